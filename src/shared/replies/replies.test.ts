@@ -43,6 +43,8 @@ test.each([
   ["ok, stop what you're doing", true],
   ['forget about it', true],
   ['forget about the dentist', false],
+  ['wait a second', true],
+  ['stop talking', true],
   ['actually, make it blue', false],
   ['stop the music', false],
   ["never mind, I'll do it and you open Notes", false],

@@ -10,7 +10,8 @@ const INTERRUPT_RE = phrase`
   (?:oh|hey|just|(?:can|could|would|will) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
   (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it)
   (?: (?:it|that|this|everything|then|(?:right )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
-  doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling))*[\s,.!?]*)+
+  doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling|
+  talking|speaking|reading|(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 /** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */

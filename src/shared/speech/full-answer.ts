@@ -1,21 +1,34 @@
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
+import { spokenLocations } from './forms/locations.ts'
 import { FENCED_BLOCK_RE, MARKDOWN_LINK_RE, stripEmphasis } from './markdown.ts'
 import { sentencesOf } from './sentences.ts'
 import { wordCount } from './word-count.ts'
 
 const FULL_ANSWER_WORDS = 85
+/** The line break of a sentence that goes on in the next line. */
+const WRAP_RE = /(?<=^.{40,}[^\s.!?:|])\n[ \t]*(?=\p{Ll})/gmu
 const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
-const LINE_MARKER_RE = /^\s*(?:#{1,6}|[-*•]|\d+[.)])\s+/
+/** An address that its sentence cannot do without, as in "Your page is at https://example.com". */
+const NEEDED_ADDRESS_RE = /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+/gi
+const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|https?:\/\/\S+/gi
+const LINE_MARKER_RE = /^\s*(?:#{1,6}|>|(?:[-*•]|\d+[.)])(?:\s+\[[ x]\])?)\s+/i
 
-/** Drops the leading lines that only introduce what follows, such as "Here is what I found:". */
+/** Drops the leading sentences that only introduce the next line, such as "Here is what I found:". */
 export function stripLeadingColonIntroducers(text: string): string {
   const lines = text.trim().split('\n')
-  const first = lines.findIndex((line, at) => {
-    const words = stripEmphasis(line.replace(LINE_MARKER_RE, '')).trim()
-    return at === lines.length - 1 || (words !== '' && !words.endsWith(':'))
-  })
-  return lines.slice(first).join('\n').trim()
+  while (lines.length > 1) {
+    const words = stripEmphasis(lines[0]!.replace(LINE_MARKER_RE, '')).trim()
+    // An item may have items of its own.
+    if (words && (!words.endsWith(':') || LIST_MARKER_RE.test(lines[0]!))) break
+    const answer = sentencesOf(words).slice(0, -1).join(' ')
+    if (answer) {
+      lines[0] = answer
+      break
+    }
+    lines.shift()
+  }
+  return lines.join('\n').trim()
 }
 
 const cellsOf = (line: string) =>
@@ -28,27 +41,33 @@ function proseSentence(line: string): string {
   const unlinked = line
     .replace(LINE_MARKER_RE, '')
     .replace(MARKDOWN_LINK_RE, '$2')
-    .replace(/https?:\/\/\S+/gi, '')
+    .replace(NEEDED_ADDRESS_RE, spokenLocations)
+    .replace(SPARE_ADDRESS_RE, '')
   const words = oneLine(stripEmphasis(unlinked))
-  return !words || /[.!?]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':')}.`
+  return !words || /[.!?。！？]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':')}.`
 }
 
-/** The prose and table rows of an answer as sentences, up to its first list. */
+/** The parts of an answer as sentences, up to a list that gives the details of what was said before it. */
 function spokenParts(text: string): string[] {
   const parts: string[] = []
   let pastHeader = false
+  let onlyList = true
   for (const line of text.split('\n')) {
     const [first, ...others] = cellsOf(line)
     if (others.length > 0) {
       const isSeparator = /^[|:\s-]+$/.test(line)
       if (pastHeader && !isSeparator) parts.push(`${first}: ${trimEndChars(others.join(', '), '.!?')}.`)
       pastHeader = true
+      onlyList = false
       continue
     }
     pastHeader = false
-    if (LIST_MARKER_RE.test(line) && parts.length > 0) break
+    const isItem = LIST_MARKER_RE.test(line)
+    if (isItem && !onlyList) break
     const sentence = proseSentence(line)
-    if (sentence) parts.push(sentence)
+    if (!sentence) continue
+    parts.push(sentence)
+    onlyList &&= isItem
   }
   return parts
 }
@@ -56,7 +75,9 @@ function spokenParts(text: string): string[] {
 /** Returns an answer as whole sentences within a word limit, or "" when nothing of it can be said. */
 export function spokenFullAnswer(text: string, words = FULL_ANSWER_WORDS): string {
   if (text.includes('{{')) return ''
-  const spoken = spokenParts(stripLeadingColonIntroducers(text.replace(FENCED_BLOCK_RE, ' '))).join(' ')
+  const spoken = spokenParts(
+    stripLeadingColonIntroducers(text.replace(FENCED_BLOCK_RE, ' ').replace(WRAP_RE, ' ')),
+  ).join(' ')
   if (wordCount(spoken) <= words) return spoken
   const kept: string[] = []
   let count = 0

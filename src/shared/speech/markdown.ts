@@ -1,5 +1,7 @@
 /** A fenced code block with both of its fences. */
 export const FENCED_BLOCK_RE = /```[\s\S]*?```/g
+/** A row of a table. Read aloud in a row, its cells make no sense. */
+export const TABLE_ROW_RE = /^[ \t]*\|.*\|[ \t]*$/gm
 /** Groups: the "!" of an image, the text, the target. */
 export const MARKDOWN_LINK_RE = /(!?)\[([^[\]\n]*)\]\(((?:[^()\n]|\([^()\n]*\))*)\)/g
 

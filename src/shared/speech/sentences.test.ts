@@ -19,6 +19,9 @@ test('splitSentences splits only before a capital, a digit or a price', () => {
   ])
 })
 
-test('sentencesOf passes over abbreviations and keeps closing quotes', () => {
-  expect(sentencesOf('Say e.g. "hi." Ask Dr. Lee')).toEqual(['Say e.g. "hi."', 'Ask Dr. Lee'])
+test.each([
+  ['Say e.g. "hi." Ask Dr. Lee', ['Say e.g. "hi."', 'Ask Dr. Lee']],
+  ['It leaves at 5 p.m. on Jan. 5. Gate 3', ['It leaves at 5 p.m. on Jan. 5.', 'Gate 3']],
+])('sentencesOf(%j)', (text, sentences) => {
+  expect(sentencesOf(text)).toEqual(sentences)
 })

@@ -2,8 +2,8 @@ import { oneLine } from '../util/one-line.ts'
 
 /** These may also end a sentence, so the next word decides. */
 const SOFT_ABBREVIATIONS = new Set(
-  `etc inc ltd co corp no approx est min max sec hr hrs ft oz lb lbs fig vol ver a.m p.m jr sr ave rd blvd
-  jan feb mar apr jun jul aug sep sept oct nov dec`.split(/\s+/),
+  `etc inc ltd co corp no approx est ext min max sec hr hrs ft oz lb lbs fig vol ver a.m p.m jr sr ave rd blvd
+  jan feb mar apr jun jul aug sep sept oct nov dec mon tue wed thu fri sat sun`.split(/\s+/),
 )
 const ABBREVIATIONS = new Set('e.g i.e mr mrs ms dr prof st mt vs gov sen rev capt lt sgt cf'.split(' '))
 
@@ -67,11 +67,11 @@ export function splitSentences(text: string): string[] {
   return joinAbbreviations(oneLine(text).split(/(?<=[.!?…]) (?=["“'([]?[\p{Lu}\d$£€])/u))
 }
 
-const SENTENCE_END_RE = /(?<!\b(?:e\.g|i\.e|etc|vs|mrs?|ms|dr|st|no))[.!?]["'”’)\]]*(?= |$)/gi
-
-/** Splits at every sentence mark, with its closing quotes and brackets, except after a few abbreviations. */
+/** Splits at every sentence mark, with its closing quotes and brackets, except after an abbreviation. */
 export function sentencesOf(text: string): string[] {
   const flat = oneLine(text)
-  const ends = [...flat.matchAll(SENTENCE_END_RE)].map((end) => end.index + end[0].length)
+  const ends = [...flat.matchAll(/[.!?]["'”’)\]]*(?= |$)/g)]
+    .map((end) => end.index + end[0].length)
+    .filter((end) => !endsWithAbbreviation(flat.slice(0, end), flat.slice(end + 1, end + 2)))
   return [0, ...ends].map((start, at) => flat.slice(start, ends[at]).trim()).filter(Boolean)
 }

@@ -71,6 +71,16 @@ test.each([
   expect(seen).toMatchObject({ taps: 0, capturedHolds })
 })
 
+test.each(['keys', 'pill'])('a sleep of the computer cancels a hold of the %s', (source) => {
+  const { hold, monitor, child, eventNames, holdKeys, owner } = ready()
+  if (source === 'keys') holdKeys('mic on')
+  else hold.handlePillTogglePtt()
+  monitor.onSuspend()
+  expect([eventNames().at(-1), owner()]).toEqual(['ptt:cancel', 'free'])
+  child().print('up')
+  expect(eventNames()).not.toContain('ptt:up')
+})
+
 test('cancels a hold at its own ceiling, stops the microphone and replaces the monitor', () => {
   const { child, children, eventNames, holdKeys, owner } = ready()
   holdKeys()

@@ -77,6 +77,13 @@ export function createPresses(deps: PressDeps) {
     /** Whether the helper's audio has a taker. */
     wantsHelperAudio: () => keyHoldOpen() || (isPending() && !press?.captured),
 
+    /** Ends any press and any hold without sending it. */
+    abandon(reason: string): void {
+      takePress()
+      hold.cancel(reason)
+      deps.stopHelperMic(reason)
+    },
+
     /** Ends a key press whose release may never arrive. Returns false when there was none. */
     releaseOpenPttHold(reason: string): boolean {
       const open = keyHoldOpen()

@@ -255,6 +255,8 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
       if (state.stopped) return
       watchdog.suspend()
       console.log('[jarn-desktop] ptt: system suspending; heartbeat watchdog paused until resume')
+      // The release may happen during the sleep, and the microphone would stay open after it.
+      presses.abandon('suspend')
     },
 
     onWake(why: 'wake' | 'unlock-screen'): void {

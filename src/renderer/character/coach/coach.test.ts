@@ -14,9 +14,12 @@ describe('a tour', () => {
     await page.clickRing()
     expect(page.desktop).toMatchObject({ ring: '', card: { step: 2, ring: false } })
     await page.ask('go back')
-    await page.ask('hold on')
+    await page.ask('hold on a second')
     expect(page.desktop).toMatchObject({ ring: 'Save', card: { step: 1 } })
-    for (const _stop of STOPS) await page.press('next')
+    page.app.intake.submitAsk('Okay.')
+    await page.wait()
+    expect(page.desktop.card?.step).toBe(2)
+    for (const _stop of STOPS.slice(1)) await page.press('next')
     expect(page.desktop).toMatchObject({ ring: '', card: null })
     expect([page.island().answer, page.requests().length, page.taskEvents().at(-1)]).toEqual([
       "That's the tour of Notes.",

@@ -4,13 +4,17 @@ import { createListeners } from '../../../shared/util/listeners.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
+import { transcriptIsAnAsk } from '../live-line/input/turn-taking/transcript-is-ask.ts'
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
+import { isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
+/** With it, "Um, stop" and "Uh, yes" would not be taken for a stop and a yes. */
+const HESITATION_RE = /^(?:(?:u+m+|u+h+m*|erm?|h+m+)\b(?! ?huh)[\s,.…]*)+/i
 const CAPTURE_OVER = {
   listening: false,
   review: false,
@@ -77,6 +81,7 @@ export class AskIntake {
       return
     }
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
+    if (this.#isListeningOnly(ask)) return
     liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
@@ -112,8 +117,8 @@ export class AskIntake {
     const { controller, jarn, liveLine, vocabulary } = this.#deps
     if (this.refuseSecret(finalText, 'voice')) return
     this.#learnVocabFrom(finalText.trim(), { spoken: true, heard })
-    const ask = vocabulary.correctTranscript(finalText.trim())
-    if (!ask) {
+    const ask = vocabulary.correctTranscript(finalText.trim().replace(HESITATION_RE, ''))
+    if (!transcriptIsAnAsk(ask)) {
       this.#showNothingHeard()
       return
     }
@@ -121,8 +126,11 @@ export class AskIntake {
     liveLine.silenceForWorkspaceAsk(ask)
     this.#show(CAPTURE_OVER)
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-
     const isSteer = controller.steering.isMidTaskSteer(ask)
+    if (!isSteer && this.#isListeningOnly(ask)) {
+      this.#show({ transcript: '', thinking: false })
+      return
+    }
     const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
     this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
     if (isSteer) controller.steering.nudge(ask, 'voice')
@@ -132,6 +140,12 @@ export class AskIntake {
 
   dispose(): void {
     clearTimeout(this.#hideTimer)
+  }
+
+  /** "Okay, thanks" during a task must not stop the task and start another. */
+  #isListeningOnly(ask: string): boolean {
+    const { task, questions } = this.#deps.controller
+    return task.getState().active && !questions.isUp && isBackchannel(ask)
   }
 
   #noteInput(ask: string, source: string): void {

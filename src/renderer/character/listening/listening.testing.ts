@@ -10,7 +10,7 @@ const { ptt } = IPC_DOMAIN
 const CHUNK_MS = 50
 
 /** The character window with a microphone, a transcriber and a live line that the test plays. */
-export async function openListening() {
+export async function openListening({ deviceError }: { deviceError?: Error } = {}) {
   const page = await openWindow()
   const { controller, intake } = page.app
   page.app.listening.dispose()
@@ -18,7 +18,7 @@ export async function openListening() {
   const transcribe = vi.fn(async () => 'open the calculator')
   const mic = { stop: vi.fn(async () => ' hello there '), cancel: vi.fn() }
   const microphone = {
-    openTap: device.openTap,
+    openTap: deviceError ? () => Promise.reject(deviceError) : device.openTap,
     startLiveCaptions: vi.fn<Microphone['startLiveCaptions']>(async () => null),
     startStreamingMic: vi.fn<Microphone['startStreamingMic']>(async () => mic),
   }

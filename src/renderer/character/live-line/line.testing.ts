@@ -53,7 +53,13 @@ export function fakeLine(options: Partial<RealtimeOptions> = {}) {
   const storage = memoryStorage()
   const line = {
     ...createLineState(new RecordStore(storage), { pttMode: true, ...options }, callbacks),
-    output: fake<Line['output']>({ speaking: false, audible: false, playing: false, lineInProgress: '' }),
+    output: fake<Line['output']>({
+      speaking: false,
+      audible: false,
+      playing: false,
+      lineInProgress: '',
+      unheardLine: '',
+    }),
     input: fake<Line['input']>({
       capturing: false,
       muted: false,

@@ -16,6 +16,7 @@ const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 /** A page whose lines have all their real parts, on fake devices and a scripted service. */
 function openPage(choice = choiceOf()) {
   const { tracks, services: devices } = fakeInputServices(choice)
+  const handOffHeldLine = vi.fn(() => true)
   let service = fakeVoiceService()
   const lines = new RealtimeLines({
     ...devices,
@@ -34,7 +35,7 @@ function openPage(choice = choiceOf()) {
     outputPreparation: new VoiceOutputPreparation(),
     lastAskStartedAt: () => 0,
     taskNarrationEnabled: () => false,
-    handOffHeldLine: () => true,
+    handOffHeldLine,
     refuseSecret: () => false,
     questionOpen: () => false,
   })
@@ -92,7 +93,7 @@ function openPage(choice = choiceOf()) {
       },
     }
   }
-  return { lines, tracks, openLine }
+  return { lines, tracks, openLine, handOffHeldLine }
 }
 
 it('answers a hold, and hears the next turn in a conversation window that waited for the answer', async () => {
@@ -195,6 +196,14 @@ it('truncates a line that a press cuts, and says it again when the hold had no w
   )
   const [first, ...later] = line.requests()
   expect(later).toEqual([first])
+})
+
+it('hands a line over that a press cancelled before its first sound', async () => {
+  const { openLine, handOffHeldLine } = openPage()
+  const line = await openLine()
+  line.session.speak('Your timer is done.')
+  await line.holdAndSay('How are you today?')
+  expect(handOffHeldLine).toHaveBeenCalledExactlyOnceWith('Your timer is done.', 'interrupted')
 })
 
 it('answers a question after all when the press that cut its reply off had no words', async () => {

@@ -45,6 +45,11 @@ it.each([
   ['On it.', { ack: true }, { loopLine: true, loopAck: true }],
   ['Which of the two Annas in your contacts do you mean?', {}, { loopLine: true }],
   [
+    'Your flight leaves at two from Terminal 2, gate B12, on Friday. Do you want me to add it to your calendar?',
+    {},
+    { loopLine: true },
+  ],
+  [
     'The shop opens at nine on every weekday and closes at five.',
     { ask: 'when is it open' },
     { loopLine: true, conversational: true, ask: 'when is it open' },

@@ -2,6 +2,7 @@ import { stripAudioTags, toSpokenText } from '../../../shared/speech/audio-tags.
 import { shouldDeliverConversationally } from '../../../shared/speech/delivery/conversational.ts'
 import { stripInjectedContext } from '../../../shared/speech/delivery/injected-context.ts'
 import { spokenFullAnswer } from '../../../shared/speech/full-answer.ts'
+import { sentencesOf } from '../../../shared/speech/sentences.ts'
 import type { SpeechTag } from '../../../shared/speech/speech-tag.ts'
 import { spokenBudget } from '../../../shared/speech/spoken-budget.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
@@ -39,7 +40,9 @@ interface LoopLineOptions {
 
 function withinLoopBudget(line: string, ack: boolean): string {
   if (ack) return spokenBudget(line, 'ack')
-  return line.endsWith('?') ? spokenBudget(line, 'question') : spokenFullAnswer(line)
+  // An answer may end with a question, whose budget would leave only that question.
+  const onlyAsks = sentencesOf(line).every((sentence) => sentence.endsWith('?'))
+  return onlyAsks ? spokenBudget(line, 'question') : spokenFullAnswer(line)
 }
 
 /**

@@ -33,7 +33,9 @@ export interface BareReplyContext {
 }
 
 const BACKCHANNEL_RE = phrase`
-  ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|alright|got it|I see|thanks|thank you)\b[ ,.!]*){1,4}$`
+  ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|alright|got it|I see|thanks|
+  thank you|oh|wow|perfect|awesome|amazing|excellent|(?:ha ?)+|go on|keep going|continue|carry on|take your time|
+  no (?:rush|problem|worries))\b[ ,.!]*){1,4}$`
 const REPEAT_REPLY_RE = phrase`
   ^(?:sorry,? )?(?:(?:can|could) you )?(?:please )?
   (?:say (?:that|it) again|repeat(?: that| it| yourself)?|come again|what did you (?:just )?say|pardon(?: me)?|
@@ -59,6 +61,9 @@ function explainRefusal(line: string, lastAsk: string): BareReplyBinding {
     reason: 'why-not after a refusal explains the refusal',
   }
 }
+
+/** Whether a reply only shows that the user is listening, such as "Okay, cool." */
+export const isBackchannel = (reply: string): boolean => BACKCHANNEL_RE.test(tidyReply(reply))
 
 /** Decides what a short reply on the live voice line means, from what was said before it. */
 export function bindBareReply(utterance: string, context: BareReplyContext = {}): BareReplyBinding {

@@ -32,8 +32,9 @@ export function fakeTap(choice: Partial<MicChoice> = {}) {
     openTap,
     isOpen: () => open.size > 0,
     unplug(): void {
-      for (const onUnplugged of open.values()) onUnplugged?.()
+      const unplugged = [...open.values()]
       open.clear()
+      for (const onUnplugged of unplugged) onUnplugged?.()
     },
     hear(level: number, ms: number): void {
       for (const onSamples of open.keys()) onSamples(constantSound(level, ms))

@@ -32,7 +32,7 @@ export function speakable(text: string, nameOf?: (id: string) => string | null |
     .map((piece, index) => (index % 2 === 1 ? piece : spokenProse(piece, nameOf)))
     .join('')
     .replace(/\s+/g, ' ')
-    .replace(/ (?=[.,;:!?])/g, '')
+    .replace(/ (?=[,;:!?]|\.(?!\w))/g, '')
     .replace(/\(\)|\[\]/g, '')
     .trim()
 }

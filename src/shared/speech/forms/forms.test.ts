@@ -18,14 +18,20 @@ test.each([
     'Python three point twelve, version two point one, Model four point five, but 1.5',
   ],
   ['9:05 pm, 10:00, 1:02:03', "nine oh five pm, ten o'clock, 1:02:03"],
+  ['2:30-3:00 pm, 9:00 am - 17:00', 'two thirty to three pm, nine am to seventeen hundred'],
   ['Austin, TX 78701', 'Austin, TX seven eight seven zero one'],
   ['in 1984, since 2005, in 1500 steps', 'in nineteen eighty four, since two thousand five, in 1500 steps'],
-  ['$1.01, $2.00, ¥500.50, €3M', '1 dollar and 1 cent, 2 dollars, 500.50 yen, 3 million euros'],
-  ['US$40, AU$5-10, €1.299,00', 'US$40, AU$5-10, €1.299,00'],
+  [
+    '$1.01, $2.00, ¥500.50, €3M, $1.5tn',
+    '1 dollar and 1 cent, 2 dollars, 500.50 yen, 3 million euros, 1.5 trillion dollars',
+  ],
+  ['US$40, AU$5-10, €1.299,00, $5ea', 'US$40, AU$5-10, €1.299,00, $5ea'],
   ['£3.50', '3 pounds and 50 pence'],
   ['$5-10, $5k–$8k, $500k-2M', '5 to 10 dollars, 5 to 8 thousand dollars, 500 thousand to 2 million dollars'],
   ['-5°C, 1°F today, 3–8° here', 'minus 5 degrees Celsius, 1 degree today, 3 to 8 degrees here'],
   ['~20% & 5-10', 'about 20 percent and 5-10'],
+  ['10 min. away, 5 lbs. Then', '10 minutes away, 5 pounds. Then'],
+  ['a 10 min walk, a $5M deal, a $20 card', 'a 10 minute walk, a 5 million dollar deal, a 20 dollar card'],
   ['1 km, 16GB, 50 km/h, 5 MB/s', '1 kilometer, 16 gigabytes, 50 kilometers per hour, 5 MB/s'],
 ])('says %j as %j, also when applied twice', (text, said) => {
   expect(spoken(text)).toBe(said)

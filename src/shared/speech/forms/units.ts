@@ -6,7 +6,13 @@ const CURRENCY: Record<string, Forms> = {
   '£': ['pound', 'pounds'],
   '¥': ['yen', 'yen'],
 }
-const SCALE_WORDS: Record<string, string> = { k: 'thousand', m: 'million', b: 'billion', bn: 'billion' }
+const SCALE_WORDS: Record<string, string> = {
+  k: 'thousand',
+  m: 'million',
+  b: 'billion',
+  bn: 'billion',
+  tn: 'trillion',
+}
 
 /** "%" stands for the plural ending. "m", "g", "s" and "in" are left out: they mean too many things. */
 const UNITS = new Map<string, Forms>([
@@ -46,16 +52,23 @@ const UNITS = new Map<string, Forms>([
 
 const NUM = String.raw`((?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?)`
 const LEFT = String.raw`(?<![\w.])`
-const AMOUNT = String.raw`${NUM}(?:(k|bn|[mb]| (?:thousand|[mb]illion|trillion))\b)?`
+const AMOUNT = String.raw`${NUM}(?:(k|bn|tn|[mb]| (?:thousand|[mb]illion|trillion))\b)?`
 
 /** "AU$15" stays as it is, and so does "€1.299,00". */
 const CURRENCY_RANGE_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?:–|-| – )\1?${AMOUNT}`, 'gi')
-const CURRENCY_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?![.,]?\d)`, 'gi')
+const CURRENCY_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?![.,]?\d|[a-z])`, 'gi')
 const DEGREES_RE = new RegExp(`${LEFT}([-−])?${NUM} ?°(?: ?([FC]))?(?![A-Za-z])`, 'g')
-const UNIT_RE = new RegExp(String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)`, 'g')
+/** Takes the full stop of "10 min. away" along. */
+const UNIT_RE = new RegExp(
+  String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)(?:\.(?= [a-z]))?`,
+  'g',
+)
 
-const counted = (number: string, [singular, plural]: Forms) =>
-  `${number} ${number === '1' ? singular : plural}`
+const counted = (number: string, [singular, plural]: Forms, asAdjective = false) =>
+  `${number} ${number === '1' || asAdjective ? singular : plural}`
+
+/** "A 10 min walk" is a ten minute walk. */
+const isAdjective = (at: number, text: string) => /\ban? $/i.test(text.slice(0, at))
 
 function scaleWord(scale = ''): string {
   const word = scale.trim().toLowerCase()
@@ -66,11 +79,11 @@ function sayRange(sign: string, from: string, fromScale: string, to: string, toS
   return `${from}${fromScale === toScale ? '' : fromScale} to ${to}${toScale} ${CURRENCY[sign]![1]}`
 }
 
-function sayAmount(sign: string, number: string, scale: string): string {
+function sayAmount(sign: string, number: string, scale: string, asAdjective: boolean): string {
   const forms = CURRENCY[sign]!
-  if (scale) return `${number}${scale} ${forms[1]}`
+  if (scale) return `${number}${scale} ${forms[asAdjective ? 0 : 1]}`
   const [, whole, cents] = (sign !== '¥' && /^([\d,]+)\.(\d\d)$/.exec(number)) || []
-  if (!whole) return counted(number, forms)
+  if (!whole) return counted(number, forms, asAdjective)
   const change =
     cents === '00'
       ? ''
@@ -91,8 +104,12 @@ export function spokenUnits(text: string): string {
     )
     .replace(/(?<=\d) ?– ?(?=-?\d|minus \d)/g, ' to ')
     .replace(/(?<=\d) ?%/g, ' percent')
-    .replace(CURRENCY_RE, (_, sign, number, scale) => sayAmount(sign, number, scaleWord(scale)))
-    .replace(UNIT_RE, (_, number, unit) => counted(number, UNITS.get(unit)!))
+    .replace(CURRENCY_RE, (_, sign, number, scale, at, whole) =>
+      sayAmount(sign, number, scaleWord(scale), isAdjective(at, whole)),
+    )
+    .replace(UNIT_RE, (_, number, unit, at, whole) =>
+      counted(number, UNITS.get(unit)!, isAdjective(at, whole)),
+    )
     .replaceAll(' & ', ' and ')
     .replace(/(?<=^|\s)~ ?(?=\d)/g, 'about ')
 }

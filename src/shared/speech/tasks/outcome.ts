@@ -1,3 +1,4 @@
+import { TABLE_ROW_RE } from '../markdown.ts'
 import { toPlainText } from '../plain-text.ts'
 import { splitSentences } from '../sentences.ts'
 import { speakableTokens } from '../speakable-tokens.ts'
@@ -62,7 +63,7 @@ const MAX_TEXT_CHARS = 4000
 const speakable = (text: string) => toPlainText(stripUrls(speakableTokens(text)))
 
 function gistOf(text: string): string {
-  const report = speakable(summarizeStackTrace(text.slice(0, MAX_TEXT_CHARS)))
+  const report = speakable(summarizeStackTrace(text.slice(0, MAX_TEXT_CHARS).replace(TABLE_ROW_RE, '')))
   const [first, ...rest] = collapseRepeats(report.split('\n').map(finishedSentence).flatMap(splitSentences))
   if (!first) return ''
   return [mergeListSentences(first, rest), ...rest.slice(listContinuation(first, rest).length)]

@@ -25,6 +25,10 @@ test.each<[SpokenTask, string]>([
     },
     "I got part of it done. I haven't found the invoice yet. You can resume it from its card.",
   ],
+  [
+    { status: 'completed', summary: '| Shop | Price |\n|---|---|\n| A | 5 |\n\nA is cheapest.' },
+    'A is cheapest.',
+  ],
   [{ status: 'canceled' }, 'I stopped before finishing.'],
   [{ status: 'waiting_for_input', summary: 'Two match.', question: 'Which **one**?' }, 'Which one?'],
   [

@@ -14,13 +14,19 @@ const CLAUSE_BREAKS = [' - ', ' – ', '; ', ': ', ', ']
 const AUDIT_LEAD_RE =
   /^(?:i (?:checked|looked (?:at|through|into)|went through|reviewed|searched)|after (?:checking|looking at|reviewing)|based on)\b[^.,:]{0,80}[.,:] (?:and )?/i
 const BULLET_RE = /(?<=^|[\s:])[-•]\s/
+/** The first cell of a table, whose second row is "|---|". */
+const TABLE_RE = /\|(?=.*\|\s*:?-{3})/
 const LIST_LINE_RE = /\n\s*(?:[-*•]|\d+[.)])\s/
 
 function textBeforeList(answer: string): string {
   // Making the text plain removes the markers of a list that has a line for each item.
   const [lead = ''] = answer.trim().split(LIST_LINE_RE)
   const text = oneLine(toPlainText(lead))
-  const starts = [listIndexMarkers(text)[0]?.start ?? -1, text.search(BULLET_RE)].filter((at) => at >= 0)
+  const starts = [
+    listIndexMarkers(text)[0]?.start ?? -1,
+    text.search(BULLET_RE),
+    text.search(TABLE_RE),
+  ].filter((at) => at >= 0)
   const listStart = Math.min(...starts)
   return listStart > 0 ? text.slice(0, listStart).trim() : text
 }

@@ -26,6 +26,7 @@ it('says a line and an acknowledgement once for each task, and nothing while mut
 it.each([
   ['Do these steps:\n1. Open Notes\n2. Click Share', 'Do these steps.'],
   ['You need: 1. flour 2. eggs', 'You need.'],
+  ['Here are the prices:\n\n| Shop | Price |\n|---|---|\n| A | 5 |', 'Here are the prices.'],
   [
     'Yes. The shop opens at nine on every weekday. It closes at five.',
     'Yes. The shop opens at nine on every weekday.',

@@ -1,5 +1,7 @@
+import { speakable } from '../../../../shared/loop/wording/speakable.ts'
 import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
 import { isShortAckPhrase, normalizeSpeechKey } from '../../../../shared/speech/delivery/speech-key.ts'
+import { spokenFullAnswer } from '../../../../shared/speech/full-answer.ts'
 import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -63,14 +65,18 @@ export class TaskVoice {
     return { route: 'local-answer', kind: 'answer' }
   }
 
+  /** The loop speaks an answer in its spoken form, and often as several lines. */
   loopAlreadySpokeLine(askId: string, text: string): boolean {
-    const key = normalizeSpeechKey(toSpokenText(text))
-    if (!key || this.#loopSpokenForAsk.askId !== askId) return false
-    return this.#loopSpokenForAsk.keys.some(
-      (said) =>
+    const { askId: spokenAskId, keys } = this.#loopSpokenForAsk
+    if (spokenAskId !== askId) return false
+    const runs = keys.map((_, at) => keys.slice(at).join(' '))
+    return [text, speakable(spokenFullAnswer(text))].some((form) => {
+      const key = normalizeSpeechKey(toSpokenText(form))
+      const isSaid = (said: string) =>
         said === key ||
-        (said.length >= PREFIX_MATCH_MIN_CHARS && (said.startsWith(key) || key.startsWith(said))),
-    )
+        (said.length >= PREFIX_MATCH_MIN_CHARS && (said.startsWith(key) || key.startsWith(said)))
+      return key !== '' && runs.some(isSaid)
+    })
   }
 
   /** Whether the microphone only picked up what Jarn itself just said. */

@@ -4,7 +4,7 @@ const ALREADY_LATE_RE = /^(?:earlier|while you were|a while ago)\b/i
 const DONE_LEAD_RE = /^(?:done|finished)(?: for ([^:]{1,60}))?:\s*(.+)$/is
 
 const uncapitalised = (text: string) =>
-  /^I\b/.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1)
+  /^(?:I\b|[A-Z]{2})/.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1)
 
 /** Returns the line as it is said some time after the event. */
 export function earlierLead(text: string): string {

@@ -100,6 +100,7 @@ it.each([
   ['Finished: The report is ready.', 'Earlier, the report is ready.'],
   ['Done for site: The build passed.', 'Earlier, for site: the build passed.'],
   ['While you were out, it rained.', 'While you were out, it rained.'],
+  ['PDF saved.', 'Earlier, PDF saved.'],
 ])('says "%s" late as "%s"', (line, late) => {
   expect(earlierLead(line)).toBe(late)
 })

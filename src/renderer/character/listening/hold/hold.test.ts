@@ -41,6 +41,31 @@ it.each([
   expect(page.listening.isCapturing()).toBe(false)
 })
 
+it.each([
+  ['um', false, [], 0],
+  ['okay, thanks', true, ['find my report'], 0],
+  ['keep going', true, ['find my report'], 0],
+  ['uh, stop', true, ['find my report'], 1],
+  ['um open Notes', true, ['find my report', 'open Notes'], 1],
+])(
+  'after %j, with a task running: %s, the asks are %j and the stops %i',
+  async (heard, running, asks, stops) => {
+    const page = await openListening()
+    if (running) await page.ask('find my report')
+    page.transcribe.mockResolvedValue(heard)
+    await page.hold()
+    expect(await page.asked()).toEqual(asks)
+    expect(page.stops()).toHaveLength(stops)
+  },
+)
+
+it('says so when another app has the microphone', async () => {
+  const page = await openListening({ deviceError: new DOMException('in use', 'NotReadableError') })
+  await page.hold()
+  expect(await page.asked()).toEqual([])
+  expect(page.island().voiceNotice).toMatch(/^I couldn't hear you/)
+})
+
 it('waits for the last audio of a short hold', async () => {
   const page = await openListening()
   await page.hold(0.1, 250)
@@ -121,7 +146,7 @@ it.each([false, true])(
   async (carried) => {
     const page = await openListening()
     page.liveLine.beginPttCapture.mockReturnValue(carried)
-    page.transcribe.mockResolvedValue('yes')
+    page.transcribe.mockResolvedValue('Um, yes.')
     await page.ask('send hello')
     page.showCard()
     await page.hold()

@@ -1,6 +1,7 @@
-import { BARE_REPLY_TTL_MS } from '../../spoken-turns/bind-bare-reply.ts'
+import { BARE_REPLY_TTL_MS, isBackchannel } from '../../spoken-turns/bind-bare-reply.ts'
 import type { PendingVoiceGoal } from '../../spoken-turns/pending-voice-goal.ts'
 import { taskPhraseOf } from '../../spoken-turns/task-phrase.ts'
+import { startsFreshGoal } from '../../spoken-turns/turn-kinds.ts'
 import { isActionShapedAsk, isHowToQuestion, standsForEarlierAsk } from './turn-shapes.ts'
 
 export const PUSHBACK_WINDOW_MS = 60_000
@@ -21,6 +22,8 @@ export class AskHistory {
   #lastAction: DatedAsk | undefined
   #lastHowTo: DatedAsk | undefined
   #lastDispatched: DatedAsk | undefined
+  /** The voice has answered something since the last task, so that "another one" may mean another joke. */
+  #inChat = false
 
   constructor(goal: PendingVoiceGoal) {
     this.#goal = goal
@@ -29,6 +32,7 @@ export class AskHistory {
   /** Notes a turn. Returns the ask to act that it makes or insists on, if any. */
   note(turn: string): string | undefined {
     const insists = standsForEarlierAsk(turn)
+    if (!insists && !isBackchannel(turn) && startsFreshGoal(turn)) this.#inChat = true
     if (!insists && isHowToQuestion(turn)) {
       this.#lastHowTo = dated(turn)
       // "Show me" now means this question, and not an ask before it.
@@ -49,12 +53,14 @@ export class AskHistory {
 
   /** The ask that a bare reply is about. */
   lastAskBefore(turn: string): { text?: string; at?: number } {
-    const asks = [this.#lastAction, this.#lastDispatched, this.#lastHowTo]
-    return asks.find((ask) => ask && ask.text !== turn) ?? { text: this.#goal.recentlyConsumedGoal() }
+    const asks = [this.#lastAction, this.#inChat ? undefined : this.#lastDispatched, this.#lastHowTo]
+    const consumed = this.#inChat ? undefined : this.#goal.recentlyConsumedGoal()
+    return asks.find((ask) => ask && ask.text !== turn) ?? { text: consumed }
   }
 
   /** A task took the open asks, so an insistence must not start them again. */
   noteDispatched(ask = this.#lastAction?.text): void {
+    this.#inChat = false
     if (ask) this.#lastDispatched = dated(ask)
     this.#lastAction = undefined
     this.#lastHowTo = undefined

@@ -178,14 +178,18 @@ describe('a bare reply', () => {
     expect(line.input.settleTranscriptGate).not.toHaveBeenCalled()
   })
 
-  it('that rejects the pick runs the last task again for another candidate', () => {
+  it.each([
+    ['Thanks.', [{ ask: 'Open the budget file, a different one than Budget 2024' }]],
+    ['Tell me a joke.', []],
+  ])('that rejects the pick, after %j, starts %j', (remark, tasks) => {
     const { asks, say, voiceSays, startedTasks } = lineWithAsks()
     say('Open the budget file')
     asks.setTaskActive(true)
     asks.setTaskActive(false)
+    say(remark)
     voiceSays('I opened Budget 2024.')
-    say('Not that one.')
-    expect(startedTasks()).toEqual([{ ask: 'Open the budget file, a different one than Budget 2024' }])
+    say('Another one.')
+    expect(startedTasks()).toEqual(tasks)
   })
 })
 

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../../window/app.testing.ts'
+import { openWithLine } from './line-window.testing.ts'
 import { OPENER_AFTER_MS } from './spoken-lines.ts'
 
 async function askWhileConnecting(ask: string) {
@@ -33,6 +34,19 @@ it.each([true, false])('speaks every sentence of a parked answer (task has ended
   await page.wait()
   page.line.connect()
   expect(page.line.spoken()).toEqual(sentences)
+})
+
+it.each([
+  ["It's open. The shop closes at ten tonight.", ["It's open.", 'The shop closes at ten tonight.']],
+  ['See https://a.example/hours for the opening hours.', ['See a.example for the opening hours.']],
+  ['You have two meetings:\n1. Standup\n2. Review', ['Standup. Review.']],
+])('does not say the answer %j again when its ask ends', async (answer, lines) => {
+  const page = await openWithLine()
+  await page.hear('what do my notes say about it')
+  for (const text of lines) page.send({ kind: 'say', line: { at: 0, kind: 'answer', text } })
+  page.answer(answer)
+  await page.end()
+  expect(page.line.spoken()).toEqual(lines)
 })
 
 it.each(['a stop', 'a new ask'])('drops the parked lines after %s', async (what) => {

@@ -58,6 +58,10 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
       return response && !response.generating ? response.transcript.trim() : ''
     },
 
+    get unheardLine() {
+      return queue.unheard?.text ?? ''
+    },
+
     speak: (text, options) => speaker.speak(text, options),
     narrate: (kind, text) => speaker.narrate(kind, text),
     deliverAnswer: (facts, options) => speaker.deliverAnswer(facts, options),

@@ -53,6 +53,8 @@ export interface LineOutput {
   readonly playing: boolean
   /** The line being spoken, for saying it again after a drop or an empty hold. Empty when there is none. */
   readonly lineInProgress: string
+  /** The line that was sent last, while the voice has not begun to say it. An interrupt hands it over. */
+  readonly unheardLine: string
 
   speak(line: string, options?: SpeakOptions): boolean
   narrate(kind: NarrateKind, text: string): boolean

@@ -1,7 +1,7 @@
 // The words with which a user ends a conversation.
 
 const GAP = '[,!. ]+'
-const LEAD = `(?:(?:ok|okay|no|hey|please|jarn)${GAP})*`
+const LEAD = `(?:(?:ok|okay|no|hey|please|jarn|oh|uh|um|well|wait|actually)${GAP})*`
 const TAIL = `(?:${GAP}(?:thanks|thank you|please|jarn|now))*[.!]*`
 
 const wholeTurn = (phrases: string[], lead = LEAD) => new RegExp(`^${lead}(?:${phrases.join('|')})${TAIL}$`)
@@ -13,7 +13,7 @@ const CLOSING_RE = wholeTurn([
   "(?:we're|we are|i'm|i am) (?:good|done)",
   "(?:that's|that is) (?:all(?: i need)?|enough)",
   'enough',
-  'stop(?: (?:it|that|now|talking|listening|everything|stop))?',
+  `stop(?:${GAP}(?:it|that|now|talking|speaking|reading|listening|everything|stop))*`,
   'cancel(?: (?:it|that))?',
   'never ?mind',
   'abort',
@@ -52,7 +52,9 @@ const CLOSERS: [Closer, RegExp][] = [
         "that(?:'ll| will) (?:be all|do)",
         'forget (?:about )?it',
         'shut up',
-        '(?:be )?quiet',
+        '(?:be )?(?:quiet|silent)',
+        'silence',
+        'hush|shush|shh+',
       ],
       `${SOFT_LEAD}(?:(?:no|${THANKS})${GAP})?`,
     ),

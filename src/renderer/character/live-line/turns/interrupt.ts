@@ -68,6 +68,6 @@ export function interrupt(
     slot.replyOwed = false
     line.window.close('hard interrupt (the user asked for silence)')
   }
-  slot.cancel()
   output.dropHeldLines({ handOff: !hard && !isStop })
+  slot.cancel()
 }

@@ -18,13 +18,21 @@ export class DeviceFeed {
   readonly ring = new AudioRing()
   readonly #openTap: OpenPcmTap
   readonly #onEntry: (entry: PrebufferEntry, rms: number) => void
+  readonly #onFault: () => void
   #device: Device | null = null
+  #inHold = false
   #lingerUntil = 0
   #lingerTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(openTap: OpenPcmTap, onEntry: (entry: PrebufferEntry, rms: number) => void) {
+  /** `onFault` is called when the device does not open, unless the user has refused it. */
+  constructor(
+    openTap: OpenPcmTap,
+    onEntry: (entry: PrebufferEntry, rms: number) => void,
+    onFault: () => void,
+  ) {
     this.#openTap = openTap
     this.#onEntry = onEntry
+    this.#onFault = onFault
   }
 
   get isOpen(): boolean {
@@ -35,6 +43,7 @@ export class DeviceFeed {
   beginHold(keyDownAt: number): void {
     clearTimeout(this.#lingerTimer)
     this.#lingerTimer = undefined
+    this.#inHold = true
     if (this.#device) return
     const device = { closer: new AbortController(), startedAt: Date.now(), open: false, wireless: false }
     this.#device = device
@@ -44,6 +53,7 @@ export class DeviceFeed {
   /** A confirmed hold starts a new linger; any other keeps the end of the one that runs. */
   endHold(confirmed: boolean): void {
     this.ring.clear()
+    this.#inHold = false
     if (confirmed) this.#lingerUntil = Date.now() + PTT_MIC_LINGER_MS
     const leftMs = this.#lingerUntil - Date.now()
     if (!this.#device || this.#device.wireless || leftMs <= 0) {
@@ -60,6 +70,7 @@ export class DeviceFeed {
     clearTimeout(this.#lingerTimer)
     this.#lingerTimer = undefined
     this.#lingerUntil = 0
+    this.#inHold = false
     this.#device?.closer.abort()
     this.#device = null
     this.ring.clear()
@@ -79,10 +90,21 @@ export class DeviceFeed {
       this.#onEntry(entry, floatInputRms(samples))
     }
 
-    // Otherwise every new hold would find the dead device still open, and extend its linger.
-    const onUnplugged = () => this.close()
-    const choice = await this.#openTap(onSamples, device.closer.signal, onUnplugged).catch(() => null)
+    const onUnplugged = () => {
+      const isSpeaking = this.#inHold
+      // Otherwise every new hold would find the dead device still open, and extend its linger.
+      this.close()
+      if (isSpeaking) this.beginHold(0)
+    }
+    let isRefused = false
+    const choice = await this.#openTap(onSamples, device.closer.signal, onUnplugged).catch(
+      (error: unknown) => {
+        isRefused = error instanceof DOMException && error.name === 'NotAllowedError'
+        return null
+      },
+    )
     if (this.#device !== device) return
+    if (!choice && !isRefused) this.#onFault()
     device.wireless = Boolean(choice && (choice.bluetoothInput || WIRELESS_LINGER_RE.test(choice.label)))
     // A hold that ended before the device was known has started a linger, which a wireless device must not have.
     if (!choice || (device.wireless && this.#lingerTimer !== undefined)) {

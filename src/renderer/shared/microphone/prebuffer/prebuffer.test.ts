@@ -86,6 +86,15 @@ it('opens the device afresh when the lingering one has been unplugged', async ()
   expect(prebuffer.stopPttPrebuffer().ms).toBe(300)
 })
 
+it('goes on with the next device when one is unplugged in mid-hold', async () => {
+  const { prebuffer, device, press, deviceHears } = setUp()
+  press()
+  await deviceHears(0.1, 400)
+  device.unplug()
+  await deviceHears(0.1, 300)
+  expect(prebuffer.stopPttPrebuffer().ms).toBe(700)
+})
+
 it("appends the device's audio when the helper fails in mid-hold", async () => {
   const { prebuffer, press, helperHears, deviceHears } = setUp()
   prebuffer.noteHelperMic('on')

@@ -14,7 +14,7 @@ export interface PttPrebufferResult {
   chunks: string[]
   ms: number
   digitalZero?: true
-  /** The helper sent a dead stream, and the hold moved to the page's own device. */
+  /** The helper sent a dead stream, and the hold moved to the page's own device; or that device did not open. */
   captureFault?: true
   /** From the key-down to the first kept sample. */
   headGapMs?: number
@@ -50,9 +50,15 @@ export class PttPrebuffer {
 
   constructor(deps: PrebufferDeps) {
     this.#deps = deps
-    this.#device = new DeviceFeed(deps.openTap, (entry, rms) => {
-      if (this.#hold?.feed === 'device' && this.#keep(this.#hold, entry)) deps.onLevel(rms)
-    })
+    this.#device = new DeviceFeed(
+      deps.openTap,
+      (entry, rms) => {
+        if (this.#hold?.feed === 'device' && this.#keep(this.#hold, entry)) deps.onLevel(rms)
+      },
+      () => {
+        if (this.#hold?.feed === 'device') this.#hold.faulted = true
+      },
+    )
   }
 
   /** The length of the audio that the open hold has so far. */

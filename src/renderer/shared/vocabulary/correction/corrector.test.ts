@@ -3,7 +3,7 @@ import { createCorrector } from './corrector.ts'
 
 const vocabulary = [
   ...['PostHog', 'OmniFocus', 'Flickr', 'KubeCtl', 'CubeKtl', 'GPT-4', 'Marisol', 'iTerm2'],
-  ...['Sarah Johnston', 'Elizabeth Martinez', 'Christine', 'McDonnell'],
+  ...['Sarah Johnston', 'Elizabeth Martinez', 'Christine', 'McDonnell', 'Grace', 'Zhang', 'iMovie'],
 ]
 const correct = createCorrector({
   voiceVocabularySnapshot: () => vocabulary,
@@ -29,6 +29,7 @@ it.each([
   ['the dot example dot com', 'the dot example.com'],
   ['edit src slash main slash app dot test dot ts', 'edit src/main/app dot test.ts'],
   ['cd to slash tmp', 'cd to /tmp'],
+  ['ls slash tmp', 'ls /tmp'],
   ['open the dot env file', 'open the .env file'],
   ['rename max underscore retry underscore count', 'rename max_retry_count'],
   ['dunder init', '__init__'],
@@ -49,6 +50,10 @@ it.each([
   'I like GPT-5',
   'email Sarah Johnson and Elizabeth Martin',
   'email Kristen and McDonald',
+  'email Krause and Zheng',
+  'play I Love Lucy for the PostHogs',
+  'press the right arrow key in the terminal',
+  'write an arrow function',
   'the red arrow points to cats slash dogs',
 ])('leaves "%s" as heard', (heard) => {
   expect(correct(heard)).toBe(heard)

@@ -10,6 +10,10 @@ const STOPWORDS = new Set(
 )
 const PATH_WORD_RE =
   /^(?:src|lib|bin|usr|etc|var|tmp|opt|dist|build|docs|tests?|api|users|scripts|components|packages|origin|feature)$/i
+const COMMAND_RE = /^(?:cat|cd|cp|du|ls|mkdir|mv|rm)$/i
+/** Tells "x arrow y" from "the right arrow key". */
+const ARROW_RE =
+  /(?<!\b(?:an?|the|this|that|your|my|each|every|left|right|up|down)(?: \w+)? )(?<=\S )arrow(?= \S)(?! (?:keys?|functions?)\b)/gi
 const REPEATS = 4
 
 const DOMAIN_RE = new RegExp(`\\b((?:[a-z\\d][a-z\\d-]*\\s+dot\\s+)+)(${TLD_ALT})\\b`, 'gi')
@@ -45,7 +49,8 @@ function joinSlashes(text: string): string {
     const left = joined.at(-1) ?? ''
     const rightCore = token.toLowerCase() === 'slash' ? (splitWord(right)?.core ?? '') : ''
     const leftCore = left.replace(/^\//, '')
-    const leftFits = splitWord(leftCore)?.core === leftCore && isIdentifierish(leftCore)
+    const leftFits =
+      splitWord(leftCore)?.core === leftCore && isIdentifierish(leftCore) && !COMMAND_RE.test(leftCore)
     const isPath = isPathish(rightCore) || (leftFits && (left !== leftCore || isPathish(leftCore)))
     if (isIdentifierish(rightCore) && isPath) {
       joined.push(`${leftFits ? joined.pop() : ''}/${right}`)
@@ -79,7 +84,7 @@ const RULES: ((text: string) => string)[] = [
   (text) => text.replace(/\bdunder ([a-z]\w*)/gi, (_, word) => `__${word.toLowerCase()}__`),
   joinSlashes,
   (text) => text.replace(/\bfat arrow\b/gi, '=>'),
-  (text) => (CODE_RE.test(text) ? text.replace(/(?<=\S )arrow(?= \S)/gi, '->') : text),
+  (text) => (CODE_RE.test(text) ? text.replace(ARROW_RE, '->') : text),
   (text) =>
     text.replace(/(?<![\w.-])([a-z\d][\w.-]*) colon (\d+)\b/gi, (spoken, token, digits) =>
       isStopword(token) ? spoken : `${token}:${digits}`,

@@ -2,13 +2,14 @@ import { distance } from 'fastest-levenshtein'
 import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
 import type { VocabPair } from '../../../../shared/memory/item.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
+import { isSpellingOf } from '../grounding/sounds.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
 import { normKey, splitWord } from '../words.ts'
 
-/** Just above the likeness of McDonald and McDonnell. */
-const VOCABULARY_MATCH_THRESHOLD = 0.85
+const VOCABULARY_MATCH_THRESHOLD = 0.82
 const KEY_MIN_CHARS = 3
 const COMPOUND_MIN_CHARS = 5
+const LONG_NAME_CHARS = 8
 /** A path, an address, a flag or a file name. */
 const LITERAL_RE = /[/@\\]|^--|\.[A-Za-z]{2,4}\W*$/
 
@@ -17,15 +18,21 @@ export type VocabularyEntry = ReturnType<typeof entryOf>
 function entryOf(term: string) {
   const norm = normKey(term)
   const trigrams = new Set(Array.from({ length: norm.length - 2 }, (_, at) => norm.slice(at, at + 3)))
-  const isCompound = /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]/.test(term.replace(/[^A-Za-z\d]/g, ''))
+  const isCompound = /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]/.test(term.replace(/^Ma?c(?=[A-Z])|[^A-Za-z\d]/g, ''))
   return { term, norm, trigrams, isCompound, sound: phoneticKey(term), digits: norm.replace(/\D/g, '') }
 }
 
 export const vocabEntries = (vocabulary: readonly string[]): VocabularyEntry[] =>
   vocabulary.map(entryOf).filter(({ norm }) => norm.length >= KEY_MIN_CHARS)
 
+/** "YouTubers" and "iPhones" are heard right. */
+const isFormOf = (heard: string, norm: string) =>
+  heard.startsWith(norm) && /^(?:e?rs?|s|ed|ing)$/.test(heard.slice(norm.length))
+
 function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spellingOnly: boolean): number {
   if (heard.norm === term.norm) return 1
+  if (isFormOf(heard.norm, term.norm)) return 0
+  const isLong = Math.min(heard.norm.length, term.norm.length) >= LONG_NAME_CHARS
   if (!heard.sound || heard.sound[0] !== term.sound[0]) return 0
   if (Math.abs(heard.norm.length - term.norm.length) > 3) return 0
   // A sound key has no digits, so "GPT-5" would otherwise become "GPT-4".
@@ -36,8 +43,11 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
     // Such a term is often a person's full name, and "Sarah Johnson" is not "Sarah Johnston".
     if (/\s/.test(term.term)) return 0
     const fitsCompound = term.isCompound && heard.norm.length >= COMPOUND_MIN_CHARS
-    return fitsCompound && distance(heard.norm, term.norm) <= 2 ? 1 : dice
+    return fitsCompound && distance(heard.norm, term.norm) <= (isLong ? 2 : 1) ? 1 : dice
   }
+  // Krause and Grace, or Zhang and Zheng, sound alike and are different people.
+  if (!term.isCompound && !(isLong && distance(heard.norm, term.norm) <= 2))
+    return isSpellingOf(heard.norm, term.norm) ? 1 : 0
   const lengths = [heard.sound.length, term.sound.length]
   if (Math.min(...lengths) < KEY_MIN_CHARS) return dice
   return Math.max(dice, 1 - distance(heard.sound, term.sound) / Math.max(...lengths))

@@ -6,7 +6,18 @@ import { minePeople } from './people.ts'
 import { fixTypedTypos } from './typed-typos.ts'
 
 const context: TranscriptContext = {
-  installedApps: ['Safari', 'Calculator', 'Figma', 'Bear', 'Boar', 'Notes', 'Chess', 'Books'],
+  installedApps: [
+    'Safari',
+    'Calculator',
+    'Figma',
+    'Bear',
+    'Boar',
+    'Notes',
+    'Chess',
+    'Books',
+    'Microsoft Word',
+  ],
+  destinations: ['Work'],
   openApps: [],
   knownNames: [],
   people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira'],
@@ -33,6 +44,7 @@ it.each([
   'open cursor',
   'open chase',
   'open box',
+  'open word',
   'send it to Joan',
   'send it to Thomas, Danielle, Stephanie, Johnny and Mila',
   'not Karl but Carl',

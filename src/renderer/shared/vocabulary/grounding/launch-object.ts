@@ -2,7 +2,7 @@ import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { JARN_KEYTERMS } from '../../../../shared/voice/keyterms.ts'
 import { englishAppForLocalized } from '../terms/localized-apps.ts'
-import { normKey } from '../words.ts'
+import { normKey, tokensOf } from '../words.ts'
 import { type Grounded, nameCandidates, type TranscriptContext } from './context.ts'
 import { editDistance, soundsAlike } from './sounds.ts'
 
@@ -56,7 +56,9 @@ export function groundLaunchObject(
   })
   const english = englishAppForLocalized(object, names)
   if (english) return rewrite(english, `localized name of "${english}"`)
-  const isNamedRight = JARN_KEYTERMS.some(isObject) || NO_APPS.has(normKey(object))
+  // "Word" is how people call Microsoft Word.
+  const isShortName = (name: string) => tokensOf(name).some(isObject)
+  const isNamedRight = [...JARN_KEYTERMS, ...names].some(isShortName) || NO_APPS.has(normKey(object))
   const [best, equal] = isNamedRight ? [] : bestSounding(object, candidates)
   if (equal) return { ...unchanged, didYouMean: `${verb} ${best}` }
   return best ? rewrite(best, `sounds like "${best}", which you have`) : unchanged

@@ -30,12 +30,14 @@ export function soundsAlike(a: string, b: string): boolean {
   return CONSONANT_CLASS.some((letters) => letters.includes(a[at]!) && letters.includes(b[at]!))
 }
 
-/** Equal for the spellings of one name: Carl and Karl, Philip and Phillip. */
+/** Equal for the spellings of one name: Carl and Karl, Phillip and Philip, Sara and Sarah, Pria and Priya. */
 const spellingKey = (name: string) =>
   normKey(name)
     .replaceAll('ph', 'f')
     .replace(/ck|k/g, 'c')
     .replace(/([^aeiou])\1/g, '$1')
+    .replace(/iy|(?<![aeo])y/g, 'i')
+    .replace(/h$/, '')
 
 /** Names that only sound alike, such as Joan and John or Danielle and Daniel, are other people's. */
 export const isSpellingOf = (heard: string, name: string): boolean => spellingKey(heard) === spellingKey(name)

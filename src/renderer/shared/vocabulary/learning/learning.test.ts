@@ -18,8 +18,14 @@ it.each([
   ['not Neve but tomorrow', null],
   ['not Neve but Siobhan', null],
   ['I said PostHog', null],
+  ['I meant 5pm', null],
+  ['no, I said Sunday', null],
+  ['I meant Tom', null],
 ])('reads the spoken correction "%s"', (said, pair) => {
-  const correction = historyOf('ask Neve and Albut about post-hog', said).correctionIn(said, { spoken: true })
+  const correction = historyOf('ask Neve and Albut about post-hog to Anna Monday 4 pm', said).correctionIn(
+    said,
+    { spoken: true },
+  )
   expect(correction).toEqual(pair && { ...pair, source: 'explicit-correction' })
 })
 

@@ -1,6 +1,6 @@
 import { distance } from 'fastest-levenshtein'
 import type { VocabPair } from '../../../../shared/memory/item.ts'
-import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
+import { escapeRegExp, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import { HEARD_PHRASE_RE } from '../terms/learned.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
 import { isCommonWord, normKey, tokensOf } from '../words.ts'
@@ -47,9 +47,14 @@ function learnableTerm(term: string, { sentenceStart = false } = {}): boolean {
 
 function plausibleMishear(heard: string, meant: string): boolean {
   const [a, b] = [normKey(heard), normKey(meant)]
-  if (!a || !b || a === b) return false
+  if (!a || !b || a === b || wholeWords(heard).test(meant)) return false
+  const [heardDigits, meantDigits] = [a.replace(/\D/g, ''), b.replace(/\D/g, '')]
+  // "I meant 5 pm" changes the time. It does not say that "4 pm" was misheard.
+  if (heardDigits && meantDigits && heardDigits !== meantDigits) return false
+  const isClose = distance(a, b) <= Math.min(2, a.length / 2, b.length / 2)
+  if (isClose || tokensOf(heard).some(isCommonWord)) return isClose
   const meantWords = longWordsOf(meant)
-  return a[0] === b[0] || longWordsOf(heard).some((word) => meantWords.includes(word)) || distance(a, b) <= 2
+  return a[0] === b[0] || longWordsOf(heard).some((word) => meantWords.includes(word))
 }
 
 const pairOf = (heard: string, meant: string, sentenceStart = false): VocabPair | null =>

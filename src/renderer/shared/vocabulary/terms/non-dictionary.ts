@@ -11,8 +11,6 @@ export function looksNonDictionary(raw: string): boolean {
   if (/[a-z\d][A-Z]|[A-Za-z]\d|\d[A-Za-z]|[A-Za-z\d][-_.][A-Za-z\d]/.test(token)) return true
   const onset = /^[b-df-hj-np-tv-xz_]{2,}/i.exec(token)?.[0].toLowerCase()
   if (onset?.length === token.length) return false
-  // Kristen, Kristina and Krista are everyday names.
-  if (/^krist/i.test(token)) return false
   if (onset && !ENGLISH_ONSETS.has(onset.slice(0, 2))) return true
   return /^[A-Z][a-z]/.test(token) && RARE_SUFFIX_RE.test(token)
 }

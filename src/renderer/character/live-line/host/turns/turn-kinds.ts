@@ -15,8 +15,8 @@ const HANDS_FREE_RE = phrase`
 /** A word about the answer. "Okay" is left out, because it may accept an offer. */
 const REMARK_RE = phrase`
   ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
-  (?:cool|great|nice|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|got it|gotcha|I see|
-  makes sense|good (?:to know|job|work)|well done)(?:,? (?:thanks|thank you|Jarn))*[.!]*$`
+  (?:cool|great|nice|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|got it|
+  gotcha|I see|makes sense|good (?:to know|job|work)|well done)(?:,? (?:thanks|thank you|Jarn))*[.!]*$`
 const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
 const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
 

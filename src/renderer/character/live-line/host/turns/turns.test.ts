@@ -17,6 +17,7 @@ it.each([
   ['how are you', false, false],
   ['thanks', false, false],
   ['Oh, that’s great.', false, false],
+  ['Wow!', false, false],
   ['Got it, thanks.', false, false],
   ['great restaurants near me', true, false],
   ['okay', true, false],

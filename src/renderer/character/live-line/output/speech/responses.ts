@@ -6,6 +6,7 @@ import {
   timeOfDayVocalCue,
 } from '../../../../../shared/speech/delivery/mood.ts'
 import { PRONUNCIATION_NOTE, spokenForm } from '../../../../../shared/speech/delivery/spoken-names.ts'
+import { looksEnglish } from '../../../../../shared/speech/forms/language.ts'
 import { spokenLocations } from '../../../../../shared/speech/forms/locations.ts'
 import { spokenNumbers } from '../../../../../shared/speech/forms/numbers.ts'
 import { spokenUnits } from '../../../../../shared/speech/forms/units.ts'
@@ -64,9 +65,11 @@ export function speechResponse(
   )
 }
 
-/** Returns facts in the form in which they are said. */
-export const spokenFacts = (facts: string): string =>
-  oneLine(spokenNumbers(spokenUnits(spokenLocations(stripInjectedContext(facts)))).replaceAll(';', ','))
+/** Returns facts in the form in which they are said. In another language the voice finds the words for numbers itself. */
+export function spokenFacts(facts: string): string {
+  const text = spokenLocations(stripInjectedContext(facts))
+  return oneLine((looksEnglish(text) ? spokenNumbers(spokenUnits(text)) : text).replaceAll(';', ','))
+}
 
 /** Builds the event that has the voice retell verified facts, apart from the conversation and its earlier topics. */
 export function deliverAnswerResponse(facts: string, options: { ask?: string; mood?: DeliveryMood } = {}) {

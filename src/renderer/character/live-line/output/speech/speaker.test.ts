@@ -82,11 +82,12 @@ describe('waiting for the response slot', () => {
     const { output, page, requests, respond } = outputOnFakeLine()
     page.narrating = narrating
     output.speak('Playing.')
+    const playing = respond().start().say('Playing.')
     output.speak('A question?')
     output.deliverAnswer('The facts.')
     output.acknowledgeStart('open Notes')
     output.dropHeldLines({ handOff })
-    respond().done()
+    playing.done()
     expect(page.held).toEqual(held)
     expect(requests()).toEqual(['Playing.'])
     output.speak('A question?')

@@ -97,7 +97,8 @@ export class Speaker {
 
   dropHeldLines({ handOff }: { handOff: boolean }): void {
     const { queue, services } = this.#deps
-    const dropped = queue.remove()
+    const { unheard } = queue
+    const dropped = unheard ? [unheard, ...queue.remove()] : queue.remove()
     // A line that was never said is no duplicate when it comes back.
     for (const { text } of dropped) this.#beats.forget(text)
     if (!handOff || services.taskNarrationEnabled()) return

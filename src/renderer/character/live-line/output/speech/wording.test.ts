@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { deliverAnswerResponse, speechResponse } from './responses.ts'
+import { deliverAnswerResponse, speechResponse, spokenFacts } from './responses.ts'
 import { startAckLine } from './start-ack.ts'
 import { strictCeiling } from './strict-ceiling.ts'
 
@@ -34,6 +34,14 @@ test('an answer is delivered outside the conversation, in spoken form and with i
     ),
   )
 })
+
+test.each([
+  ['Das Meeting ist um 15:30 Uhr und kostet 20 %.'],
+  ['El tren sale a las 18:45.'],
+  ['会議は15:30です。'],
+])('leaves the numbers of "%s" to the voice, which knows the language', (answer) =>
+  expect(spokenFacts(answer)).toBe(answer),
+)
 
 test.each([
   ['One two. Three four five.', 12, 'One two.'],

@@ -47,7 +47,8 @@ export function mountLiveLine(deps: LiveLineDeps) {
     lastAskStartedAt: speech.lastAskStartedAt,
     taskNarrationEnabled: speech.taskNarrationEnabled,
     offers: controller.offers.pending,
-    questionOpen: () => controller.questions.isUp,
+    // A walkthrough takes "okay" as its next step.
+    questionOpen: () => controller.questions.isUp || controller.coach.narratingWalkthrough(),
     refuseSecret: (text) => intake.refuseSecret(text, 'voice'),
     handOffHeldLine(text) {
       line.holdSpokenLine(text)
