@@ -23,7 +23,15 @@ const ANYWHERE_RE =
   /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing))\b/i
 const MONEY_PHRASE_RE =
   /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
-const VERB_RE = new RegExp(`${HEAD}(${[...MONEY, ...SEND, ...PUBLISH].join('|')})\\b${NOT_A_THING}`, 'gi')
+/** These verbs commit the user only together with such objects: "merge the two tables" does not. */
+const WITH_OBJECT = [
+  String.raw`(?:merge|push)(?= (?:[\w#'-]+ ){0,3}(?:prs?|pull requests?|branch(?:es)?|commits?|changes|to (?:main|master|origin|production))\b)`,
+  String.raw`sign(?= (?:[\w'-]+ ){0,3}(?:contract|agreement|lease|documents?|form|petition)\b)`,
+]
+const VERB_RE = new RegExp(
+  `${HEAD}(${[...MONEY, ...SEND, ...PUBLISH, ...WITH_OBJECT].join('|')})\\b${NOT_A_THING}`,
+  'gi',
+)
 
 const AGENT = String.raw`(claude(?:\s+code)?|codex(?:\s+cli)?)\b`
 const AGENT_RECIPIENT_RE = new RegExp(
@@ -69,8 +77,8 @@ export function classifyOfferRisk(text: string): OfferRisk {
   if (!first) return { risk: 'safe', word: '' }
   const { at, word } = first
   if (MONEY.includes(word)) return { risk: 'money', word }
-  if (PUBLISH.includes(word)) return { risk: 'publish', word }
-  if (!SEND.includes(word)) return { risk: 'destructive', word }
+  if ([...PUBLISH, 'merge', 'push'].includes(word)) return { risk: 'publish', word }
+  if (![...SEND, 'sign'].includes(word)) return { risk: 'destructive', word }
   // Delegating to a coding agent is not a send to a person, as long as the agent is the recipient.
   const clause = text.slice(at).split(CLAUSE_END, 1)[0]!
   const toAgent = hits.length === 1 && codingAgentRecipient(clause, text) !== ''
