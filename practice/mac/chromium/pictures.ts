@@ -6,7 +6,9 @@ import { afterFrames, runScript, type ScreenPage } from './screen-page.ts'
 
 const PAINT_TIMEOUT_MS = 500
 
-/** PNG pictures as base64. */
+type Format = 'png' | 'jpeg'
+
+/** Pictures as base64, in PNG unless another format is given. */
 export interface Pictures {
   /** Everything that a person sees. */
   whole(): Promise<string>
@@ -16,7 +18,7 @@ export interface Pictures {
     options?: { size?: { width: number; height: number }; window?: number },
   ): Promise<string>
   /** A display without any of Jarn's windows. */
-  withoutJarn(display: Rectangle): Promise<string>
+  withoutJarn(display: Rectangle, format?: Format): Promise<string>
   /** The page of one of Jarn's frames, as it is drawn, also while it is hidden. */
   frame(number: number, session: string): Promise<string>
 }
@@ -28,12 +30,15 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
    * Takes one picture at a time, because the screen is rearranged for each. It always captures the whole
    * screen: for a region or another size Chromium would visibly move and scale it.
    */
-  function take(pose: Pose, prepare?: () => Promise<unknown>): Promise<{ data: string; subject: Rectangle }> {
+  function take(
+    pose: Pose,
+    { prepare, format = 'png' }: { prepare?: () => Promise<unknown>; format?: Format } = {},
+  ): Promise<{ data: string; subject: Rectangle }> {
     const taken = last.then(async () => {
       try {
         const subject = await screen.call('pose', pose)
         await prepare?.()
-        const picture = { format: 'png', optimizeForSpeed: true }
+        const picture = { format, optimizeForSpeed: true }
         const { data } = await devtools.send('Page.captureScreenshot', picture, screen.session)
         return { data, subject }
       } finally {
@@ -67,11 +72,11 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
 
   return {
     whole: async () => (await take(null)).data,
-    async withoutJarn(display) {
-      const { data, subject } = await take({ without: 'jarn' })
+    async withoutJarn(display, format = 'png') {
+      const { data, subject } = await take({ without: 'jarn' }, { format })
       const region = regionOf(display, subject)
       if (region.width === subject.width) return data
-      return (await (await edit(data)).extract(region).toBuffer()).toString('base64')
+      return (await (await edit(data)).extract(region).toFormat(format).toBuffer()).toString('base64')
     },
     async withoutProtected(display, { size = display, window } = {}) {
       const { data, subject } = await take({
@@ -84,11 +89,12 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
       return (await picture.toBuffer()).toString('base64')
     },
     async frame(number, session) {
-      const taking = take({ only: number }, async () => {
+      const prepare = async () => {
         // A hidden page has not painted since it was hidden. One that hangs is taken as it is.
         await Promise.race([runScript(devtools, session, afterFrames(2)), sleep(PAINT_TIMEOUT_MS)])
         await setGround({ r: 0, g: 0, b: 0, a: 0 })
-      })
+      }
+      const taking = take({ only: number }, { prepare })
       await taking.catch(() => {})
       await setGround()
       const { data, subject } = await taking

@@ -61,8 +61,7 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
     return { window, element }
   }
 
-  const stateOf = async (id: number) =>
-    JSON.stringify((await sight.read()).find((window) => window.id === id)?.elements ?? null)
+  const stateOf = (window: ReadWindow | undefined) => JSON.stringify(window?.elements ?? null)
 
   /** Makes a real click, then restores the person's pointer and focus. */
   async function clickUnnoticed(at: Point, kind: string, mods: string | undefined, signal: AbortSignal) {
@@ -109,11 +108,15 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
       const at = pointOf(rest)
       const kind = rest[2] ?? 'left'
       const { window, element } = await find(at)
-      const before = await stateOf(window.id)
+      const before = stateOf(window)
       const pressed = element && kind === 'left' && !options.mods && pressable.has(kindOf(element).tag)
       if (pressed) await press(element)
       else await clickUnnoticed(at, kind, options.mods, signal)
-      const changed = await shows(async () => (await stateOf(window.id)) !== before, CHANGE_MS, signal)
+      const changed = await shows(
+        async () => stateOf((await sight.read()).find(({ id }) => id === window.id)) !== before,
+        CHANGE_MS,
+        signal,
+      )
       return {
         ok: true,
         method: pressed ? 'ax-press' : 'posted',

@@ -46,7 +46,7 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
 
     async eyes_picture({ args }) {
       requireScreenRecording()
-      return { image: await mac.pictures.withoutJarn(rectangleOf(args)) }
+      return { image: await mac.pictures.withoutJarn(rectangleOf(args), args[4] === 'jpeg' ? 'jpeg' : 'png') }
     },
   }
 }

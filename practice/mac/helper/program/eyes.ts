@@ -39,39 +39,39 @@ export async function run(args: string[]): Promise<void> {
   say({ kind: 'input', at: 0, available: tap })
 
   /** The practice screen has no frame buffer to hold, so the picture is taken when it is asked for. */
-  async function picture() {
+  async function picture(format: 'png' | 'jpeg') {
     if (!last) throw new Error('no-frame')
     const displayBounds = last.front.bounds
     const { x, y, width, height } = displayBounds
-    const { reply } = await mac.run(['eyes_picture', ...[x, y, width, height].map(String)])
+    const { reply } = await mac.run(['eyes_picture', ...[x, y, width, height].map(String), format])
     const { image, error } = reply as { image?: string; error?: string }
     if (!image) throw new Error(error ?? 'no-frame')
     const { default: sharp } = await import('sharp')
-    return { image: sharp(Buffer.from(image, 'base64')), displayBounds }
+    return { data: image, image: sharp(Buffer.from(image, 'base64')), displayBounds }
   }
 
   async function screenshot(id: string): Promise<EyesReply> {
-    const started = Date.now()
-    const { image, displayBounds } = await picture()
     const t = Date.now()
-    const { data, info } = await image.jpeg({ quality: 75 }).toBuffer({ resolveWithObject: true })
-    const { width, height } = info
+    const { data, image, displayBounds } = await picture('jpeg')
+    const { width, height } = await image.metadata()
+    // Chromium takes and encodes the picture in one step.
+    const ms = Date.now() - t
     void tell({
       span: 'perception.encode',
       t,
-      dur: Date.now() - t,
-      kb: Math.round(data.length / 1024),
+      dur: ms,
+      kb: Math.round((data.length * 0.75) / 1024),
       width,
       height,
     })
-    return { id, screenshot: data.toString('base64'), width, height, displayBounds, ms: Date.now() - started }
+    return { id, screenshot: data, width, height, displayBounds, ms }
   }
 
   async function pixelRows({ id, crop }: EyesRequest & { kind: 'pixelrows' }): Promise<EyesReply> {
     const controller = new AbortController()
     recognitions.set(id, controller)
     try {
-      const { image, displayBounds } = await picture()
+      const { image, displayBounds } = await picture('png')
       const level = options['pixel-level'] === 'accurate' ? 'accurate' : 'fast'
       return { id, ...(await recognise(image, displayBounds, { crop, level, signal: controller.signal })) }
     } finally {

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { LoopRequest } from '../../../shared/loop/request.ts'
 import { SITUATION_PARTS, type Situation, type ThreadEntry } from '../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
@@ -171,6 +172,8 @@ export async function buildSituation(
   const nowMs = now()
   try {
     const parts = await readParts(readers, input.said, now)
+    // The main thread handles other events before the next long piece of work.
+    await sleep(0)
     const query = cutCharsSafe(`${input.said} ${input.reading ?? ''}`, 1000)
     const situation = trimByRelevance(assemble(input, parts, { ...options, handles }, nowMs), query)
     return { handles, situation: fitBytes(situation, query) }

@@ -3,6 +3,7 @@ import type { AppWindow } from '../../../platform/windows.ts'
 import { contains } from '../rectangles.ts'
 
 const BLUR_CHECK_MS = 180
+const WATCH_DELAY_MS = 50
 export const CLICK_CHECK_MS = 80
 /** After a focus change of the island's own, the system may need this long to settle. */
 export const SELF_FOCUS_MS = 500
@@ -58,9 +59,21 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
     }
   }
 
+  /** Starting the helper blocks the main thread, so what has just called for it, such as an answer, is handled first. */
+  function watchClicks(): () => void {
+    let stop: (() => void) | undefined
+    const starting = setTimeout(() => {
+      stop = deps.watchClicks(onClick)
+    }, WATCH_DELAY_MS)
+    return () => {
+      clearTimeout(starting)
+      stop?.()
+    }
+  }
+
   function refresh(): void {
     if (eligible()) {
-      stopWatching ??= deps.watchClicks(onClick)
+      stopWatching ??= watchClicks()
       return
     }
     clearTimeout(timer)

@@ -96,7 +96,12 @@ export function createTaskFocus(
     },
 
     /** `guarded` input has passed the check of the observed window. Null lets the input go. */
-    async before(action: string, text: string, guarded: boolean): Promise<ExecActionResult | null> {
+    async before(
+      action: string,
+      text: string,
+      guarded: boolean,
+      frontmost: () => Promise<AppRef> = run.readFront,
+    ): Promise<ExecActionResult | null> {
       apps.focusGuard.intendedRaise()
       const textInput = isTextInputAction(action, text)
       if (!isMac() || (guarded && !textInput)) return null
@@ -104,7 +109,7 @@ export function createTaskFocus(
         pin,
         textInput,
         guarded,
-        frontmost: run.readFront,
+        frontmost,
         activate: ({ name }) => run.activate({ name }),
         isJarn: run.isJarn,
         wait: pause,

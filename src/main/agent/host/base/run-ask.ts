@@ -1,5 +1,6 @@
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 import { touchedBy } from '../../loop/touched/touched.ts'
 import type { LoopRunInput } from '../../loop/turn/deps.ts'
@@ -62,6 +63,8 @@ export async function runAsk(
     inputs: situation.manifest,
   })
 
+  // The main thread handles other events before the next long piece of work.
+  if (!signal.aborted) await pause(0)
   const ended = await runLoop(input, situation, {
     ...deps.loop,
     log,

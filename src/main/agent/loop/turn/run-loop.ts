@@ -1,5 +1,6 @@
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import { type Ask, startAsk } from './ask.ts'
 import type { LoopDeps, LoopRunInput } from './deps.ts'
@@ -17,6 +18,8 @@ async function runFastStarts(ask: Ask): Promise<Ending | undefined> {
   for (const fastStart of ask.deps.fastStarts ?? []) {
     const ending = ask.stops.soft.aborted ? undefined : await fastStart(ask)
     if (ending) return ending
+    // The main thread handles other events before the next long piece of work.
+    if (!ask.stops.soft.aborted) await pause(0)
   }
   return undefined
 }

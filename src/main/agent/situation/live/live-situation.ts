@@ -2,6 +2,7 @@ import type { Platform } from '../../../../platform/platform.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
+import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
@@ -169,6 +170,9 @@ export function createLiveSituation({
       log.thread(1).catch(() => {})
       // The first use of the time zone data blocks the main thread for over 20 ms.
       localTimezoneLabel(prewarmedAt)
+      // So does the first use of these regular expressions, which compiles them.
+      matchPublicWebResearchAsk('What is new today?', {})
+      wordsOf('today')
       apps.installedAppsCached().catch(() => {})
     },
   }

@@ -90,9 +90,9 @@ async function encode(
   const { size, crop, maxBytes, ladder } = plan
   try {
     const bitmap = await toBitmap(source, size, crop)
-    const webp = await encodeRgbaToWebpVp8l(bitmap.data, size.width, size.height)
-    if (webp.length <= maxBytes || !(source instanceof Uint8Array))
-      return handsImage(webp, size, plan.quality, 'vp8l')
+    const webpMaxBytes = source instanceof Uint8Array ? maxBytes : undefined
+    const webp = await encodeRgbaToWebpVp8l(bitmap.data, size.width, size.height, webpMaxBytes)
+    if (webp) return handsImage(webp, size, plan.quality, 'vp8l')
     const jpegAt = async (quality: number) =>
       handsImage(await encodeJpeg(bitmap, clamp(Math.round(quality), 10, 100)), size, quality, 'shell-jpeg')
     let image = await jpegAt(plan.quality)

@@ -29,10 +29,15 @@ it.each([
   ['stripes', 97, 60, pixels(97 * 60, (index) => opaque((index % 97) * 3 + (Math.floor(index / 970) << 16)))],
   ['noise with alpha', 260, 260, randomBytes(260 * 260 * 4)],
   ['a very uneven histogram', 200, 144, skewed()],
-])('encodes %s as WebP without loss', async (_name, width, height, rgba) => {
-  const webp = await encodeRgbaToWebpVp8l(rgba, width, height)
-  expect((await sharp(webp).ensureAlpha().raw().toBuffer()).equals(rgba)).toBe(true)
-})
+])(
+  'encodes %s as WebP without loss, unless the file would be too large',
+  async (_name, width, height, rgba) => {
+    const webp = (await encodeRgbaToWebpVp8l(rgba, width, height))!
+    expect((await sharp(webp).ensureAlpha().raw().toBuffer()).equals(rgba)).toBe(true)
+    expect(await encodeRgbaToWebpVp8l(rgba, width, height, webp.length)).toEqual(webp)
+    expect(await encodeRgbaToWebpVp8l(rgba, width, height, webp.length - 1)).toBeNull()
+  },
+)
 
 it.each(['png', 'jpeg', 'webp'] as const)('reads the size of a %s', async (format) => {
   expect(inspectImageDimensions(await noise(70, 30).toFormat(format).toBuffer())).toEqual({

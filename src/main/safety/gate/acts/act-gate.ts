@@ -36,6 +36,8 @@ export interface ActGateDeps {
 
 export interface ActInput extends LoopGateInput {
   target_paths?: readonly string[]
+  /** Started by `readScreen`. Without it, the screen is read when the act is judged. */
+  screen?: Promise<ScreenFacts>
 }
 
 interface HoldOptions {
@@ -77,14 +79,19 @@ export type ActGate = ReturnType<typeof createActGate>
 export function createActGate(deps: ActGateDeps) {
   const { memory, consents } = deps
 
+  function judges(): boolean {
+    const gate = deps.loopGate()
+    return gate.mode !== 'off' && gate.current() !== undefined
+  }
+
   /** The window is read first: the observation's rows may still show an earlier draft. */
   async function recipients(): Promise<string[]> {
     const rows = await deps.readWindowRows().catch(() => [])
     return extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
   }
 
-  async function withScreenFacts(input: LoopGateInput): Promise<LoopGateInput> {
-    const { front, window, url } = await deps.screenFacts()
+  async function withScreenFacts(input: LoopGateInput, screen = deps.screenFacts()): Promise<LoopGateInput> {
+    const { front, window, url } = await screen
     const url_host = URL.parse(url)?.hostname
     const destination = input.destination ?? deps.loopGate().current()?.destination
     let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
@@ -101,12 +108,11 @@ export function createActGate(deps: ActGateDeps) {
   }
 
   /** Never rejects: an act that cannot be judged is denied. Resolves to null when no step is open. */
-  async function judgeAct({ target_paths = [], ...input }: ActInput): Promise<GateDecision | null> {
+  async function judgeAct({ target_paths = [], screen, ...input }: ActInput): Promise<GateDecision | null> {
     try {
-      const gate = deps.loopGate()
-      if (gate.mode === 'off' || !gate.current()) return null
+      if (!judges()) return null
       if (target_paths.some((path) => deps.protectedPathCheck(path))) return denial(['P10'], 'protected_path')
-      return await gate.judge(await withScreenFacts(input))
+      return await deps.loopGate().judge(await withScreenFacts(input, screen))
     } catch (error) {
       console.warn('[jarn-danger] an act could not be judged:', error)
       return denial([], 'gate_error')
@@ -151,5 +157,14 @@ export function createActGate(deps: ActGateDeps) {
     return hold
   }
 
-  return { judgeAct, gatedHold }
+  /** Lets a caller read the screen beside its own reads. Undefined when no act is judged. */
+  function readScreen(): Promise<ScreenFacts> | undefined {
+    if (!judges()) return undefined
+    const screen = deps.screenFacts()
+    // A failure is handled when the act is judged, which may not come about.
+    screen.catch(() => {})
+    return screen
+  }
+
+  return { judgeAct, gatedHold, readScreen }
 }

@@ -63,6 +63,13 @@ export function createBracket({ platform, input, overlay }: Desktop, checks: Che
     const trace = gatedExecution(action, via)
     let hasSent = false
 
+    /** The app that the last check of typed text found in front. */
+    let checkedFront: AppRef | undefined
+    async function frontmost(): Promise<AppRef> {
+      checkedFront = await run.readFront()
+      return checkedFront
+    }
+
     async function check(expected: AppRef | null, skipDialogs = false): Promise<ExecActionResult | null> {
       if (isOver()) return ABORTED
       const dialog = skipDialogs ? null : await dialogs.check(action)
@@ -71,14 +78,14 @@ export function createBracket({ platform, input, overlay }: Desktop, checks: Che
       const followsFront = platform.os.name !== 'darwin' && KEYBOARD_ACTIONS.includes(action)
       return (
         (await (followsFront ? keyboardRefusal(expected) : focus.focusRefusal(request))) ??
-        taskFocus.before(action, text, guarded)
+        taskFocus.before(action, text, guarded, frontmost)
       )
     }
 
     async function checkAndPerform(): Promise<ExecActionResult> {
       const refusal = await check(request.requireObservation ? run.observedFront : null, dialogChecked)
       if (refusal) return refusal
-      const front = await run.readFront()
+      const front = checkedFront ?? (await run.readFront())
       const send: Act['send'] = async (sent, work) => {
         if (isOver()) return ABORTED
         if (!hasSent) trace.verdict(null)

@@ -7,6 +7,7 @@ import { pasteNeverDispatched } from '../../../../desktop/input/paste-receipt.ts
 import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
+import type { TypeCheck } from '../hooks/keyboard-holds.ts'
 import type { Act } from './bracket.ts'
 import { typedPart, typeInPieces } from './type-in-pieces.ts'
 import type { WindowsRungs } from './windows-rungs.ts'
@@ -15,6 +16,8 @@ const PASTE_FROM_CHARS = 1000
 const HOLD_MAX_MS = 30_000
 const HOLD_GRACE_MS = 4000
 const DONE: ExecActionResult = { ok: true }
+
+type FieldFacts = Pick<Extract<TypeCheck, { ok: true }>, 'keyDelayMs' | 'value'>
 
 /** A final line break asks for Return after the text. */
 export function splitSubmitText(typed: string): { text: string; submit: boolean } {
@@ -39,8 +42,13 @@ export function createKeyboardActions(
       return rungs.keyResult(text, await input.pressKeyComboOpen(text))
     })
 
-  async function typeText(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
+  async function typeText(
+    act: Act,
+    text: string,
+    { keyDelayMs, value }: FieldFacts,
+  ): Promise<ExecActionResult> {
     const result = await typeInPieces<ExecActionResult>(text, {
+      before: value,
       refusal: async (piece) => (await act.recheck()) ?? keyboard.writingRefusal(piece, act.front),
       type: (piece) =>
         piece === '\t'
@@ -60,11 +68,11 @@ export function createKeyboardActions(
   }
 
   /** A typed line break is a Return, which would send the first line. A pasted one is not. */
-  async function insert(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
+  async function insert(act: Act, text: string, field: FieldFacts): Promise<ExecActionResult> {
     const hasLines = /[\r\n]/.test(text)
-    if (!hasLines && text.length < PASTE_FROM_CHARS) return typeText(act, text, keyDelayMs)
+    if (!hasLines && text.length < PASTE_FROM_CHARS) return typeText(act, text, field)
     const pasted = await act.send({ action: 'type', text }, () => input.pasteText(text))
-    return !hasLines && pasteNeverDispatched(pasted) ? typeText(act, text, keyDelayMs) : pasted
+    return !hasLines && pasteNeverDispatched(pasted) ? typeText(act, text, field) : pasted
   }
 
   const keyRefusal = async (act: Act, action: string, chord: string) =>
@@ -91,7 +99,7 @@ export function createKeyboardActions(
       if (returnHold) return returnHold
 
       overlay.pointer.pointFocused('type')
-      const inserted = text ? await insert(act, text, checked.keyDelayMs) : DONE
+      const inserted = text ? await insert(act, text, checked) : DONE
       if (!inserted.ok || !submit) return inserted
       const refusal = (await act.recheck()) ?? (movesFocus ? await judgeReturn() : null)
       if (!refusal) return pressKey(act, checked.submitKey)

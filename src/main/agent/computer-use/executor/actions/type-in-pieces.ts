@@ -62,6 +62,8 @@ async function lengthArrived(
 }
 
 interface Typist<Reply> extends FieldReader {
+  /** What the focused field holds, if that has just been read. */
+  before?: string
   /** Why no more may be typed. The first piece has been checked with the whole text. */
   refusal(piece: string): Promise<Reply | null | undefined>
   type(piece: string): Promise<Reply>
@@ -82,7 +84,7 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
   const readValue = async () => (await typist.focused())?.value
   let typed = 0
   /** The field that has the focus: where its part of the text begins, and what it held before. */
-  let field = { start: 0, before: await readValue() }
+  let field = { start: 0, before: typist.before ?? (await readValue()) }
   for (const piece of piecesOf(text)) {
     const refusal = typed > 0 ? await typist.refusal(piece) : null
     const reply = refusal ?? (await typist.type(piece))

@@ -27,7 +27,7 @@ const BUTTON_KEY_RE = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt\+|shift\+|alt\+shi
 const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
-  (ExecActionResult & { ok: false }) | { ok: true; submitKey: string; keyDelayMs: number }
+  (ExecActionResult & { ok: false }) | { ok: true; submitKey: string; keyDelayMs: number; value?: string }
 
 /** Checks the focused control before text is typed, and holds a key that would send, delete or pay. */
 export function createKeyboardHolds({ accessibility, perception }: Desktop, run: RunState, actGate: ActGate) {
@@ -117,6 +117,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
   }
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {
+    const screen = actGate.readScreen()
     const focus = await readFocus()
     if (switcherMissed(navInput, front.name, focus)) {
       console.log(
@@ -136,8 +137,12 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       control: ofFocus(focus),
       content: { text, from: 'read' },
       target_paths: extractPaths(text),
+      screen,
     }
-    if (verdict.ok) return (await hold(input, 'type')) ?? { ...verdict, keyDelayMs: keyDelayFor(focus) }
+    if (verdict.ok)
+      return (
+        (await hold(input, 'type')) ?? { ...verdict, keyDelayMs: keyDelayFor(focus), value: focus?.value }
+      )
     // The gate logs its own refusal of a password field.
     if (verdict.reason === 'secure-field')
       await actGate.judgeAct({ ...input, old: { decision: 'deny', kind: verdict.reason } })
