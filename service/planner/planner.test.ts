@@ -166,6 +166,18 @@ it.each([
   expect(service.model.requests()).toHaveLength(1)
 })
 
+it('reads null for the empty members of the interpretation, and asks again for an effect', async () => {
+  const interpretation = { ...emptyInterpretation('do', 'result'), destination: null, referents: null }
+  const steps = [{ ...wireStep({ id: 'one', tool: 'computer', text: 'Send hello' }), effect: null }]
+  const sends = planOf({ tool: 'computer', effect: 'send', text: 'Send hello' })
+  service.model.queue({ json: { ...sends, interpretation, steps } }, { json: { ...sends, interpretation } })
+  expect((await plan()).body.plan).toMatchObject({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [{ effect: 'send' }],
+  })
+  expect(service.model.requests()).toHaveLength(2)
+})
+
 it('explains a refusal of the application to the model', async () => {
   await plan({ log: [{ plan: planOf({}), results: [], error: 'bad_referent:t3' }] })
   expect(service.model.requests()[0]!.text).toMatch(/bad_referent:t3\. Use only handles/)

@@ -7,7 +7,12 @@ import {
   isWorldId,
 } from '../../src/shared/loop/plan/ids.ts'
 import { parseWirePlan } from '../../src/shared/loop/plan/parse-wire-plan.ts'
-import { MAX_PLAN_STEPS, type WirePlan, wirePlanSchema } from '../../src/shared/loop/plan/wire-plan.ts'
+import {
+  emptyInterpretation,
+  MAX_PLAN_STEPS,
+  type WirePlan,
+  wirePlanSchema,
+} from '../../src/shared/loop/plan/wire-plan.ts'
 import { asObject, type JsonObject, textOr } from '../../src/shared/util/json.ts'
 import { objectsOf } from '../../src/shared/util/present.ts'
 import { type Reading, readWith } from '../model/structured.ts'
@@ -38,6 +43,19 @@ export function explained(reason: string): string {
 const withoutNulls = (object: JsonObject): JsonObject =>
   Object.fromEntries(Object.entries(object).filter(([, value]) => value !== null))
 
+const EMPTY_INTERPRETATION = { ...emptyInterpretation('do', 'result'), mode: '', speak: '' }
+
+/** The value with its empty counterpart in place of each null. */
+function withEmpties(given: unknown, empty: unknown): unknown {
+  if (given === null) return empty ?? ''
+  if (Array.isArray(given)) return given.map((item) => withEmpties(item, {}))
+  const fields = asObject(given)
+  if (!fields) return given
+  return Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [name, withEmpties(value, asObject(empty)?.[name])]),
+  )
+}
+
 const DESTINATION_PREFIX = new Map<unknown, string>([
   ['app', 'app:'],
   ['person', 'person:'],
@@ -59,8 +77,15 @@ function withDestinationId(interpretation: JsonObject): JsonObject {
 function toSchema(reply: unknown): unknown {
   const plan = asObject(reply)
   if (!plan || !Array.isArray(plan.steps)) return reply
-  const steps = objectsOf(plan.steps).map(withoutNulls)
-  const interpretation = asObject(plan.interpretation)
+  // A step without its effect counts as a read, which the user is not asked about, so a null stays and is refused.
+  const steps = objectsOf(plan.steps).map(
+    (step): JsonObject => ({
+      ...withoutNulls(step),
+      ...(step.effect === null && { effect: null }),
+    }),
+  )
+  const interpretation =
+    asObject(plan.interpretation) && asObject(withEmpties(plan.interpretation, EMPTY_INTERPRETATION))
   return {
     ...withoutNulls(plan),
     ...(interpretation && { interpretation: withDestinationId(interpretation) }),

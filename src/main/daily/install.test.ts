@@ -111,7 +111,7 @@ it('keeps what one account was told or set from the next one', async () => {
   expect(JSON.stringify([await jarn.getOperations(), await jarn.listTimers()])).not.toMatch(/raise|clinic/)
 
   await signIn('ada')
-  expect(await outcomes()).toEqual([reminderTo('call the clinic')])
+  expect(await outcomes()).toEqual(['call the clinic', 'ask for a raise'].map(reminderTo))
 })
 
 it('fires no timer once quitting has begun', async () => {

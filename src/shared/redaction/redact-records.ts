@@ -112,7 +112,7 @@ export function scrubVerdictState(value: unknown, shadow = false, key = '', dept
 
 function scrubField(value: unknown, kind: FieldKind, shadow: boolean, depth: number): unknown {
   if (depth > STATE_MAX_DEPTH) throw new Error('state-depth')
-  if (kind.secret) return REDACTED
+  if (kind.secret && typeof value !== 'boolean') return REDACTED
   if (value === null || value === undefined) return null
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') {
@@ -186,7 +186,8 @@ function redactRecord(
     if (value === undefined || DROPPED.has(key)) continue
     if (IMAGE_FIELD.test(key) && typeof value !== 'number' && typeof value !== 'boolean') continue
     let clean: unknown
-    if (isSecretName(key) || (secure && (key === 'value' || key === 'text'))) clean = REDACTED
+    if ((isSecretName(key) && typeof value !== 'boolean') || (secure && (key === 'value' || key === 'text')))
+      clean = REDACTED
     else if (typing && key === 'text') clean = redactTypedText(value, depth + 1)
     // In a model's tool call, the typed text is one level below the tool's name.
     else if (typing && key === 'input' && isPlainObject(value)) clean = redactRecord(value, depth + 1, true)

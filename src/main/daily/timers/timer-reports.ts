@@ -25,15 +25,23 @@ export function createTimerReports({ publish, notify, system }: TimerReportsDeps
       })
     },
 
-    onFire(timer: TimerEntry, reason: FireReason): void {
+    onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): void {
       console.log(`[jarn-timers] ${timer.id} fired (${reason})`)
-      const line = timerFireLine(timer, timer.firedAt ?? Date.now(), reason, system)
+      const lineOf = (entry: TimerEntry) => timerFireLine(entry, entry.firedAt ?? Date.now(), reason, system)
+      const [line, whole] = [lineOf(shown), lineOf(timer)]
       const operation = operationOf(timer)
-      // Filed as delivered, because the notice below tells the user.
-      publish({ ...operation, status: 'completed', result: line, spoken: line, delivered: true })
+      // Filed as delivered when the notice below tells the user everything. Another account's user finds it listed later.
+      const isTold = line === whole
+      publish({
+        ...operation,
+        status: 'completed',
+        result: whole,
+        spoken: whole,
+        ...(isTold ? { delivered: true } : { voice: 'list' }),
+      })
       notify({
-        kind: timer.reminder ? 'reminder' : 'timer',
-        title: timer.reminder ? 'Reminder' : 'Timer',
+        kind: shown.reminder ? 'reminder' : 'timer',
+        title: shown.reminder ? 'Reminder' : 'Timer',
         body: line,
         sessionId: operation.id,
         urgency: 'high',

@@ -32,7 +32,8 @@ export type TimerChange = 'set' | 'restored' | 'canceled' | 'fired'
 
 interface TimerStoreOptions {
   storagePath: string
-  onFire(timer: TimerEntry, reason: FireReason): void
+  /** `shown` is what the signed-in user may see of the timer. */
+  onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): void
   onChange?(timer: TimerEntry, change: TimerChange): void
 }
 
@@ -167,7 +168,7 @@ export class TimerStore {
     this.#disarm(timer.id)
     this.#save()
     try {
-      this.#options.onFire(this.#view(timer), reason)
+      this.#options.onFire(this.#view(timer), reason, { ...timer })
     } catch (error) {
       console.warn('[jarn-timers] delivery failed:', messageOf(error))
     }

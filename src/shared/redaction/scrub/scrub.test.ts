@@ -57,6 +57,7 @@ test('keeps only the short values of a record', () => {
     run: () => 1,
     pixels: new Uint8Array(9),
     password: 'hunter2',
+    login: { user: 'ada', pass: 'hunter2' },
     'anna@mail.example.com': 1,
     items: Array.from({ length: MAX_ITEMS + 3 }, (_, i) => i),
   }
@@ -66,6 +67,7 @@ test('keeps only the short values of a record', () => {
     reason: 'crashed',
     pixels: '[binary-omitted]',
     password: '[redacted]',
+    login: { user: 'ada', pass: '[redacted]' },
     '[email-redacted]': 1,
     items: [...Array(MAX_ITEMS).keys(), '[+3-more]'],
   })

@@ -40,7 +40,7 @@ const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
 const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
 
 /** Jarn's own file at the end of a path. On Windows it is installed in the user's folder, and stacks need the names. */
-const ownFile = (path: string) => /[\\/]app\.asar[\\/].*$/.exec(path)?.[0] ?? ''
+const ownFile = (path: string) => /[\\/]app\.asar[\\/]\S*/.exec(path)?.[0] ?? ''
 
 /** Redacts text before it leaves this machine. Text longer than `cap` is replaced by its length, never truncated. */
 export function redactText(text: string, cap = CAP_MESSAGE): string {

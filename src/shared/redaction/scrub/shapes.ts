@@ -41,7 +41,7 @@ const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 export const SECRET_NAME =
   'pass(?:word|wd|phrase|code)|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
 
-const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|http|\d{1,3}`
+const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|http|[45]\d\d(?! \d)`
 
 const SECRET_VALUE = [
   // A quoted value reaches to its closing quote, or to the end of a line that lacks one.
@@ -50,24 +50,25 @@ const SECRET_VALUE = [
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
   // A cookie's value continues past semicolons.
   String.raw`(?<=cookie: ?)(?:[^\s"',;:&<>=]+:){0,3}[^\s"',;:&<>=]+=[^"'\n]+`,
-  // Words and status codes that only describe a secret's state are not masked, nor is the "token" step's time in a
-  // connect's log line.
-  String.raw`(?!\d{1,6} ready=\d|(?:${SECRET_STATE}|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
+  // Words and status codes that only describe a secret's state are not masked, nor are a count of tests that "pass" and
+  // the "token" step's time in a connect's log line.
+  String.raw`(?!\d{1,6} ready=\d|(?:${SECRET_STATE}|(?<=["']pass["']: ?)\d{1,3}|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]
-/** On a command line, a blank may separate an option from its value. */
-const OPTION_GAP = String.raw`(?<=(?<![\w-])--[\w-]{1,40})[ \t]{1,3}(?!-)`
+/** On a command line, a blank may separate an option from its value. In a sentence, the next word follows it. */
+const OPTION_GAP = String.raw`(?<=(?<![\w-])--[\w-]{1,40})[ \t]{1,3}(?!-|(?:option|flag|to|is|was|and|or|for|in|with)\b)`
 const SECRET_FIELD = new RegExp(
   String.raw`((?:${SECRET_NAME})(?:(?:\\*["'])?[ \t]{0,3}(?:=>|[:=])[ \t]{0,3}|${OPTION_GAP}))(?:${SECRET_VALUE.join('|')})`,
   'gi',
 )
 
-const SECRET_KEY = new RegExp(`(?:${SECRET_NAME}|authorization)$`, 'i')
+const SECRET_KEY = new RegExp(`(?:^pass|${SECRET_NAME}|authorization)$`, 'i')
 
 const LINK_PASSWORD = /(:\/\/[^\s:/@"'<>]*:)[^\s/"'<>]+(?=@)/g
 /** Grants access to whoever has the address. */
 const LINK_SIGNATURE = /([?&](?:sig|signature|x-amz-signature|x-goog-signature)=)[^\s"'&<>#]+/gi
-/** As in "curl -u ada:password". Two numbers are a user's and a group's id. */
-const LOGIN_OPTION = /((?<![\w-])(?:-u|--user)[ \t=]["']?(?!\d+:\d+(?!\S))[^\s:"']{1,64}:)[^\s"']+/g
+/** As in "curl -u ada:password". Two numbers are a user's and a group's id, and "//" continues an address. */
+const LOGIN_OPTION =
+  /((?<![\w-])(?:-[uU]|--(?:proxy-)?user)[ \t=](?:["']|(?!\d+:\d+(?!\S)))[^\s:"']{1,64}:)(?!\/\/)(?:(?<="[^\s:"']{1,64}:)[^"\n]+|(?<='[^\s:"']{1,64}:)[^'\n]+|[^\s"']+)/g
 
 export const LONG_HEX = /(?:(?<!\w)|(?<=\b0x))(?=\d*[a-f])(?=[a-f]*\d)[\da-f]{32,}(?!\w)/gi
 
@@ -95,7 +96,7 @@ export function entropicKey(run: string): boolean {
   return Boolean(seen[1] && seen[2] && seen[3]) && changes >= 0.35 * length
 }
 
-/** Whether a field of this name holds a secret. */
+/** Whether a text or a number in a field of this name is a secret. */
 export function isSecretName(name: string): boolean {
   return SECRET_KEY.test(name)
 }

@@ -10,7 +10,7 @@ for (const entry of [
   stepEntry('rome', 'look', {}, { target: 't1' }),
   artifactEntry('rome', 'The cheapest one to Rome leaves on Friday'),
   askEntry('oslo', 'flights to Oslo', 20),
-  askEntry('bern', 'flights to Bern', 30),
+  askEntry('bern', 'flights to Bern, moving to a new city', 30),
   stepEntry('bern', 'history_search', { out: 'Rome' }),
 ])
   addToIndex(index, entry)
@@ -21,6 +21,9 @@ const search = (query: string, given: Partial<SearchRequest> = {}) =>
 test.each<[string, Partial<SearchRequest>, string[]]>([
   ['flight', {}, ['bern', 'oslo', 'rome']],
   ['on Fridays', {}, ['rome']],
+  ['cities', {}, ['bern']],
+  ['news', {}, []],
+  ['movies', {}, []],
   ['flight Oslo', { limit: 2 }, ['oslo', 'bern']],
   ['flight', { window: { until: 20 }, excludeAskId: 'rome' }, ['oslo']],
   ['what did I ask', { window: { since: 20 } }, ['bern', 'oslo']],

@@ -28,8 +28,11 @@ export interface SearchRequest {
   excludeAskId?: string
 }
 
-/** Without the ending, "invoices" finds "invoice" and "cities" finds "city". */
-const withoutPlural = (word: string): string => word.replace(/(?<=^[a-z]{3,})(?:ies|(?<!s)s)$/, '')
+/** "invoices" also finds "invoice", and "cities" finds "city". Only whole words, or "movies" would find "moving". */
+function patternOf(word: string): string {
+  const singular = /^(?!news$)([a-z]{3,}(?<!s))s$/.exec(word)?.[1]
+  return singular ? String.raw`(?:${word}|${singular.replace(/ie$/, '(?:y|ie)')}\b)` : word
+}
 
 /** One pattern for each query word. A word also matches as the start of a longer one: "invoice", "invoices". */
 function patternsOf(query: string): RegExp[] {
@@ -37,8 +40,7 @@ function patternsOf(query: string): RegExp[] {
   return [...words]
     .filter((word) => word.length >= 2 && !STOP_WORDS.has(word))
     .slice(0, QUERY_WORDS_MAX)
-    .map(withoutPlural)
-    .map((word) => new RegExp(/^[a-z\d]/.test(word) ? String.raw`\b${word}` : word, 'i'))
+    .map((word) => new RegExp(/^[a-z\d]/.test(word) ? String.raw`\b${patternOf(word)}` : word, 'i'))
 }
 
 const artifactOf = ({ id, kind, title, text = '' }: EntryOf<'artifact'>, max: number): LoggedArtifact => ({

@@ -16,6 +16,7 @@ test.each([
   ['Delete the three newest mails. Do not empty the bin.', '', 'Okay to delete the three newest mails?'],
   ['Select the note Milk and press Delete', 'Removing the note Milk', 'Okay to remove the note Milk?'],
   ['', 'Tidying the notes', undefined],
+  ["Press cmd+w and choose Don't Save", 'Closing Photoshop', undefined],
 ])('asks about the deletion %j, said as %j', (text, say, question) => {
   expect(runQuestion(loopStep('computer', { effect: 'delete', text, say }))).toBe(question)
 })

@@ -17,7 +17,6 @@ const REMOVING: readonly (readonly string[])[] = [
   ['empty', 'emptying'],
   ['erase', 'erasing'],
   ['discard', 'discarding'],
-  ['close', 'closing'],
   ['cancel', 'cancelling', 'canceling'],
 ]
 

@@ -1,20 +1,34 @@
 import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
 import { REQUEST_PASTS } from '../../../../shared/loop/wording/past-tense.ts'
+import { answerCopies } from '../planner/stream/streamed-answer.ts'
 import { hasActed } from '../turn/steps/ran.ts'
 import { hasOnlyAnswers, isAnswer } from './plan-shape.ts'
 
 const DONE = [...REQUEST_PASTS].join('|')
 /** "Done.", "Added eggs to your list.", "I've just moved both files." */
 const CLAIM = new RegExp(
-  String.raw`^(?:(?:okay|ok|sure|yes)[,.!]? )?(?:done|all (?:done|set)|${DONE})\b|^[^.!?\n]*\bI(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${DONE})\b(?! (?:no|nothing)\b)`,
+  String.raw`^(?:(?:okay|ok|sure|yes)[,.!]? )?(?:done|all (?:done|set)|${DONE})\b|^[^.!?\n]*\bI(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${DONE})\b(?! (?:no|nothing|into|out of)\b)`,
   'i',
 )
+/** "Your reminder has been set for nine.", "Reminder set for nine.", "The note is saved." */
+const PASSIVE_CLAIM = new RegExp(
+  String.raw`^(?:[^\s.!?,;:]+ ){1,6}?(?:(?:is|are|was|were|has been|have been)(?: now| just)? (?:${DONE})\b|(?:${DONE})(?=[.!]|$| (?:to|for|from|in|on|at|as)\b))`,
+  'i',
+)
+/** As in "No reminder was set", "The note can be saved" and "Which file was moved?" */
+const NOT_SAID_AS_DONE =
+  /^[^.!?\n]*(?:\?|n['’]t\b|\b(?:no|not|none|nothing|never|neither|cannot|can|could|should|would|will|may|might|must|if|when|until|once|before|after|what|which|how|that|to be)\b)/i
 
 /** Whether an answer begins by saying that something was done for the user. */
-export const claimsWork = (text = ''): boolean => CLAIM.test(text.trim())
+export function claimsWork(given = ''): boolean {
+  const text = given.trim()
+  return CLAIM.test(text) || (PASSIVE_CLAIM.test(text) && !NOT_SAID_AS_DONE.test(text))
+}
 
-const claims = (step: LoopStep): boolean => isAnswer(step) && claimsWork(step.text)
+/** An answer can copy to the clipboard by itself. */
+const claims = (step: LoopStep): boolean =>
+  isAnswer(step) && claimsWork(step.text) && !answerCopies(step.input)
 
 /** Refuses an answer which says that the ask was done, when no step of the ask has done anything. */
 export function claimWithoutWork(plan: LoopPlan, results: readonly StepResult[]): string | undefined {

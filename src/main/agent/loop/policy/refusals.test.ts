@@ -49,6 +49,8 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
   ],
   ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
   ['a better answer after a failed one', [failed(answer, 'not_an_answer')], [answer], undefined],
+  ['a repeat with the effect that was too low', [failed(click(), 'held')], [click()], 'same_effect'],
+  ['a repeat with its true effect', [failed(click(), 'held')], [{ ...click(), effect: 'send' }], undefined],
   [
     'an answer after the user declined the change of a service',
     [failed(loopStep('service', { effect: 'change' }), 'service_declined')],
@@ -83,6 +85,12 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
       undefined,
     ],
   ),
+  [
+    'giving up after a sign-in that worked',
+    [failed(click())],
+    [{ ...answer, text: 'Signed in to the shop. There is no invoice.' }],
+    'untried_routes',
+  ],
   ['a short answer from the screen', [verified(screen)], [shortAnswer], 'untried_routes'],
   ['a short answer from the whole page', [verified(page)], [shortAnswer], undefined],
 ])('judges %s', (_, tries, steps, code) => {

@@ -3,6 +3,7 @@
 import { LOOP_LIMITS } from '../../../../shared/loop/limits.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { WANTS_TRUE_EFFECT } from '../turn/steps/approval.ts'
 import { verifiedOutcomeAfterFailure } from './evidence.ts'
 import { answersShort, asksUser, isAnswer, isGiveUp } from './plan-shape.ts'
 import { attemptKey, type Route, type RouteSet, routeOf } from './routes.ts'
@@ -36,6 +37,10 @@ function routesSkippedByGivingUp(plan: LoopPlan, tries: readonly RouteTry[], rou
     : []
 }
 
+/** Whether the same attempt came back to be planned with its true effect, and the step has not changed it. */
+const wasSentBack = (tried: RouteTry, step: LoopStep): boolean =>
+  WANTS_TRUE_EFFECT.includes(tried.error) && tried.effect === step.effect && tried.key === attemptKey(step)
+
 /** Refuses a plan that repeats a failure, stays on a spent route, or gives up while routes are untried. */
 export function routeRefusal(
   plan: LoopPlan,
@@ -44,6 +49,9 @@ export function routeRefusal(
   { final }: TurnOptions = {},
 ): string | undefined {
   if (final) return undefined
+  const sentBack = plan.steps.find((step) => tries.some((tried) => wasSentBack(tried, step)))
+  if (sentBack)
+    return `same_effect:${sentBack.id}: this did nothing as a "${sentBack.effect}", because its effect is a greater one. Plan it with the effect that it really has`
   const untried = untriedRoutes(routes, tries, plan).join(', ') || 'none left'
   for (const [index, step] of plan.steps.entries()) {
     const route = routeOf(step)

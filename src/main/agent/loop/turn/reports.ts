@@ -1,9 +1,10 @@
 import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepState } from '../../../../shared/loop/steps.ts'
-import { pastOfProgress } from '../../../../shared/loop/wording/past-tense.ts'
+import { pastOfProgress, pastOfRequest } from '../../../../shared/loop/wording/past-tense.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { Ask } from './ask.ts'
 import { withNames } from './speech/say.ts'
+import type { Report } from './state.ts'
 
 /** A verified step of these tools has only handed its work over. */
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
@@ -15,24 +16,25 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
-    const past = HANDING_OVER.includes(tool) ? undefined : pastOfProgress(line)
-    state.reports.set(id, { text: past ?? line, opens })
+    const handsOver = HANDING_OVER.includes(tool)
+    const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
+    state.reports.set(id, { text: past ?? line, opens, handsOver })
   }
 }
 
+const textsOf = (reports: readonly Report[]): string[] => [
+  ...new Set(reports.map(({ text }) => text).filter(Boolean)),
+]
+
 function reportsIn({ all, reports }: Ask['state'], wanted: StepState) {
   const done = all.flatMap(({ id, state }) => (state === wanted && reports.get(id)) || [])
-  const textsOf = (some: typeof done) => [...new Set(some.map(({ text }) => text).filter(Boolean))]
-  return {
-    changes: textsOf(done.filter(({ opens }) => !opens)),
-    opens: textsOf(done.filter(({ opens }) => opens)),
-  }
+  return { changes: done.filter(({ opens }) => !opens), opens: done.filter(({ opens }) => opens) }
 }
 
 /** What the verified steps did. Something that was opened is reported only when nothing was changed. */
 export function reportsOf(state: Ask['state']): string[] {
   const { changes, opens } = reportsIn(state, 'verified')
-  return changes.length > 0 ? changes : opens
+  return textsOf(changes.length > 0 ? changes : opens)
 }
 
 function listed(changes: readonly string[]): string {
@@ -41,19 +43,32 @@ function listed(changes: readonly string[]): string {
   return [...named, ...(others > 0 ? [`And ${countOf(others, 'other change')}`] : [])].join('. ')
 }
 
+/** The changes that were seen, and those that were not. A change that was repeated until it was seen counts as seen. */
+function changesOf(state: Ask['state'], isWanted = (_report: Report) => true) {
+  const [done, unseen] = (['verified', 'unverified'] as const).map((wanted) =>
+    textsOf(reportsIn(state, wanted).changes.filter(isWanted)),
+  ) as [string[], string[]]
+  return { done, unseen: unseen.filter((text) => !done.includes(text)) }
+}
+
 /** The closing line of an ask that did not finish. It names the changes that were made, so that nobody repeats them. */
 export function unfinishedLine(line: string, state: Ask['state']): string {
-  const [done, unseen] = [reportsIn(state, 'verified').changes, reportsIn(state, 'unverified').changes]
-  return [
-    line,
-    ...(done.length > 0 ? [`Done so far: ${listed(done)}.`] : []),
-    ...(unseen.length > 0 ? [`Done, but not checked: ${listed(unseen)}.`] : []),
-  ].join(' ')
+  const { done, unseen } = changesOf(state, ({ handsOver }) => !handsOver)
+  const started = changesOf(state, ({ handsOver = false }) => handsOver)
+  const parts: [string, string[]][] = [
+    ['Done so far', done],
+    ['Done, but not checked', unseen],
+    ['Started', [...started.done, ...started.unseen]],
+  ]
+  const lines = parts.flatMap(([label, changes]) =>
+    changes.length > 0 ? [`${label}: ${listed(changes)}.`] : [],
+  )
+  return [line, ...lines].join(' ')
 }
 
 /** What an ask did some of whose changes could not be seen; empty when every change was seen. */
 export function uncheckedLine(state: Ask['state']): string {
-  const [done, unseen] = [reportsIn(state, 'verified').changes, reportsIn(state, 'unverified').changes]
+  const { done, unseen } = changesOf(state)
   if (unseen.length === 0) return ''
   if (done.length > 0) return `${listed(done)}. I couldn't check the rest: ${listed(unseen)}.`
   return unseen.length > 1

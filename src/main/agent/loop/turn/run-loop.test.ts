@@ -78,12 +78,32 @@ describe('planner turns', () => {
     expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
   })
 
-  it('refuses an answer that claims work which no step has done', async () => {
+  it.each(['I added eggs to your list.', 'Eggs added to your list.', 'Your reminder has been set for nine.'])(
+    'refuses "%s" when no step has done it',
+    async (text) => {
+      const interpretation = emptyInterpretation('do', 'result')
+      const claims = answerPlan(text, { interpretation })
+      const ask = startScriptedAsk([claims, plan([act('adds')], goOn), claims])
+      expect((await ask.finish()).states).toEqual({ adds: 'verified', reply: 'verified' })
+      expect(ask.logged('plan_refused').map(({ reason }) => reason.split(':')[0])).toEqual(['nothing_done'])
+    },
+  )
+
+  it.each([
+    ['I copied the address.', { copy_text: 'a@b.test' }],
+    ['No reminder was set, because the app is closed.', {}],
+    ['I ran into a problem with the app.', {}],
+  ])('accepts "%s" at once', async (text, input) => {
     const interpretation = emptyInterpretation('do', 'result')
-    const claims = answerPlan('I added eggs to your list.', { interpretation })
-    const ask = startScriptedAsk([claims, plan([act('adds')], goOn), claims])
-    expect((await ask.finish()).states).toEqual({ adds: 'verified', reply: 'verified' })
-    expect(ask.logged('plan_refused').map(({ reason }) => reason.split(':')[0])).toEqual(['nothing_done'])
+    const ask = startScriptedAsk([plan([step('reply', 'answer', { text, input })], { interpretation })])
+    expect((await ask.finish()).turns).toBe(1)
+  })
+
+  it('gives the planner what was read in an app that it opened for a question', async () => {
+    const interpretation = emptyInterpretation('answer', 'answer')
+    const reads = plan([step('opens', 'open'), step('read', 'look')], { interpretation })
+    const ask = startScriptedAsk([reads, answerPlan('It says {{out:read}}.', { interpretation })])
+    expect((await ask.finish()).lines).toContain('answer: It says read output.')
   })
 
   it('accepts an honest account of a partial success at once', async () => {
@@ -105,6 +125,21 @@ describe('planner turns', () => {
     const claim = step('claim', 'answer', { text: 'Added eggs to your list.' })
     const outcome = await startScriptedAsk([plan([adds, claim]), plan([])]).finish()
     expect(outcome.states).toEqual({ adds: 'failed:hands_failed', claim: 'skipped:dependency' })
+  })
+
+  it.each([
+    ['the planner has nothing to add', [plan([])], {}],
+    ['no turn is left', [], { budget: { maxTurns: 1 } }],
+  ])('ends as done when a change could not be seen and %s', async (_name, then, options) => {
+    const interpretation = emptyInterpretation('do', 'answer')
+    const adds = act('adds', { say: 'Adding eggs', input: { receipt: { data: { unread: true } } } })
+    const claim = step('claim', 'answer', { text: 'Added eggs.' })
+    const turns = [
+      plan([adds, claim], { interpretation }),
+      ...then.map((next) => ({ ...next, interpretation })),
+    ]
+    const { status, lines } = await startScriptedAsk(turns, options).finish()
+    expect([status, ...lines]).toEqual(['done', "fail: Added eggs, though I couldn't check it."])
   })
 
   it('plans again after a "done" plan whose step failed, and refuses to repeat the attempt', async () => {
@@ -182,6 +217,32 @@ describe('an ask that stops half-way', () => {
     const { text, shown = text } = (await ask.finish()).spoken.at(-1)!
     expect(shown).toBe(`${line} Done so far: Added eggs to the list. Done, but not checked: Sent it to Mara.`)
   })
+})
+
+it.each([
+  [
+    'an instruction in place of a progress line',
+    [act('a', { say: 'Add eggs' })],
+    ' Done so far: Added eggs.',
+  ],
+  [
+    'work that may still be going on',
+    [step('a', 'session', { effect: 'change', say: 'Running the tests' })],
+    ' Started: Running the tests.',
+  ],
+  [
+    'a change that was repeated until it was seen',
+    [
+      act('a', { say: 'Adding eggs', input: { receipt: { data: { unread: true } } } }),
+      act('b', { say: 'Adding eggs' }),
+    ],
+    ' Done so far: Added eggs.',
+  ],
+])('reports %s when the ask stops half-way', async (_name, steps, report) => {
+  const { text, shown = text } = (
+    await startScriptedAsk([plan(steps, goOn), failing('rate')]).finish()
+  ).spoken.at(-1)!
+  expect(shown).toBe(LINES.rate + report)
 })
 
 describe('a streamed first step', () => {

@@ -32,7 +32,9 @@ async function conduct(ask: Ask): Promise<Ending> {
       ask.state.all.filter(({ state }) => state === 'unverified').slice(-REREAD_STEPS_MAX),
     )
     const hasAnswered = ask.state.all.some((result) => result.tool === 'answer' && didRun(result))
-    if (ask.state.interp?.speak === 'result' && !hasAnswered) ask.speech.say('fail', uncheckedLine(ask.state))
+    const speak = ask.state.interp?.speak
+    if ((speak === 'result' || speak === 'answer') && !hasAnswered)
+      ask.speech.say('fail', uncheckedLine(ask.state))
   }
   return ending
 }

@@ -13,6 +13,14 @@ export interface CheckedStep {
   startedAt: number
 }
 
+/** How a step that changes or opens something is reported. */
+export interface Report {
+  text: string
+  opens: boolean
+  /** The step only starts work, which may still be going on when the ask ends. */
+  handsOver?: boolean
+}
+
 /** What one ask has done so far. */
 export class AskState {
   /** The results of the finished turns, each turn's in plan order. */
@@ -33,7 +41,7 @@ export class AskState {
   /** Whom the current plan sends to. */
   recipient?: string
   /** What a step that changes or opens something will have done once it is verified, by step id. */
-  readonly reports = new Map<string, { text: string; opens: boolean }>()
+  readonly reports = new Map<string, Report>()
   lastFront?: TurnFront
   /** What the ask is doing now, for the working lines. */
   latestIntent?: string

@@ -3,7 +3,7 @@ import { type WirePlan, type WireStep, wirePlan } from '../../../../../shared/lo
 import { reuseOpenTarget } from '../../../fast-lane/targets/addresses.ts'
 import { asksForUtc, localizeUtcTimes } from '../../../tools/answer/local-times.ts'
 import type { StreamHooks } from '../../planner/records.ts'
-import { streamedAnswer } from '../../planner/stream/streamed-answer.ts'
+import { type StreamedAnswer, streamedAnswer } from '../../planner/stream/streamed-answer.ts'
 import { earlyStepOk, sameStreamedWireStep } from '../../planner/stream/wire-steps.ts'
 import { claimsWork } from '../../policy/claimed-work.ts'
 import { fallsShort } from '../../policy/plan-shape.ts'
@@ -12,7 +12,7 @@ import type { Ask } from '../ask.ts'
 import type { StartAhead } from '../deps.ts'
 import { EARLY_ACK_FIRST_MS } from '../speech/early-ack.ts'
 import { startStep } from '../steps/batch.ts'
-import { hasActed, type PreStarted, type Ran } from '../steps/ran.ts'
+import type { PreStarted, Ran } from '../steps/ran.ts'
 import { readPlan } from './read-plan.ts'
 
 /** Uses a plan while it is still streaming: starts a first step that only reads, and speaks an answer's opening. */
@@ -71,9 +71,9 @@ export function createStreamedStart(ask: Ask, turn: number) {
     return { id: step.id, ran: move.ran.then((ran) => renamed(ran, step.id)) }
   }
 
-  /** Whether the policy may refuse the answer as giving up, or as a claim of work that was not done. */
-  const mayBeRefused = (answer: string): boolean =>
-    openFailures(state.tries).length > 0 || fallsShort(answer) || (claimsWork(answer) && !hasActed(state.all))
+  /** Whether the answer may be refused as giving up, or claims work that the plan's own steps have yet to do. */
+  const mayBeRefused = ({ text, mode }: StreamedAnswer): boolean =>
+    openFailures(state.tries).length > 0 || fallsShort(text) || (mode === 'do' && claimsWork(text))
 
   const hooks: StreamHooks = {
     onFirstStep(step) {
@@ -86,7 +86,7 @@ export function createStreamedStart(ask: Ask, turn: number) {
       if (!answer) return
       isAnswering = true
       speech.earlyAck.suppress()
-      if (mayBeRefused(answer.text)) return
+      if (mayBeRefused(answer)) return
       // As the answer tool will show it.
       const shown = asksForUtc(ask.input.said) ? answer.text : localizeUtcTimes(answer.text, ask.situation)
       speech.earlyAnswer.fromPlan(turn, { ...answer, text: shown })

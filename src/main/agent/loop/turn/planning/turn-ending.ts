@@ -2,6 +2,8 @@ import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { LINES } from '../../../../../shared/loop/wording/lines.ts'
 import { uncheckedCommand } from '../../plan/shape-steps.ts'
+import { claimsWork } from '../../policy/claimed-work.ts'
+import { isAnswer, wantsWords } from '../../policy/plan-shape.ts'
 import { onlyGathers } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import { budgetEnd, type Ending } from '../ending.ts'
@@ -47,6 +49,13 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
   return question ? endWithQuestion(ask, question, data?.choices ?? [], 'tool_ask') : undefined
 }
 
+/** A skipped answer that only reports a change leaves nothing undone. */
+function didWork(steps: readonly { id: string; text?: string }[], results: readonly StepResult[]): boolean {
+  const onlyReports = ({ id, tool, state }: StepResult) =>
+    tool === 'answer' && state === 'skipped' && claimsWork(steps.find((step) => step.id === id)?.text)
+  return results.every((result) => didRun(result) || onlyReports(result))
+}
+
 /** Decides how the ask ends after a plan has run. Resolves to nothing when the planner gets another turn. */
 export async function endingAfter(
   ask: Ask,
@@ -56,7 +65,8 @@ export async function endingAfter(
 ): Promise<Ending | undefined> {
   const { state, stops, budget } = ask
   const allRan = results.every(didRun)
-  const isFinished = plan.next === 'done' && allRan && !plan.ask
+  const allDone = didWork(plan.steps, results)
+  const isFinished = plan.next === 'done' && allDone && !plan.ask
   if (stops.soft.aborted) {
     if (stops.hard.aborted || !isFinished) return { status: 'stopped' }
     return results.some(({ tool }) => isActingTool(tool)) ? budgetEnd(ask) : { status: 'done' }
@@ -64,15 +74,18 @@ export async function endingAfter(
   const forced = userEnding(ask, plan, results)
   if (forced) return forced
   // The planner wrote its question or its "done" before it knew that a step would fail.
-  if (!allRan) return budget.isLastTurn(turn) ? giveUp(ask, 'steps_failed') : undefined
+  if (!allRan && !budget.isLastTurn(turn)) return undefined
+  if (!allDone) return giveUp(ask, 'steps_failed')
   if (plan.ask) return endWithQuestion(ask, plan.ask.question, plan.ask.options, 'plan_ask')
   if (!isFinished) return undefined
 
-  const lastResults = state.turns.findLast((entry) => entry.results.length > 0)?.results ?? []
-  if (!lastResults.every(didRun)) return giveUp(ask, 'steps_failed')
+  const last = state.turns.findLast((entry) => entry.results.length > 0)
+  if (last && !didWork(last.plan.steps, last.results)) return giveUp(ask, 'steps_failed')
   const onlyGathered = plan.steps.length > 0 && plan.steps.every(onlyGathers)
+  const lacksAnswer = wantsWords(plan) && !plan.steps.some(isAnswer) && plan.steps.slice(-1).some(onlyGathers)
   const hasUnreadOutput =
     onlyGathered ||
+    lacksAnswer ||
     uncheckedCommand(plan.steps) ||
     results.slice(plan.steps.length).some(({ tool }) => tool !== 'open')
   if (hasUnreadOutput && !budget.isLastTurn(turn)) return undefined

@@ -1,5 +1,6 @@
 import type { SpokenKind, SpokenLine } from '../../../../../shared/loop/outcome.ts'
 import type { Situation } from '../../../../../shared/loop/situation.ts'
+import { pastOfProgress } from '../../../../../shared/loop/wording/past-tense.ts'
 import { restates } from '../../../../../shared/loop/wording/restates.ts'
 import { speakable } from '../../../../../shared/loop/wording/speakable.ts'
 import { spokenFullAnswer } from '../../../../../shared/speech/full-answer.ts'
@@ -27,6 +28,8 @@ export const withNames = (situation: Situation, text: string): string =>
   speakable(text, (id) => idName(situation, id))
 
 const isNarration = (kind: SpokenKind) => kind === 'ack' || kind === 'step'
+/** "Added eggs" restates "Adding eggs". */
+const inPast = (line: string) => pastOfProgress(line) ?? line
 
 export function createSay({ situation, deps, state, stops, log }: SpeechContext, onSpoken: () => void): Say {
   return (kind, given, step, budget = kind) => {
@@ -40,7 +43,7 @@ export function createSay({ situation, deps, state, stops, log }: SpeechContext,
       budget === 'answer' ? withNames(situation, spokenFullAnswer(given)) : spokenBudget(shown, budget)
     if (
       isNarration(kind) &&
-      state.spoken.some((line) => isNarration(line.kind) && restates(text, line.text))
+      state.spoken.some((line) => isNarration(line.kind) && restates(inPast(text), inPast(line.text)))
     ) {
       return false
     }

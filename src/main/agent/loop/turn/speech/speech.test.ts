@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
+import { emptyInterpretation, type WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import { answerTool } from '../../../tools/answer/answer-tool.ts'
 import type { Planner } from '../../planner/records.ts'
@@ -54,6 +54,11 @@ it.each([
   ['nothing of a read that is over', { ...act('a', 20, 'Reading the list'), effect: 'read' }, undefined],
 ])('reports %s when the step ends', async (_name, given, line) => {
   expect((await startScriptedAsk([plan([given])]).finish()).lines[0]).toBe(line)
+})
+
+it('does not report a change that the acknowledgement has named', async () => {
+  const adds = plan([act('a', 1000, 'Adding eggs to the list')], { ack: 'Adding eggs to your list' })
+  expect((await startScriptedAsk([adds]).finish()).lines).toEqual(['ack: Adding eggs to your list'])
 })
 
 it("holds the plan's acknowledgement while a card is open, and drops the early one", async () => {
@@ -141,16 +146,41 @@ it('speaks a streamed UTC time as it is shown, so only once', async () => {
   expect(lines).toEqual(['step: It starts at 10:00 AM UTC.', 'answer: It is short.'])
 })
 
+const streaming =
+  (reply: WirePlan): Planner =>
+  (request, signal) => {
+    request.onText?.(JSON.stringify(reply))
+    return after(10, reply)(request, signal)
+  }
+
 it.each([
   "I couldn't find the invoice. It may have another name.",
   'I added eggs to your list. Anything else?',
 ])('speaks nothing of %j before the plan is accepted', async (text) => {
   const interpretation = emptyInterpretation('do', 'answer')
-  const refused = answerPlan(text, { interpretation })
-  const streams: Planner = (request, signal) => {
-    request.onText?.(JSON.stringify(refused))
-    return after(10, refused)(request, signal)
-  }
-  const ask = startScriptedAsk([streams, answerPlan('Which list?', { interpretation })])
+  const refused = streaming(answerPlan(text, { interpretation }))
+  const ask = startScriptedAsk([refused, answerPlan('Which list?', { interpretation })])
   expect((await ask.finish()).lines).toEqual(['answer: Which list?'])
+})
+
+it('speaks no claim of a change that the same plan has yet to make', async () => {
+  const interpretation = emptyInterpretation('do', 'answer')
+  const fails = step('adds', 'computer', {
+    effect: 'change',
+    input: { receipt: { ok: false, error: 'hands_failed' } },
+  })
+  const claims = plan([step('claim', 'answer', { text: 'I added eggs. Anything else?' }), fails], {
+    interpretation,
+  })
+  const ask = startScriptedAsk([plan([act('opens', 5)], { next: 'continue' }), streaming(claims), plan([])])
+  expect((await ask.finish()).lines.join()).not.toContain('I added eggs')
+})
+
+it('speaks the opening of an answer to a question early, also when it tells what happened', async () => {
+  const interpretation = emptyInterpretation('answer', 'answer')
+  const reply = answerPlan('The meeting was moved to Friday. Mara asked for it.', { interpretation })
+  expect((await startScriptedAsk([streaming(reply)]).finish()).lines).toEqual([
+    'step: The meeting was moved to Friday.',
+    'answer: Mara asked for it.',
+  ])
 })
