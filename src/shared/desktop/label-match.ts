@@ -2,9 +2,12 @@ import { oneLine } from '../util/one-line.ts'
 
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
 const ENDING = /(?<=.)(?:\.\.\.|:)$/
-/** What gives the rest of a label the opposite meaning, as in "Unsubscribe", "Message not sent" and "Nicht speichern". */
+/**
+ * What gives the rest of a label the opposite meaning, as in "Unsubscribe", "Message not sent" and "Nicht speichern".
+ * "Invoice No 2024" only has a number. The last character is the first of the rest.
+ */
 const REVERSES =
-  /(?:(?<![\p{L}'])(?:don't|do not|can't|cannot|failed to|unable to|never|not|no|without|cancel|delete|remove|undo|discard|disable|turn off|stop|leave|hide|nicht|ne pas)(?: (?:the|this|your|my|all|from))* |(?<!\p{L})(?:un|dis|de|re)-?)$/u
+  /(?:(?<![\p{L}'])(?:\p{L}+n't|do not|cannot|failed to|unable to|never|not|no(?! \d)|without|cancel|delete|remove|undo|discard|disable|turn off|stop|leave|hide|nicht|ne pas)(?: (?:the|this|your|my|all|from))* |(?<!\p{L})(?:un|dis|de|re|in)-?).$/u
 /** "Following" and "Connected" show a state, and a press would end it. */
 const SHOWS_STATE = /^(?:ing|e?d)(?!\p{L})/u
 const SHORT_WORD = /^\p{Script=Latin}{1,4}$/u
@@ -29,8 +32,8 @@ export function labelMatch(label: string, wanted: string): number {
   if (whole === part) return LABEL_EQUAL
   if (whole.startsWith(part) && !/^[\p{L}\p{N}]/u.test(whole.slice(part.length))) return 2
   const at = whole.indexOf(part)
-  if (REVERSES.test(whole.slice(0, at)) || SHOWS_STATE.test(whole.slice(at + part.length))) return 0
+  if (REVERSES.test(whole.slice(0, at + 1)) || SHOWS_STATE.test(whole.slice(at + part.length))) return 0
+  if (!SHORT_WORD.test(part)) return 1
   // "Bookmarks" contains "OK", and "PayPal" begins with "Pay".
-  const isWord = new RegExp(`(?<!\\p{Script=Latin})${part}s?(?!\\p{Script=Latin})`, 'u')
-  return Number(!SHORT_WORD.test(part) || isWord.test(whole))
+  return Number(new RegExp(`(?<!\\p{Script=Latin})${part}s?(?!\\p{Script=Latin})`, 'u').test(whole))
 }

@@ -92,6 +92,23 @@ it.each([
   ['What is my password?', 'What is my password?'],
   ['Remember my PIN, it’s 4821', 'Remember my PIN, it’s [redacted]'],
   ['My SSN is 123 45 6789', 'My SSN is [redacted]'],
+  ['My password is hunter2. Open Mail', 'My password is [redacted]. Open Mail'],
+  ['My password is missing-piece', 'My password is [redacted]'],
+  ['I changed the wifi password to sunshine', 'I changed the wifi password to [redacted]'],
+  ['Save password sunshine for the shop', 'Save password [redacted] for the shop'],
+  ['The password I use is sunshine', 'The password I use is [redacted]'],
+  ['Use tall blue house as my password', 'Use [redacted] as my password'],
+  ...[
+    'Use my birthday as the password',
+    'Use Bitwarden as my password manager',
+    'Type it in as my password',
+    'Set a passcode on my phone to lock it',
+    'Set the password to expire in 30 days',
+    'Where is my password? It’s gone',
+    'The verification code is sent to my phone',
+    'Pin 2024 goals to the top',
+    'Make the font as small as the PIN',
+  ].map((text) => [text, text]),
 ])('masks the secrets in %j', (text, masked) => {
   expect(maskToldSecrets(text)).toBe(masked)
 })

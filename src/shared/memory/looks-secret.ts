@@ -5,21 +5,29 @@ import { phrase } from '../util/phrase-pattern.ts'
 const SECRET = phrase`\b(?:pass(?:word|phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
   (?:seed|recovery) phrase|wi-?fi (?:code|key)|(?:security|verification|recovery|backup|2fa|one-time) code|
   ssn|social security number)`
-/** What follows "my password is" without being the password. "Not hunter2 but hunter3" holds two. */
-const NOT_A_VALUE = phrase`(?:in|on|at|under|inside|kept|stored|saved|written|managed|not(?! \S*\d)|the same|expired|changed|reset|
-  required|needed|missing|wrong|incorrect|invalid|too)\b|\[`
-const VALUE = /"[^"]+"|“[^”]+”|[^\s"“”]*[^\s"“”,;](?: (?!(?:then|for|to|on|in|and(?! \S*\d)) )[^\s"“”,;]+)*/
+/**
+ * What follows "my password is" without being the password. A whole word only, as "missing-piece" may be one. "Not
+ * hunter2 but hunter3" holds two.
+ */
+const NOT_A_VALUE = phrase`(?:(?:in|on|at|under|inside|kept|stored|saved|written|managed|not(?! \S*\d)|the same|expired|changed|
+  reset|required|needed|missing|wrong|incorrect|invalid|too|sent|gone|lost|somewhere|better|worse|important|being|
+  going to|(?:only )?valid (?:for|until|once)|easy to|longer than|weak|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
+/** Ends with the sentence, or before the words that usually go on with it. */
+const VALUE =
+  /"[^"]+"|“[^”]+”|[^\s"“”]*[^\s"“”,;.](?:(?<![!?]) (?!(?:then|for|to|on|in|and(?! \S*\d))\b)[^\s"“”]*[^\s"“”,;.])*/
 const WHOSE = phrase`(?:my|our|the|a) (?:\S+ ){0,3}?`
 
 // In each pattern the first group stays and the second is the secret.
 const STATED_SECRETS = [
-  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use) (?:[^.,]|\.(?=\w)){1,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: now)?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
+  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use|you need) ?(?:[^.,]|\.(?=\w)){0,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: now)?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
   phrase`(${SECRET}\b[^.?!\n]{0,60}?[,:;.?!] (?:it's|it is|(?:the )?(?:new|old|other) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
-  phrase`(\b(?:change|set|reset|update) ${WHOSE}${SECRET}(?: (?:for|on|of) [^.,]{1,40}?)? to )(?!(?:an?|the|something|one)\b)(${VALUE})`,
+  phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of) [^.,]{1,40}?)? to )(?!(?:an?|the|its|something|one|be|expire)\b)(${VALUE})`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
-  phrase`(\bwith (?:(?:the|my) )?password )(?!(?:manager|protect\w*|reset|and|then|or|on|for|in|from|to|at|please)\b|\[)(${VALUE})`,
-  phrase`(\bpin(?: code| number)?:? )(\d{4,8})\b`,
-  phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? (?:is|as) ${WHOSE}${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
+  phrase`(\b(?:with|remember|save) (?:(?:the|my) )?password )(?!(?:manager|protect\w*|reset|field|auth\w*|instead|again|only|and|then|or|on|for|in|from|to|at|please)\b|\[)(${VALUE})`,
+  // "Pin 2024 goals to the top" is no such number.
+  phrase`(\bpin(?: code| number)?:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
+  phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? is (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
+  phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
   /()((?<!\d)(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))/,
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
@@ -30,10 +38,16 @@ export const maskToldSecrets = (text: string): string =>
     REDACTED,
   )
 
-/** The passwords and card numbers that a sentence tells, without quotes. */
+/**
+ * The passwords and card numbers that a sentence tells, without quotes. The first word of each stands alone too, because
+ * the others may belong to the sentence: "with password hunter2 at the shop".
+ */
 export const toldSecrets = (text: string): string[] =>
   STATED_SECRETS.flatMap((pattern) =>
-    [...text.matchAll(pattern)].map(([, , secret = '']) => secret.replace(/^["“]|["”]$/g, '')),
+    [...text.matchAll(pattern)].flatMap(([, , stated = '']) => {
+      const secret = stated.replace(/^["“]|["”!?]+$/g, '')
+      return [secret, secret.split(' ', 1)[0]!]
+    }),
   )
 
 /**

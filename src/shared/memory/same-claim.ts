@@ -44,15 +44,19 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
   return (areNames || isSameClaim) && plainStatement(fresh.text) !== plainStatement(older.text)
 }
 
+const IS_NUMBER_RE = / (?:is|are) (?:now )?\d+$/
+
 /** Whether the texts say the same up to their last words: "My boss is Tom" and "My boss is now Anna". */
 export function differsInValue(one: string, other: string, valueRe = /\S/): boolean {
-  const [a, b] = [one, other].map((text) => FRAME_RE.exec(withFullForms(text)))
-  const [value = '', otherValue = ''] = [a?.[2], b?.[2]]
+  const texts = [one, other].map(withFullForms)
+  const [a, b] = texts.map((text) => FRAME_RE.exec(text))
+  const values = [a?.[2] ?? '', b?.[2] ?? '']
   // "My sister is 5" does not correct "My sister is Anna".
-  const areOfOneKind = /\d/.test(value) === /\d/.test(otherValue)
+  const areOfOneKind =
+    values.every((start) => /\d/.test(start)) || !texts.some((text) => IS_NUMBER_RE.test(text))
   return (
     a?.[1]?.toLowerCase() === b?.[1]?.toLowerCase() &&
-    [value, otherValue].every((start) => valueRe.test(start)) &&
+    values.every((start) => valueRe.test(start)) &&
     areOfOneKind
   )
 }

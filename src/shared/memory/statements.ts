@@ -25,9 +25,11 @@ export function forgetCandidates(
   const roots = new Set(terms.map(rootOf))
   const hits = current.map(
     ({ text }) =>
-      keywordsOf(text)
-        .map(rootOf)
-        .filter((root) => roots.has(root)).length,
+      new Set(
+        keywordsOf(text)
+          .map(rootOf)
+          .filter((root) => roots.has(root)),
+      ).size,
   )
   const best = hits.reduce((most, count) => Math.max(most, count), 0)
   const least = Math.max(1, partial ? Math.ceil(roots.size / 2) : roots.size)

@@ -15,6 +15,18 @@ export function choiceIndexOf(text: string, count: number): number {
   return index < count ? index : -1
 }
 
+/**
+ * Returns the choice that a reply names by its words or by its place. When the choices are numbers themselves, as for
+ * "How many tickets?", a number is no place.
+ */
+export function choiceNamed(reply: string, choices: readonly string[]): string | undefined {
+  const said = trimEndChars(reply.trim().toLowerCase(), '.!?')
+  const number = CARDINALS.includes(said) ? String(CARDINALS.indexOf(said) + 1) : said
+  const named = choices.find((choice) => [said, number].includes(choice.trim().toLowerCase()))
+  const isAmount = /^\d+$/.test(number) && choices.some((choice) => /^\d+$/.test(choice.trim()))
+  return named ?? (isAmount ? undefined : choices[choiceIndexOf(reply, choices.length)])
+}
+
 export function choiceLabelOf(label: string): string {
   return label.replace(/^\s*(?:\(?\d{1,2}[.):]|[-*•–])\s+/, '').trim()
 }

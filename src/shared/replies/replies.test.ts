@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choiceIndexOf, shortChoiceLabel } from './choices.ts'
+import { choiceIndexOf, choiceNamed, shortChoiceLabel } from './choices.ts'
 import { safeFileName } from './file-name.ts'
 import { isInterruptWord } from './short-lines.ts'
 import { matchIn, phraseTable, SMALL_TALK_PHRASES } from './small-talk.ts'
@@ -15,6 +15,17 @@ test.each([
   ['', -1],
 ])('among three choices, %j names index %i', (reply, index) => {
   expect(choiceIndexOf(reply, 3)).toBe(index)
+})
+
+test.each([
+  ['3', ['2', '3', '4'], '3'],
+  ['Three.', ['2', '3', '4'], '3'],
+  ['1', ['2', '3', '4'], undefined],
+  ['the third one', ['2', '3', '4'], '4'],
+  ['2', ['5 minutes', '10 minutes'], '10 minutes'],
+  ['10 Minutes', ['5 minutes', '10 minutes'], '10 minutes'],
+])('the reply %j to the choices %j picks %j', (reply, choices, picked) => {
+  expect(choiceNamed(reply, choices)).toBe(picked)
 })
 
 test.each([

@@ -20,6 +20,7 @@ test.each([
   ['a long file name', 'Report_Final_2026_Version_12_With_All_Comments.pdf', false],
   ['a title with "secret"', 'write a story called The Secret: Origins', false],
   ['a secret of letters in a setting', 'client_secret=correct-horse', true],
+  ['a secret of letters in JSON', '{"client_secret": "correct-horse"}', true],
   ['a password that is a word', 'password: sunshine', true],
 ])('classifies %s', (_, text, secret) => {
   expect(looksLikeSecret(text)).toBe(secret)

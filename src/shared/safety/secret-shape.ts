@@ -5,14 +5,17 @@ const JWT_RE = new RegExp(JWT.source)
 const PEM_RE = /-----BEGIN [A-Z0-9 ]{1,40}-----/
 /** Shorter values are mostly words of a sentence, as in "the secret: salt". */
 const SECRET_ASSIGN_RE = new RegExp(
-  String.raw`(${SECRET_NAME})["']?[ \t]{0,3}([:=])[ \t]{0,3}["']?([^\s"',;]{6,})`,
+  String.raw`([_"'-]?(?:${SECRET_NAME})["']?)[ \t]{0,3}([:=])[ \t]{0,3}["']?([^\s"',;]{6,})`,
   'gi',
 )
 const PLACEHOLDER_RE =
   /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|string)$)/i
-/** A password may be a word. After the other names and a colon, a plain word belongs to a sentence: "The Secret: Origins". */
+/**
+ * A password may be a word, and so may the value of a setting such as client_secret or "token". After the other names and
+ * a colon, a plain word belongs to a sentence: "The Secret: Origins".
+ */
 const isWording = (name: string, sign: string, value: string) =>
-  sign === ':' && !/^p/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
+  sign === ':' && !/^p|[_"'-]/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
 
 const RANDOM_TOKEN_MIN = 36
 /** The name of a file may be as long and as mixed as a key. */

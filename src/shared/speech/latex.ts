@@ -62,23 +62,27 @@ function mathToText(math: string): string {
     .trim()
 }
 
-const DELIMITED_MATH_RE = /\$\$([\s\S]+?)\$\$|\\\[([\s\S]+?)\\\]|\\\(([\s\S]+?)\\\)/g
+const DELIMITED_MATH_RE = /(?<!\$)\$\$(?!\$)([^$]+)\$\$(?!\$)|\\\[([\s\S]+?)\\\]|\\\(([\s\S]+?)\\\)/g
 const COMMAND_RUN_RE = /\\[a-zA-Z]+(?:\{[^{}]*\}|\[[^[\]]*\]|[ \t\w^{}()+\-*/=.,]|\\[a-zA-Z])*/g
 
 /** Tells "$x^2$" from the text between two prices. */
 const isMath = (text: string) =>
   /[\\^_{}]/.test(text) ||
   (/^\D/.test(text) && /=/.test(text) && /[a-z]/i.test(text)) ||
-  /^\d*[a-z](?: ?[-+*/<>] ?\w+)*$/i.test(text)
+  /^\d*[a-z](?:\([\w ,]+\))?(?: ?[-+*/<>] ?\w+)*$/i.test(text)
+/** Restaurant guides write price levels between which words stand, as in "Luigi ($$) and Chez Anna ($$$)". */
+const isDisplayMath = (text: string) => isMath(text) || /^[\d(][^a-z]*[-+*/=<>]/i.test(text)
 
 const WINDOWS_PATH_RE = /\b[A-Z]:\\[^\s$]*/g
 const CODE_SPAN_RE = /`[^`]+`/g
-/** A mark next to a blank, or before a digit, is a price's. */
-const DOLLAR_SPAN_RE = /(?<!\\)\$(?! )([^$\n]+)(?<![ \\])\$(?!\d)/g
+/** A mark next to a blank, or before a digit, is a price's, and one before a name a variable's: "$HOME_DIR/$USER". */
+const DOLLAR_SPAN_RE = /(?<![\\$])\$(?! )([^$\n]+)(?<![ \\])\$(?![\d$_{(]|(?!(?:th|s)\b)[a-z])/gi
 
 const delimitedMathToText = (text: string) =>
   text
-    .replace(DELIMITED_MATH_RE, (_, dollars, display, inline) => mathToText(dollars ?? display ?? inline))
+    .replace(DELIMITED_MATH_RE, (span, dollars, display, inline) =>
+      dollars && !isDisplayMath(dollars.trim()) ? span : mathToText(dollars ?? display ?? inline),
+    )
     .replace(DOLLAR_SPAN_RE, (span, inner) => (isMath(inner) ? mathToText(inner) : span))
 
 /** Converts the delimited LaTeX of a text to plain symbols, except in code spans. */

@@ -9,7 +9,8 @@ const FENCE_OPENING = String.raw`\`\`\`(?:[\w+-]*[ \t]*\n)?`
 const FENCED_BODY_RE = new RegExp(String.raw`${FENCE_OPENING}([\s\S]*?)\`\`\`\n?`, 'g')
 const LONE_FENCE_RE = /```[\w+-]*[ \t]*\n?/g
 
-const STAR_EMPHASIS_RE = /(?<![\w*])(\*{1,3})([^\s*](?:[^*\n]*[^\s*])?)\1(?![\w*])/g
+/** A star before a comma or point is a footnote's sign or a wildcard, as in "5 €*, 6 €*" and "src/*.ts". */
+const STAR_EMPHASIS_RE = /(?<![\w*])(\*{1,3})(?![.,;:)])([^\s*](?:[^*\n]*[^\s*])?)\1(?![\w*])/g
 const UNDERSCORE_EMPHASIS_RE = /(?<!\w)(_{1,3})([^\s_](?:[^_\n]*[^\s_])?)\1(?!\w)/g
 const UNPAIRED_RUN_RE = /(?<![\w*])[*_]{2,}|(?<![*_])[*_]{2,}(?![\w*])/g
 
@@ -26,8 +27,20 @@ export function stripEmphasis(text: string): string {
 export const stripLabelMarks = (label: string): string =>
   label.replaceAll('`', '').replace(MARKDOWN_LINK_RE, '$2').replace(STAR_EMPHASIS_RE, '$2')
 
+/** The mark of a quoted line. In "> 50% agree" and ">= 5" it compares. */
+export const QUOTE_MARK = /^[ \t]*>(?! ?(?:=|[$€£¥]?\d(?!\d*[.)] ))) ?/
+
 function stripHeadingAndQuoteMarks(text: string): string {
-  return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(/^[ \t]*> ?/gm, '')
+  return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(new RegExp(QUOTE_MARK, 'gm'), '')
+}
+
+const LIST_MARK_RE = /^[ \t]*(?:[-*+•]|(\d{1,2})[.)])[ \t]+/gm
+
+/** A number is a list's mark only after another item or before a second one: "24. Dezember" is a date. */
+function stripListMarks(text: string): string {
+  const [first, ...others] = [...text.matchAll(LIST_MARK_RE)].map(([, number]) => number)
+  const isList = first === undefined || (first === '1' && others.length > 0)
+  return text.replace(LIST_MARK_RE, (mark, number) => (number === undefined || isList ? '' : mark))
 }
 
 export function stripMarkdown(text: string | null | undefined): string {
@@ -35,8 +48,6 @@ export function stripMarkdown(text: string | null | undefined): string {
     .replace(/\r\n?/g, '\n')
     .replace(FENCED_BODY_RE, '$1')
     .replace(LONE_FENCE_RE, '')
-  const unmarked = stripHeadingAndQuoteMarks(unfenced)
-    .replace(/^[ \t]*(?:[-*+•]|\d{1,2}[.)])[ \t]+/gm, '')
-    .replace(MARKDOWN_LINK_RE, '$2')
+  const unmarked = stripListMarks(stripHeadingAndQuoteMarks(unfenced)).replace(MARKDOWN_LINK_RE, '$2')
   return stripEmphasis(unmarked).replace(/~{2,}/g, '')
 }

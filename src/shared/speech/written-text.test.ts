@@ -16,8 +16,12 @@ test.each([
   ['**Read [the docs](https://example.com/a_b).**', 'Read the docs.'],
   ['See **https://example.com/_a_/*b*/c**, then stop', 'See https://example.com/_a_/*b*/c, then stop'],
   ['2*3*4 and user_id_field', '2*3*4 and user_id_field'],
+  ['src/*.ts, lib/*.js, *now*', 'src/*.ts, lib/*.js, now'],
   ['3 — 5, A–Z, fast — and cheap —', '3–5, A–Z, fast, and cheap'],
   ['Done. , next ,', 'Done. next'],
+  ['24. Dezember', '24. Dezember'],
+  ['1. Open it\n2. Save it', 'Open it\nSave it'],
+  ['> 50% agree', '> 50% agree'],
   ['Edit the .env file , please .', 'Edit the .env file, please.'],
 ])('toPlainText(%j) is %j', (text, plain) => {
   expect(toPlainText(text)).toBe(plain)

@@ -126,6 +126,7 @@ it.each(
   session  ruby -e 'File.delete "src/a.ts"'
   session  ruby -r net/http -e 'Net::HTTP.get URI "http://example.com"'
   session  python3 -c 'import os; os.rename("src", "b")'
+  session  python3 -c 'import posix; posix.remove("src/a.ts")'
   blocked-session  python3 -c 'print(open("Documents/Private/pin.txt").read())'
   blocked-session  python3 -c 'import glob; print([open(f).read() for f in glob.glob("**/*.txt")])'
   session  python3 -c 'import os; open(os.path.expanduser("~/Documents/a.txt"), "w")'

@@ -8,9 +8,12 @@ const RECORD_META_MAX = 160
 
 const BULLET = /^\s*[-*•]\s+(.+)$/
 const PILL_RE = /(?<=.)\(([^()]{1,24})\)$/s
-/** The dash of a range, as in "9:00 AM – 9:30 AM Call" or "Monday – Friday: closed". */
+/**
+ * The dash of a range, as in "9:00 AM – 9:30 AM Call" or "Monday – Friday: closed". The number before it is a time only
+ * when it looks like one or stands alone: "Bus 42 – 5:30 PM" has none.
+ */
 const RANGE_DASH =
-  /(?<=\d(?: ?[ap]\.?m\.?)?)\s[—–]\s(?=\d{1,2}(?:[:.]\d\d| ?[ap]\.?m))|(?<=^\S+)\s[—–]\s(?=\S+:\s)/
+  /(?<=(?:^\d+|\d[:.]\d\d|\d ?[ap]\.?m\.?)(?: ?[ap]\.?m\.?)?)\s[—–]\s(?=\d{1,2}(?:[:.]\d\d| ?[ap]\.?m))|(?<=^\S+)\s[—–]\s(?=\S+:\s)/
 const SEPARATOR_RE = new RegExp(String.raw`(?!${RANGE_DASH.source})\s[—–]\s|:\s`, 'i')
 
 interface RecordItem {
@@ -61,7 +64,8 @@ export function recordOf(bullet: string): RecordItem | undefined {
  * Code, headings, tables, links, formulas, checklists and nested lists need the text's own layout; the lines of a code
  * block can also look like bullets.
  */
-const STRUCTURE_RE = /`|^\s*#{1,4}\s|\|.*\||\]\(|\$\$|\\[([]|^\s*[-*•]\s+\[[ x]\]\s|^(?: {2,}|\t)\s*[-*•]\s/im
+const STRUCTURE_RE =
+  /`|^\s*#{1,4}\s|\|.*\||\]\(|\$\$[^$\n]+\$\$|^\s*\$\$\s*$|\\[([]|^\s*[-*•]\s+\[[ x]\]\s|^(?: {2,}|\t)\s*[-*•]\s/im
 
 const fitsRecord = ({ title, meta = '' }: RecordItem) =>
   title.length < RECORD_TITLE_MAX && meta.length < RECORD_META_MAX

@@ -86,6 +86,11 @@ describe('memory commands', () => {
     ['my son is Ben', 'remember that my son is Tim', ['my son is Ben', 'my son is Tim']],
     ['my sister is Anna', 'actually my sister is in Rome', ['my sister is Anna']],
     ['my sister is Anna', 'actually my sister is 5', ['my sister is Anna']],
+    [
+      'my password manager is Bitwarden',
+      'actually my password manager is 1Password',
+      ['my password manager is 1Password'],
+    ],
     ['my flight is at 9', 'actually my flight is at 10, call a taxi', ['my flight is at 9']],
   ])('after "%s" and "%s" knows %j', async (first, second, known) => {
     const { say, note, memory } = personal()

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { choiceIndexOf } from '../../../shared/replies/choices.ts'
+import { choiceNamed } from '../../../shared/replies/choices.ts'
 
 export const COULD_NOT_SEND = 'Jarn could not send that. Try again.'
 
@@ -18,7 +18,7 @@ export function useQuestionReply({ questionId, choices, review }: QuestionReplyI
   const sentFor = useRef<number>(undefined)
 
   async function submit(written: string, via: 'chip' | 'typed'): Promise<void> {
-    const picked = via === 'chip' ? written : choices[choiceIndexOf(written, choices.length)]
+    const picked = via === 'chip' ? written : choiceNamed(written, choices)
     const reply = (picked ?? written).trim()
     if (!reply || sentFor.current === questionId) return
     sentFor.current = questionId

@@ -1,10 +1,14 @@
 import type { BarRow } from '../../../shared/answers/visuals/figures.ts'
 
 const WHOLE_SUB_CHARS = 10
-const NUMBER = String.raw`[$€£¥]?\d+(?:[.,]\d+)*`
+const NUMBER = String.raw`[$€£¥]?\d+(?:[.,:/]\d+)*`
 /** With the words and figures without which the number would say something else, as in "2 h 30 min" or "5 million". */
 const LEADING_NUMBER = new RegExp(
-  String.raw`^[-−–]?${NUMBER}(?: ?[-–] ?${NUMBER})?(?:%|[kmbx]\b| (?:thousand|million|billion|trillion)\b| ?\p{L}{1,3} \d+(?: ?\p{L}{1,3}\b)?)?`,
+  [
+    `^[-−–]?${NUMBER}(?:(?: ?[-–] ?| (?:to|of|in|out of) )${NUMBER})?`,
+    String.raw`(?: ?%| percent\b|[kmbx]\b| (?:thousand|[mbt]r?illi(?:on|ard)\p{L}*)`,
+    String.raw`| ?(?:d|hr?s?|m|min|ft|st|lb|kg) \d+ ?(?:hr?s?|m|min|s|sec|in|lb|oz|g)\b)?`,
+  ].join(''),
   'iu',
 )
 const VALUE_FORMAT = new Intl.NumberFormat('en-US', {

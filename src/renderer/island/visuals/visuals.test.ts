@@ -13,6 +13,10 @@ it.each([
   [{ value: 150, sub: '2 h 30 min by train' }, '2 h 30 min'],
   [{ value: 1, sub: '$1,200–$1,500 a month' }, '$1,200–$1,500'],
   [{ value: 1, sub: '1.234.567 Euro' }, '1.234.567'],
+  [{ value: 1, sub: '1,234 of 5,678 people' }, '1,234 of 5,678'],
+  [{ value: 1, sub: '3 to 5 million people' }, '3 to 5 million'],
+  [{ value: 1, sub: '3 May 2026 is the date' }, '3'],
+  [{ value: 1, sub: '1/3 of all the people' }, '1/3'],
   [{ value: 1450935791 }, '1,450,935,791'],
   [{ value: 1234.56 }, '1234.56'],
 ])('prints %j beside a bar as %j', (bar, figure) => {

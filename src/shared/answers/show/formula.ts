@@ -27,21 +27,27 @@ type Variables = Record<string, number>
 
 class ExprError extends Error {}
 
-const CALL_WITH_COMMA = /[a-z]\w*\s*\([^()]*,/i
-const GROUPED_NUMBER = /(?<![\d.,])\d{1,3}(?:,\d{3})+(?![\d,])/g
-const PERCENTAGE = /(\d+(?:\.\d+)?) ?%(?= *(?:$|[)*/+^]))/g
+/**
+ * A call of a function that takes several numbers. Blanks after some of its commas show that the others group digits, as
+ * in "max(1,200, 900)".
+ */
+const CALL_WITH_COMMA = /\b(?:min|max|hypot|pow|log|round|choose)\s*\((?![^()]*,\s)[^()]*,/i
+const GROUPED_NUMBER = /(?<![\d.,])\d{1,3}(?:,\d{3})+(?!\d|,\d)/g
+const PERCENTAGE = /(\d+(?:\.\d+)?) ?%(?= *(?:$|[)*/+^]|- ))/g
+/** "100 + 10%" may mean 110 or 100.1; "1 + 10%" is 1.1 in both readings. */
+const UNCLEAR_PERCENTAGE = /(?:\)|(?<![\w.])(?!1 *[-+])[\w.]+) *[-+] *\d+(?:\.\d+)? ?%(?= *(?:$|[)+]|- ))/
 
 /** Rewrites signs and amounts that are usual in prose, such as "15% × $1,200" or "πr²". */
 function inFormulaSigns(text: string): string {
-  const amounts = CALL_WITH_COMMA.test(text)
-    ? text
-    : text.replace(GROUPED_NUMBER, (number) => number.replaceAll(',', ''))
+  const plain = text.replace(/[$€£¥]/g, '').replaceAll('−', '-')
+  const amounts = CALL_WITH_COMMA.test(plain)
+    ? plain
+    : plain.replace(GROUPED_NUMBER, (number) => number.replaceAll(',', ''))
+  if (UNCLEAR_PERCENTAGE.test(amounts)) throw new ExprError('unclear percentage')
   return amounts
-    .replace(/[$€£¥]/g, '')
     .replace(/[×·]/g, '*')
     .replace(PERCENTAGE, '($1/100)')
     .replace(/\*\*/g, '^')
-    .replaceAll('−', '-')
     .replaceAll('÷', '/')
     .replaceAll('π', ' pi ')
     .replaceAll('√', ' sqrt')

@@ -50,6 +50,16 @@ test('stores no password that the ask told, not even where it was typed', async 
     expect(readFileSync(join(parentPath, name), 'utf8')).not.toContain('hunter2')
 })
 
+test('masks a told password only as a whole word, and in no field that the log is read by', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  log.append(askEntry('one', 'log in with password step at the shop'))
+  log.append({ ...stepEntry('one', 'computer'), sent: 'step', target: 'stepwise.shop' })
+  await log.flush()
+  const [, step] = await logIn(dir).entries('one')
+  expect(step).toMatchObject({ t: 'step', sent: '[hidden-secret]', target: 'stepwise.shop' })
+})
+
 test('reads no entry twice when the load starts between writes, and forgets the oldest asks', async () => {
   const log = logIn(tempFolder())
   const count = Math.max(INDEX_ASKS, WRITTEN_TRACK_MAX) + 5

@@ -1,6 +1,7 @@
 import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { HIDDEN_SECRET, maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { askEntryOf } from './ask-index.ts'
 import type { ActionLogEntry, AskCapsule } from './entries.ts'
 
@@ -35,18 +36,22 @@ export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogE
   return undefined
 }
 
-/** Shorter ones would also mask parts of words and numbers. */
+/** Shorter ones are mostly words and numbers of their own. */
 const TOLD_SECRET_MIN = 4
+/** The log is read back by these fields. */
+const STRUCTURE: readonly string[] = ['t', 'ask_id']
 
 /**
  * Returns the JSON as it may be stored. A password that the ask tells, as in "log in with password hunter2", is also
  * masked in what the ask typed.
  */
 export function maskedJson(json: string, entries: readonly ActionLogEntry[]): string {
-  const told = toldSecrets(askEntryOf(entries)?.said ?? '').filter(({ length }) => length >= TOLD_SECRET_MIN)
-  const value = JSON.parse(json, (_key, part) =>
-    typeof part === 'string'
-      ? told.reduce((text, secret) => text.replaceAll(secret, HIDDEN_SECRET), part)
+  const told = toldSecrets(askEntryOf(entries)?.said ?? '')
+    .filter(({ length }) => length >= TOLD_SECRET_MIN)
+    .map((secret) => new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(secret)}(?![\\p{L}\\p{N}])`, 'gu'))
+  const value = JSON.parse(json, (key, part) =>
+    typeof part === 'string' && !STRUCTURE.includes(key)
+      ? told.reduce((text, secret) => text.replace(secret, HIDDEN_SECRET), part)
       : part,
   )
   return JSON.stringify(maskSecretsDeep(value))

@@ -52,6 +52,15 @@ it.each([
   ["Submit doesn't work", 'send', FORM, false],
   ['Submit the form? What does that do', 'send', FORM, false],
   ["Don't fill it in and submit it", 'send', FORM, false],
+  ["Fill it in and submit it when you're done", 'send', FORM, true],
+  ['Submit it as soon as possible', 'send', FORM, true],
+  ['Submit it as soon as you can log in', 'send', FORM, false],
+  ['Submit it as is', 'send', FORM, true],
+  ['Submit it or save it as a draft', 'send', FORM, false],
+  ['Submit it (not now)', 'send', FORM, false],
+  ['Submit it with my approval', 'send', FORM, false],
+  ['Submit it this weekend', 'send', FORM, false],
+  ['Submit it at half past five', 'send', FORM, false],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

@@ -27,23 +27,30 @@ const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
 /** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
 const RESERVATION = phrase`\b(?:
   (?:after|once|unless|until|when) (?:I|we)|(?:ask|check(?:ing)? with|wait for) me|ask (?:first|before)|
-  let me(?! know\b)|me first|that says|
+  let me(?! know\b)|me first|(?:show|read) (?:it|that|them) to me|that says|
   (?:tell me|show me|let me know)\b[^.;!?\n]* (?:first|before(?:hand)?)
 )\b`
 
 /** "Don't fill it in and submit it" forbids both. */
 const FORBIDDEN = phrase`\b(?:don't|do not|never|not to|(?:must|should)(?:n't| not))\b[^,.;!?\n]*\b(?:submit|publish|push|deploy|upload|release)`
 
+/** These only say that the order comes after Jarn's own steps, or at once. */
+const AT_ONCE = phrase`\b(?:
+  (?:when|once|after|as soon as) (?:you(?:'re| are|'ve| have) (?:done|finished|ready)|it(?:'s| is) filled(?: in)?)|
+  as soon as (?:you can|possible)
+)(?=\s*(?:$|[,.;!?)]|(?:and|then)\b))`
 /** From the order on: a condition, another time, a doubt or a change of mind, as in "submit it, no, save it". */
 const HELD_BACK = phrase`
-  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|pending|should it|in case|
-  as (?:soon|long) as|or not|maybe|later|tomorrow|tonight|this (?:afternoon|evening)|in the (?:morning|evening)|wait|
-  never ?mind|nothing|rather|instead(?! of)|(?:don't|do not|not yet|not now|first)(?= \||$))\b|
-  (?:^|\| )(?:no(?! need)|nope|not|stop|cancel|scratch|forget|hold|hang|sorry|oops|I mean|I was)\b`
+  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|given(?! names?\b)|pending|subject to|
+  should it|in case|(?:as|so) (?:soon|long) as|or|maybe|approval|soon|some ?time|eventually|later|tomorrow|tonight|
+  this (?:afternoon|evening|weekend)|in the (?:morning|evening)|at (?:the end|half|a quarter)|(?:around|from) [\w ]*\d|from now|
+  wait|never ?mind|nothing|rather|instead(?! of)|(?:don't|do not|not yet|not now|first)(?= \||$))\b|
+  (?:^|\| )(?:no(?! need)|nope|nah|not|stop|cancel|scratch|undo|forget|hold|hang|sorry|oops|I meant?|I was|
+  (?:(?:just|I'm) )*(?:kidding|joking))\b`
 /** "Submit doesn't work" and "the form is grey" report something. */
-const STATEMENT = phrase`\b(?:is|was|does|did|has|can|will)(?:n't| not)?\b|\bwon't\b`
+const STATEMENT = phrase`\b(?<!\bas )(?:is|was|does|did|has|can|will)(?:n't| not)?\b|\bwon't\b`
 
-const CLAUSE_BREAK = /[,.;!?\n—–]| - |\b(?:and|then)\b/i
+const CLAUSE_BREAK = /[,.;!?\n—–…()]| - |\b(?:and|then)\b/i
 
 type Place = Pick<Situation, 'front' | 'tabs' | 'sessions'>
 
@@ -70,7 +77,7 @@ export function isOrderedByUser(
 ): boolean {
   if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
     return false
-  const own = said.replace(QUOTED, '')
+  const own = said.replace(QUOTED, '').replace(AT_ONCE, '')
   const clauses = own.split(CLAUSE_BREAK).map(stripRequestWords)
   const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
   if (order < 0 || STATEMENT.test(clauses[order]!) || (own.includes('?') && !ASKS_JARN.test(own)))

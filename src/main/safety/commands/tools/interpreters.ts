@@ -16,7 +16,7 @@ const RISKY_CODE =
   /\b(?:subprocess|child_process|system|popen|spawn(?:Sync)?|execSync|execFile|unlink(?:Sync)?|rm(?:Sync|_r?f?)?|rmdir(?:Sync)?|rmtree|rimraf|os\.replace|urllib|requests|httpx|aiohttp|https?|wss?|\w*socket|ftplib|smtplib|kill(?:pg)?|from\s+(?:os|shutil)\s+import)\b|["'](?:node:)?(?:net|tls|dgram)["']|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
 /** Lists, maps and tables have such calls too. In Python and JavaScript, files have them only in these modules. */
 const CHANGES_FILES = /\b(?:(?:remove|delete|rename|truncate)\w*|move)\b/i
-const FILE_MODULE = /\b(?:os|fs|shutil|pathlib|bun)\b/i
+const FILE_MODULE = /\b(?:os|posix|nt|fs|shutil|pathlib|importlib|ctypes|bun)\b/i
 const NEEDS_MODULE = /^(?:python|pypy|node|bun|tsx|ts-node)/
 /** Calls that may lead into a blocked folder without naming it. */
 const LISTS_FOLDERS = /\b(?:r?glob|walk|listdir|scandir|iterdir|(?:read|open)dir(?:Sync)?|Dir)\b/

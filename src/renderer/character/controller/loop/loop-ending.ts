@@ -1,7 +1,7 @@
 import type { IslandState } from '../../../../shared/island/state.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
-import { choiceIndexOf } from '../../../../shared/replies/choices.ts'
+import { choiceNamed } from '../../../../shared/replies/choices.ts'
 import type { Coach } from '../../coach/coach.ts'
 import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
 import { choiceOptions } from '../../confirm/web-addresses.ts'
@@ -207,7 +207,7 @@ export class LoopEnding {
           return
         }
         // A label may be shortened; the planner gets the option as it wrote it.
-        const label = choices[choiceIndexOf(reply, choices.length)] ?? reply
+        const label = choiceNamed(reply, choices) ?? reply
         start(optionOf.get(label) ?? reply, { source, follows: askId })
       },
     })

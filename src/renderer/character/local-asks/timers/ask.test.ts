@@ -58,6 +58,7 @@ test.each([
   ['what timers do I have?', { kind: 'timer-status' }],
   ['add a 5 minute timer to my website', null],
   ['set a ten minute timer for the pasta and a five minute one for the eggs', null],
+  ['set a ten minute timer for the pasta and another one for the eggs', null],
   ['set a ten minute timer for the pasta then open Notes', null],
   ['remind me that the meeting is at 5', null],
   ['remind me to pack for tomorrow', null],

@@ -1,3 +1,4 @@
+import { QUOTE_MARK } from '../../../../shared/speech/markdown.ts'
 import { splitSentences } from '../../../../shared/speech/sentences.ts'
 
 export interface ListItem {
@@ -18,10 +19,12 @@ export type WideBlock =
 
 const HEADING = /^#{1,6}\s+(\S.*)$/
 const LIST_ITEM = /^(?:[-*•]|(\d+)[.)])\s+(?:\[([ x])\]\s+)?/i
-const RULE = /^([-*_])(?: ?\1){2,}$/
-const QUOTE = /^>\s?/
-const SEPARATOR = /^\|?\s*:?-{2,}:?\s*(?:\|\s*:?-{2,}:?\s*)+\|?$/
-const SEPARATOR_START = /^\|?\s*:?-{2,}/
+/** A longer run of underscores is a blank to fill in. */
+const RULE = /^(?:([-*])(?: ?\1){2,}|___)$/
+/** With a colon one hyphen is enough, as in "|:-:|". */
+const RULER = /(?::?-{2,}:?|:-:?|-:)/.source
+const SEPARATOR = new RegExp(String.raw`^\|?\s*${RULER}\s*(?:\|\s*${RULER}\s*)+\|?$`)
+const SEPARATOR_START = new RegExp(String.raw`^\|?\s*${RULER}`)
 const MATH_OPENING = /^(?:\$\$|\\\[)/
 const MATH_BLOCK = /^(?:\$\$(?:(?!\$\$)[\s\S])+\$\$|\\\[(?:(?!\\\])[\s\S])+\\\])$/
 
@@ -58,6 +61,16 @@ function listItems(lines: string[]): ListItem[] {
     })
   }
   return items
+}
+
+/** The numbers to show at the items of one list. A list whose numbers are all 1 is to be counted. */
+export function shownNumbers(items: readonly ListItem[]): (number | undefined)[] {
+  const isCounted = items.every(({ number = 1 }) => number === 1)
+  let count = 0
+  return items.map(({ number }) => {
+    if (number !== undefined) count++
+    return number !== undefined && isCounted ? count : number
+  })
 }
 
 export function wideBlocks(raw: string): WideBlock[] {
@@ -98,7 +111,7 @@ export function wideBlocks(raw: string): WideBlock[] {
     !HEADING.test(line) &&
     !LIST_ITEM.test(line) &&
     !RULE.test(line) &&
-    !QUOTE.test(line) &&
+    !QUOTE_MARK.test(line) &&
     !MATH_OPENING.test(line) &&
     !(line.includes('|') && SEPARATOR_START.test(lines[at + 1] ?? ''))
 
@@ -117,8 +130,8 @@ export function wideBlocks(raw: string): WideBlock[] {
     } else if (heading) {
       at++
       blocks.push({ kind: 'heading', text: heading })
-    } else if (QUOTE.test(line)) {
-      const quoted = takeWhile((each) => QUOTE.test(each)).map((each) => each.replace(QUOTE, ''))
+    } else if (QUOTE_MARK.test(line)) {
+      const quoted = takeWhile((each) => each.startsWith('>')).map((each) => each.replace(/^(?:>\s?)+/, ''))
       blocks.push({ kind: 'quote', blocks: wideBlocks(quoted.join('\n')) })
     } else if (LIST_ITEM.test(line)) {
       blocks.push({ kind: 'list', items: listItems(takeList()) })

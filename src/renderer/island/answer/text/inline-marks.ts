@@ -18,15 +18,18 @@ const TOKEN = new RegExp(
     /(?<path>\b[a-z]:\\\S*|(?<!\S)\\\\\S+)/,
     CODE_SPAN,
     /\\(?<escaped>[*_~`$#[\]|])/,
-    /!?\[(?<label>[^[\]\n]*)\]\((?<target>(?:[^()\n]|\([^()\n]*\))+)\)/,
-    /\[\^(?<footnote>[^\]\s]+)\]/,
+    // In code, brackets after a name are an index, as in "handlers[0](event)".
+    /!?\[(?:(?<![\w\])]!?\[)|(?=[^[\]\n]*\]\(https?:))(?<label>[^[\]\n]*)\]\((?<target>(?:[^()\n]|\([^()\n]*\))+)\)/u,
+    /\[\^(?<footnote>\d+)\]/,
     new RegExp(`<(?<bracketed>https?://${ADDRESS_REST})>`),
     new RegExp(`(?<address>https?://${ADDRESS_REST})`),
-    // A mark next to a blank or an opening bracket is a sign or an argument, as in "2 ** 3" or "f(**options)".
-    /\*\*(?!\s)(?<strong>(?:[^*]|\*(?!\*(?!\*)))+)(?<![\s([{])\*\*/,
+    // A mark next to a blank or an opening bracket is a sign or an argument, as in "2 ** 3" or "f(**options)", and one
+    // between a name and a digit is a power, as in "a**2 + b**2".
+    /\*\*(?!\s|(?<=[\p{L}\p{N})]\*\*)\d)(?<strong>(?:[^*]|\*(?!\*(?!\*)))+)(?<![\s([{])\*\*/u,
     // A name such as __init__ keeps its underscores.
     /(?<![\p{L}\p{N}_])__(?![\s_]|[a-z]+__)(?<strongUnderscore>[^_]+)(?<!\s)__(?![\p{L}\p{N}_])/u,
-    /(?<![\w*])\*(?![\s*])(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*])/,
+    // A footnote's sign stands before a comma or point, as in "5 €*, 6 €*", and a wildcard before a file type.
+    /(?<![\w*])\*(?![\s*.,;:)])(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*])/,
     /(?<![\p{L}\p{N}_])_(?![\s_])(?<underscore>[^_\n]+)(?<!\s)_(?![\p{L}\p{N}_])/u,
     /~~(?<struck>[^~\n]+)~~/,
     /(?<lineBreak><br\s*\/?>)/,

@@ -5,7 +5,7 @@ import { useCopy } from '../../controls/copy.ts'
 import { renderTeachText } from '../../tiles/teach-text.tsx'
 import { EvidenceLink } from '../../visuals/evidence-link.tsx'
 import { MathBlock } from '../../visuals/figures/math-block.tsx'
-import { type ListItem, type WideBlock, wideBlocks } from './blocks.ts'
+import { type ListItem, shownNumbers, type WideBlock, wideBlocks } from './blocks.ts'
 import { inlineParts } from './inline-marks.ts'
 import styles from './text.module.css'
 
@@ -63,15 +63,11 @@ function List({ items }: { items: ListItem[] }) {
     else groups.push([item])
   }
   const Tag = outer.number === undefined ? 'ul' : 'ol'
+  const numbers = shownNumbers(groups.map(([item]) => item))
   return (
     <Tag dir="auto">
       {groups.map(([{ text, number }, ...nested], index) => (
-        <li
-          key={index}
-          // A list whose items all say "1." counts by itself.
-          value={number === groups[index - 1]?.[0].number ? undefined : number}
-          data-numbered={number !== undefined}
-        >
+        <li key={index} value={numbers[index]} data-numbered={number !== undefined}>
           {renderInlineRich(text)}
           {nested.length > 0 && <List items={nested} />}
         </li>

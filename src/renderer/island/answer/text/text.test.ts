@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { chunkSentences, isWideRealtimeAnswer, type WideBlock, wideBlocks } from './blocks.ts'
+import { chunkSentences, isWideRealtimeAnswer, shownNumbers, type WideBlock, wideBlocks } from './blocks.ts'
 import {
   createReadAlongFollower,
   followReadAlong,
@@ -35,6 +35,9 @@ it.each<[string, WideBlock[]]>([
     '3. Then\n\n- [x] paid\n- [ ] sent',
     [{ kind: 'list', items: [item('Then', 0, 3), item('☑ paid'), item('☐ sent')] }],
   ],
+  ['a | b\n:-:|-:\n1 | 2', [{ kind: 'table', header: ['a', 'b'], rows: [['1', '2']] }]],
+  ['> 50% agree\n>= 5', [paragraph('> 50% agree\n>= 5')]],
+  ['Signed:\n______', [paragraph('Signed:\n______')]],
   ['Soft rain  \non the roof\n\n---\nOther', [paragraph('Soft rain\non the roof'), paragraph('Other')]],
   [
     'He said:\n> - no\n>\n> So.',
@@ -50,6 +53,13 @@ it.each<[string, WideBlock[]]>([
   ['$$x$$ is one\n$$ never closed', [paragraph('$$x$$ is one'), paragraph('$$ never closed')]],
 ])('reads the blocks of %j', (text, blocks) => {
   expect(wideBlocks(text)).toEqual(blocks)
+})
+
+it.each([
+  ['dates as they are written', [5, 5, 6], [5, 5, 6]],
+  ['a list that says only 1, over bullets without a number', [1, undefined, 1, 1], [1, undefined, 2, 3]],
+])('numbers %s', (_name, written, shown) => {
+  expect(shownNumbers(written.map((number) => ({ text: 'a', depth: 0, number })))).toEqual(shown)
 })
 
 it.each([
