@@ -63,6 +63,14 @@ it('reads the content of a page without its menus, with cells and struck prices 
   )
 })
 
+it.each([
+  ['<!-- <nav> --><p>Shoe</p><nav>Sale</nav>', 'Shoe'],
+  ['<nav><main>Shoe</main></nav><footer>Imprint</footer>', 'Shoe\nImprint'],
+])('keeps the content beside and inside menus: %s', async (html, text) => {
+  const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
+  expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toBe(text)
+})
+
 it('connects to the address that it checked, although the name then resolves to a private one', async () => {
   const rebinding = vi.fn().mockResolvedValueOnce([PUBLIC]).mockResolvedValue(['127.0.0.1'])
   const connect = vi.fn().mockRejectedValue(new Error('refused'))

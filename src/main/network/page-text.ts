@@ -1,5 +1,5 @@
 import { linkLines, type PageLink } from '../../shared/page-text/link-lines.ts'
-import { replaceElements } from '../../shared/page-text/markup.ts'
+import { replaceElements, visibleHtml } from '../../shared/page-text/markup.ts'
 import { pageLinks } from '../../shared/page-text/page-links.ts'
 import { textOf } from '../../shared/page-text/plain-text.ts'
 import { readCapped } from '../../shared/page-text/read-capped.ts'
@@ -31,9 +31,14 @@ function* linksInOrder(content: string, html: string, address: string): Generato
   yield* pageLinks(html, address)
 }
 
+/** Some pages put everything into a "nav". */
+const HOLDS_CONTENT = /<(?:main|article|h1)[\s>]/i
+
 /** The text comes last, because a reader may cut a long one. */
 function describePage(html: string, address: string): string {
-  const content = replaceElements(html, 'nav', () => ' ')
+  const content = replaceElements(visibleHtml(html), 'nav', ({ inner }) =>
+    HOLDS_CONTENT.test(inner) ? inner : ' ',
+  )
   const text = textOf(withMarks(content)) || textOf(html)
   if (!text) return ''
   const links = linkLines(linksInOrder(content, html, address), { labelMax: 80, maxChars: 2500 })

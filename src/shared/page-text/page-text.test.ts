@@ -55,6 +55,13 @@ it.each([
   )
 })
 
+it.each([
+  ['application/json', '{"page":"<meta charset=latin1>Größe"}'],
+  ['text/html', '<meta charset="utf-16">Größe'],
+])('does not take a charset that the text cannot have: %s %s', async (type, text) => {
+  expect(await readCapped(new Response(text, { headers: { 'content-type': type } }), 99)).toBe(text)
+})
+
 it('stops reading an endless body at the cap', async () => {
   const body = new ReadableStream({ pull: (stream) => stream.enqueue(new TextEncoder().encode('abc')) })
   expect(await readCapped({ body }, 7)).toBe('abcabca')

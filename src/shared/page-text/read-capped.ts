@@ -2,14 +2,18 @@ const HEADER_CHARSET = /\bcharset\s*=\s*["']?([\w:-]+)/i
 const META_CHARSET = /<meta\b[^<>]*\bcharset\s*=\s*["']?([\w:-]+)/i
 const META_WITHIN_BYTES = 1024
 
-/** The decoder for the charset that the header or the page's start names, or else for UTF-8. */
-function decoderFor(contentType: string, start: Uint8Array) {
-  const head = new TextDecoder('latin1').decode(start.subarray(0, META_WITHIN_BYTES))
-  const [, charset] = HEADER_CHARSET.exec(contentType) ?? META_CHARSET.exec(head) ?? []
+/** The text in the charset that the header or the page's start names, or else in UTF-8. */
+function decode(bytes: Uint8Array, contentType: string): string {
+  const isPage = !contentType || /html|xml/i.test(contentType)
+  const head = isPage ? new TextDecoder('latin1').decode(bytes.subarray(0, META_WITHIN_BYTES)) : ''
+  // A tag that can be read as bytes is not in UTF-16, whatever it says.
+  const fromPage = META_CHARSET.exec(head)?.[1]?.replace(/^utf-?16.*/i, 'utf-8')
+  const hasUtf8Mark = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
+  const charset = hasUtf8Mark ? 'utf-8' : (HEADER_CHARSET.exec(contentType)?.[1] ?? fromPage)
   try {
-    return new TextDecoder(charset)
+    return new TextDecoder(charset).decode(bytes)
   } catch {
-    return new TextDecoder()
+    return new TextDecoder().decode(bytes)
   }
 }
 
@@ -20,18 +24,17 @@ export async function readCapped(
 ): Promise<string> {
   const reader = response.body?.getReader()
   if (!reader) return ''
-  let decoder: ReturnType<typeof decoderFor> | undefined
-  let text = ''
+  const chunks: Uint8Array<ArrayBuffer>[] = []
   try {
     for (let room = maxBytes; room > 0; ) {
       const { done, value } = await reader.read()
       if (done) break
-      decoder ??= decoderFor(response.headers?.get('content-type') ?? '', value)
-      text += decoder.decode(value.subarray(0, room), { stream: true })
+      chunks.push(value.subarray(0, room))
       room -= value.length
     }
   } finally {
     await reader.cancel().catch(() => {})
   }
-  return text + (decoder?.decode() ?? '')
+  const bytes = new Uint8Array(await new Blob(chunks).arrayBuffer())
+  return decode(bytes, response.headers?.get('content-type') ?? '')
 }

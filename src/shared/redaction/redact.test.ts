@@ -62,6 +62,11 @@ test.each([
   ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
   ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],
   ['push --token hunter', '', 'push --token [redacted]'],
+  ['Passwort: hunter2, PIN: 1234', '', 'Passwort: [redacted], PIN: [redacted]'],
+  ['Your verification code is 482913.', '', 'Your verification code is [redacted].'],
+  ['G-482 913 is your Jarn sign-in code', '', 'G-[redacted] is your Jarn sign-in code'],
+  ['Pin: Budapest, PIN: required, Passwort: erforderlich, error code: 4040', '', undefined],
+  ['Pin 2024 plan, ping: 1234 ms, verification code sent at 12:30', '', undefined],
   ['PIN token: 4821, sent with Bearer abcDefGhi', '', 'PIN token: [redacted], sent with Bearer [redacted]'],
 ])('keeps the non-private part of screen text: %s', (text, key, expected = text) => {
   expect(scrubVerdictString(text, key)).toBe(expected)

@@ -3,7 +3,7 @@
 import { oneLine } from '../util/one-line.ts'
 import { urlDecoded } from '../util/url-decoded.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub/scrub.ts'
-import { entropicKey, JWT, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub/shapes.ts'
+import { ACCESS_CODE, entropicKey, JWT, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub/shapes.ts'
 
 export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
@@ -71,7 +71,7 @@ function mayHide(text: string): boolean {
   for (let at = 0; at < text.length; at++) kinds |= CHARACTER_KINDS[text.charCodeAt(at)]!
   return (
     (kinds & PATH_SIGN) !== 0 ||
-    ((kinds & DIGIT) !== 0 && PRIVATE_NUMBER.test(text)) ||
+    ((kinds & DIGIT) !== 0 && (PRIVATE_NUMBER.test(text) || text.search(ACCESS_CODE) >= 0)) ||
     ((kinds & ASSIGNMENT) !== 0 && SECRET_ASSIGNMENT.test(text)) ||
     ((kinds & GAP) !== 0 && CREDENTIAL_MARK.test(text)) ||
     ((kinds & MIXED) === MIXED && RANDOM_RUN.test(text)) ||

@@ -95,6 +95,32 @@ describe('the digest', () => {
     })
   })
 
+  it('names no field by the text of another one', async () => {
+    const page = await openPage(`<div>€4 <input> Given name<br><input> Family name</div>
+      <h2>Contact us</h2><form><input><input></form>
+      <div>Milk <input type="checkbox"><br>Bread <input type="checkbox"></div>
+      <div><input type="checkbox"></div><p>One</p><div><input type="checkbox"></div>`)
+    expect(page.digest().controls.map(({ label }) => label)).toEqual([
+      '',
+      '',
+      '',
+      '',
+      'Milk',
+      'Bread',
+      '',
+      '',
+    ])
+  })
+
+  it('keeps the controls of a page that gives a hand cursor to everything', async () => {
+    const page = await openPage(`<style>html, i { cursor: pointer } main { cursor: auto }</style>
+      <main>${'<i>x</i> '.repeat(400)}<i><svg width="9" height="9"></svg></i><button>Buy</button></main>`)
+    const labels = page.digest().controls.map(({ label }) => label)
+    expect([labels.length, labels[0], labels.at(-1)]).toEqual([300, 'x', 'Buy'])
+    const { nodes }: FrameSnapshot = page.run(buildFrameSnapshotJs('f', 9, 99))
+    expect([nodes.length, nodes.at(-1)?.label]).toEqual([9, 'Buy'])
+  })
+
   it('keeps the nonce and the ids between reads, and reports changes and frames', async () => {
     const page = await openPage(`<button>A</button><button id="b">B</button>
       <iframe srcdoc="own"></iframe><iframe sandbox src="https://" srcdoc="other"></iframe><iframe width="1" height="1"></iframe>`)
@@ -191,6 +217,20 @@ describe('a page action', () => {
     expect(page.aim('Arrival', 'fill', '3 Feb 2026')()).toMatchObject({ error: 'not-editable' })
     expect(page.digest().controls).toMatchObject([{ label: 'Phone' }, { value: '2026-01-05' }])
   })
+})
+
+it.each([
+  ['1250.50', '€1,250.50', true],
+  ['12.50', '1250', false],
+  ['100', '1.00', false],
+  ['-5', '5', false],
+  ['0427', '04 / 27', true],
+  ['5551234567', '(555) 123-4567', true],
+  ['ada lovelace', 'ADA LOVELACE', true],
+  ['ada+shop@example.com', 'adashop@example.com', false],
+])('compares the text %s with what the page made of it: %s', async (text, shown, isKept) => {
+  const page = await openPage(`<input aria-label="Field" oninput="this.value = '${shown}'">`)
+  expect(page.aim('Field', 'fill', text)().ok).toBe(isKept)
 })
 
 it('keeps the lines of a text in an editor', async () => {

@@ -5,6 +5,7 @@ test.each([
   [' Example.com/a?b ', 'https://example.com/'],
   ['HTTP://user:key@example.com:81/a', 'http://example.com:81/'],
   ['localhost:3000/a', 'http://localhost:3000/'],
+  ['192.168.1.5:443', 'https://192.168.1.5/'],
   ['ftp://example.com', ''],
   ['mailto:mara@example.com', ''],
   ['http://', ''],

@@ -44,6 +44,13 @@ it.each<[string, HighlightQuery, GuideElement[], number]>([
     [row('File', MAIN, 'tab'), row('File', {}, 'menubaritem')],
     1,
   ],
+  [
+    'no control that only has the verb',
+    { text: 'Close tab' },
+    [row('Close'), row('Close window', LOWER)],
+    -1,
+  ],
+  ['a tab that is named by a verb', { text: 'Insert tab' }, [row('Insert'), row('Insert', LOWER, 'tab')], 1],
   ['the item of a menu path', { text: 'File > “Save As...”' }, [row('Save ⌘S'), row('Save As… ⇧⌘S')], 1],
   ['a label with a shortcut', { text: 'Save' }, [row('Save As… Ctrl+Shift+S'), row('Save Ctrl+S')], 1],
   ['a label that is joined otherwise', { text: 'WiFi' }, [row('Wi‑Fi Assistant'), row('Wi‑Fi')], 1],

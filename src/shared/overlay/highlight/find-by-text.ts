@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../../asks/verbs.ts'
 import type { Frame } from '../../desktop/frame.ts'
 import type { GuideElement } from '../../desktop/guide-element.ts'
 import { comparableText, labelMatch } from '../../desktop/label-match.ts'
@@ -44,18 +45,31 @@ const joined = (label: string) => label.replace(/[ \-\u2010-\u2015]/g, '') || la
 const QUOTED = /^["'„«»‹›「『*`]+(.+?)["'«»‹›」』*`]+$/
 const KIND_OF_CONTROL =
   /^(?:the )?(.+?)(?: (button|menu|tab|link|field|bar|box|checkbox|slider|switch|toggle|icon|dropdown|option|row|item|folder))?$/
+/** After a verb, these words are its object: "Close tab" is no tab named "Close", unless the control is one. */
+const OBJECTS = /^(?:tab|link|field|option|row|item|folder)$/
 const MENU_PATH = /^.* ?[>›→▸] ?/
+
+interface Reading {
+  want: string
+  role?: string
+  /** Only a control of this kind fits. */
+  kind?: string
+}
 
 /**
  * Returns the ways to read what a model calls a control, the literal one first: "the File menu" is a menu named "File",
  * and "File > Save" an item of it.
  */
-function readingsOf({ text, role }: HighlightQuery): { want: string; role?: string }[] {
+function readingsOf({ text, role }: HighlightQuery): Reading[] {
   const want = normalizeHighlightLabel(text)
   const [, name = '', kind] = KIND_OF_CONTROL.exec(want.replace(MENU_PATH, '')) ?? []
   return [
     { want, role },
-    { want: normalizeHighlightLabel(name.replace(QUOTED, '$1')), role: role || kind },
+    {
+      want: normalizeHighlightLabel(name.replace(QUOTED, '$1')),
+      role: role || kind,
+      kind: kind && OBJECTS.test(kind) && hasVerbHead(name) ? kind : undefined,
+    },
   ]
 }
 
@@ -86,7 +100,7 @@ function isCandidate(element: GuideElement, rect: Frame, owner: Frame | undefine
 }
 
 function candidatesFor(
-  { want, role }: { want: string; role?: string },
+  { want, role, kind }: Reading,
   area: string | undefined,
   elements: readonly GuideElement[],
   owner: Frame | undefined,
@@ -95,6 +109,7 @@ function candidatesFor(
   return elements.flatMap((element) => {
     const rect = highlightBounds(element)
     if (!want || !rect || !isCandidate(element, rect, owner)) return []
+    if (kind && !matchesRoleHint(element, kind)) return []
     const [label, tag] = [normalizeHighlightLabel(element.label), plain(element.tag)]
     const tier = tierOf(label, tag)
     if (!tier) return []

@@ -39,9 +39,9 @@ const AUTH_SCHEME =
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 
 export const SECRET_NAME =
-  'pass(?:word|wd|phrase|code)|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
+  'pass(?:word|wort|wd|phrase|code)|kennwort|mot de passe|contraseña|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
 
-const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|http|[45]\d\d(?! \d)`
+const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|erforderlich|falsch|ungültig|http|[45]\d\d(?! \d)`
 
 const SECRET_VALUE = [
   // A quoted value reaches to its closing quote, or to the end of a line that lacks one.
@@ -69,6 +69,18 @@ const LINK_SIGNATURE = /([?&](?:sig|signature|x-amz-signature|x-goog-signature)=
 /** As in "curl -u ada:password". Two numbers are a user's and a group's id, and "//" continues an address. */
 const LOGIN_OPTION =
   /((?<![\w-])(?:-[uU]|--(?:proxy-)?user)[ \t=](?:["']|(?!\d+:\d+(?!\S)))[^\s:"']{1,64}:)(?!\/\/)(?:(?<="[^\s:"']{1,64}:)[^"\n]+|(?<='[^\s:"']{1,64}:)[^'\n]+|[^\s"']+)/g
+
+const CODE_NAME = String.raw`(?:(?:verification|security|confirmation|authentication|log-?in|sign-?in|one-time|2fa|recovery|backup)[ -](?:pass)?code|(?:bestätigungs|sicherheits|verifizierungs)code|your code|\botp)`
+const CODE_DIGITS = String.raw`(?<!\d)\d(?:[ -]?\d){3,7}(?![\w-]|[.,]\d)`
+/** A PIN, or the code that a message brings: "Your sign-in code is 123456", "123456 is your sign-in code". */
+export const ACCESS_CODE = new RegExp(
+  [
+    String.raw`(?<=(?<![a-z])pin(?:[ -]?code| number)?(?:[ \t]{0,3}[:=]| is)[ \t]{0,3})${CODE_DIGITS}`,
+    String.raw`(?<=${CODE_NAME}(?: is| ist| lautet)?:?\s{1,3}(?:[a-z]-)?)${CODE_DIGITS}`,
+    String.raw`${CODE_DIGITS}(?= (?:is|as) your (?:[\w-]{1,20} ){0,3}code\b)`,
+  ].join('|'),
+  'gi',
+)
 
 export const LONG_HEX = /(?:(?<!\w)|(?<=\b0x))(?=\d*[a-f])(?=[a-f]*\d)[\da-f]{32,}(?!\w)/gi
 
@@ -116,6 +128,7 @@ function maskSecretFields(text: string, mark: string): string {
     .replace(LINK_PASSWORD, `$1${mark}`)
     .replace(LINK_SIGNATURE, `$1${mark}`)
     .replace(LOGIN_OPTION, `$1${mark}`)
+    .replace(ACCESS_CODE, mark)
 }
 
 function maskRandomKeys(text: string, mark: string): string {

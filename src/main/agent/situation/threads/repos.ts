@@ -56,9 +56,12 @@ export async function holdsRepos(folder: string): Promise<boolean> {
 }
 
 export async function repoOf(git: Git, folder: string): Promise<Repo | null> {
-  const common = await git(folder, 'rev-parse', '--path-format=absolute', '--git-common-dir')
+  const folders = await git(folder, 'rev-parse', '--path-format=absolute', '--git-dir', '--git-common-dir')
+  const [own, common] = folders.split('\n')
   if (!common) return null
-  const root = normalize(basename(common) === '.git' ? dirname(common) : common)
+  // A submodule's git folder, and one that was set apart, lie outside the working files.
+  const top = await git(own === common ? folder : common, 'rev-parse', '--show-toplevel')
+  const root = normalize(top || (basename(common) === '.git' ? dirname(common) : common))
   return {
     root,
     name: githubSlug(await git(folder, 'config', '--get', 'remote.origin.url')) ?? basename(root),

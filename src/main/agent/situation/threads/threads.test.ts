@@ -7,7 +7,7 @@ import type { WorkThread } from './build.ts'
 import { createThreadsCache } from './cache.ts'
 import { planDocOf, readmeAbout } from './documents.ts'
 import { renderThreads } from './render.ts'
-import { gitThrough } from './repos.ts'
+import { gitThrough, repoOf } from './repos.ts'
 import { safePrompt } from './safe-prompt.ts'
 import { createSessionNowReader } from './sessions.ts'
 import { commitSubjectOf } from './transcript.ts'
@@ -15,16 +15,18 @@ import { commitSubjectOf } from './transcript.ts'
 const user = (content: unknown) => ({ type: 'user', message: { content } })
 const assistant = (part: object) => ({ type: 'assistant', message: { content: [part] } })
 
+const runGit = gitThrough((...call) =>
+  runTool(...call).then(
+    ({ code, stdout }) => (code === 0 ? stdout : null),
+    () => null,
+  ),
+)
+
 async function threadLines(home: string, registry: string[]) {
   const cache = createThreadsCache({
     home,
     on: () => true,
-    git: gitThrough(async (...call) =>
-      runTool(...call).then(
-        ({ code, stdout }) => (code === 0 ? stdout : null),
-        () => null,
-      ),
-    ),
+    git: runGit,
     isBlockedPath: (path) => path.includes('private'),
     registryFolders: async () => registry,
   })
@@ -54,6 +56,18 @@ it('joins the sessions of a repository and its worktree, and leaves out blocked 
     expect.stringMatching(/^- Field notes \[notes\]: active \w+ · 1 commit$/),
     expect.stringMatching(/^- Tidy up \[world-\w+\]: active \w+$/),
   ])
+})
+
+it('finds the working folder of a submodule and of a repository with a separate git folder', async () => {
+  const home = folderWith()
+  const library = makeRepo(join(home, 'library'), '', 'Start', { a: '' })
+  const shop = makeRepo(join(home, 'shop'), '', 'Start', { a: '' })
+  git(shop, '-c', 'protocol.file.allow=always', 'submodule', 'add', library, 'vendor')
+  git(home, 'init', '--separate-git-dir', 'store', 'notes')
+  const roots = ['shop/vendor', 'notes'].map(
+    async (folder) => (await repoOf(runGit, join(home, folder)))?.root,
+  )
+  expect(await Promise.all(roots)).toEqual([join(shop, 'vendor'), join(home, 'notes')])
 })
 
 it("does not pass a repository's branch name to git as an option", async () => {

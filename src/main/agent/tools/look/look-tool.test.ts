@@ -38,6 +38,11 @@ it.each([
     '',
     [],
   ],
+  [
+    'No results found for "harbour budget, final version". Try other words or remove your search filters.',
+    '',
+    ['an empty state ("No results found")'],
+  ],
   ['Last 7 days', 'https://a.example/?utm_source=x&access_token=abc', []],
   [
     'No results',

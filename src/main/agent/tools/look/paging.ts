@@ -8,8 +8,9 @@ export interface Pager {
 }
 
 /**
- * The lines of a screen that the one before did not show. Its first lines, and others that follow each other on
- * both, are the overlap or the toolbar. Any other equal line, such as a price, may belong to something new.
+ * The lines of a screen that the one before did not show. Its first lines, those that continue the end of the screen
+ * before, and others that follow each other on both, are the overlap or a toolbar. Any other equal line, such as a
+ * price, may belong to something new.
  */
 function linesSince(before: readonly string[], screen: readonly string[]): string[] {
   const occursOnce = (line: string) =>
@@ -19,10 +20,18 @@ function linesSince(before: readonly string[], screen: readonly string[]): strin
     while (one + length < before.length && before[one + length] === screen[other + length]) length++
     return length
   }
+  // A status line below the content is not part of the overlap.
+  let footer = 0
+  while (footer < before.length && before.at(-1 - footer) === screen.at(-1 - footer)) footer++
+  const isEnd = (end: number) => end === before.length || end === before.length - footer
   const kept: string[] = []
   for (let at = 0; at < screen.length; ) {
-    const length = Math.max(0, ...before.map((_line, start) => commonFrom(start, at)))
-    const isShown = length > 0 && (at === 0 || (length > 1 && screen.slice(at, at + length).some(occursOnce)))
+    const lengths = before.map((_line, start) => commonFrom(start, at))
+    const length = Math.max(0, ...lengths)
+    const continues =
+      kept.length === 0 && lengths.some((each, start) => each === length && isEnd(start + each))
+    const isShown =
+      length > 0 && (at === 0 || continues || (length > 1 && screen.slice(at, at + length).some(occursOnce)))
     if (!isShown) kept.push(screen[at]!)
     at += isShown ? length : 1
   }

@@ -46,11 +46,18 @@ function slimItem(item: unknown, keys?: readonly string[]): unknown {
   )
 }
 
-function mainList(value: unknown): unknown[] {
-  if (Array.isArray(value)) return value
-  return Object.values(asObject(value) ?? {})
+/** The longest list, and the length of the texts in the objects that hold it. */
+function mainList(value: unknown): { list: unknown[]; textBeside: number } {
+  if (Array.isArray(value)) return { list: value, textBeside: 0 }
+  const entries = Object.values(asObject(value) ?? {})
+  const own = entries.reduce<number>((sum, each) => sum + (typeof each === 'string' ? each.length : 0), 0)
+  const best = entries
     .map(mainList)
-    .reduce((longest, list) => (list.length > longest.length ? list : longest), [])
+    .reduce((longest, each) => (each.list.length > longest.list.length ? each : longest), {
+      list: [],
+      textBeside: 0,
+    })
+  return { list: best.list, textBeside: best.textBeside + own }
 }
 
 /** The plain values and the paging facts that stand beside the list. */
@@ -65,10 +72,10 @@ function extrasOf(value: unknown): JsonObject {
 
 function compactJson(text: string, limit: number): string | undefined {
   const value = parseJson(text)
-  const list = mainList(value)
+  const { list, textBeside } = mainList(value)
   if (list.length === 0) return undefined
   // A short list inside a long item, such as the recipients of a mail, is not the result.
-  if (JSON.stringify(list).length * 2 < JSON.stringify(value).length) return undefined
+  if (JSON.stringify(list).length < textBeside) return undefined
   const extras = extrasOf(value)
   const total = list.length
   const render = (items: unknown[]) =>

@@ -73,6 +73,14 @@ it('keeps the text of a single long item that holds a short list', () => {
   )
 })
 
+it('shortens the longest list although another one has more text', () => {
+  const reply = JSON.stringify({
+    issues: Array.from({ length: 20 }, (_, id) => ({ id, title: 'Leak' })),
+    users: Array.from({ length: 9 }, (_, id) => ({ id, bio: 'Sailor. '.repeat(40) })),
+  })
+  expect(JSON.parse(compactServiceOut(reply, 1000))).toMatchObject({ total_in_result: 20, shown: 20 })
+})
+
 it('keeps the closing tag of a fenced text that it cuts', async () => {
   const { out } = await run(
     { target: 'read' },

@@ -1,3 +1,5 @@
+import { isTaskLike } from '../../../../shared/asks/ask-shapes.ts'
+import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import type { CoachAction } from '../../../../shared/overlay/step-card.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -27,22 +29,39 @@ const WAIT_RE = whole(phrase`
   (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
 
 const AGAIN_RE = whole(phrase`
-  (?:(?:say|show me|tell me) )?(?:it |this |that )?again|repeat(?: it| that| this)?|resume|sorry|huh|what|where|which(?: one| button)?|
-  (?:where|what)(?:'s| is| does) (?:it|this|that)(?: do| mean| for)?`)
+  (?:(?:say|show me|tell me) )?(?:it |this |that )?again|repeat(?: it| that| this)?|resume|sorry|pardon|huh|what|where|
+  which(?: one| button)?|what did you (?:just )?say|(?:where|what)(?:'s| is| does) (?:it|this|that)(?: do| mean| for)?`)
+
 const LEAD = phrase`^(?:(?:ok(?:ay)?|hmm+|um+|wait|but|no|and|so|sorry)[,.]? )*`
+const CONTROL = phrase`(?:one|button|menu|icon|tab|link|field|box|window|thing)s?`
+const IT = phrase`(?:it|this|that|these|those|them)`
+const STEP_VERB = phrase`(?:do|click|press|tap|choose|select|pick|type|enter|write|fill|put|leave|keep|sign|log)`
 const REPORT_RE = phrase`
   ${LEAD}(?:I (?:can't|cannot|couldn't|don't|do not|didn't|already|accidentally|only see|see|found|get an?|got an?|
   clicked|pressed|opened|closed|chose|selected|typed|entered)\b|I'm (?:stuck|lost|not sure)|
   (?:it|that|this)(?:'s not| (?:says|shows|asks|wants|opened|closed|changed|looks|is not|isn't|didn't|doesn't|won't|failed))|
-  there(?:'s| is| are) (?:no|an?)\b|(?:a|another) (?:new )?(?:window|dialog|message|page|menu|pop-?up)\b|nothing happen)`
+  there(?:'s| is| are) (?:no|an?)\b|nothing happen|
+  (?:a|another) (?:new )?(?:window|dialog|message|page|menu|pop-?up)\b(?! (?:to|for|from|about)\b))`
 const QUESTION_RE = phrase`
-  ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|like (?:this|that)|the (?:\S+ ){0,2}(?:one|button|menu|icon|tab))[.!?]*$|
-  where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|do I (?:click|find|go|press|see|type))\b|
-  which (?:one|button|menu|icon|tab)|what now|now what|what do (?:you mean|I)|
-  what(?:'s| is| does| do| are) (?:it|this|that|these|those)(?: (?:do|mean|for|button|icon|box|menu|one|thing|window)s?)?[.!?]*$|
-  why (?:do|should) I|how do I (?:do|find|open|get) (?:it|this|that)\b|
-  (?:do|should) I (?:have|need|click|press|choose|select|type|leave|keep|also)\b|
-  (?:is|was) (?:it|this|that) (?:the|right|correct|ok|okay|safe|normal)\b)`
+  ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|now|like ${IT}|the (?:\S+ ){0,2}${CONTROL})[.!?]*$|
+  where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|do I ${STEP_VERB})\b|
+  where do I (?:find|go|see)(?: (?:${IT}|the)\b|[.!?]*$)|
+  which (?:one|button|menu|icon|tab)|what now|now what|what do you mean|
+  what do I (?:do(?: now| here| next| with ${IT})?[.!?]*$|(?!do\b)${STEP_VERB}\b)|
+  what(?:'s| is| does| do| are) ${IT}(?: ${CONTROL})?(?: (?:do|mean|for))?[.!?]*$|
+  why (?:do|should) I(?: (?:have|need) to)?(?: ${STEP_VERB}\b|[.!?]*$)|
+  how do I (?:do|find|open|get) ${IT}(?: ${CONTROL})?[.!?]*$|
+  (?:do|should) I (?:also )?(?:(?:have|need) (?:to|${IT})|${STEP_VERB})\b|
+  (?:is|was) ${IT} (?:the (?:\S+ ){0,2}${CONTROL}|right|correct|ok|okay|safe|normal)\b)`
+/** What the learner may ask of the guide itself. */
+const GUIDE_VERB_RE = phrase`^(?:show|highlight|repeat|skip|try|go|look|check)\b`
+
+/** Whether a remark goes on with something else to do, as in "I found a typo, fix it". */
+const addsTask = (line: string): boolean =>
+  line
+    .split(/[,.;!?] | and /)
+    .slice(1)
+    .some((clause) => isTaskLike(clause) && !GUIDE_VERB_RE.test(imperativeOf(clause)))
 
 /** The guide goes on waiting for the learner. */
 export const asksToWait = (text: string): boolean => WAIT_RE.test(text.trim())
@@ -62,5 +81,5 @@ export function isLearnerRemark(text: string): boolean {
   const line = text.trim()
   if (SKIP_RE.test(line) || BACK_RE.test(line)) return true
   if (ADVANCE_RE.test(line) || asksToWait(line)) return false
-  return REPORT_RE.test(line) || QUESTION_RE.test(line) || asksAgain(line)
+  return asksAgain(line) || ((REPORT_RE.test(line) || QUESTION_RE.test(line)) && !addsTask(line))
 }

@@ -2,7 +2,7 @@ import { computeAccessibleName, getRole } from 'dom-accessibility-api'
 import { CONTROL_LABEL_MAX } from '../../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import { isSecureField } from '../../secure-fields.ts'
-import { textBeside } from './text-beside.ts'
+import { FIELDS, textBeside } from './text-beside.ts'
 
 const VALUE_MAX = 1000
 const CONTROL_ROLES =
@@ -28,10 +28,16 @@ const wrapsControl = (element: Element): boolean => {
   return inner !== undefined && inner === element.textContent?.trim()
 }
 
+/** A page may set the cursor on the element that holds everything. */
+const isPageFrame = (element: Element): boolean => {
+  const { width, height } = element.getBoundingClientRect()
+  return width * height > (innerWidth * innerHeight) / 2 && element.querySelector(CONTROLS) !== null
+}
+
 /** Whether the element is a button that the page made of a `div` or `span`, which only its cursor shows. */
 export const isDrawnButton = (element: Element): boolean =>
   element instanceof HTMLElement &&
-  element !== document.body &&
+  !element.matches('html, body') &&
   // The button of a custom element is inside its shadow root.
   !element.shadowRoot &&
   hasHandCursor(element) &&
@@ -39,7 +45,10 @@ export const isDrawnButton = (element: Element): boolean =>
   !element.closest(`label, ${CONTROLS}`) &&
   // A card's link opens the same page as the card.
   !element.querySelector('label, a[href]') &&
-  !wrapsControl(element)
+  !wrapsControl(element) &&
+  !isPageFrame(element) &&
+  // Without a name it is decoration, or cannot be told from others.
+  labelOf(element) !== ''
 
 export const isControl = (element: Element): boolean => element.matches(CONTROLS)
 
@@ -63,7 +72,6 @@ export function roleOf(element: Element): string {
   return isControl(element) || isDrawnButton(element) ? 'button' : 'generic'
 }
 
-const FIELDS = 'input, select, textarea, [contenteditable], [role=combobox]'
 const PLACEHOLDERS = ['placeholder', 'aria-placeholder', 'data-placeholder']
 
 /** The text of an element whose role gives it no name, or the name of its picture. */

@@ -1,20 +1,43 @@
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 
+export const FIELDS = 'input:not([type=hidden]), select, textarea, [contenteditable], [role=combobox]'
 const LEVELS = 4
 /** A longer text is a paragraph and names no field. */
 const LABEL_MAX = 60
 
+function boxOf(node: Node): DOMRect {
+  const range = document.createRange()
+  range.selectNode(node)
+  return range.getBoundingClientRect()
+}
+
+function areOnOneLine(one: Node, other: Node): boolean {
+  const [a, b] = [boxOf(one), boxOf(other)]
+  return Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) >= Math.min(a.height, b.height) / 2
+}
+
+function textOf(node: Node): string {
+  if (node instanceof Text) return oneLine(node.data)
+  // biome-ignore lint/performance/useDomNodeTextContent: hidden text must not name a field.
+  return node instanceof HTMLElement && node.getClientRects().length > 0 ? oneLine(node.innerText) : ''
+}
+
 function textToward(field: Element, side: 'previousSibling' | 'nextSibling', controls: string): string {
+  const isTicked = field.matches('[type=checkbox], [type=radio]')
+  const holdsControl = (node: Node | null) =>
+    node instanceof Element && (node.matches(controls) || node.querySelector(controls) !== null)
   let at: Element | null = field
   for (let level = 0; at && level < LEVELS; level++, at = at.parentElement) {
+    // What stands beside several fields names all of them.
+    if (level > 0 && at.querySelectorAll(FIELDS).length > 1) return ''
     for (let node = at[side]; node; node = node[side]) {
-      if (node instanceof HTMLElement) {
-        if (node.matches(controls) || node.querySelector(controls)) return ''
-        if (node.getClientRects().length === 0) continue
-      } else if (!(node instanceof Text)) continue
-      // biome-ignore lint/performance/useDomNodeTextContent: hidden text must not name a field.
-      const text = oneLine(node instanceof Text ? node.data : node.innerText)
-      if (text) return text.length > LABEL_MAX ? '' : text
+      if (holdsControl(node)) return ''
+      const text = textOf(node)
+      // A price names no field.
+      if (!/\p{L}/u.test(text)) continue
+      const isBeside = areOnOneLine(node, at)
+      const isOfOther = holdsControl(node[side]) && areOnOneLine(node, node[side]!)
+      return text.length > LABEL_MAX || (!isBeside && (isTicked || isOfOther)) ? '' : text
     }
   }
   return ''

@@ -15,10 +15,25 @@ const stale = (why: string) => refusal('stale-target', why)
 const hasMoved = (before: Frame, now: Frame) =>
   Math.hypot(now.x - before.x, now.y - before.y) > MOVE_TOLERANCE_PX
 
+/** A number without what only groups its digits or names its currency: "€ 1,250.50" is "1250.5". */
+function amountOf(text: string): string | undefined {
+  const [, sign = '', whole, cents = ''] =
+    /^([-−]?)[\p{Sc}\s]*(\d+|\d{1,3}(?:[\s.,'’]\d{3})+)(?:[.,](\d{1,2}))?[\p{Sc}%\s]*$/u.exec(text) ?? []
+  return whole && `${sign}${whole.replace(/\D/g, '')}.${cents.replace(/0+$/, '')}`
+}
+
+/** Letters and digits without marks, or a telephone's digits with them. */
+const CODE = /^(?=.*\d)[\p{L}\d ]+$|^\+?(?:[ ()./-]*\d){7,}$/u
+
 /** Whether the field shows the text, perhaps in the page's own form: a phone number in groups, a name in capitals. */
 function isKept(text: string, value: string): boolean {
-  const letters = (each: string) => each.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
-  return value === text.replaceAll('\r\n', '\n') || (letters(text) !== '' && letters(value) === letters(text))
+  const typed = text.replaceAll('\r\n', '\n').trim().toLowerCase()
+  const shown = value.trim().toLowerCase()
+  if (typed === shown) return true
+  const [amount, shownAmount] = [amountOf(typed), amountOf(shown)]
+  if (amount && shownAmount) return amount === shownAmount
+  const withoutMarks = (code: string) => code.replace(/[\s()./-]/g, '')
+  return CODE.test(typed) && withoutMarks(typed) === withoutMarks(shown)
 }
 
 function fill(element: Element, text: string): ActReply {

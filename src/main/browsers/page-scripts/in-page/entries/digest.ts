@@ -1,6 +1,7 @@
 import type { Frame } from '../../../../../shared/desktop/frame.ts'
 import type { MissingFrame, PageControl, PageDigest } from '../../contract.ts'
 import { clickBox, visibleBox } from '../dom/boxes.ts'
+import { withinLimit } from '../dom/control-limit.ts'
 import {
   checkedOf,
   isControl,
@@ -66,25 +67,33 @@ export default function digest(request: { nonce: string; maxControls: number }):
   records.document = key
   for (const [id, { element }] of records.controls) if (!element.deref()) records.controls.delete(id)
 
-  const controls: PageControl[] = []
+  const found: { element: Element; box: Frame; isDrawn: boolean }[] = []
+  const room = { control: request.maxControls, drawn: request.maxControls }
   const frames: PageDigest['frames'] = { total: 0, missing: [] }
   for (const [element] of descendants(document)) {
     if (element instanceof HTMLIFrameElement) {
       const box = visibleBox(element)
       frames.total++
       if (box && Math.min(box.w, box.h) >= FRAME_MIN_PX) frames.missing.push(missingFrame(element, box))
-    } else if (controls.length < request.maxControls) {
-      // The style of an element that is out of view is not read, because a page may have many thousands.
-      if (!(isControl(element) || (visibleBox(element) && isDrawnButton(element)))) continue
-      const box = isDisabled(element) ? undefined : clickBox(element)
-      if (!box) continue
-      const label = labelOf(element)
-      const secure = isSecure(element, label)
-      const id = record(records, nonce, element, label, box)
-      const role = element instanceof HTMLTextAreaElement ? 'textarea' : roleOf(element)
-      controls.push({ id, role, label, box, secure, ...(!secure && stateOf(element)) })
+      continue
     }
+    const kind = isControl(element) ? 'control' : 'drawn'
+    if (room[kind] === 0) continue
+    // The style of an element that is out of view is not read, because a page may have many thousands.
+    if (kind === 'drawn' && !(visibleBox(element) && isDrawnButton(element))) continue
+    const box = isDisabled(element) ? undefined : clickBox(element)
+    if (!box) continue
+    room[kind]--
+    found.push({ element, box, isDrawn: kind === 'drawn' })
   }
+
+  const controls = withinLimit(found, request.maxControls).map(({ element, box }): PageControl => {
+    const label = labelOf(element)
+    const secure = isSecure(element, label)
+    const id = record(records, nonce, element, label, box)
+    const role = element instanceof HTMLTextAreaElement ? 'textarea' : roleOf(element)
+    return { id, role, label, box, secure, ...(!secure && stateOf(element)) }
+  })
 
   const { nav, rev, since, changedAt } = records
   const times = { startedAt: Math.round(performance.timeOrigin), since, changedAt, readAt: Date.now() }
