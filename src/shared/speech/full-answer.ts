@@ -6,11 +6,19 @@ import { sentencesOf } from './sentences.ts'
 import { wordCount } from './word-count.ts'
 
 const FULL_ANSWER_WORDS = 85
+/** A longer list of names is cut to its first ones and a count. */
+const NAMES_WORDS = 24
+const NAME_MAX_WORDS = 4
+const NAMES_KEPT = 3
+/** "Sure!" or "Two options." answers nothing yet, so the list after it is the answer. */
+const LEAD_WORDS = 2
 /** The line break of a sentence that goes on in the next line. */
 const WRAP_RE = /(?<=^.{40,}[^\s.!?:|])\n[ \t]*(?=\p{Ll})/gmu
 const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
 /** An address that its sentence cannot do without, as in "Your page is at https://example.com". */
-const NEEDED_ADDRESS_RE = /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+/gi
+const NEEDED_ADDRESS_RE =
+  /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+|(?<=\w )https?:\/\/\S+(?= [a-z])/gi
+const ADDRESS_LINE_RE = /^[ \t]*<?https?:\/\/\S+$/gim
 const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|https?:\/\/\S+/gi
 const LINE_MARKER_RE = /^\s*(?:#{1,6}|>|(?:[-*•]|\d+[.)])(?:\s+\[[ x]\])?)\s+/i
 
@@ -20,7 +28,7 @@ export function stripLeadingColonIntroducers(text: string): string {
   while (lines.length > 1) {
     const words = stripEmphasis(lines[0]!.replace(LINE_MARKER_RE, '')).trim()
     // An item may have items of its own.
-    if (words && (!words.endsWith(':') || LIST_MARKER_RE.test(lines[0]!))) break
+    if (words && (!/[:：]$/.test(words) || LIST_MARKER_RE.test(lines[0]!))) break
     const answer = sentencesOf(words).slice(0, -1).join(' ')
     if (answer) {
       lines[0] = answer
@@ -44,31 +52,48 @@ function proseSentence(line: string): string {
     .replace(NEEDED_ADDRESS_RE, spokenLocations)
     .replace(SPARE_ADDRESS_RE, '')
   const words = oneLine(stripEmphasis(unlinked))
-  return !words || /[.!?。！？]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':')}.`
+  return !words || /[.!?。！？]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':：,;')}.`
+}
+
+/** Cuts a long list of names. Each of its sentences is one item. */
+function shortList(items: string[]): string[] {
+  const isLong = wordCount(items.join(' ')) > NAMES_WORDS
+  if (!isLong || items.some((item) => wordCount(item) > NAME_MAX_WORDS)) return items
+  return [...items.slice(0, NAMES_KEPT), `And ${items.length - NAMES_KEPT} more.`]
 }
 
 /** The parts of an answer as sentences, up to a list that gives the details of what was said before it. */
 function spokenParts(text: string): string[] {
   const parts: string[] = []
+  let items: string[] = []
   let pastHeader = false
-  let onlyList = true
+  const endList = () => {
+    parts.push(...shortList(items))
+    items = []
+  }
   for (const line of text.split('\n')) {
     const [first, ...others] = cellsOf(line)
     if (others.length > 0) {
+      endList()
       const isSeparator = /^[|:\s-]+$/.test(line)
       if (pastHeader && !isSeparator) parts.push(`${first}: ${trimEndChars(others.join(', '), '.!?')}.`)
       pastHeader = true
-      onlyList = false
       continue
     }
     pastHeader = false
-    const isItem = LIST_MARKER_RE.test(line)
-    if (isItem && !onlyList) break
     const sentence = proseSentence(line)
-    if (!sentence) continue
-    parts.push(sentence)
-    onlyList &&= isItem
+    if (LIST_MARKER_RE.test(line)) {
+      if (wordCount(parts.join(' ')) > LEAD_WORDS) break
+      if (sentence) items.push(sentence)
+    } else if (sentence && items.length > 0 && /^\s/.test(line)) {
+      // An indented line belongs to the item above it.
+      items.push(`${items.pop()} ${sentence}`)
+    } else if (sentence) {
+      endList()
+      parts.push(sentence)
+    }
   }
+  endList()
   return parts
 }
 
@@ -76,7 +101,9 @@ function spokenParts(text: string): string[] {
 export function spokenFullAnswer(text: string, words = FULL_ANSWER_WORDS): string {
   if (text.includes('{{')) return ''
   const spoken = spokenParts(
-    stripLeadingColonIntroducers(text.replace(FENCED_BLOCK_RE, ' ').replace(WRAP_RE, ' ')),
+    stripLeadingColonIntroducers(
+      text.replace(FENCED_BLOCK_RE, ' ').replace(ADDRESS_LINE_RE, '').replace(WRAP_RE, ' '),
+    ),
   ).join(' ')
   if (wordCount(spoken) <= words) return spoken
   const kept: string[] = []

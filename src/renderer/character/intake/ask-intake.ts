@@ -1,7 +1,9 @@
 import type { IslandState } from '../../../shared/island/state.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import { transcriptIsAnAsk } from '../live-line/input/turn-taking/transcript-is-ask.ts'
@@ -9,12 +11,13 @@ import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
 import { isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
+import { isBareAssent } from '../spoken-turns/turn-kinds.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
-/** With it, "Um, stop" and "Uh, yes" would not be taken for a stop and a yes. */
-const HESITATION_RE = /^(?:(?:u+m+|u+h+m*|erm?|h+m+)\b(?! ?huh)[\s,.…]*)+/i
+/** "ER" and "HM" in capitals are words. */
+const HESITATION_RE = /^(?:(?:[Uu]+m+|[Uu]+h+m*|[Ee]rm?|[Hh]m+)(?! hu[hm]\b)(?:[\s,.…—–]+|$))+/
 const CAPTURE_OVER = {
   listening: false,
   review: false,
@@ -37,6 +40,13 @@ interface Vocabulary {
   learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void
 }
 
+/** With a hesitation before them, "Um, stop" and "Uh, yes" would not be taken for a stop and a yes. */
+function withoutHesitation(text: string): string {
+  const rest = text.replace(HESITATION_RE, '')
+  // "Um" and "er" are words of German and Portuguese.
+  return looksEnglish(rest) ? rest : text
+}
+
 /** Answers an ask without making it a task of the controller. Returns true when it took the ask. */
 export type InstantAnswer = (ask: string, source: 'voice' | 'typed') => boolean
 
@@ -45,6 +55,7 @@ interface AskIntakeDeps {
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandHide' | 'platform'>
   liveLine: LiveLine
   vocabulary: Vocabulary
+  recent: Pick<RecentConversation, 'recentTurns'>
 }
 
 /** Screens every finished input of the window and decides, once, who answers it. */
@@ -81,7 +92,7 @@ export class AskIntake {
       return
     }
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
-    if (this.#isListeningOnly(ask)) return
+    if (this.isListeningOnly(ask)) return
     liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
@@ -117,7 +128,7 @@ export class AskIntake {
     const { controller, jarn, liveLine, vocabulary } = this.#deps
     if (this.refuseSecret(finalText, 'voice')) return
     this.#learnVocabFrom(finalText.trim(), { spoken: true, heard })
-    const ask = vocabulary.correctTranscript(finalText.trim().replace(HESITATION_RE, ''))
+    const ask = vocabulary.correctTranscript(withoutHesitation(finalText.trim()))
     if (!transcriptIsAnAsk(ask)) {
       this.#showNothingHeard()
       return
@@ -126,11 +137,11 @@ export class AskIntake {
     liveLine.silenceForWorkspaceAsk(ask)
     this.#show(CAPTURE_OVER)
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-    const isSteer = controller.steering.isMidTaskSteer(ask)
-    if (!isSteer && this.#isListeningOnly(ask)) {
+    if (this.isListeningOnly(ask)) {
       this.#show({ transcript: '', thinking: false })
       return
     }
+    const isSteer = controller.steering.isMidTaskSteer(ask)
     const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
     this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
     if (isSteer) controller.steering.nudge(ask, 'voice')
@@ -138,14 +149,18 @@ export class AskIntake {
       void controller.start(ask, { source: 'voice' })
   }
 
-  dispose(): void {
-    clearTimeout(this.#hideTimer)
+  /** Whether the words are "Okay, thanks" or the like, which must not stop the running task and start another. */
+  isListeningOnly(ask: string): boolean {
+    const { controller, recent } = this.#deps
+    const { task, questions, steering } = controller
+    if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
+    const [last] = recent.recentTurns({ maxTurns: 1 })
+    const isReply = isBareAssent(ask) && last?.role === 'jarn' && last.text.endsWith('?')
+    return isBackchannel(ask) && !isReply
   }
 
-  /** "Okay, thanks" during a task must not stop the task and start another. */
-  #isListeningOnly(ask: string): boolean {
-    const { task, questions } = this.#deps.controller
-    return task.getState().active && !questions.isUp && isBackchannel(ask)
+  dispose(): void {
+    clearTimeout(this.#hideTimer)
   }
 
   #noteInput(ask: string, source: string): void {

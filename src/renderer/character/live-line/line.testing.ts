@@ -58,7 +58,7 @@ export function fakeLine(options: Partial<RealtimeOptions> = {}) {
       audible: false,
       playing: false,
       lineInProgress: '',
-      unheardLine: '',
+      unheardLines: [],
     }),
     input: fake<Line['input']>({
       capturing: false,

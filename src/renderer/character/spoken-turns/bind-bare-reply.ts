@@ -4,7 +4,7 @@ import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 import { isComplaintTurn, NOT_WHAT_I_ASKED_RE, rejectsPick } from './complaints.ts'
 import { arithmeticFollowUp } from './numeric-answer.ts'
 import { taskPhraseOf } from './task-phrase.ts'
-import { isBareAssent, isDoInsist, proposalIn, tidyReply } from './turn-kinds.ts'
+import { isBareAssent, isDoInsist, isRemark, proposalIn, tidyReply } from './turn-kinds.ts'
 import { isUnfinishedUtterance } from './unfinished.ts'
 
 export const BARE_REPLY_TTL_MS = 120_000
@@ -35,7 +35,7 @@ export interface BareReplyContext {
 const BACKCHANNEL_RE = phrase`
   ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|alright|got it|I see|thanks|
   thank you|oh|wow|perfect|awesome|amazing|excellent|(?:ha ?)+|go on|keep going|continue|carry on|take your time|
-  no (?:rush|problem|worries))\b[ ,.!]*){1,4}$`
+  no (?:rush|problem|worries))\b[ ,.!]*){1,4}(?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
 const REPEAT_REPLY_RE = phrase`
   ^(?:sorry,? )?(?:(?:can|could) you )?(?:please )?
   (?:say (?:that|it) again|repeat(?: that| it| yourself)?|come again|what did you (?:just )?say|pardon(?: me)?|
@@ -62,8 +62,9 @@ function explainRefusal(line: string, lastAsk: string): BareReplyBinding {
   }
 }
 
-/** Whether a reply only shows that the user is listening, such as "Okay, cool." */
-export const isBackchannel = (reply: string): boolean => BACKCHANNEL_RE.test(tidyReply(reply))
+/** Whether a reply to no question only shows that the user is listening or agrees, such as "Okay, cool." */
+export const isBackchannel = (reply: string): boolean =>
+  BACKCHANNEL_RE.test(tidyReply(reply)) || isBareAssent(reply) || isRemark(reply)
 
 /** Decides what a short reply on the live voice line means, from what was said before it. */
 export function bindBareReply(utterance: string, context: BareReplyContext = {}): BareReplyBinding {
@@ -83,7 +84,7 @@ export function bindBareReply(utterance: string, context: BareReplyContext = {})
     return { kind: 'ask', ask: (taskPhraseOf(lastAsk) || lastAsk) + addition, binds: 'lastAsk', reason }
   }
 
-  if (context.taskRunning && !jarnAsked && !insists && BACKCHANNEL_RE.test(reply))
+  if (context.taskRunning && !jarnAsked && !insists && isBackchannel(reply))
     return { kind: 'ack', reason: 'a backchannel while a task runs is not a turn' }
   if (isUnfinishedUtterance(reply))
     return { kind: 'wait', reason: 'the utterance stops before it says what it wants' }

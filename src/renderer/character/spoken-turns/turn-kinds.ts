@@ -25,6 +25,15 @@ export const voiceTidy = (text: string): string =>
 
 export const isBareAssent = (text: string): boolean => BARE_REPLY_RE.test(tidyReply(text))
 
+const REMARK_RE = phrase`
+  ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
+  (?:cool|great|nice(?: one)?|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|
+  got it|gotcha|I see|makes sense|(?:good|great|nice) (?:to know|job|work)|well done)
+  (?:,? (?:thanks|thank you|Jarn))*[.!]*$`
+
+/** Whether a turn is only a word about the answer. "Okay" is left out, because it may accept an offer. */
+export const isRemark = (text: string): boolean => REMARK_RE.test(tidyReply(text))
+
 const CUT_OFF_RE = phrase`
   ^(?:(?:no|wait|actually),? )?(?:(?:can|could|would|will) you(?: please| just)?|I (?:want|need)(?: you)?(?: to)?|I mean|
   how do I|what about|let's|(?:\S+ ){0,2}(?:the|an?|my|to|and|but))[\s,.…—-]*$`

@@ -104,6 +104,7 @@ export class App {
       intake: {
         submitAsk: (text, options) => intake.submitAsk(text, options),
         refuseSecret: (text, source) => intake.refuseSecret(text, source),
+        isListeningOnly: (text) => intake.isListeningOnly(text),
       },
       listening: {
         isCapturing: () => this.listening.isCapturing(),
@@ -126,6 +127,7 @@ export class App {
         fixTypedTypos,
         learnVocabFrom: vocabQuestion.learnVocabFrom,
       },
+      recent,
     })
 
     this.listening = mountListening({

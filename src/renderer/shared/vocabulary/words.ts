@@ -1,4 +1,4 @@
-/** Function words, everyday verbs and the days, which are never a name. */
+/** Function words and everyday verbs, which are never a name. */
 const COMMON = new Set(
   `a about after again all also am an and any are as ask at back be because been before but by call can close could
   did do does don't down each email find for from get give go good had has have he hello her here hey hi him his how
@@ -6,12 +6,17 @@ const COMMON = new Set(
   next no not now of off ok okay on one open or our out over play please put read remember run said say search see
   send set she should show so some something start stop take tell text than thank thanks that that's the their them
   then there these they this those to today tomorrow tonight too turn up us use want was we well were what what's when
-  where which who why will with would write yeah yes yesterday you your
-  add book buy check create delete draft move order pay rename reply schedule watch
+  where which who why will with would write yeah yes yesterday you your`.split(/\s+/),
+)
+
+/** These are no name on their own, but a longer name may contain one: Apple Pay, Black Friday. */
+const ASK_WORDS = new Set(
+  `add book buy check create delete draft move order pay rename reply schedule watch
   monday tuesday wednesday thursday friday saturday sunday`.split(/\s+/),
 )
 
 export const isCommonWord = (word: string): boolean => COMMON.has(word.toLowerCase().replace('’', "'"))
+export const isAskWord = (word: string): boolean => isCommonWord(word) || ASK_WORDS.has(word.toLowerCase())
 
 /** Lower case without accents. */
 export const fold = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()

@@ -25,8 +25,9 @@ const V_VERSION_RE = new RegExp(String.raw`(?<![\w.$])v(${VERSION}*)${END}`, 'g'
 const NAMED_VERSION_RE = new RegExp(String.raw`\b((?:${VERSIONED})\s+)(${VERSION})${END}(?!%| percent)`, 'g')
 const BARE_VERSION_RE = new RegExp(`${START}${VERSION}{2,}${END}`, 'g')
 const TIME_RE = /(?<![\d:])([01]?\d|2[0-3]):([0-5]\d)(?!\d|:\d)(?: ?([AaPp][Mm]|[AaPp]\.[Mm]\.)(?![a-z]))?/g
-/** The hyphen of "2:30-3:00 pm". */
-const TIME_RANGE_RE = /(?<=\d:[0-5]\d(?: ?[ap]\.?m\.?)?) ?- ?(?=[012]?\d:[0-5]\d(?!\d|:\d))/gi
+/** The hyphen of "2:30-3:00", "2:30-3 pm" and "2-3:30 pm". */
+const TIME_RANGE_RE =
+  /(?<=\d:[0-5]\d(?: ?[ap]\.?m\.?)?) ?- ?(?=[012]?\d:[0-5]\d(?!\d|:\d)|1?\d ?[ap]\.?m\b)|(?<=(?<![\w:./-])1?\d)-(?=1?\d:[0-5]\d ?[ap]\.?m\b)/gi
 const ZIP_RE = new RegExp(String.raw`\b(${STATE}|(?:ZIP|zip)(?: code)?:?)\s+(\d{5})(?:-(\d{4}))?${END}`, 'g')
 const YEAR_RE = new RegExp(
   String.raw`\b((?:${YEAR_LEAD})\s+)(1[1-9]\d\d|20\d\d)(?![\w%:/-]|[.,]\d)` +

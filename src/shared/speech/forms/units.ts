@@ -51,16 +51,16 @@ const UNITS = new Map<string, Forms>([
 ])
 
 const NUM = String.raw`((?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?)`
-const LEFT = String.raw`(?<![\w.])`
+const LEFT = String.raw`(?<![\w.$€£¥])`
 const AMOUNT = String.raw`${NUM}(?:(k|bn|tn|[mb]| (?:thousand|[mb]illion|trillion))\b)?`
 
 /** "AU$15" stays as it is, and so does "€1.299,00". */
 const CURRENCY_RANGE_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?:–|-| – )\1?${AMOUNT}`, 'gi')
 const CURRENCY_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?![.,]?\d|[a-z])`, 'gi')
 const DEGREES_RE = new RegExp(`${LEFT}([-−])?${NUM} ?°(?: ?([FC]))?(?![A-Za-z])`, 'g')
-/** Takes the full stop of "10 min. away" along. */
+/** Takes the full stop of "10 min. away" and "5 ft. 2 in." along. */
 const UNIT_RE = new RegExp(
-  String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)(?:\.(?= [a-z]))?`,
+  String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)(?:\.(?= [a-z\d]))?`,
   'g',
 )
 

@@ -44,7 +44,13 @@ it.each([
 it.each([
   ['um', false, [], 0],
   ['okay, thanks', true, ['find my report'], 0],
-  ['keep going', true, ['find my report'], 0],
+  ['keep going, please', true, ['find my report'], 0],
+  ['go ahead', true, ['find my report'], 0],
+  ['that’s great', true, ['find my report'], 0],
+  ['perfect, now send it', true, ['find my report', 'perfect, now send it'], 1],
+  ['Uh-oh, undo that', false, ['Uh-oh, undo that'], 0],
+  ['ER opening hours', false, ['ER opening hours'], 0],
+  ['Um 15 Uhr Notizen öffnen', false, ['Um 15 Uhr Notizen öffnen'], 0],
   ['uh, stop', true, ['find my report'], 1],
   ['um open Notes', true, ['find my report', 'open Notes'], 1],
 ])(
@@ -58,6 +64,30 @@ it.each([
     expect(page.stops()).toHaveLength(stops)
   },
 )
+
+it.each([
+  ['yes', ['find my report', 'yes']],
+  ['thanks', ['find my report']],
+])('after a question that Jarn asked in mid-task, %j leads to the asks %j', async (heard, asks) => {
+  const page = await openListening()
+  await page.ask('find my report')
+  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'I found it. Want me to send it to Ada?' } })
+  page.transcribe.mockResolvedValue(heard)
+  await page.hold()
+  expect(await page.asked()).toEqual(asks)
+})
+
+it('says so when an audible hold gave no words', async () => {
+  const page = await openListening()
+  page.transcribe.mockResolvedValue('')
+  await page.hold()
+  expect(await page.asked()).toEqual([])
+  expect(page.island()).toMatchObject({
+    listening: false,
+    heard: false,
+    voiceNotice: "Didn't catch that. Try again",
+  })
+})
 
 it('says so when another app has the microphone', async () => {
   const page = await openListening({ deviceError: new DOMException('in use', 'NotReadableError') })

@@ -117,9 +117,9 @@ export class ReleasedHolds {
     )
     if (text === null || generation !== this.#generation || transcripts.refuseSecret(text)) return
     if (!text) {
-      transcripts.drop()
-      interactionEnd('no-speech')
       line.clear()
+      // The user did say something, so the intake tells them that it was lost.
+      transcripts.send('')
       return
     }
     console.log(`[jarn-latency] ptt-dictation holdMs=${audio.ms} textLen=${text.length}`)

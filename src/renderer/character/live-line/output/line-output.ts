@@ -36,7 +36,10 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
     utterances,
     retry: (script) => queue.add(script, { first: true }),
   })
-  const speaker: Speaker = new Speaker({ line, services, queue, taskStart })
+  const speaker: Speaker = new Speaker({
+    ...{ line, services, queue, taskStart },
+    unheard: () => utterances.unheard,
+  })
   watchResponses({ line, responses, queue, guards, override, taskStart, voiceTurns })
 
   return {
@@ -58,8 +61,8 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
       return response && !response.generating ? response.transcript.trim() : ''
     },
 
-    get unheardLine() {
-      return queue.unheard?.text ?? ''
+    get unheardLines() {
+      return utterances.unheard.map(({ text }) => text)
     },
 
     speak: (text, options) => speaker.speak(text, options),

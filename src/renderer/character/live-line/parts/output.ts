@@ -53,8 +53,8 @@ export interface LineOutput {
   readonly playing: boolean
   /** The line being spoken, for saying it again after a drop or an empty hold. Empty when there is none. */
   readonly lineInProgress: string
-  /** The line that was sent last, while the voice has not begun to say it. An interrupt hands it over. */
-  readonly unheardLine: string
+  /** The lines that were sent, but whose sound has not begun. An interrupt hands them over. */
+  readonly unheardLines: readonly string[]
 
   speak(line: string, options?: SpeakOptions): boolean
   narrate(kind: NarrateKind, text: string): boolean

@@ -41,6 +41,7 @@ export function interrupt(
   const isStop = /stop|cancel/i.test(reason)
   const wasThinking = !output.playing && (slot.inFlight || slot.replyOwed || input.gateArmed)
   if (isStop) offers.clear()
+  output.dropHeldLines({ handOff: !hard && !isStop })
   silenceVoice(line, reason)
 
   if (hard || isStop || /closed/i.test(reason)) {
@@ -68,6 +69,5 @@ export function interrupt(
     slot.replyOwed = false
     line.window.close('hard interrupt (the user asked for silence)')
   }
-  output.dropHeldLines({ handOff: !hard && !isStop })
   slot.cancel()
 }

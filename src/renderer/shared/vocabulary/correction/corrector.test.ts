@@ -3,7 +3,16 @@ import { createCorrector } from './corrector.ts'
 
 const vocabulary = [
   ...['PostHog', 'OmniFocus', 'Flickr', 'KubeCtl', 'CubeKtl', 'GPT-4', 'Marisol', 'iTerm2'],
-  ...['Sarah Johnston', 'Elizabeth Martinez', 'Christine', 'McDonnell', 'Grace', 'Zhang', 'iMovie'],
+  ...[
+    'Sarah Johnston',
+    'Elizabeth Martinez',
+    'Christine',
+    'McDonnell',
+    'Grace',
+    'Zhang',
+    'iMovie',
+    'McMillan',
+  ],
 ]
 const correct = createCorrector({
   voiceVocabularySnapshot: () => vocabulary,
@@ -50,7 +59,7 @@ it.each([
   'I like GPT-5',
   'email Sarah Johnson and Elizabeth Martin',
   'email Kristen and McDonald',
-  'email Krause and Zheng',
+  'email Krause, Zheng and McMullen',
   'play I Love Lucy for the PostHogs',
   'press the right arrow key in the terminal',
   'write an arrow function',

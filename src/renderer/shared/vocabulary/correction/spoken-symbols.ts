@@ -13,7 +13,7 @@ const PATH_WORD_RE =
 const COMMAND_RE = /^(?:cat|cd|cp|du|ls|mkdir|mv|rm)$/i
 /** Tells "x arrow y" from "the right arrow key". */
 const ARROW_RE =
-  /(?<!\b(?:an?|the|this|that|your|my|each|every|left|right|up|down)(?: \w+)? )(?<=\S )arrow(?= \S)(?! (?:keys?|functions?)\b)/gi
+  /(?<!\b(?:an|the|this|that|your|my|each|every|left|right|up|down) )(?<!\b(?:an?|the|this|that|your|my|each|every) \w+ )(?<=\S )arrow(?= \S)(?! (?:keys?|functions?)\b)/gi
 const REPEATS = 4
 
 const DOMAIN_RE = new RegExp(`\\b((?:[a-z\\d][a-z\\d-]*\\s+dot\\s+)+)(${TLD_ALT})\\b`, 'gi')

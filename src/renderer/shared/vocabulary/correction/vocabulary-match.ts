@@ -2,7 +2,7 @@ import { distance } from 'fastest-levenshtein'
 import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
 import type { VocabPair } from '../../../../shared/memory/item.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
-import { isSpellingOf } from '../grounding/sounds.ts'
+import { hasVowelsOf, isSpellingOf } from '../grounding/sounds.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
 import { normKey, splitWord } from '../words.ts'
 
@@ -46,8 +46,8 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
     return fitsCompound && distance(heard.norm, term.norm) <= (isLong ? 2 : 1) ? 1 : dice
   }
   // Krause and Grace, or Zhang and Zheng, sound alike and are different people.
-  if (!term.isCompound && !(isLong && distance(heard.norm, term.norm) <= 2))
-    return isSpellingOf(heard.norm, term.norm) ? 1 : 0
+  const mayBeName = isLong && distance(heard.norm, term.norm) <= 2 && hasVowelsOf(heard.norm, term.norm)
+  if (!term.isCompound && !mayBeName) return isSpellingOf(heard.norm, term.norm) ? 1 : 0
   const lengths = [heard.sound.length, term.sound.length]
   if (Math.min(...lengths) < KEY_MIN_CHARS) return dice
   return Math.max(dice, 1 - distance(heard.sound, term.sound) / Math.max(...lengths))

@@ -20,7 +20,7 @@ const context: TranscriptContext = {
   destinations: ['Work'],
   openApps: [],
   knownNames: [],
-  people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira'],
+  people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira', 'Rich'],
 }
 
 it.each([
@@ -47,6 +47,7 @@ it.each([
   'open word',
   'send it to Joan',
   'send it to Thomas, Danielle, Stephanie, Johnny and Mila',
+  'send it to Rick and Myra',
   'not Karl but Carl',
 ])('leaves "%s" as heard', (heard) => {
   const { text, corrections, didYouMean } = groundTranscript(heard, context)
@@ -93,6 +94,7 @@ it('finds people by their relation and by what is done with them', () => {
     'Lunch with Tom tomorrow',
     'Ines is our designer',
     'Went to The.',
+    'Moved from Friday, sadly',
   ]
   expect(minePeople(texts)).toEqual(['Maya', 'Tom', 'Ines'])
 })

@@ -1,4 +1,4 @@
-import { firstOfEach, isCommonWord } from '../words.ts'
+import { firstOfEach, isAskWord } from '../words.ts'
 
 const RELATION =
   '(?:co-?founder|partner|wife|husband|boss|manager|friend|teammate|colleague|coworker|brother|sister|mom|dad|son|daughter|designer|engineer|assistant|investor|advisor|client|roommate)'
@@ -12,5 +12,5 @@ const PERSON_PATTERNS = [
 /** Returns the first names that the texts mention. */
 export function minePeople(texts: readonly string[], max = 60): string[] {
   const matches = texts.flatMap((text) => PERSON_PATTERNS.flatMap((pattern) => [...text.matchAll(pattern)]))
-  return firstOfEach(matches.map(([, name]) => name!).filter((name) => !isCommonWord(name))).slice(0, max)
+  return firstOfEach(matches.map(([, name]) => name!).filter((name) => !isAskWord(name))).slice(0, max)
 }

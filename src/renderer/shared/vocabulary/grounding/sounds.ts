@@ -35,9 +35,18 @@ const spellingKey = (name: string) =>
   normKey(name)
     .replaceAll('ph', 'f')
     .replace(/ck|k/g, 'c')
+    .replace(/^mac/, 'mc')
     .replace(/([^aeiou])\1/g, '$1')
-    .replace(/iy|(?<![aeo])y/g, 'i')
-    .replace(/h$/, '')
+    // Myra and Mira differ in sound.
+    .replace(/iy|(?<![aeo])y(?![^aeiou][aeiou])/g, 'i')
+    // Rich and Rick differ too.
+    .replace(/(?<=[aeiou])h$/, '')
 
 /** Names that only sound alike, such as Joan and John or Danielle and Daniel, are other people's. */
 export const isSpellingOf = (heard: string, name: string): boolean => spellingKey(heard) === spellingKey(name)
+
+/** Kristina and Kristine, or McMullen and McMillan, are different people. */
+export const hasVowelsOf = (heard: string, name: string): boolean => {
+  const [a, b] = [heard, name].map((each) => spellingKey(each).replace(/[^aeiouy]/g, ''))
+  return a === b
+}

@@ -18,14 +18,15 @@ it.each([
   ['not Neve but tomorrow', null],
   ['not Neve but Siobhan', null],
   ['I said PostHog', null],
+  ['I said Apple Pay', { heard: 'apple bay', meant: 'Apple Pay' }],
   ['I meant 5pm', null],
   ['no, I said Sunday', null],
   ['I meant Tom', null],
 ])('reads the spoken correction "%s"', (said, pair) => {
-  const correction = historyOf('ask Neve and Albut about post-hog to Anna Monday 4 pm', said).correctionIn(
+  const correction = historyOf(
+    'ask Neve and Albut about post-hog to Anna Monday 4 pm with apple bay',
     said,
-    { spoken: true },
-  )
+  ).correctionIn(said, { spoken: true })
   expect(correction).toEqual(pair && { ...pair, source: 'explicit-correction' })
 })
 

@@ -3,7 +3,7 @@ import type { VocabPair } from '../../../../shared/memory/item.ts'
 import { escapeRegExp, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import { HEARD_PHRASE_RE } from '../terms/learned.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
-import { isCommonWord, normKey, tokensOf } from '../words.ts'
+import { isAskWord, isCommonWord, normKey, tokensOf } from '../words.ts'
 
 const OPENING = String.raw`^(?:no+[,.!]?\s+)?`
 const QUOTE = `["'“”‘’]`
@@ -29,7 +29,7 @@ function usableHeard(span: string): boolean {
   const words = tokensOf(span)
   return (
     words.length <= 2 &&
-    !words.every(isCommonWord) &&
+    !words.every(isAskWord) &&
     HEARD_PHRASE_RE.test(words.join(' ')) &&
     !/[/@\\]/.test(span)
   )
@@ -38,8 +38,8 @@ function usableHeard(span: string): boolean {
 function learnableTerm(term: string, { sentenceStart = false } = {}): boolean {
   const words = tokensOf(term)
   const together = words.join('')
-  if (words.length > 5 || words.some(isCommonWord) || together.length < 2 || !/[A-Za-z]/.test(together))
-    return false
+  const isName = !words.some(isCommonWord) && !words.every(isAskWord)
+  if (words.length > 5 || !isName || together.length < 2 || !/[A-Za-z]/.test(together)) return false
   if ([together, ...words].some(looksNonDictionary)) return true
   // At the start of a sentence a capital says nothing.
   return !sentenceStart && together.length >= 3 && words.every((word) => /^[A-Z][A-Za-z\d'-]*$/.test(word))
@@ -52,7 +52,7 @@ function plausibleMishear(heard: string, meant: string): boolean {
   // "I meant 5 pm" changes the time. It does not say that "4 pm" was misheard.
   if (heardDigits && meantDigits && heardDigits !== meantDigits) return false
   const isClose = distance(a, b) <= Math.min(2, a.length / 2, b.length / 2)
-  if (isClose || tokensOf(heard).some(isCommonWord)) return isClose
+  if (isClose || tokensOf(heard).some(isAskWord)) return isClose
   const meantWords = longWordsOf(meant)
   return a[0] === b[0] || longWordsOf(heard).some((word) => meantWords.includes(word))
 }

@@ -1,6 +1,6 @@
 import { wordsOf } from '../../../../shared/speech/word-count.ts'
 import { cleanVocabularyTerm, VOCABULARY_MAX } from '../../../../shared/voice/vocabulary-term.ts'
-import { isCommonWord } from '../words.ts'
+import { isAskWord, isCommonWord } from '../words.ts'
 import { looksNonDictionary } from './non-dictionary.ts'
 
 const RUN_MAX_WORDS = 4
@@ -33,7 +33,7 @@ export function mineEntities(texts: readonly string[], max = VOCABULARY_MAX): st
     let atSentenceStart = true
     for (const [at, word] of words.entries()) {
       const core = coreOf(word)
-      if (!isCommonWord(core)) {
+      if (!isAskWord(core)) {
         if (looksNonDictionary(core)) count(core, 1)
         else if (!atSentenceStart && /^[A-Z][a-z]{2,}$/.test(core)) count(core, 0.5)
       }

@@ -14,7 +14,7 @@ const POINTING_CAPTION =
 
 /** What the window knows that bears on a turn. */
 export interface TurnSources {
-  intake: Pick<AskIntake, 'submitAsk' | 'refuseSecret'>
+  intake: Pick<AskIntake, 'submitAsk' | 'refuseSecret' | 'isListeningOnly'>
   personal: {
     isPersonalMemoryAsk(ask: string): boolean
     personalContextForAsk(ask: string): Promise<PersonalContext>
@@ -105,7 +105,11 @@ export function createIntercept(deps: InterceptDeps) {
       const taken = chordWantsAnswer(words) ? await answerAboutMark(ask, session, isCurrent) : null
       if (taken !== null || !isCurrent()) return taken ?? true
 
-      if (personal.isPersonalMemoryAsk(words) || liveTurnGoesToLoop(words, Date.now() < chatUntil)) {
+      // "Yes" in mid-task answers what the voice has asked, since the intake takes it for no ask.
+      const isForVoice = intake.isListeningOnly(words)
+      const isForLoop =
+        personal.isPersonalMemoryAsk(words) || liveTurnGoesToLoop(words, Date.now() < chatUntil)
+      if (isForLoop && !isForVoice) {
         console.log(
           `[jarn-realtime] live turn → loop (same route as a hold with no line up): ${excerpt(words, 80)}`,
         )

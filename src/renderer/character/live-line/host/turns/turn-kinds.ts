@@ -4,7 +4,7 @@ import { matchIn, SMALL_TALK_PHRASES } from '../../../../../shared/replies/small
 import { isDirectRealtimeChatAsk } from '../../../../../shared/speech/delivery/direct-chat.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { wantsWebSearch } from '../../../ask-kinds/web-search.ts'
-import { isBareAssent, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
+import { isBareAssent, isRemark, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
 
 const SCREEN_RE = phrase`
   \b(?:this(?! (?:morning|afternoon|evening|week|month|year))|these|here|screen|window|tab|page|
@@ -12,11 +12,6 @@ const SCREEN_RE = phrase`
 const HANDS_FREE_RE = phrase`
   ^(?:(?:(?:let's|can we|I want to) )?(?:(?:talk|chat|speak|go|switch to) )?hands[ -]?free(?: mode)?|
   keep listening(?: to me)?)(?:,? please)?[.!?]*$`
-/** A word about the answer. "Okay" is left out, because it may accept an offer. */
-const REMARK_RE = phrase`
-  ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
-  (?:cool|great|nice|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|got it|
-  gotcha|I see|makes sense|good (?:to know|job|work)|well done)(?:,? (?:thanks|thank you|Jarn))*[.!]*$`
 const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
 const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
 
@@ -44,6 +39,6 @@ const needsTools = (words: string) =>
 export function liveTurnGoesToLoop(words: string, inChat: boolean): boolean {
   if (wantsHandsFree(words)) return true
   const isChat = isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES)
-  if (isChat || REMARK_RE.test(words) || RECALL_RE.test(words)) return false
+  if (isChat || isRemark(words) || RECALL_RE.test(words)) return false
   return !inChat || (!isBareAssent(words) && needsTools(words))
 }

@@ -34,6 +34,13 @@ it('starts one task with the words that were heard, and leaves chat to the voice
   expect(page.island().realtime?.answering).toBe(false)
 })
 
+it('leaves a yes in mid-task to the voice, which has asked something', async () => {
+  const page = await openWithLine()
+  await page.hear('open Notes')
+  expect(await page.hear('yes please')).toBe(false)
+  expect([page.said(), page.stops()]).toEqual([['open Notes'], []])
+})
+
 it('looks up the home city that a hands-free turn names, although the voice answers the turn', async () => {
   const page = await openWithLine({ handsFree: true })
   page.line.on.onTurn({ role: 'user', text: 'I live in Oslo', at: Date.now() })

@@ -13,8 +13,8 @@ export class PressCutLine {
 
   /** Must run before the press interrupts the voice. */
   remember(): void {
-    const { audible, lineInProgress, unheardLine } = this.#line.output
-    this.#cut = audible && lineInProgress !== unheardLine ? lineInProgress : ''
+    const { audible, lineInProgress, unheardLines } = this.#line.output
+    this.#cut = audible && !unheardLines.includes(lineInProgress) ? lineInProgress : ''
   }
 
   forget(): void {

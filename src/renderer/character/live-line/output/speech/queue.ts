@@ -61,13 +61,6 @@ export class ResponseQueue {
     this.#deps = deps
   }
 
-  /** The script that was sent last, while the voice has not begun to say it. */
-  get unheard(): Script | undefined {
-    const { active } = this.#deps.line.slot
-    const { responses } = this.#deps
-    return responses.get(active?.id)?.transcript ? undefined : responses.scriptOf(active)
-  }
-
   get waiting(): boolean {
     return this.#scripts.length > 0 || this.#deps.line.slot.replyOwed
   }

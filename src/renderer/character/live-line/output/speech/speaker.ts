@@ -26,6 +26,8 @@ interface SpeakerDeps {
   services: OutputServices
   queue: ResponseQueue
   taskStart: TaskStart
+  /** The scripts that were sent, but whose sound has not begun. */
+  unheard(): Script[]
 }
 
 /** Decides which of the texts that the line is given will be said. */
@@ -95,10 +97,10 @@ export class Speaker {
     this.speak(text, { loopAck: true })
   }
 
+  /** To be called before the audio is cleared. */
   dropHeldLines({ handOff }: { handOff: boolean }): void {
-    const { queue, services } = this.#deps
-    const { unheard } = queue
-    const dropped = unheard ? [unheard, ...queue.remove()] : queue.remove()
+    const { queue, services, unheard } = this.#deps
+    const dropped = [...unheard(), ...queue.remove()]
     // A line that was never said is no duplicate when it comes back.
     for (const { text } of dropped) this.#beats.forget(text)
     if (!handOff || services.taskNarrationEnabled()) return

@@ -38,10 +38,16 @@ test('an answer is delivered outside the conversation, in spoken form and with i
 test.each([
   ['Das Meeting ist um 15:30 Uhr und kostet 20 %.'],
   ['El tren sale a las 18:45.'],
+  ['Tienes 3 reuniones a las 15:30.'],
   ['会議は15:30です。'],
 ])('leaves the numbers of "%s" to the voice, which knows the language', (answer) =>
   expect(spokenFacts(answer)).toBe(answer),
 )
+
+test.each([
+  ['Los Angeles: 72°F', 'Los Angeles: 72 degrees'],
+  ['Lunch with Zoë Müller, 12:30 EST', 'Lunch with Zoë Müller, twelve thirty EST'],
+])('takes the names in "%s" for no other language', (answer, said) => expect(spokenFacts(answer)).toBe(said))
 
 test.each([
   ['One two. Three four five.', 12, 'One two.'],

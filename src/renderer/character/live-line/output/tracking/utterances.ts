@@ -5,7 +5,7 @@ import {
 } from '../../../../shared/trace/interaction-clock.ts'
 import type { Line } from '../../line.ts'
 import { masked } from '../../state/masked.ts'
-import type { VoiceResponse, VoiceResponses } from '../voice-responses.ts'
+import type { Script, VoiceResponse, VoiceResponses } from '../voice-responses.ts'
 import { Captions } from './captions.ts'
 import { judgeUtterance } from './judge.ts'
 
@@ -67,6 +67,18 @@ export class Utterances {
     return { response, playedMs: Math.max(0, Date.now() - startedAt), sending: !endedReason }
   }
 
+  /** The scripts that the service has, but whose sound has not begun. */
+  get unheard(): Script[] {
+    const { line, responses } = this.#deps
+    const { active } = line.slot
+    const playing = this.current?.response
+    const scripts = responses.unplayed.flatMap((response) =>
+      response !== playing && response.script ? response.script : [],
+    )
+    const requested = active?.id ? undefined : responses.scriptOf(active)
+    return requested ? [...scripts, requested] : scripts
+  }
+
   startProbe(): void {
     this.#probeTimer ??= setInterval(() => this.#sample(), PROBE_TICK_MS)
   }
@@ -119,7 +131,7 @@ export class Utterances {
   }
 
   #serverCleared(responseId: string | null | undefined): void {
-    const response = this.#deps.responses.get(responseId)
+    const response = this.#deps.responses.get(responseId) ?? this.#open?.response
     if (response) response.played = true
     if (!this.#open || !this.audible) return
     this.#open.endedReason = 'cut'
