@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { controlJarn, retry } from '../practice/jarn-controls.ts'
-import { sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { play, type ReplayCase } from '../practice/replay/play.ts'
 import { startWrittenModel } from '../practice/replay/written-model.ts'
 import { jarnCommand } from './practice.ts'
@@ -35,15 +35,17 @@ const world = startPractice({
   environment: { JARN_MODEL_URL: model.settings.url, JARN_MODEL_KEY: model.settings.key },
 })
 const ended = once(world, 'exit')
+let person: Person | undefined
 try {
-  const person = await sitDownWhenReady(worldFolder, world)
-  for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
+  person = await sitDownWhenReady(worldFolder, world)
+  const seated = person
+  for (const page of ['index.html', 'island.html']) await untilPainted(seated, page)
   await retry(async () => {
-    if (!(await controlJarn(() => person).run('index.html', 'jarn.getSession().then(Boolean)')))
+    if (!(await controlJarn(() => seated).run('index.html', 'jarn.getSession().then(Boolean)')))
       throw new Error('Nobody is signed in on this practice Mac.')
   })
   const transcript = await play(replayCase, {
-    person,
+    person: seated,
     model,
     userData: join(worldFolder, 'jarn', 'user-data'),
   })
@@ -51,12 +53,12 @@ try {
   const outcome = unanswered.length > 0 ? `Waiting for: ${unanswered.join(', ')}` : 'Ended'
   const report = [...transcript, `Model calls: ${model.calls().join(', ') || 'none'}`, outcome].join('\n')
   writeFileSync(join(folder, 'report.txt'), `${report}\n`)
-  writeFileSync(join(folder, 'screen.png'), await person.call('picture'), 'base64')
   console.log(report)
 } catch (error) {
   console.error((error as Error).message)
   process.exitCode = 1
 }
+if (person) writeFileSync(join(folder, 'screen.png'), await person.call('picture'), 'base64')
 world.kill()
 await ended
 await model.close()

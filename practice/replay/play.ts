@@ -20,12 +20,15 @@ const STEP_WAIT_MS = 8000
 const ISLAND_BUSY = `document.querySelector('[aria-label=Working], [aria-label=Listening]') !== null`
 const SYSTEM_ASKS = `[...document.querySelectorAll('.alert button')].some((each) => each.innerText === 'Allow')`
 
+/** After this long, a hasty person makes the next ask. */
+const HASTE_MS = 500
+
 export interface ReplayCase {
-  /** The ask, then its follow-ups. */
+  /** The ask, then its follow-ups. One that begins with "+" does not wait for the end of the ask before it. */
   say: string[]
   spoken: boolean
-  /** The answer to every card. */
-  card: 'yes' | 'no'
+  /** The answer to each card in turn; the last one repeats. Other words than yes and no are typed. */
+  card: string | string[]
   /** The names of what the person clicks afterwards, each once a walkthrough names it. */
   click?: string[]
 }
@@ -37,6 +40,7 @@ export async function play(
 ): Promise<string[]> {
   const jarn = controlJarn(() => person)
   const transcript: string[] = []
+  const cardAnswers = [card].flat()
   let shown = new Set<string>()
 
   async function noteIsland() {
@@ -63,7 +67,9 @@ export async function play(
       await noteIsland()
       if (model.unanswered().length > 0 && Date.now() - model.lastRequestAt() > GATHER_MS) return undefined
       const entries = loggedAsks(userData).filter(({ at }) => at >= askedAt)
-      const end = entries.find((entry) => entry.t === 'end')
+      // An ask that the typed answer to a card has replaced ends too.
+      const started = entries.filter((entry) => entry.t === 'ask').map(({ ask_id }) => ask_id)
+      const end = entries.filter((entry) => entry.t === 'end').find(({ ask_id }) => started.includes(ask_id))
       if (end) return end.status
       if (await jarn.run('island.html', ISLAND_BUSY)) busyAt = Date.now()
       const logWaitMs = model.lastRequestAt() > askedAt ? BUSY_LOG_WAIT_MS : LOG_WAIT_MS
@@ -76,8 +82,13 @@ export async function play(
       const buttons = await jarn.cardButtons()
       if (!buttons) continue
       await noteIsland()
-      await jarn.press(buttons[card === 'yes' ? 0 : 1], 'island.html')
-      transcript.push(`> ${card}`)
+      const reply = cardAnswers.length > 1 ? cardAnswers.shift()! : cardAnswers[0]!
+      transcript.push(`> ${reply}`)
+      if (reply === 'yes' || reply === 'no') await jarn.press(buttons[reply === 'yes' ? 0 : 1], 'island.html')
+      else {
+        askedAt = Date.now()
+        await jarn.ask(reply)
+      }
     }
     return 'still running'
   }
@@ -96,10 +107,19 @@ export async function play(
     model.beginAsk(index + 1)
     transcript.push(`> ${text}`)
     const askedAt = Date.now()
-    await (spoken ? speak(text) : jarn.ask(text))
+    const isWorking = text.startsWith('+') || (await jarn.run('island.html', ISLAND_BUSY))
+    const words = JSON.stringify(text.replace(/^\+/, ''))
+    // The working island has no text field. The character's field sends its text in the same way.
+    if (isWorking && !spoken) await jarn.run('island.html', `jarnIsland.submitAsk(${words})`)
+    else await (spoken ? speak(text) : jarn.ask(text))
+    if (say[index + 1]?.startsWith('+')) {
+      await sleep(HASTE_MS)
+      continue
+    }
     const status = await follow(askedAt)
     if (!status) return transcript
-    const settled = await settle()
+    const guided = model.calls().some((name) => name.includes('guide_'))
+    const settled = await settle(guided ? STEP_WAIT_MS : SETTLE_MS)
     transcript.push(`[${status}]`)
     if (!settled) return transcript
   }

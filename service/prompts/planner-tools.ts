@@ -28,12 +28,16 @@ export function shownPlan({ then: _then, ...plan }: WirePlan): string {
   return JSON.stringify({ ...plan, steps, learn: plan.learn ?? [] })
 }
 
+/** The application answers plain asks about timers, so the planner sees only those that it did not understand. */
+const TIMERS_PROMPT = `Timers are the exception: the application sets, changes, checks and cancels them, and sets reminders, when an ask says only that in plain words. So never claim that a timer was set or that none is running. Do the rest of the ask, then answer with the words that the user can say, such as "set a 9 minute timer for the pasta" or "cancel the tea timer", and offer them as \`chips\`. A reminder that was added to Reminders can be changed only in that app.`
+
 export function toolsPrompt(tools: readonly LoopToolName[]): string {
   const examples = PLANNER_EXAMPLES.filter(({ plan }) =>
     plan.steps.every(({ tool }) => isOneOf(tools, tool)),
   ).map(({ given, ask, plan }) => `${given} The user says: ${ask}\n${shownPlan(plan)}`)
   return [
     '# Tools\nThese are all the tools of this ask. When it needs one that is missing, say that you cannot do that yet.',
+    TIMERS_PROMPT,
     ...tools.map(describeTool),
     ...(tools.includes('answer') ? [VISUALS_PROMPT] : []),
     '# Examples',

@@ -47,6 +47,8 @@ export interface LoopRequest {
   places?: LoopPlace[]
   /** Oldest first. */
   page_answers?: PageAnswer[]
+  /** When the user last had something forgotten, in ms since the epoch. The planner sees no ask from before it. */
+  thread_since?: number
   /** The ids of the phrases for which the page holds a voice clip. */
   voiced?: string[]
   voice_line?: true

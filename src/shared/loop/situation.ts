@@ -113,6 +113,8 @@ export interface ThreadEntry {
   outputs: { id: string; kind: string; title: string; chars: number }[]
   spoken?: string
   answer?: string
+  /** What the answer showed beside its text, in JSON. */
+  visuals?: string
   links?: string[]
   question?: string
   offered?: string[]

@@ -54,7 +54,7 @@ export function firstSituation({
       ...sessionCore(row),
       ...presentFields({ title: row.title, window: row.window }),
     })),
-    thread: thread.slice(-3).map((entry) => ({ ...entry, outputs: [] })),
+    thread: thread.slice(-3).map(({ visuals: _, ...entry }) => ({ ...entry, outputs: [] })),
     ...presentFields({ places: placesForModel(ask.said, places).slice(0, FIRST_PLACES_MAX) }),
   }
 }

@@ -94,4 +94,5 @@ it("puts the preferred app's paths first and returns at least one", () => {
     ['Slack'],
   ])
   expect(store.recallTrajectories('?!')).toEqual([])
+  expect(store.recallTrajectories('find the door')).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { DatabaseSync } from 'node:sqlite'
+import { keywordsOf } from '../../../shared/memory/keywords.ts'
 import { normPhrase } from '../../../shared/ranking/facts.ts'
 import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { parseJson } from '../../../shared/util/json.ts'
@@ -123,7 +124,9 @@ export function createTrajectories(db: DatabaseSync) {
     },
 
     recallTrajectories(query: string, { app = '', limit = 3 }: RecallOptions = {}): Trajectory[] {
-      const [match, wanted, preferred] = [ftsQuery(query), Math.max(1, limit), app.trim().toLowerCase()]
+      // Asks share words such as "me" and "the" whatever they are about.
+      const match = ftsQuery(keywordsOf(query).join(' '))
+      const [wanted, preferred] = [Math.max(1, limit), app.trim().toLowerCase()]
       if (!match) return []
       const isPreferred = (row: Row) => Number(!!preferred && row.app.toLowerCase() === preferred)
       return (search.all(match, 3 * wanted) as Row[])

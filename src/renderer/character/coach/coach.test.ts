@@ -89,8 +89,9 @@ describe.each(['tour', 'walk'] as const)('a %s', (kind) => {
 describe('a walkthrough', () => {
   it('follows the route through a click and the Done action, and tells the backend what was done', async () => {
     const page = await openCoach()
-    await page.walk({ ...CLICK, planProgress: 2 }, TYPE, DONE)
-    expect(page.desktop).toMatchObject({ ring: 'Share', card: { step: 1, text: 'Click Share.' } })
+    await page.walk({ ...CLICK, detail: 'It is at the top.', planProgress: 2 }, TYPE, DONE)
+    const text = 'Click Share. It is at the top.'
+    expect(page.desktop).toMatchObject({ ring: 'Share', card: { step: 1, text } })
     await page.clickRing()
     expect(page.desktop.card).toMatchObject({ step: 2, ring: false })
     await page.ask(page.island().nextAction!.ask)

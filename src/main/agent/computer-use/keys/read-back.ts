@@ -1,6 +1,8 @@
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import { axRole } from '../../../safety/gate/facts/roles.ts'
+import { containsText } from './selectors.ts'
 
 export const POLL_MS = 100
 const READBACK_TRIES = 8
@@ -18,6 +20,12 @@ export interface ExpectResult {
 
 export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
   none ? 'none' : [role, subrole, label].join('|')
+
+/** Whether a text field other than the element has the focus. Labels alone may be read in two ways. */
+export function isOtherField(field: FocusedField, { tag, label }: { tag: string; label: string }): boolean {
+  const isNamed = containsText(field.label, label) || containsText(label, field.label)
+  return !!field.editable && !!field.label && !!label && !isNamed && axRole(field.role ?? '') !== axRole(tag)
+}
 
 /** Editors may change blanks and line breaks when they lose the focus to a question. */
 export const isSameText = (one?: string, other?: string): boolean =>

@@ -327,6 +327,16 @@ test('tells the gate when the draft has changed during a slow verdict', async ()
   expect(unchanged).toEqual([true, false])
 })
 
+test('types nothing when the focus stays in another field', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXTextField', label: 'Passenger', value: 'Robin', editable: true }
+  deps.elements = async () => [
+    { tag: 'combobox', label: 'Crossing', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+  ]
+  const { stopped } = await run([{ focus: { label_has: 'Crossing' } }, { type: 'Evening' }])
+  expect([stopped?.reason, inputs]).toEqual(['focus_moved', ['press Crossing']])
+})
+
 test('sends nothing in a chat whose focus cannot be read', async () => {
   const { run, deps, inputs } = setUp({ chat: true, effect: 'change' })
   deps.focused = async () => null as never

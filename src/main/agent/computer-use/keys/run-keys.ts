@@ -17,6 +17,7 @@ import {
   type ExpectResult,
   type FocusedField,
   fieldId,
+  isOtherField,
   POLL_MS,
   readBack,
 } from './read-back.ts'
@@ -245,7 +246,13 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         if (halt) return { halt }
       }
       const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
+      const oldField = presses ? null : await deps.focused()
       const sent = await send(() => (presses ? deps.pressElement : deps.focusElement)(element, match))
+      if (oldField && !sent.halt) {
+        const field = await deps.focused()
+        if (field && fieldId(field) === fieldId(oldField) && isOtherField(field, element))
+          return halted('focus_moved', `focus stayed in ${describeFocused(field)} instead of ${name}`)
+      }
       const expect = oldView && !sent.halt ? await viewChange(oldView) : undefined
       return { detail: `${element.tag} ${name}`, ...sent, ...(expect && { expect }) }
     },

@@ -14,6 +14,7 @@ import type { OpenDeps } from '../../tools/open/deps.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import type { KeysDeps, KeysReply } from '../keys/deps.ts'
 import type { KeysMatch } from '../keys/grammar/records.ts'
+import { isOtherField } from '../keys/read-back.ts'
 import { type KeysElement, verifyHitMatchesSelector } from '../keys/selectors.ts'
 import { execFailureText } from '../toolset/failure-texts.ts'
 import type { LiveDialogs } from './dialogs.ts'
@@ -57,13 +58,14 @@ function createElementOps({ platform: { os }, input, accessibility }: KeysWiring
       return os.name === 'darwin' ? checkedClick(point, match) : pressAt(point)
     },
 
-    async focusElement({ bbox }: KeysElement, match: KeysMatch): Promise<KeysReply> {
-      const point = elementCenter({ bbox })
+    async focusElement(element: KeysElement, match: KeysMatch): Promise<KeysReply> {
+      const point = elementCenter(element)
       if (!point) return { ok: false, error: 'no_frame' }
       const pressed = await pressAt(point)
       if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, match)
       const focused = await accessibility.readFocusedElement()
-      return !focused || focused.editable ? pressed : checkedClick(point, match)
+      const hasFocus = !focused || (focused.editable && !isOtherField(focused, element))
+      return hasFocus ? pressed : checkedClick(point, match)
     },
   }
 }

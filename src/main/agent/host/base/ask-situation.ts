@@ -46,19 +46,29 @@ function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): 
   thread.sort((a, b) => a.at.localeCompare(b.at))
 }
 
+/** Memory records the asks that the thread lists too, with fewer details. */
+function dropThreadFromMemory(situation: Situation): void {
+  const { thread, memory } = situation
+  situation.memory = memory.filter(
+    ({ text }) => !thread.some(({ said }) => text.startsWith(`Asked "${said}", `)),
+  )
+}
+
 /** Builds the Situation that the planner receives. An ask that is stopped meanwhile gets an empty one at once. */
 export async function askSituation(
   deps: HostDeps,
   request: LoopRequest,
   signal: AbortSignal,
 ): Promise<Situation> {
-  const { ask_id, said, via, pending_confirm, page_answers } = request
+  const { ask_id, said, via, pending_confirm, page_answers, thread_since = 0 } = request
   const tools = Object.keys(deps.loop.tools)
   const situation = signal.aborted
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
+  situation.thread = situation.thread.filter(({ at }) => !(Date.parse(at) < thread_since))
   if (page_answers) addPageAnswers(situation, page_answers)
+  dropThreadFromMemory(situation)
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)
   situation.means = meansOf(routesOf(situation), deps.loop.budget?.maxMs ?? DEFAULT_BUDGET.maxMs)
   deps.debugDump?.({ ask_id, sessions: situation.sessions, windows: situation.windows })

@@ -50,12 +50,42 @@ describe('one ask', () => {
     expect(idsOf(act)).toEqual(['app_keys', 'app_gui', 'app_link', 'app_open', 'terminal', 'own_words'])
   })
 
-  it('puts the asks that the page answered into the thread', async () => {
-    const { ask, requests } = hostForTests([])
+  it('puts the asks that the page answered into the thread, and drops their records from the memory', async () => {
+    const memory = ['Asked "set a timer", Timer set.', 'Asked "set a table", Done.'].map((text) => ({
+      id: text,
+      text,
+    }))
+    const { ask, requests } = hostForTests([], {
+      buildSituation: async ({ ask_id, said, via }, tools) => ({
+        ...bareSituation(ask_id, { said, via }, tools, 'now'),
+        memory,
+      }),
+    })
     const timer = { askId: 'timer-ask', said: 'set a timer', answer: 'Timer set.', at: 1000 }
     void ask('first-ask', { page_answers: [timer, { ...timer, at: 1e99 }] })
     await pass()
     expect(requests[0]!.situation.thread).toMatchObject([{ ask_id: 'timer-ask', answer: 'Timer set.' }])
+    expect(requests[0]!.situation.memory).toEqual([memory[1]])
+  })
+
+  it('hides the asks from before the user had something forgotten', async () => {
+    const entryAt = (at: number) => ({
+      ask_id: `ask-${at}`,
+      at: new Date(at).toISOString(),
+      said: 'what size are my shoes',
+      status: 'done',
+      steps: [],
+      outputs: [],
+    })
+    const { ask, requests } = hostForTests([], {
+      buildSituation: async ({ ask_id, said, via }, tools) => ({
+        ...bareSituation(ask_id, { said, via }, tools, 'now'),
+        thread: [entryAt(1000), entryAt(3000)],
+      }),
+    })
+    void ask('first-ask', { thread_since: 2000 })
+    await pass()
+    expect(requests[0]!.situation.thread).toEqual([entryAt(3000)])
   })
 
   it('puts the dev servers before the places, once for each address', async () => {

@@ -29,7 +29,7 @@ const cutAsk =
 const cutAnswers =
   (max: number): Cut =>
   (situation) => {
-    situation.thread = situation.thread.map((row) => withCut(row, 'answer', max))
+    situation.thread = situation.thread.map(({ visuals: _, ...row }) => withCut(row, 'answer', max))
   }
 
 function keepFrontAppOnly(situation: Situation): void {

@@ -1,6 +1,6 @@
 import { KNOWN_SITE_URLS, WEB_TOOL_URLS } from '../../../../shared/asks/mentions/sites.ts'
 import type { LoopPlace } from '../../../../shared/loop/request.ts'
-import { rankScores } from '../../../../shared/ranking/bm25.ts'
+import { singularStem, wordsOf } from '../../../../shared/ranking/words.ts'
 
 const PUBLIC_URLS: ReadonlySet<string> = new Set([
   ...Object.values(KNOWN_SITE_URLS),
@@ -9,8 +9,12 @@ const PUBLIC_URLS: ReadonlySet<string> = new Set([
 
 const isPublic = ({ from, url }: LoopPlace) => (from === 'site' || from === 'tool') && PUBLIC_URLS.has(url)
 
+/** People say "my docs" for Google Docs. */
+const spokenName = (name: string) => name.replace(/^google (?=.)/, '')
+
 /** The user's own places, and the public sites that the ask names. A model knows the others. */
 export function placesForModel(said: string, places: readonly LoopPlace[] = []): LoopPlace[] {
-  const scores = rankScores(said, places, ({ name }) => name)
-  return places.filter((place, index) => !isPublic(place) || scores[index]! > 0)
+  const words = new Set(wordsOf(said).flatMap((word) => [word, singularStem(word) ?? word]))
+  const isNamed = ({ name }: LoopPlace) => wordsOf(spokenName(name)).every((word) => words.has(word))
+  return places.filter((place) => !isPublic(place) || isNamed(place))
 }

@@ -103,6 +103,19 @@ test('a thread entry reports as sent only what may have gone out', () => {
   })
 })
 
+test('a thread entry holds the steps that an answer showed, so that a follow-up can be about them', () => {
+  const sections = [{ visual: { kind: 'steps', items: [{ label: 'Blot it' }, { label: 'Rinse it' }] } }]
+  const input = JSON.stringify({ sections, chips: [] })
+  const { visuals } = threadEntryOf(
+    foldRecord([
+      askEntry(ID, 'how do I clean this'),
+      planned(1, wirePlan({ steps: [wireStep({ id: 'answer', tool: 'answer', input })] })),
+      stepEntry(ID, 'answer', { out: 'Blot it first.' }, { turn: 1 }),
+    ])!,
+  )
+  expect(JSON.parse(visuals!)).toEqual(sections)
+})
+
 test('a thread entry tells what the files steps did, and leaves out what was undone', () => {
   const out = 'moved ~/Desktop/a.txt to ~/Old/a.txt'
   const { steps } = threadEntryOf(

@@ -44,6 +44,8 @@ export interface AskRecord {
   artifacts: ThreadEntry['outputs']
   answer?: string
   links?: string[]
+  /** The answer's tables, steps and cards as the planner wrote them, in JSON. */
+  visuals?: string
   offered?: string[]
   focus?: BoundReferent[]
   refusals?: string[]
@@ -81,9 +83,17 @@ export function writtenAnswer(entries: readonly ActionLogEntry[]): string {
 }
 
 /** Read from the plan, because the input in a step entry may have been cut. */
-function offersOf(entries: readonly ActionLogEntry[]): string[] {
+function answerInputOf(entries: readonly ActionLogEntry[]) {
   const steps = effectivePlans(entries).flatMap(({ plan }) => objectsOf(plan?.steps))
-  const input = asObject(parseJson(textOr(steps.findLast(({ tool }) => tool === 'answer')?.input, ''))) ?? {}
+  return asObject(parseJson(textOr(steps.findLast(({ tool }) => tool === 'answer')?.input, ''))) ?? {}
+}
+
+function visualsOf({ sections, embeds }: Record<string, unknown>): string {
+  const shown = [...objectsOf(sections), ...objectsOf(embeds)]
+  return shown.length > 0 ? JSON.stringify(shown) : ''
+}
+
+function offersOf(input: Record<string, unknown>): string[] {
   const next = asObject(input.next) ?? {}
   return [offerable(next.effect) ? next.ask : '', ...offerableChipAsks(input.chips)]
     .map((ask) => trimmedText(ask, OFFER_CHARS))
@@ -99,6 +109,8 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
   const turns = entriesOf(entries, 'plan')
     .filter(({ escalated }) => !escalated)
     .map(turnOf)
+  const answer = writtenAnswer(entries)
+  const input = answerInputOf(entries)
   return {
     ask_id: ask.ask_id,
     said: ask.said,
@@ -118,9 +130,10 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
     inputs: (ask.inputs ?? []).map(({ part, ok }) => ({ part, ok })),
     artifacts: outputsOf(entries),
     ...presentFields({
-      answer: writtenAnswer(entries),
+      answer,
       links: linkLinesOf(entries),
-      offered: offersOf(entries),
+      visuals: answer && visualsOf(input),
+      offered: offersOf(input),
       focus: boundIn(entries),
       refusals: entriesOf(entries, 'plan_refused').map(({ reason }) => reason),
     }),

@@ -9,6 +9,7 @@ const THREAD_SENT_MAX = 300
 const THREAD_READ_MAX = 600
 const THREAD_DID_MAX = 200
 const THREAD_ANSWER_MAX = 1200
+const THREAD_VISUALS_MAX = 1200
 const THREAD_LINKS_MAX = 4
 
 const short = (text: string | undefined, max: number): string => ellipsize(text?.trim() ?? '', max)
@@ -45,6 +46,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     ...presentFields({
       spoken: short(stepLine?.text, 160),
       answer: short(record.answer?.trim() || report, THREAD_ANSWER_MAX),
+      visuals: short(record.visuals, THREAD_VISUALS_MAX),
       links: record.links?.slice(0, THREAD_LINKS_MAX),
       question: (status === 'needs_user' || status === 'budget') && lastLine('question')?.text,
       offered: record.offered?.slice(),

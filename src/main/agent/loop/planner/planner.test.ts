@@ -56,19 +56,26 @@ describe('a planner call', () => {
     expect(await call(async () => given)).toMatchObject({ ok: false, error })
   })
 
-  it("sends the user's own places, and of the public sites only those that the ask names", async () => {
+  it.each([
+    ['open my Vercel projects', ['vercel']],
+    ["can you put the milk on my list? I don't need the news", []],
+    ['open my docs', ['google docs']],
+  ])("sends with %j the user's own places and of the public sites %j", async (said, named) => {
     const places = [
       { name: 'site (running dev server)', url: 'http://localhost:3000', from: 'site' },
       { name: 'github', url: 'https://github.com', from: 'saved' },
       { name: 'hacker news', url: 'https://news.ycombinator.com', from: 'site' },
       { name: 'vercel', url: 'https://vercel.com/dashboard', from: 'tool' },
-      { name: 'figma', url: 'https://www.figma.com/files', from: 'tool' },
+      { name: 'imdb', url: 'https://www.imdb.com', from: 'site' },
+      { name: 'youtube', url: 'https://www.youtube.com', from: 'site' },
+      { name: 'google docs', url: 'https://docs.google.com', from: 'site' },
     ] as const
-    const ask = { said: 'open my Vercel projects', via: 'typed' } as const
+    const ask = { said, via: 'typed' } as const
     const situation = { ...bareSituation('ask', ask, [], ''), places: [...places] }
     const post = vi.fn<PostPlan>(async () => planned)
-    await call(post, { situation, ask: ask.said })
-    expect(post.mock.calls[0]![0].situation.places).toEqual([places[0], places[1], places[3]])
+    await call(post, { situation, ask: said })
+    const sent = post.mock.calls[0]![0].situation.places!.map(({ name }) => name)
+    expect(sent).toEqual(['site (running dev server)', 'github', ...named])
   })
 
   it('waits as long as the server says after a rate limit, and retries with the same body', async () => {

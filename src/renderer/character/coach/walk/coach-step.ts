@@ -50,7 +50,7 @@ export async function coachStep(
 
   const line = stepExplanation(step.say)
   const detail = isPreTyped ? [step.detail, PRE_TYPED_DETAIL].filter(Boolean).join(' ') : detailOf(step, line)
-  const text = detail ? `${line} · ${detail}` : line
+  const text = [line, detail].filter(Boolean).join(/[.!?]$/.test(line) ? ' ' : ' · ')
   run.stage.presentCoachStep({ mode: 'walk', step: number, text, ring: hasRing }, text, line)
   const passiveWait = !hasRing || requiredAction !== 'click'
   return awaitUserAction(run, { baseline, requiredAction, passiveWait, clipboardBefore, learner })

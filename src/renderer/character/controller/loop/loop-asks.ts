@@ -45,6 +45,7 @@ export class LoopAsks {
   /** The ask that waits on its card while the user asks something about that card. */
   #paused: { ask: LoopAsk; card: ConfirmCard } | null = null
   #pageAnswers: PageAnswer[] = []
+  #threadSince: number | undefined
   #unsubscribe: (() => void) | null = null
 
   constructor(deps: LoopAsksDeps) {
@@ -76,8 +77,10 @@ export class LoopAsks {
     this.#pageAnswers = [...this.#pageAnswers, answer].slice(-PAGE_ANSWERS_MAX)
   }
 
+  /** An earlier ask or its answer may repeat what the user has now had forgotten. */
   forgetPageAnswers(): void {
     this.#pageAnswers = []
+    this.#threadSince = Date.now()
   }
 
   /** Sends the current task's ask. Resolves when the ask has ended. */
@@ -95,6 +98,7 @@ export class LoopAsks {
       pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
       places: places(),
       page_answers: this.#pageAnswers,
+      thread_since: this.#threadSince,
     }
     ending.choiceOffer = null
     const reply = await loop.run(request).catch((error: unknown) => {

@@ -57,7 +57,27 @@ test.each([
   ['how long until the timer goes off?', { kind: 'timer-status' }],
   ['what timers do I have?', { kind: 'timer-status' }],
   ['add a 5 minute timer to my website', null],
-  ['set a ten minute timer for the pasta and a five minute one for the eggs', null],
+  [
+    'set a ten minute timer for the pasta and a five minute one for the eggs',
+    {
+      kind: 'timers-set',
+      timers: [
+        { kind: 'timer-set', durationMs: 10 * MINUTE, label: 'the pasta' },
+        { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'the eggs' },
+      ],
+    },
+  ],
+  [
+    'start a timer for the pasta, 9 minutes, and one for the tea, 4 minutes',
+    {
+      kind: 'timers-set',
+      timers: [
+        { kind: 'timer-set', durationMs: 9 * MINUTE, label: 'the pasta' },
+        { kind: 'timer-set', durationMs: 4 * MINUTE, label: 'the tea' },
+      ],
+    },
+  ],
+  ['set a ten minute timer for the pasta and another for a walk', null],
   ['set a ten minute timer for the pasta and another one for the eggs', null],
   ['set a ten minute timer for the pasta then open Notes', null],
   ['remind me that the meeting is at 5', null],

@@ -3,8 +3,15 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { DURATION, NUM, parseDuration, withoutCommas } from './duration.ts'
 import { CLOCK, DAY, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
 
+export interface TimerSet {
+  kind: 'timer-set'
+  durationMs: number
+  label?: string
+}
+
 export type TimerAsk =
-  | { kind: 'timer-set'; durationMs: number; label?: string }
+  | TimerSet
+  | { kind: 'timers-set'; timers: TimerSet[] }
   /**
    * `local`: the reminder is due so soon that one of Jarn's own timers is used. `topic`: the title is not an action,
    * as in "remind me about the meeting".
@@ -12,7 +19,8 @@ export type TimerAsk =
   | { kind: 'remind'; title: string; topic?: true; durationMs?: number; dueAt: number; local: boolean }
   /** `name` is the "pasta" of "cancel the pasta timer". */
   | { kind: 'timer-cancel'; all: boolean; name?: string }
-  | { kind: 'timer-status' }
+  /** `name` is the "pasta" of "how long does the pasta have left", which may be about no timer. */
+  | { kind: 'timer-status'; name?: string }
 
 const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
 const MAX_ASK_CHARS = 200
@@ -27,7 +35,7 @@ const TIMER_SET = [
   phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
   phrase`^${VERB} ${ARTICLE} (?<label>\w+(?: \w+)?) timer (?:for|to) (?<duration>${DURATION})$`,
   phrase`^${VERB} ${ARTICLE} (?<duration>${DURATION}) (?<label>\w+(?: \w+)?) timer$`,
-  phrase`^${VERB} ${ARTICLE} timer for (?<label>.+) for (?<duration>${DURATION})$`,
+  phrase`^${VERB} ${ARTICLE} timer for (?<label>.+?)(?: for)? (?<duration>${DURATION})$`,
   phrase`^remind me in (?<duration>${DURATION})$`,
 ]
 
@@ -35,6 +43,8 @@ const TIMER_SET = [
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
 /** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
 const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
+/** What separates the timers of "a 9 minute timer for the pasta and one for the tea for 4 minutes". */
+const NEXT_TIMER_RE = phrase` (?:and |then )+(?=(?:${ARTICLE}|one) )`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -86,6 +96,10 @@ const STATUS = [
   phrase`^(?:(?:check|show|list|how's|how is) (?:the |my )?timers?(?: doing| going)?|timer status|(?:is|are) (?:the|my|any|there an?y?) timers? (?:still )?(?:running|going))$`,
   phrase`^(?:do I have any|(?:what|which)) timers?(?: do I have| are)?(?: running| going| set)?$`,
 ]
+const STATUS_OF_NAMED = phrase`
+  ^how (?:long|much (?:time|longer))(?:
+  (?: has| does| is there|'s| is)? (?:the|my) (?<name>\w+(?: \w+)??) (?:(?:got|have|has) )?(?:left|to go)|
+  (?: is| do I have)?(?: left)? (?:on|for) (?:the|my) (?<subject>\w+(?: \w+)?))$`
 
 const tidyTitle = (title = '') => title.trim().replace(/^"([^"]*)"$/, '$1')
 
@@ -136,22 +150,36 @@ function readReminder(text: string, now: number): TimerAsk | null {
 /** The ask without commas and the words that only make it a request. */
 export const plainAsk = (ask: string): string => stripRequestWords(withoutCommas(stripRequestWords(ask)))
 
+function readTimer(text: string): TimerSet | null {
+  const [timer] = groupsOf(TIMER_SET, text)
+  const durationMs = timer && parseDuration(timer.duration!)
+  const label = tidyTitle(timer?.label)
+  if (!durationMs || PUTS_TIMER_RE.test(text) || FURTHER_ASK_RE.test(label)) return null
+  return { kind: 'timer-set', durationMs, ...(label && { label }) }
+}
+
+/** Reads an ask that sets several timers and does nothing else. */
+function readTimers(text: string): TimerAsk | null {
+  const [first = '', ...others] = text.split(NEXT_TIMER_RE)
+  const named = others.map((part) =>
+    part.replace(phrase`^(?:another )?one\b|^another(?= for\b)|(?<=^an? ${DURATION} )one\b`, 'timer'),
+  )
+  const timers = [first, ...named.map((part) => `set a ${part.replace(/^an? /, '')}`)].map(readTimer)
+  return others.length > 0 && timers.every((timer) => timer !== null) ? { kind: 'timers-set', timers } : null
+}
+
 /** Reads an ask to set, cancel or check a timer, or to be reminded. */
 export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   const text = plainAsk(ask)
   if (text.length > MAX_ASK_CHARS) return null
-  const [timer] = groupsOf(TIMER_SET, text)
-  if (timer) {
-    const durationMs = parseDuration(timer.duration!)
-    const label = tidyTitle(timer.label)
-    if (PUTS_TIMER_RE.test(text) || FURTHER_ASK_RE.test(label)) return null
-    return durationMs ? { kind: 'timer-set', durationMs, ...(label && { label }) } : null
-  }
+  if (groupsOf(TIMER_SET, text).length > 0) return readTimer(text) ?? readTimers(text)
   const [cancel] = groupsOf([CANCEL], text)
   if (cancel) {
     const name = cancel.purpose ?? cancel.name?.trim()
     return { kind: 'timer-cancel', all: CANCEL_ALL.test(text), ...(name && { name }) }
   }
   if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }
+  const [status] = groupsOf([STATUS_OF_NAMED], text)
+  if (status) return { kind: 'timer-status', name: status.name ?? status.subject }
   return REPEATS_RE.test(text) ? null : readReminder(text, now)
 }

@@ -57,6 +57,12 @@ it.each([
     [':180'],
   ],
   ['cancel all my timers', 'Canceled two timers.', []],
+  ['how long has the pasta got left?', '9 minutes left for pasta.', [':180', 'pasta:540']],
+  [
+    'start a timer for the tea, 4 minutes, and one for the eggs, 6 minutes',
+    'Timer set for 4 minutes: the tea. Timer set for 6 minutes: the eggs.',
+    [':180', 'the tea:240', 'the eggs:360', 'pasta:540'],
+  ],
   [
     'cancel the egg timer',
     'You have no egg timer running. You have two timers. 2 minutes and 30 seconds left. 9 minutes left for pasta.',
@@ -72,7 +78,7 @@ it.each([
   await ask('set a pasta timer for 9 minutes')
   await ask('set a timer for 3 minutes')
   vi.advanceTimersByTime(30_000)
-  expect(await ask(said)).toEqual({ ok: true, line })
+  expect(await ask(said)).toMatchObject({ ok: true, line })
   expect(running()).toEqual(timers)
 })
 
@@ -88,6 +94,7 @@ it('reports a refused timer or reminder as a failure', async () => {
 it('uses a timer on a system without Reminders, and leaves what it cannot do to the agent loop', async () => {
   const { ask, running } = setUp({ ok: false, error: 'no_helper', spoken: '' })
   expect(await ask('how much time is left')).toBeNull()
+  expect(await ask('how long does the milk have left')).toBeNull()
   expect(await ask('remind me on Monday to pay')).toBeNull()
   expect(await ask('remind me at 5pm to leave')).toEqual({
     ok: true,

@@ -76,12 +76,22 @@ export async function carryOutTimerAsk(
       const label = ask.label ? `: ${ask.label}` : ''
       return setTimer(jarn, request, `Timer set for ${preciseDuration(ask.durationMs)}${label}.`)
     }
+    case 'timers-set': {
+      const answers: TimerAnswer[] = []
+      for (const timer of ask.timers) answers.push((await carryOutTimerAsk(jarn, timer, said))!)
+      return {
+        ok: answers.every(({ ok }) => ok),
+        line: answers.map(({ line }) => line).join(' '),
+        timerId: answers.at(-1)?.timerId,
+      }
+    }
     case 'remind':
       return remind(jarn, ask)
     case 'timer-cancel':
       return cancel(jarn, ask)
     case 'timer-status': {
-      const live = await jarn.listTimers()
+      const { name } = ask
+      const live = (await jarn.listTimers()).filter((timer) => !name || hasName(timer, name))
       // With no timer running, "how much time is left" is about something else.
       if (live.length === 0 && !/\btimers?\b/i.test(said)) return null
       return { ok: true, line: timersLeftLine(live, Date.now()) }
