@@ -39,6 +39,23 @@ it('recalls a preference and a style after a restart, and only the new value aft
   expect(await jarn.island()).not.toContain('pnpm')
 })
 
+it('shows the planner nothing of a forgotten fact, also after a restart', async () => {
+  await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
+  await memory.ask('Recall my canoe')
+  await soon(jarn.island).toContain('I remember: my canoe is called Wobbly')
+  await memory.forget('my canoe is called Wobbly')
+  await jarn.quit()
+  await jarn.start()
+  const before = jarn.model.requests().length
+  await memory.ask('Recall my paddle')
+  const texts = jarn.model
+    .requests()
+    .slice(before)
+    .map(({ text }) => text)
+  expect(texts.join()).toContain('Recall my paddle')
+  expect(texts.join()).not.toContain('Wobbly')
+})
+
 it('saves what the backend learned from an ask', async () => {
   jarn.model.queue({
     kind: 'learn',

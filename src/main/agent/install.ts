@@ -25,6 +25,9 @@ export function installAgent(deps: AgentDeps) {
       frames: backend.frameStore,
     }),
   )
+  lifecycle.onStart('agent', () => {
+    deps.memory.onForgotten((facts) => void log.forget(facts))
+  })
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)

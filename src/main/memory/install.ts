@@ -50,6 +50,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
   }
 
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
+  const forgets = createListeners<[facts: string[]]>('[jarn-memory] a forget')
   const memory = createMemoryRuntime({
     root: join(application.paths.userData, MEMORY_FOLDER),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,
@@ -68,6 +69,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       if (view.wipedAt) wipes.emit(view.scope, view.wipedAt)
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
+    onForgotten: forgets.emit,
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -84,5 +86,5 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return memory.stop()
   })
   // The same wipe is reported again with every later change of the user model.
-  return { ...memory, feeder, onWiped: wipes.add }
+  return { ...memory, feeder, onWiped: wipes.add, onForgotten: forgets.add }
 }

@@ -43,12 +43,12 @@ export interface LoopRequest {
   pointing?: true
   /** The id of the earlier ask that this one follows. */
   follows?: string
+  /** The ask replies to a question for a password, so it may be one. */
+  secret?: true
   pending_confirm?: PendingConfirm
   places?: LoopPlace[]
   /** Oldest first. */
   page_answers?: PageAnswer[]
-  /** When the user last had something forgotten, in ms since the epoch. The planner sees no ask from before it. */
-  thread_since?: number
   /** The ids of the phrases for which the page holds a voice clip. */
   voiced?: string[]
   voice_line?: true

@@ -56,3 +56,6 @@ export const toldSecrets = (text: string): string[] =>
  */
 export const looksSecret = (text: string): boolean =>
   maskSecrets(text, '') !== text || maskToldSecrets(text) !== text || SENSITIVE_VALUE_SHAPE.test(text)
+
+/** Whether the reply to a question may be a password and nothing else. */
+export const asksForSecret = (question: string): boolean => phrase`${SECRET}s?\b`.test(question)

@@ -1,6 +1,7 @@
 import { phrase, wholeWords } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
 import { keywordsOf, rootOf } from './keywords.ts'
+import { retellingOf } from './retold.ts'
 
 // The rules for saving and forgetting on the user's word, shared by the agent's memory tool and the page's commands.
 
@@ -54,11 +55,14 @@ export function statementsToForget(
   return own.length > 0 ? own : found
 }
 
-/** A note's earlier values, and the records of asks that quote it or them. */
+/** A note's earlier values, and the records of asks that tell it or them. */
 export function tracesOf(note: MemoryItem, items: readonly MemoryItem[]): MemoryItem[] {
   const versions = new Set([note])
   for (const { id } of versions) for (const item of items) if (item.supersededBy === id) versions.add(item)
-  const quotesOne = ({ kind, text }: MemoryItem) =>
-    TASK_KINDS.includes(kind) && [...versions].some((version) => wholeWords(version.text).test(text))
-  return items.filter((item) => item.id !== note.id && (versions.has(item) || quotesOne(item)))
+  const texts = [...versions].map(({ text }) => text)
+  const retelling = retellingOf(texts)
+  const tellsOne = ({ kind, text }: MemoryItem) =>
+    TASK_KINDS.includes(kind) &&
+    (retelling(text) === 'all' || texts.some((version) => wholeWords(version).test(text)))
+  return items.filter((item) => item.id !== note.id && (versions.has(item) || tellsOne(item)))
 }

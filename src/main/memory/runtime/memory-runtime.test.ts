@@ -59,6 +59,16 @@ describe('writing', () => {
   })
 })
 
+it('reports the facts that were forgotten, but not the dropped records of asks', async () => {
+  const onForgotten = vi.fn()
+  const mac = testMachine({ onForgotten }, 'ada')
+  await mac.write({
+    items: [memoryItem('fact'), memoryItem('Asked', { kind: 'outcome' }), memoryItem('kept')],
+  })
+  await mac.write({ forgotten: ['fact', 'Asked'] })
+  expect(onForgotten.mock.calls).toEqual([[['fact']]])
+})
+
 it('retrieves nothing for another scope or while memory is off', async () => {
   const mac = testMachine({}, 'ada')
   await mac.save('note')

@@ -4,7 +4,7 @@ import type {
   MemoryWriteReply,
   SlotState,
 } from '../../../shared/ipc/memory.ts'
-import { asMemoryRecords } from '../../../shared/memory/item.ts'
+import { asMemoryRecords, isStatement } from '../../../shared/memory/item.ts'
 import {
   type MemoryQuery,
   type RetrievedMemory,
@@ -24,6 +24,8 @@ import { writeItems } from './write-items.ts'
 export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   /** Resolves to "" when it is unknown. */
   getDeviceId(): Promise<string>
+  /** Called with the facts that a write has removed, once it is on disk. */
+  onForgotten?(facts: string[]): void
 }
 
 export type MemoryRuntime = ReturnType<typeof createMemoryRuntime>
@@ -55,7 +57,13 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
       const scope = await scopes.current()
       store = scope.store
       if ((input.scope ?? store.scope) === store.scope) {
+        const facts = asMemoryRecords(store.snapshot().items).filter(
+          (item) => input.purge === true || isStatement(item),
+        )
         const { reply, changed } = await writeItems(store, input)
+        const kept = new Set(store.snapshot().items.map(({ id }) => id))
+        const forgotten = facts.filter(({ id }) => !kept.has(id)).map(({ text }) => text)
+        if (forgotten.length > 0) deps.onForgotten?.(forgotten)
         if (changed) scopes.announce(scope, writer)
         if (input.purge === true) scopes.announceUserModel(scope)
         scope.sync?.noteLocalWrite()

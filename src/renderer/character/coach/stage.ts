@@ -42,7 +42,13 @@ export class CoachStage {
       visualRendered: card.ring,
     })
     island.islandShow()
-    island.islandUpdate({ ...NO_QUESTION, task: task.ask, active: true, listening: false, nextAction: null })
+    island.islandUpdate({
+      ...NO_QUESTION,
+      task: task.shownAsk,
+      active: true,
+      listening: false,
+      nextAction: null,
+    })
     task.setState({ ...IDLE, phase: 'step', active: true, step: { say: line } })
   }
 

@@ -20,6 +20,8 @@ export class CurrentTask {
   /** May be a voice envelope. */
   ask = ''
   userAsk = ''
+  /** What is shown and stored in place of an ask that may be a password. `userAsk` is then the same. */
+  shownAs: string | undefined
   source = ''
   /** Work is under way. A question can be on show without it. */
   active = false
@@ -43,14 +45,19 @@ export class CurrentTask {
   /** Calls back with every ask that begins a run. Returns an unsubscribe function. */
   readonly onBegin = this.#beginListeners.add
 
+  get shownAsk(): string {
+    return this.shownAs ?? this.ask
+  }
+
   stale(run: number): boolean {
     return run !== this.runId
   }
 
   /** Starts a new run for the ask and returns its id. */
-  begin(ask: string, source: string): number {
+  begin(ask: string, source: string, shownAs?: string): number {
     this.ask = ask
-    this.userAsk = askUserWords(ask) || ask
+    this.shownAs = shownAs
+    this.userAsk = shownAs ?? (askUserWords(ask) || ask)
     this.source = source
     this.active = true
     this.stoppedReceipt = null

@@ -157,7 +157,7 @@ export class GuideController implements EndingDeps {
       ending: this.#ending,
       places: () =>
         loopHostPlaces({ peekUserSavedUrls: deps.peekUserSavedUrls, readMemory: memory.readMemory }),
-      openTask: (ask, source) => this.#openTask(ask, source),
+      openTask: (...task) => this.#openTask(...task),
     })
   }
 
@@ -179,8 +179,9 @@ export class GuideController implements EndingDeps {
       this.#loopAsks.yieldTo(options)
       const continuesLoopAsk = Boolean(options.follows || options.pendingConfirm)
       if (!continuesLoopAsk) this.#pauseForReplacement(ask)
-      this.#openTask(ask, options.source)
-      this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
+      this.#openTask(ask, options.source, options.shownAs ?? this.#shownInPlaceOf(ask))
+      if (this.task.shownAs === undefined)
+        this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
       for (const route of continuesLoopAsk ? [] : [...this.#localRoutes]) {
         if ((await route(run)) || this.task.stale(run)) {
           if (!this.task.stale(run)) this.#notePageAnswer()
@@ -277,14 +278,20 @@ export class GuideController implements EndingDeps {
     trackTyped('task_replaced', { source: 'user-ask' })
   }
 
-  #openTask(ask: string, source: string): number {
+  /** A word that is typed as an ask while Jarn asks for a password may be that password. */
+  #shownInPlaceOf(ask: string): string | undefined {
+    const isWord = !/\s/.test(ask.trim())
+    return isWord && this.questions.asksForSecret ? this.task.userAsk : undefined
+  }
+
+  #openTask(ask: string, source: string, shownAs?: string): number {
     if (this.task.active) noteAbortCause('user_new_ask')
     this.coach.clearWaiters()
     this.explanations.pauseForFollowUp()
     this.questions.drop()
     this.session.clearFinishTimer()
     this.offers.dropNextStep()
-    const run = this.task.begin(ask, source)
+    const run = this.task.begin(ask, source, shownAs)
     this.task.setState(THINKING)
     this.telemetry.beginTask()
     this.sessions.ensureTaskSession(source === 'chip')

@@ -53,6 +53,7 @@ export function createSteering({ task, island, coach, start, stop }: SteeringDep
     start(writeEnvelope([...userTurnsOfAsk(task.ask), line]), {
       source: mode,
       follows: task.loopAskId ?? undefined,
+      shownAs: task.shownAs,
     })
     island.narrate(`Adjusting: ${line}`)
   }

@@ -55,7 +55,7 @@ export class TaskTelemetry {
 
   beginTask(): void {
     const { task, jarn, timeline } = this.#deps
-    const { ask, source } = task
+    const { shownAsk: ask, source } = task
     const replaced = this.#open
     this.#open = { run: task.runId, startedAt: Date.now(), source, stopped: false }
 
@@ -149,7 +149,7 @@ export class TaskTelemetry {
   #logRoute(route: string, reason: string): void {
     const { task } = this.#deps
     task.setRoute(route)
-    console.log(`[jarn-route] "${task.ask.slice(0, LOGGED_ASK_CHARS)}" → ${route} reason=${reason}`)
+    console.log(`[jarn-route] "${task.shownAsk.slice(0, LOGGED_ASK_CHARS)}" → ${route} reason=${reason}`)
   }
 
   #endTrace(outcome: string, { run, startedAt }: { run: number; startedAt: number }, turns?: number): void {

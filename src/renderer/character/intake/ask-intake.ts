@@ -173,6 +173,8 @@ export class AskIntake {
   }
 
   #learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void {
+    // The text may be the password.
+    if (this.#deps.controller.questions.asksForSecret) return
     try {
       this.#deps.vocabulary.learnVocabFrom(text, options)
     } catch (error) {

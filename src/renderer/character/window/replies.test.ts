@@ -1,4 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { MEMORY_IPC } from '../../../shared/ipc/memory.ts'
 import { CONFIRM_TIMEOUT_MS } from '../../../shared/loop/events.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
 import { openWindow } from './app.testing.ts'
@@ -119,6 +121,25 @@ describe("the loop's question", () => {
     })
     await page.reply(page.island().choices![1]!)
     expect(page.requests()[1]).toMatchObject({ said: long, follows: askId })
+  })
+
+  it.each([
+    ['on the question', 'reply'],
+    ['as an ask', 'ask'],
+  ] as const)('sends a password that was typed %s, and neither shows nor stores it', async (_, type) => {
+    const log = vi.spyOn(console, 'log')
+    const page = await openWindow()
+    await page.ask('log in to the bank')
+    await page.end({ status: 'needs_user', question: "What's the password?" })
+    await page[type]('Hunter2')
+    expect(page.requests()[1]).toMatchObject({ said: 'Hunter2', secret: true })
+    await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'computer' })] })
+    await page.wait(5000)
+    const kept = [...page.stored.values(), ...page.main.calls(IPC_DOMAIN.memory, MEMORY_IPC.write)]
+    expect(JSON.stringify(kept)).toContain('log in to the bank')
+    expect(
+      JSON.stringify([kept, page.main.calls(IPC_DOMAIN.island, 'jarn:island:update'), log.mock.calls]),
+    ).not.toContain('Hunter2')
   })
 
   it('ends the session when nobody answers, and drops a late reply', async () => {

@@ -377,6 +377,20 @@ it('withholds the frame and the rows while a password manager is in front', asyn
   expect(act.getLastElements()).toEqual([])
 })
 
+it('types nothing into a password manager that comes up while the focus is read', async () => {
+  const { act, begin, desktop, screen, sent } = fakeDesktop()
+  const guard = await begin()
+  desktop.perception.live.front = () => ({ app: screen.front.name }) as never
+  desktop.accessibility.readFocusedElement = async () => {
+    screen.front = { ...CHAT, name: 'Keychain Access', bundle: 'com.apple.keychainaccess' }
+    return screen.focus
+  }
+  expect(await act.execAction({ action: 'type', text: 'hello', ...guard })).toMatchObject({
+    error: expect.stringContaining('credential_app'),
+  })
+  expect(sent).toEqual([])
+})
+
 describe('a toolset call', () => {
   const toolUse = {
     type: 'tool_use',

@@ -37,7 +37,8 @@ export interface KeysDeps {
   key(chord: string): Promise<KeysReply>
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>
-  focusElement(element: KeysElement, match: KeysMatch): Promise<KeysReply>
+  /** `before` had the focus until now. */
+  focusElement(element: KeysElement, match: KeysMatch, before: FocusedField | null): Promise<KeysReply>
   pressElement(element: KeysElement, match: KeysMatch): Promise<KeysReply>
   dialogFile(path: string, signal: AbortSignal): Promise<KeysReply>
   waitDownload(

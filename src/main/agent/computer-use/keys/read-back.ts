@@ -24,7 +24,9 @@ export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
 /** Whether a text field other than the element has the focus. Labels alone may be read in two ways. */
 export function isOtherField(field: FocusedField, { tag, label }: { tag: string; label: string }): boolean {
   const isNamed = containsText(field.label, label) || containsText(label, field.label)
-  return !!field.editable && !!field.label && !!label && !isNamed && axRole(field.role ?? '') !== axRole(tag)
+  const roles = [field.role, field.subrole].map((role = '') => axRole(role))
+  const isOfKind = roles.includes(axRole(tag)) || (roles.includes('AXSearchField') && /search/i.test(tag))
+  return !!field.editable && !!field.label && !!label && !isNamed && !isOfKind
 }
 
 /** Editors may change blanks and line breaks when they lose the focus to a question. */

@@ -337,6 +337,22 @@ test('types nothing when the focus stays in another field', async () => {
   expect([stopped?.reason, inputs]).toEqual(['focus_moved', ['press Crossing']])
 })
 
+test('types into a search field that already has the focus, whichever of its names is read', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = {
+    role: 'AXTextField',
+    subrole: 'AXSearchField',
+    label: 'Find a mail',
+    value: '',
+    editable: true,
+  }
+  deps.elements = async () => [
+    { tag: 'searchbox', label: 'Search mail', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+  ]
+  await run([{ focus: { label_has: 'Search' } }, { type: 'Rome' }])
+  expect(inputs).toEqual(['press Search mail', 'type Rome'])
+})
+
 test('sends nothing in a chat whose focus cannot be read', async () => {
   const { run, deps, inputs } = setUp({ chat: true, effect: 'change' })
   deps.focused = async () => null as never

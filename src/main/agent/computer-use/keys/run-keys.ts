@@ -247,7 +247,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       }
       const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
       const oldField = presses ? null : await deps.focused()
-      const sent = await send(() => (presses ? deps.pressElement : deps.focusElement)(element, match))
+      const sent = await send(() =>
+        presses ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
+      )
       if (oldField && !sent.halt) {
         const field = await deps.focused()
         if (field && fieldId(field) === fieldId(oldField) && isOtherField(field, element))

@@ -14,7 +14,7 @@ import type { OpenDeps } from '../../tools/open/deps.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import type { KeysDeps, KeysReply } from '../keys/deps.ts'
 import type { KeysMatch } from '../keys/grammar/records.ts'
-import { isOtherField } from '../keys/read-back.ts'
+import { type FocusedField, fieldId, isOtherField } from '../keys/read-back.ts'
 import { type KeysElement, verifyHitMatchesSelector } from '../keys/selectors.ts'
 import { execFailureText } from '../toolset/failure-texts.ts'
 import type { LiveDialogs } from './dialogs.ts'
@@ -58,13 +58,19 @@ function createElementOps({ platform: { os }, input, accessibility }: KeysWiring
       return os.name === 'darwin' ? checkedClick(point, match) : pressAt(point)
     },
 
-    async focusElement(element: KeysElement, match: KeysMatch): Promise<KeysReply> {
+    async focusElement(
+      element: KeysElement,
+      match: KeysMatch,
+      before: FocusedField | null,
+    ): Promise<KeysReply> {
       const point = elementCenter(element)
       if (!point) return { ok: false, error: 'no_frame' }
       const pressed = await pressAt(point)
       if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, match)
       const focused = await accessibility.readFocusedElement()
-      const hasFocus = !focused || (focused.editable && !isOtherField(focused, element))
+      // The press may have opened a list with a field of its own, which a second one would close.
+      const hasStayed = focused && before && fieldId(focused) === fieldId(before)
+      const hasFocus = !focused || (focused.editable && !(hasStayed && isOtherField(focused, element)))
       return hasFocus ? pressed : checkedClick(point, match)
     },
   }
@@ -120,7 +126,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     type: (text) => noted('type', text, input.typeText(text)),
     paste: (text) => noted('type', text, input.pasteText(text)),
     pressElement: (element, match) => noted('left_click', '', pressElement(element, match)),
-    focusElement: (element, match) => noted('left_click', '', focusElement(element, match)),
+    focusElement: (...field) => noted('left_click', '', focusElement(...field)),
     dialogFile: dialogs.answerDialog,
     waitDownload: (options) =>
       dialogs.waitDownload({

@@ -60,13 +60,12 @@ export async function askSituation(
   request: LoopRequest,
   signal: AbortSignal,
 ): Promise<Situation> {
-  const { ask_id, said, via, pending_confirm, page_answers, thread_since = 0 } = request
+  const { ask_id, said, via, pending_confirm, page_answers } = request
   const tools = Object.keys(deps.loop.tools)
   const situation = signal.aborted
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
-  situation.thread = situation.thread.filter(({ at }) => !(Date.parse(at) < thread_since))
   if (page_answers) addPageAnswers(situation, page_answers)
   dropThreadFromMemory(situation)
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)

@@ -77,7 +77,6 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
   const places = cleanPlaces(given.places)
   const page_answers = cleanPageAnswers(given.page_answers)
-  const threadSince = numberOr(given.thread_since, 0)
   const voiced = cleanVoiced(given.voiced)
   return {
     ask_id,
@@ -86,10 +85,10 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     via: given.via === 'typed' ? 'typed' : 'voice',
     ...(given.pointing === true && { pointing: true }),
     ...(follows && { follows }),
+    ...(given.secret === true && { secret: true }),
     ...(pending_confirm && { pending_confirm }),
     ...(places.length > 0 && { places }),
     ...(page_answers.length > 0 && { page_answers }),
-    ...(threadSince > 0 && { thread_since: threadSince }),
     ...(voiced.length > 0 && { voiced }),
     ...(given.voice_line === true && { voice_line: true }),
   }

@@ -24,7 +24,7 @@ export async function runAsk(
   onModifying: () => void,
   stoppedEnded: Promise<unknown>,
 ): Promise<Omit<FinishedAsk, 'request' | 'signal'>> {
-  const { ask_id, said, reading, via, follows, signal } = input
+  const { ask_id, said, reading, via, follows, secret, signal } = input
   const { hooks, handles } = deps
   const at = deps.loop.now()
   const entries: ActionLogEntry[] = []
@@ -59,6 +59,7 @@ export async function runAsk(
     via,
     ...(reading && { reading }),
     ...(follows && { follows }),
+    ...(secret && { secret }),
     ...(input.pointing && { pointing: true }),
     inputs: situation.manifest,
   })

@@ -68,26 +68,6 @@ describe('one ask', () => {
     expect(requests[0]!.situation.memory).toEqual([memory[1]])
   })
 
-  it('hides the asks from before the user had something forgotten', async () => {
-    const entryAt = (at: number) => ({
-      ask_id: `ask-${at}`,
-      at: new Date(at).toISOString(),
-      said: 'what size are my shoes',
-      status: 'done',
-      steps: [],
-      outputs: [],
-    })
-    const { ask, requests } = hostForTests([], {
-      buildSituation: async ({ ask_id, said, via }, tools) => ({
-        ...bareSituation(ask_id, { said, via }, tools, 'now'),
-        thread: [entryAt(1000), entryAt(3000)],
-      }),
-    })
-    void ask('first-ask', { thread_since: 2000 })
-    await pass()
-    expect(requests[0]!.situation.thread).toEqual([entryAt(3000)])
-  })
-
   it('puts the dev servers before the places, once for each address', async () => {
     const server = { name: 'site', url: 'http://localhost:3000', from: 'site' } as const
     const docs = { name: 'docs', url: 'https://docs.test', from: 'saved' } as const

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../../shared/loop/outcome.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
+import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { followSignInTab, type SignInTabDeps } from '../../loop/watchers/sign-in-tab.ts'
 import { SignInWatcher } from '../../loop/watchers/sign-in-watcher.ts'
 
@@ -32,7 +33,8 @@ export function createSignInResume({ frontUrl, strips, emit, isBusy, run }: Sign
     // The query of an address reached after a sign-in often holds a token.
     const { host, pathname } = new URL(landedUrl)
     const page = `${host}${pathname}`.slice(0, 120)
-    console.log(`[jarn-loop] sign-in completed (${page}); auto-resuming ask: ${request.said.slice(0, 80)}`)
+    const shown = request.secret ? 'a password' : maskToldSecrets(request.said).slice(0, 80)
+    console.log(`[jarn-loop] sign-in completed (${page}); auto-resuming ask: ${shown}`)
     const { outcome } = await run({ ...request, ask_id, said: SIGN_IN_RESUME_PREFIX + request.said })
     if (outcome) emit({ ask_id, kind: 'ended', outcome })
   }

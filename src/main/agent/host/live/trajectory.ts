@@ -1,5 +1,7 @@
+import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
 import type { TrajectoryInput } from '../../../world/store/trajectories.ts'
+import { askEntryOf } from '../../loop/action-log/ask-index.ts'
 import { type ActionLogEntry, keptSteps } from '../../loop/action-log/entries.ts'
 
 /** The path that an ask took, for later asks of the same kind. An ask that only answered has none. */
@@ -7,15 +9,20 @@ export function trajectoryOf(
   entries: readonly ActionLogEntry[],
   openedApps: Iterable<string>,
 ): TrajectoryInput | null {
-  const ask = entries.find((entry) => entry.t === 'ask')?.said
+  const ask = askEntryOf(entries)
   const end = entries.findLast((entry) => entry.t === 'end')
   const steps = keptSteps(entries).flatMap((entry) => {
     if (entry.result.tool === 'answer') return []
     const skill = textOr(asObject(entry.input)?.skill, '')
     return { tool: entry.result.tool, ...(entry.target && { target: entry.target }), ...(skill && { skill }) }
   })
-  if (!ask || !end || steps.length === 0) return null
+  if (!ask || ask.secret || !end || steps.length === 0) return null
   const [firstOpened = ''] = openedApps
   const app = end.front?.app || entries.find((entry) => entry.t === 'plan')?.front?.app || firstOpened
-  return { ask, app, steps, verified: end.status === 'done' && end.done_basis === 'verified' }
+  return {
+    ask: maskToldSecrets(ask.said),
+    app,
+    steps,
+    verified: end.status === 'done' && end.done_basis === 'verified',
+  }
 }

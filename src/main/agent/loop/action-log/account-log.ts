@@ -58,6 +58,7 @@ export function createAccountLog({ dir, make, account, onSwitch }: AccountLogOpt
     append: (entry) => log.append(entry),
     capsule: (capsule) => log.capsule(capsule),
     shot: (...shot) => log.shot(...shot),
+    forget: (facts) => sync().then(() => log.forget(facts)),
     flush: () => log.flush(),
     entries: (askId) => sync().then(() => log.entries(askId)),
     thread: (count) => sync().then(() => log.thread(count)),

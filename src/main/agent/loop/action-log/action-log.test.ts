@@ -37,17 +37,22 @@ test('after a restart an ask that spans midnight is read in order, masked and on
   expect(JSON.stringify(entries)).not.toContain(KEY)
 })
 
-test('stores no password that the ask told, not even where it was typed', async () => {
+test.each([
+  ['an ask told', [askEntry('one', 'log in with password hunter2')]],
+  ['an earlier ask told', [askEntry('old', 'log in with password hunter2'), askEntry('one', 'try again')]],
+  ['is the whole reply', [{ ...askEntry('one', 'Hunter2.'), secret: true as const }]],
+  ['is in the reply', [{ ...askEntry('one', "it's hunter2"), secret: true as const }]],
+])('stores no password that %s, not even where it was typed', async (_name, asks) => {
   const dir = tempFolder()
   const log = logIn(dir)
-  log.append(askEntry('one', 'log in with password hunter2'))
-  log.append({ ...stepEntry('one', 'computer'), sent: 'hunter2' })
+  for (const ask of asks) log.append(ask)
+  log.append({ ...stepEntry('one', 'computer'), sent: asks[0]!.said.split(' ').at(-1)!.replace('.', '') })
   log.capsule({ ask_id: 'one', log: await log.entries('one') })
   await log.flush()
   const files = readdirSync(dir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile())
   expect(files).toHaveLength(2)
   for (const { parentPath, name } of files)
-    expect(readFileSync(join(parentPath, name), 'utf8')).not.toContain('hunter2')
+    expect(readFileSync(join(parentPath, name), 'utf8')).not.toMatch(/hunter2/i)
 })
 
 test('masks a told password only as a whole word, and in no field that the log is read by', async () => {
@@ -58,6 +63,30 @@ test('masks a told password only as a whole word, and in no field that the log i
   await log.flush()
   const [, step] = await logIn(dir).entries('one')
   expect(step).toMatchObject({ t: 'step', sent: '[hidden-secret]', target: 'stepwise.shop' })
+})
+
+test('after a restart neither the thread nor a search shows a forgotten fact', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  const answered = (id: string, said: string, out: string, at: number) => [
+    askEntry(id, said, at),
+    stepEntry(id, 'answer', { out }),
+    { t: 'end', ask_id: id, at, status: 'done', done_basis: 'answer', turns: 1, ms: 1 } as const,
+  ]
+  for (const entry of [
+    ...answered('size', 'what size are my shoes', 'Your shoes are size 44.', 1),
+    ...answered('boots', 'find boots in 44', 'The Trail boots come in 44.', 2),
+    ...answered('flights', 'flights to Rome', 'The first one leaves at nine.', 3),
+    askEntry('forgets', 'delete what you know about my shoes', 4),
+  ])
+    log.append(entry)
+  await log.forget(['My shoe size is 44'])
+  await log.flush()
+  for (const reader of [log, logIn(dir)]) {
+    expect((await reader.thread(9)).map(({ ask_id }) => ask_id)).toEqual(['flights'])
+    expect((await reader.search('size shoes boots')).map(({ ask_id }) => ask_id)).toEqual(['boots'])
+    expect(await reader.search('size')).toEqual([])
+  }
 })
 
 test('reads no entry twice when the load starts between writes, and forgets the oldest asks', async () => {

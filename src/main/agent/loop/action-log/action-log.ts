@@ -1,7 +1,17 @@
 import * as nodeFs from 'node:fs/promises'
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
+import { retellingOf } from '../../../../shared/memory/retold.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
-import { type AskIndex, addToIndex, asksByTime, INDEX_ASKS, newestArtifact } from './ask-index.ts'
+import {
+  type AskIndex,
+  addToIndex,
+  askEntryOf,
+  asksByTime,
+  forgottenOf,
+  INDEX_ASKS,
+  newestArtifact,
+  withoutForgotten,
+} from './ask-index.ts'
 import { Capsules } from './capsules.ts'
 import { DayFiles, dayFileName } from './day-files.ts'
 import type { ActionLogEntry, AskCapsule } from './entries.ts'
@@ -12,7 +22,13 @@ import type { LogFileSystem } from './log-folder.ts'
 import { type SearchWindow, searchIndex } from './search.ts'
 
 const KEEP_DAYS = 30
+const LATEST_ASKS = 10
 export const WRITTEN_TRACK_MAX = 200
+
+/** The texts of an entry that the planner would read. */
+function textOf({ ask_id: _id, at: _at, ...shown }: ThreadEntry): string {
+  return JSON.stringify(shown).replaceAll(/\\[nrt]/g, ' ')
+}
 
 /** The record of what each ask did. Reads are served from memory, so they work when the disk does not. */
 export interface ActionLog {
@@ -22,6 +38,8 @@ export interface ActionLog {
   capsule(capsule: AskCapsule): void
   /** Resolves to "<shot folder>/<name>", or to nothing when the shot was not stored. */
   shot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
+  /** Keeps the earlier asks that tell these facts from the thread and the searches, also after a restart. */
+  forget(facts: readonly string[]): Promise<void>
   flush(): Promise<void>
   entries(askId: string): Promise<ActionLogEntry[]>
   /** The latest asks, oldest first. */
@@ -85,33 +103,50 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
     }
   }
 
+  /** Those that the planner may still see. It can have their passwords typed in a later ask. */
+  const latestAsks = () =>
+    [...index.values()].slice(-LATEST_ASKS).flatMap((entries) => askEntryOf(entries) ?? [])
+
+  function append(entry: ActionLogEntry): void {
+    if (typeof entry?.ask_id !== 'string') return
+    const kept = lineOf(entry)
+    if (!kept) {
+      warnOnce(
+        'size',
+        `an entry of type ${String(entry.t).slice(0, 16)} was too large to keep and was dropped`,
+      )
+      return
+    }
+    addToIndex(index, kept.entry)
+    if (!persistent) return
+    const file = dayFileName(now())
+    // The line is parsed again because the caller may change the entry before its turn in the queue.
+    writes = writes
+      .then(() => dayFiles.append(file, maskedJson(kept.line, latestAsks())))
+      .catch((error) => warnWrite('write', error, '; the log keeps working from memory'))
+      .then(() => {
+        if (dayFiles.rememberedLines >= WRITTEN_TRACK_MAX) void load()
+      })
+  }
+
   return {
     persistent,
+    append,
 
-    append(entry) {
-      if (typeof entry?.ask_id !== 'string') return
-      const kept = lineOf(entry)
-      if (!kept) {
-        warnOnce(
-          'size',
-          `an entry of type ${String(entry.t).slice(0, 16)} was too large to keep and was dropped`,
-        )
-        return
+    async forget(facts) {
+      await load()
+      const retelling = retellingOf(facts)
+      const asks = asksByTime(index).flatMap(threadEntries)
+      for (const ask of asks) {
+        // An ask that has the facts forgotten still runs, and will repeat them.
+        const isAsking = ask === asks.at(-1) && ask.status === 'running'
+        const told = isAsking ? 'all' : retelling(textOf(ask))
+        if (told) append({ t: 'forgotten', ask_id: ask.ask_id, at: now(), told })
       }
-      addToIndex(index, kept.entry)
-      if (!persistent) return
-      const file = dayFileName(now())
-      // The line is parsed again because the caller may change the entry before its turn in the queue.
-      writes = writes
-        .then(() => dayFiles.append(file, maskedJson(kept.line, index.get(entry.ask_id) ?? [])))
-        .catch((error) => warnWrite('write', error, '; the log keeps working from memory'))
-        .then(() => {
-          if (dayFiles.rememberedLines >= WRITTEN_TRACK_MAX) void load()
-        })
     },
 
     capsule(capsule) {
-      const line = persistent && typeof capsule.ask_id === 'string' && capsuleLine(capsule)
+      const line = persistent && typeof capsule.ask_id === 'string' && capsuleLine(capsule, latestAsks())
       if (!line) return
       writes = writes
         .then(() => capsules.write(capsule.ask_id, line))
@@ -132,7 +167,8 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
 
     async thread(count) {
       await load()
-      return count >= 1 ? asksByTime(index).slice(-count).flatMap(threadEntries) : []
+      const asks = asksByTime(index).filter((entries) => forgottenOf(entries).length === 0)
+      return count >= 1 ? asks.slice(-count).flatMap(threadEntries) : []
     },
 
     async artifact(id) {
@@ -145,7 +181,7 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
 
     async search(query, limit = 5, window = {}, { excludeAskId } = {}) {
       await load()
-      return searchIndex(index, { query, limit, window, excludeAskId })
+      return searchIndex(withoutForgotten(index), { query, limit, window, excludeAskId })
     },
   }
 }

@@ -21,6 +21,13 @@ export const askTime = (entries: readonly ActionLogEntry[]): number =>
 export const asksByTime = (index: AskIndex): ActionLogEntry[][] =>
   [...index.values()].filter(askEntryOf).sort((a, b) => askTime(a) - askTime(b))
 
+/** What the ask tells of the facts that the user has since had forgotten. */
+export const forgottenOf = (entries: readonly ActionLogEntry[]) =>
+  entriesOf(entries, 'forgotten').map(({ told }) => told)
+
+export const withoutForgotten = (index: AskIndex): AskIndex =>
+  new Map([...index].filter(([, entries]) => !forgottenOf(entries).includes('all')))
+
 export function newestArtifact(index: AskIndex, id: string): EntryOf<'artifact'> | undefined {
   return [...index.values()]
     .flatMap((entries) => entriesOf(entries, 'artifact').filter((artifact) => artifact.id === id))

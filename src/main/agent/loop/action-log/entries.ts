@@ -35,6 +35,8 @@ interface EntryFields {
     via?: AskVia
     pointing?: true
     follows?: string
+    /** The ask may be a password and nothing else. */
+    secret?: true
     /** Which parts of the situation could be read. */
     inputs?: ManifestEntry[]
   }
@@ -84,6 +86,8 @@ interface EntryFields {
     ttfa_ms?: number
     ttfw_ms?: number
   }
+  /** The user has since had a fact forgotten that the ask tells. With `all`, a search does not find the ask either. */
+  forgotten: { told: 'all' | 'part' }
   hand: { step: string; turn: number; ms: number; acts: string[]; say?: string }
   budget_extend: { max_ms: number; why: string }
 }

@@ -2,8 +2,7 @@ import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { HIDDEN_SECRET, maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
-import { askEntryOf } from './ask-index.ts'
-import type { ActionLogEntry, AskCapsule } from './entries.ts'
+import { type ActionLogEntry, type AskCapsule, type EntryOf, entriesOf } from './entries.ts'
 
 export const MAX_LINE_BYTES = 128 * 1024
 export const CAPSULE_MAX_BYTES = 512 * 1024
@@ -36,17 +35,22 @@ export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogE
   return undefined
 }
 
+/** A reply to "What's the password?" may be the password alone, or "it's hunter2". */
+const secretsIn = ({ said, secret }: EntryOf<'ask'>): string[] =>
+  secret ? [said.replace(/[.!?]+$/, ''), ...toldSecrets(`password: ${said}`)] : toldSecrets(said)
+
 /** Shorter ones are mostly words and numbers of their own. */
 const TOLD_SECRET_MIN = 4
 /** The log is read back by these fields. */
 const STRUCTURE: readonly string[] = ['t', 'ask_id']
 
 /**
- * Returns the JSON as it may be stored. A password that the ask tells, as in "log in with password hunter2", is also
- * masked in what the ask typed.
+ * Returns the JSON as it may be stored. A password that an ask among the entries tells, as in "log in with password
+ * hunter2", is masked everywhere, because the planner may have it typed.
  */
 export function maskedJson(json: string, entries: readonly ActionLogEntry[]): string {
-  const told = toldSecrets(askEntryOf(entries)?.said ?? '')
+  const told = entriesOf(entries, 'ask')
+    .flatMap(secretsIn)
     .filter(({ length }) => length >= TOLD_SECRET_MIN)
     .map((secret) => new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(secret)}(?![\\p{L}\\p{N}])`, 'gu'))
   const value = JSON.parse(json, (key, part) =>
@@ -58,11 +62,14 @@ export function maskedJson(json: string, entries: readonly ActionLogEntry[]): st
 }
 
 /** The stored form of a capsule: masked, without artifact texts, and without its log when that is too large. */
-export function capsuleLine({ log, ...summary }: AskCapsule): string | undefined {
+export function capsuleLine(
+  { log, ...summary }: AskCapsule,
+  earlier: readonly ActionLogEntry[] = [],
+): string | undefined {
   const entries = log.map((entry) => (entry.t === 'artifact' ? { ...entry, text: undefined } : entry))
   function lineWith(rest: object): string | undefined {
     const json = jsonOf({ ...summary, ...rest })
-    const line = json && maskedJson(json, log)
+    const line = json && maskedJson(json, [...earlier, ...log])
     return line && Buffer.byteLength(line) <= CAPSULE_MAX_BYTES ? line : undefined
   }
   return lineWith({ log: entries }) ?? lineWith({ log: [], log_dropped: log.length })

@@ -6,9 +6,12 @@ import { hasActed } from '../turn/steps/ran.ts'
 import { hasOnlyAnswers, isAnswer } from './plan-shape.ts'
 
 const DONE = [...REQUEST_PASTS].join('|')
+/** Models begin with a word to the user, or with a sign: "✅ Done", "Got it, I added eggs", "**Done!**" */
+const LEAD =
+  /^[^\p{L}\p{N}]*(?:(?:okay|ok|sure|yes|great|perfect|got it|all right|alright|of course)[,.!]* )?/iu
 /** "Done.", "Added eggs to your list.", "I've just moved both files." */
 const CLAIM = new RegExp(
-  String.raw`^(?:(?:okay|ok|sure|yes)[,.!]? )?(?:done|all (?:done|set)|${DONE})\b|^[^.!?\n]*\bI(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${DONE})\b(?! (?:no|nothing|into|out of)\b)`,
+  String.raw`^(?:(?:(?:it|that)(?:['’]s| is) )?done|all (?:done|set)|${DONE})\b|^[^.!?\n]*\bI(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${DONE})\b(?! (?:no|nothing|into|out of)\b)`,
   'i',
 )
 /** "Your reminder has been set for nine.", "Reminder set for nine.", "The note is saved." */
@@ -16,13 +19,13 @@ const PASSIVE_CLAIM = new RegExp(
   String.raw`^(?:[^\s.!?,;:]+ ){1,6}?(?:(?:is|are|was|were|has been|have been)(?: now| just)? (?:${DONE})\b|(?:${DONE})(?=[.!]|$| (?:to|for|from|in|on|at|as)\b))`,
   'i',
 )
-/** As in "No reminder was set", "The note can be saved" and "Which file was moved?" */
+/** As in "No reminder was set", "The note can be saved", "Dark mode is already turned on" and "Which file was moved?" */
 const NOT_SAID_AS_DONE =
-  /^[^.!?\n]*(?:\?|n['’]t\b|\b(?:no|not|none|nothing|never|neither|cannot|can|could|should|would|will|may|might|must|if|when|until|once|before|after|what|which|how|that|to be)\b)/i
+  /^[^.!?\n]*(?:\?|n['’]t\b|\b(?:no|not|none|nothing|never|neither|cannot|can|could|should|would|will|may|might|must|if|when|until|once|before|after|what|which|how|that|already|to be)\b)/i
 
 /** Whether an answer begins by saying that something was done for the user. */
 export function claimsWork(given = ''): boolean {
-  const text = given.trim()
+  const text = given.trim().replace(LEAD, '')
   return CLAIM.test(text) || (PASSIVE_CLAIM.test(text) && !NOT_SAID_AS_DONE.test(text))
 }
 

@@ -50,6 +50,12 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
   ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
   ['a better answer after a failed one', [failed(answer, 'not_an_answer')], [answer], undefined],
   ['a repeat with the effect that was too low', [failed(click(), 'held')], [click()], 'same_effect'],
+  [
+    'a repeat of a send that was held',
+    [failed({ ...click(), effect: 'send' }, 'held')],
+    [{ ...click(), effect: 'send' }],
+    undefined,
+  ],
   ['a repeat with its true effect', [failed(click(), 'held')], [{ ...click(), effect: 'send' }], undefined],
   [
     'an answer after the user declined the change of a service',

@@ -3,6 +3,7 @@
 import { LOOP_LIMITS } from '../../../../shared/loop/limits.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import { WANTS_TRUE_EFFECT } from '../turn/steps/approval.ts'
 import { verifiedOutcomeAfterFailure } from './evidence.ts'
 import { answersShort, asksUser, isAnswer, isGiveUp } from './plan-shape.ts'
@@ -37,9 +38,15 @@ function routesSkippedByGivingUp(plan: LoopPlan, tries: readonly RouteTry[], rou
     : []
 }
 
-/** Whether the same attempt came back to be planned with its true effect, and the step has not changed it. */
+/**
+ * Whether the same attempt came back to be planned with its true effect, and the step has not changed it. A step that
+ * was planned as a send can be held for other reasons, such as a changed draft.
+ */
 const wasSentBack = (tried: RouteTry, step: LoopStep): boolean =>
-  WANTS_TRUE_EFFECT.includes(tried.error) && tried.effect === step.effect && tried.key === attemptKey(step)
+  !isCommitEffect(step.effect) &&
+  WANTS_TRUE_EFFECT.includes(tried.error) &&
+  tried.effect === step.effect &&
+  tried.key === attemptKey(step)
 
 /** Refuses a plan that repeats a failure, stays on a spent route, or gives up while routes are untried. */
 export function routeRefusal(

@@ -78,21 +78,24 @@ describe('planner turns', () => {
     expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
   })
 
-  it.each(['I added eggs to your list.', 'Eggs added to your list.', 'Your reminder has been set for nine.'])(
-    'refuses "%s" when no step has done it',
-    async (text) => {
-      const interpretation = emptyInterpretation('do', 'result')
-      const claims = answerPlan(text, { interpretation })
-      const ask = startScriptedAsk([claims, plan([act('adds')], goOn), claims])
-      expect((await ask.finish()).states).toEqual({ adds: 'verified', reply: 'verified' })
-      expect(ask.logged('plan_refused').map(({ reason }) => reason.split(':')[0])).toEqual(['nothing_done'])
-    },
-  )
+  it.each([
+    'I added eggs to your list.',
+    'Eggs added to your list.',
+    'Got it, eggs added.',
+    'Your reminder has been set for nine.',
+  ])('refuses "%s" when no step has done it', async (text) => {
+    const interpretation = emptyInterpretation('do', 'result')
+    const claims = answerPlan(text, { interpretation })
+    const ask = startScriptedAsk([claims, plan([act('adds')], goOn), claims])
+    expect((await ask.finish()).states).toEqual({ adds: 'verified', reply: 'verified' })
+    expect(ask.logged('plan_refused').map(({ reason }) => reason.split(':')[0])).toEqual(['nothing_done'])
+  })
 
   it.each([
     ['I copied the address.', { copy_text: 'a@b.test' }],
     ['No reminder was set, because the app is closed.', {}],
     ['I ran into a problem with the app.', {}],
+    ['Dark mode is already turned on.', {}],
   ])('accepts "%s" at once', async (text, input) => {
     const interpretation = emptyInterpretation('do', 'result')
     const ask = startScriptedAsk([plan([step('reply', 'answer', { text, input })], { interpretation })])

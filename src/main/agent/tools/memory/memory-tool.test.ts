@@ -60,9 +60,13 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
 })
 
-it('forgets the earlier values of a fact and the asks that quote it', async () => {
+it('forgets the earlier values of a fact and the asks that tell it', async () => {
   const { mac, run } = setUp()
-  await mac.write({ items: [memoryItem('Asked "which", My favourite colour is blue', { kind: 'outcome' })] })
+  const records = [
+    'Asked "which", My favourite colour is blue',
+    'Asked "my colour", Your favourite is green.',
+  ]
+  await mac.write({ items: records.map((text) => memoryItem(text, { kind: 'outcome' })) })
   for (const colour of ['blue', 'green']) await run('save', `My favourite colour is ${colour}`)
   expect(await run('forget', 'my favourite colour')).toMatchObject({ ok: true })
   expect(await mac.texts()).toEqual([])

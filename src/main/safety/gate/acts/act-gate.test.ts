@@ -95,6 +95,18 @@ describe('a consent', () => {
     expect(ledger.rows('ask')).toEqual([])
   })
 
+  it('lets nothing be typed into a password manager that came up after the screen was read', async () => {
+    const screenOf = async (name: string) => ({ front: { name, bundle: '' }, window: '', url: '' })
+    let front = 'Mail'
+    const { press, judge, consents } = setUp({}, { screenFacts: () => screenOf(front) })
+    await press()
+    consents.dangerConsent('Send')
+    const screen = screenOf(front)
+    front = '1Password'
+    const typed = await judge({ act: 'type', content: { text: 'hello' }, screen })
+    expect(typed).toMatchObject({ error: expect.stringContaining('credential_app') })
+  })
+
   it('is not left over when the step’s own approval let the act pass', async () => {
     const { press, consents, loopGate } = setUp()
     await press()

@@ -129,11 +129,14 @@ export function createActGate(deps: ActGateDeps) {
   ): Promise<DangerHold | GateRefusal | null> {
     const gate = deps.loopGate()
     // The user's yes also approved a commit of the step, which would let the changed message pass.
-    if (consents.isPending() && consents.withdrawIfChanged(await deps.frontWindow())) gate.dropToken()
+    const isPending = consents.isPending()
+    if (isPending && consents.withdrawIfChanged(await deps.frontWindow())) gate.dropToken()
+    // The wait for the window has aged a screen that was read before it.
+    const screen = isPending ? undefined : input.screen
     const old = oldHold
       ? ({ decision: 'confirm', kind: oldHold.danger } as const)
       : ({ decision: 'allow' } as const)
-    const judged = await judgeAct({ old, ...input })
+    const judged = await judgeAct({ old, ...input, screen })
     if (judged?.why === TARGET_CHANGED) return STALE_TARGET
     const decided = gate.mode === 'enforce' ? judged : null
     const label = trimmedText(input.control?.label)

@@ -94,7 +94,7 @@ export class TaskSessions {
     this.session = open && joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
     if (this.session) return
     if (open && open.id === active?.id) store.pauseActive()
-    this.session = store.create(maskToldSecrets(ask))
+    this.session = store.create(maskToldSecrets(this.#task.shownAsk))
   }
 
   /** Records one turn for each run and prompt. */

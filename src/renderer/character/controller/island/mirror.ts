@@ -50,7 +50,7 @@ export class IslandMirror {
     this.#targets = name ? [{ kind: 'app', name }] : []
     this.#touched = []
     this.#intentLine = null
-    this.islandUpdate(freshAskIsland(this.#task.ask))
+    this.islandUpdate(freshAskIsland(this.#task.shownAsk))
     this.islandShow()
   }
 

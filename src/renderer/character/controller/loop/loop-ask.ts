@@ -11,6 +11,7 @@ export interface LoopAsk {
   run: number
   ask: string
   source: string
+  shownAs?: string
   toolsSeen: string[]
   answer?: AnswerEvent
   guide?: GuideEvent
@@ -22,6 +23,8 @@ export interface StartOptions {
   loopReading?: string
   /** The id of the loop ask that this one continues. */
   follows?: string
+  /** What is shown and stored in place of the ask, which may be a password that Jarn asked for. */
+  shownAs?: string
   /** The card that was on show when the user asked this instead of answering it. */
   pendingConfirm?: ConfirmCard
   /** The user circled something on the screen. */

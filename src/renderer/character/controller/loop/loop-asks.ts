@@ -34,7 +34,7 @@ interface LoopAsksDeps {
   places(): LoopPlace[]
   start(ask: string, options: StartOptions): void
   /** Opens a task for an ask that the loop is already running, and returns its run. */
-  openTask(ask: string, source: string): number
+  openTask(ask: string, source: string, shownAs?: string): number
 }
 
 /** Sends asks to the agent loop and follows their events. Events of any other ask than the current one are dropped. */
@@ -45,7 +45,6 @@ export class LoopAsks {
   /** The ask that waits on its card while the user asks something about that card. */
   #paused: { ask: LoopAsk; card: ConfirmCard } | null = null
   #pageAnswers: PageAnswer[] = []
-  #threadSince: number | undefined
   #unsubscribe: (() => void) | null = null
 
   constructor(deps: LoopAsksDeps) {
@@ -77,10 +76,9 @@ export class LoopAsks {
     this.#pageAnswers = [...this.#pageAnswers, answer].slice(-PAGE_ANSWERS_MAX)
   }
 
-  /** An earlier ask or its answer may repeat what the user has now had forgotten. */
+  /** They may repeat what the user has now had forgotten. */
   forgetPageAnswers(): void {
     this.#pageAnswers = []
-    this.#threadSince = Date.now()
   }
 
   /** Sends the current task's ask. Resolves when the ask has ended. */
@@ -94,11 +92,11 @@ export class LoopAsks {
       reading: options.loopReading,
       via: VOICE_SOURCES.includes(ask.source) ? 'voice' : 'typed',
       pointing: options.pointing || undefined,
+      secret: task.shownAs === undefined ? undefined : true,
       follows: options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined,
       pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
       places: places(),
       page_answers: this.#pageAnswers,
-      thread_since: this.#threadSince,
     }
     ending.choiceOffer = null
     const reply = await loop.run(request).catch((error: unknown) => {
@@ -115,7 +113,7 @@ export class LoopAsks {
 
   #follow(askId: string, run: number): LoopAsk {
     const { task, learned, sessions } = this.#deps
-    const ask = { askId, run, ask: task.ask, source: task.source, toolsSeen: [] }
+    const ask = { askId, run, ask: task.ask, source: task.source, shownAs: task.shownAs, toolsSeen: [] }
     this.#setCurrent(ask)
     learned.noteAskSent(askId, sessions.session?.id)
     return ask
@@ -136,7 +134,8 @@ export class LoopAsks {
   #onLoopEvent(event: LoopEvent): void {
     const { task, island, learned, openTask } = this.#deps
     if (event.kind === 'learned') learned.saveLoopLearned(event.ask_id, event.facts, event.rules)
-    if (event.kind === 'resumed') this.#adopt(event.ask_id, () => openTask(event.said, task.source))
+    if (event.kind === 'resumed')
+      this.#adopt(event.ask_id, () => openTask(event.said, task.source, task.shownAs))
     if (event.kind === 'confirm_closed' && event.confirm_id === this.#paused?.card.confirm_id)
       this.#stopPaused('user_new_ask')
 
@@ -206,7 +205,7 @@ export class LoopAsks {
     telemetry.commitLoopRoute(ask.askId, outcome?.mode, 'outcome')
     ending.closeTask(ask, outcome, answer)
     this.#paused = null
-    paused.ask.run = openTask(paused.ask.ask, paused.ask.source)
+    paused.ask.run = openTask(paused.ask.ask, paused.ask.source, paused.ask.shownAs)
     this.#setCurrent(paused.ask)
     this.#confirms.present(paused.card, { note: answer })
   }

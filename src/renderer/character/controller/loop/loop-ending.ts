@@ -1,6 +1,7 @@
 import type { IslandState } from '../../../../shared/island/state.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
+import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
 import { choiceNamed } from '../../../../shared/replies/choices.ts'
 import type { Coach } from '../../coach/coach.ts'
 import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
@@ -103,7 +104,7 @@ export class LoopEnding {
     const extras = ask.answer?.extras
     const card = answerCardPatch(answer, task.userAsk, extras)
     const isDone = outcome?.status === 'done'
-    appendConvo(historyOutcome(outcome, isDone ? answer : '', task.ask), ok, {
+    appendConvo(historyOutcome(outcome, isDone ? answer : '', task.shownAsk), ok, {
       saidAs: 'answer',
       answer: {
         title: card.answerTitle,
@@ -122,7 +123,7 @@ export class LoopEnding {
 
   #showResult(ask: LoopAsk, outcome: LoopOutcome, answer: string): void {
     const { task, offers, session } = this.#deps
-    const message = doOutcomeReceipt(outcome, answer, task.ask)
+    const message = doOutcomeReceipt(outcome, answer, task.shownAsk)
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
       const text = answer.trim() ? message : ''
@@ -192,10 +193,11 @@ export class LoopEnding {
   }
 
   #askUser({ askId }: LoopAsk, { status, options = [] }: LoopOutcome, question: string): void {
-    const { questions, speaker, local, start } = this.#deps
+    const { task, questions, speaker, local, start } = this.#deps
     const optionOf = choiceOptions(options)
     const choices = [...optionOf.keys()]
     this.choiceOffer = { askId, choices, at: Date.now() }
+    const shownAs = choices.length === 0 && asksForSecret(question) ? task.userAsk : undefined
     questions.presentHeldQuestion({
       question,
       choices,
@@ -208,7 +210,7 @@ export class LoopEnding {
         }
         // A label may be shortened; the planner gets the option as it wrote it.
         const label = choiceNamed(reply, choices) ?? reply
-        start(optionOf.get(label) ?? reply, { source, follows: askId })
+        start(optionOf.get(label) ?? reply, { source, follows: askId, shownAs })
       },
     })
   }

@@ -1,5 +1,6 @@
 import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
+import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
 import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -56,6 +57,12 @@ export class HeldQuestions {
     return this.#held !== null
   }
 
+  /** Whether the reply to the question on show may be a password. */
+  get asksForSecret(): boolean {
+    const { question = '', choices = [], confirm } = this.#held ?? {}
+    return !confirm && choices.length === 0 && asksForSecret(question)
+  }
+
   /** What the confirm card on show would do. */
   get effect(): string | undefined {
     return this.#held?.confirm?.effect
@@ -92,7 +99,7 @@ export class HeldQuestions {
     island.narrate(command?.lead ?? held.confirm?.summary ?? question)
     if (held.spoken) speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken)
     island.islandUpdate({
-      task: task.ask,
+      task: task.shownAsk,
       active: true,
       question,
       choices,

@@ -77,6 +77,17 @@ test.each([
       ],
     },
   ],
+  [
+    'set a timer for 5 minutes and one for 10 minutes',
+    {
+      kind: 'timers-set',
+      timers: [
+        { kind: 'timer-set', durationMs: 5 * MINUTE },
+        { kind: 'timer-set', durationMs: 10 * MINUTE },
+      ],
+    },
+  ],
+  ['set a 25 minute timer then a 5 minute timer for a break', null],
   ['set a ten minute timer for the pasta and another for a walk', null],
   ['set a ten minute timer for the pasta and another one for the eggs', null],
   ['set a ten minute timer for the pasta then open Notes', null],

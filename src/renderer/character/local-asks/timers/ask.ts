@@ -43,8 +43,11 @@ const TIMER_SET = [
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
 /** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
 const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
-/** What separates the timers of "a 9 minute timer for the pasta and one for the tea for 4 minutes". */
-const NEXT_TIMER_RE = phrase` (?:and |then )+(?=(?:${ARTICLE}|one) )`
+/**
+ * What separates the timers of "a 9 minute timer for the pasta and one for the tea for 4 minutes". After "then", the next
+ * one would have to start when the first ends.
+ */
+const NEXT_TIMER_RE = phrase` and (?=(?:${ARTICLE}|one) )`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -172,7 +175,8 @@ function readTimers(text: string): TimerAsk | null {
 export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   const text = plainAsk(ask)
   if (text.length > MAX_ASK_CHARS) return null
-  if (groupsOf(TIMER_SET, text).length > 0) return readTimer(text) ?? readTimers(text)
+  const timers = readTimers(text)
+  if (timers || groupsOf(TIMER_SET, text).length > 0) return timers ?? readTimer(text)
   const [cancel] = groupsOf([CANCEL], text)
   if (cancel) {
     const name = cancel.purpose ?? cancel.name?.trim()

@@ -117,7 +117,8 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
   }
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {
-    const screen = actGate.readScreen()
+    const frontApp = () => perception.live.front()?.app
+    const [screen, appBefore] = [actGate.readScreen(), frontApp()]
     const focus = await readFocus()
     if (switcherMissed(navInput, front.name, focus)) {
       console.log(
@@ -137,7 +138,8 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       control: ofFocus(focus),
       content: { text, from: 'read' },
       target_paths: extractPaths(text),
-      screen,
+      // The app that has come up since may be a password manager.
+      screen: frontApp() === appBefore ? screen : undefined,
     }
     if (verdict.ok)
       return (

@@ -1,0 +1,26 @@
+import { expect, it, vi } from 'vitest'
+import { createKeysDeps } from './keys-deps.ts'
+
+const PASSENGER = { none: false, role: 'AXTextField', label: 'Passenger', editable: true }
+
+it.each([
+  ['clicks a list that the press did not open', PASSENGER, 1],
+  ['does not click a list again whose search field has opened', { ...PASSENGER, label: 'Find a pier' }, 0],
+])('%s', async (_name, focused, clicks) => {
+  const clickAt = vi.fn(async () => ({ ok: true }))
+  const deps = {
+    platform: { os: { name: 'darwin' } },
+    input: { runAx: async () => ({ ok: true }), clickAt },
+    accessibility: {
+      runHitTestDaemon: async () => ({ ok: true, pid: 0, role: 'AXComboBox', label: 'Crossing' }),
+      readFocusedElement: async () => focused,
+    },
+    computerAct: { noteInput: async () => {} },
+    dialogs: {},
+    loopGate: {},
+  }
+  const { focusElement } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  const crossing = { tag: 'combobox', label: 'Crossing', bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  expect(await focusElement(crossing as never, { label_has: 'Crossing' }, PASSENGER)).toEqual({ ok: true })
+  expect(clickAt).toHaveBeenCalledTimes(clicks)
+})

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { retellingOf } from './retold.ts'
+
+it.each([
+  ['My shoe size is 44', 'What size are my shoes? Size 44.', 'all'],
+  ['My shoe size is 44', 'The Trail boots come in 44.', 'part'],
+  ['My shoe size is 44', 'What size is this folder? 3 MB.', null],
+  ["My wife's name is Anna", "What's my wife called? Anna.", 'all'],
+  ["I'm allergic to peanuts", 'Find a recipe with peanut butter', 'part'],
+  ['I am vegetarian', 'Here is a vegetarian curry.', 'all'],
+  ['I prefer window seats', 'Which flights go to Rome?', null],
+])('of "%s", the text "%s" tells: %s', (fact, text, told) => {
+  expect(retellingOf([fact])(text)).toBe(told)
+})
