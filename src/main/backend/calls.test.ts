@@ -141,6 +141,17 @@ it('closes the connection when the caller stops the call', async () => {
   await closed
 })
 
+it.each([
+  ['text/html', '<h1>Blocked by your organisation</h1>', { status: 0, error: 'blocked' }],
+  ['application/json', '{"message":"Forbidden"}', { status: 403, body: { message: 'Forbidden' } }],
+])('tells a proxy that refuses a call from the backend: %s', async (type, body, expected) => {
+  const { server, access } = await serve((_request, response) => {
+    response.writeHead(403, { 'content-type': type }).end(body)
+  })
+  expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({ ok: false, ...expected })
+  server.close()
+})
+
 it('distinguishes a captive portal from the backend', async () => {
   const { server, access } = await serve((_request, response) => {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('<h1>Welcome</h1>')

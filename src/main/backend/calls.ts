@@ -14,6 +14,7 @@ export interface EdgeCallSpec {
 }
 
 const MAX_REPLY_BYTES = 8_000_000
+const REFUSALS = [401, 403]
 
 export const LOOP_SPEC: EdgeCallSpec = {
   fn: 'desktop-loop/loop',
@@ -58,7 +59,13 @@ async function readAnswer(
     discard(response)
     return { ok: false, status, body: null, captivePortal: true }
   }
-  if (response.headers.get('content-type')?.includes('application/x-ndjson')) {
+  const type = response.headers.get('content-type') ?? ''
+  // A company's proxy refuses with a page, the backend with JSON. The user's sign-in is fine.
+  if (REFUSALS.includes(status) && type.includes('text/html')) {
+    discard(response)
+    return noAnswer('blocked')
+  }
+  if (type.includes('application/x-ndjson')) {
     const answer = await readNdjsonReply(response, maxBytes, onDelta)
     if (!answer) return noAnswer('incomplete')
     return { ok: answer.status >= 200 && answer.status < 300 && answer.body !== null, ...answer }

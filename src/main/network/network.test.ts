@@ -66,6 +66,7 @@ it('reads the content of a page without its menus, with cells and struck prices 
 it.each([
   ['<!-- <nav> --><p>Shoe</p><nav>Sale</nav>', 'Shoe'],
   ['<nav><main>Shoe</main></nav><footer>Imprint</footer>', 'Shoe\nImprint'],
+  ['<nav><h1>Harbour Shop</h1>Sale</nav><p>Shoe</p>', 'Shoe'],
 ])('keeps the content beside and inside menus: %s', async (html, text) => {
   const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
   expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toBe(text)

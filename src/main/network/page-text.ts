@@ -32,7 +32,7 @@ function* linksInOrder(content: string, html: string, address: string): Generato
 }
 
 /** Some pages put everything into a "nav". */
-const HOLDS_CONTENT = /<(?:main|article|h1)[\s>]/i
+const HOLDS_CONTENT = /<(?:main|article)[\s>]/i
 
 /** The text comes last, because a reader may cut a long one. */
 function describePage(html: string, address: string): string {

@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/util/message-of.ts'
 
 const FULL_CODES = new Set(['ENOSPC', 'EDQUOT'])
 const FULL_TEXT =
-  /\b(ENOSPC|EDQUOT)\b|no space left|disk is full|out of disk space|not enough (free )?disk space|not enough space on the disk/i
+  /\b(ENOSPC|EDQUOT)\b|no space left|disk is full|out of (disk )?space\b|not enough (free )?disk space|not enough space on the disk/i
 
 /** The system's code of a failure, such as "ENOSPC". */
 export function errorCode(error: unknown): string | undefined {

@@ -427,7 +427,15 @@ test('shows a required update at once, even after a dismissal', async () => {
   expect(store.size).toBe(1)
 })
 
-test('downloads a file that never fits its checksum only a few times a day', async () => {
+test.each([
+  ['never fits its checksum', 'sha512 checksum mismatch', 'ERR_CHECKSUM_MISMATCH'],
+  ['does not fit on the disk', 'ENOSPC: no space left on device, write', 'ENOSPC'],
+  [
+    'cannot be unpacked there',
+    'The file can’t be saved because the volume “Macintosh HD” is out of space.',
+    '',
+  ],
+])('downloads a file that %s only a few times a day', async (_, message, code) => {
   vi.useFakeTimers()
   const { client, updater, offer, fail } = launch()
   let downloads = 0
@@ -435,7 +443,7 @@ test('downloads a file that never fits its checksum only a few times a day', asy
     offer('1.4.0')
     if (!client.autoDownload) return
     downloads += 1
-    fail('sha512 checksum mismatch', 'ERR_CHECKSUM_MISMATCH')
+    fail(message, code)
   })
   await updater.check()
   await vi.advanceTimersByTimeAsync(20 * 60 * 60_000)

@@ -3,6 +3,7 @@ import type { UpdateRelease } from '../../platform/update-client.ts'
 import type { UpdaterState } from '../../shared/ipc/updates.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import { reportError } from '../logging/error-reports.ts'
+import { isDiskFullError } from '../storage/disk-full.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { feedFileMissingError, isTransientNetworkError } from './feed-errors.ts'
 import { updateFileRefusal } from './feed-files.ts'
@@ -352,7 +353,8 @@ export function createUpdater(deps: UpdaterDeps) {
       markDownloadRefused(pendingDownload ?? downloadKey(version), code, transient)
       return
     }
-    if (code === CHECKSUM_MISMATCH) saveLedger(withFailure(readLedger()))
+    // Another download would end the same way.
+    if (code === CHECKSUM_MISMATCH || isDiskFullError(error)) saveLedger(withFailure(readLedger()))
     if (!isTransientNetworkError(error)) report('check_or_download')
     else {
       const streak = networkStreak.fail(Date.now())

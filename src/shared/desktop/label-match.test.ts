@@ -21,6 +21,7 @@ test.each([
   ['Pay with PayPal', 'PayPal', 1],
   ['PayPal', 'Pay', 0],
   ['Incomplete', 'Complete', 0],
+  ['In-store pickup', 'Store pickup', 1],
   ["You haven't saved", 'Saved', 0],
   ['Invoice No 2024', '2024', 1],
   ['Re: Budget', 'Budget', 1],

@@ -7,7 +7,7 @@ const ENDING = /(?<=.)(?:\.\.\.|:)$/
  * "Invoice No 2024" only has a number. The last character is the first of the rest.
  */
 const REVERSES =
-  /(?:(?<![\p{L}'])(?:\p{L}+n't|do not|cannot|failed to|unable to|never|not|no(?! \d)|without|cancel|delete|remove|undo|discard|disable|turn off|stop|leave|hide|nicht|ne pas)(?: (?:the|this|your|my|all|from))* |(?<!\p{L})(?:un|dis|de|re|in)-?).$/u
+  /(?:(?<![\p{L}'])(?:\p{L}+n't|do not|cannot|failed to|unable to|never|not|no(?! \d)|without|cancel|delete|remove|undo|discard|disable|turn off|stop|leave|hide|nicht|ne pas)(?: (?:the|this|your|my|all|from))* |(?<!\p{L})(?:(?:un|dis|de|re)-?|in)).$/u
 /** "Following" and "Connected" show a state, and a press would end it. */
 const SHOWS_STATE = /^(?:ing|e?d)(?!\p{L})/u
 const SHORT_WORD = /^\p{Script=Latin}{1,4}$/u

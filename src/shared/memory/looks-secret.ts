@@ -9,9 +9,15 @@ const SECRET = phrase`\b(?:pass(?:word|phrase|code)|pwd?|pin(?: code| number)?|c
  * What follows "my password is" without being the password. A whole word only, as "missing-piece" may be one. "Not
  * hunter2 but hunter3" holds two.
  */
-const NOT_A_VALUE = phrase`(?:(?:in|on|at|under|inside|kept|stored|saved|written|managed|not(?! \S*\d)|the same|expired|changed|
-  reset|required|needed|missing|wrong|incorrect|invalid|too|sent|gone|lost|somewhere|better|worse|important|being|
-  going to|(?:only )?valid (?:for|until|once)|easy to|longer than|weak|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
+const NOT_A_VALUE = phrase`(?:(?:now|still|also|just|in|on|at|under|inside|kept|stored|saved|written|managed|
+  not(?! \S*\d)|the same|expired|changed|reset|required|needed|missing|wrong|incorrect|invalid|too|sent|gone|lost|
+  somewhere|better|worse|important|being|(?:going|about|due) to|(?:only )?valid (?:for|until|once)|no longer|
+  (?:easy|hard) to|longer than|weak|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
+/** What follows "password" in a phrase that names no password, as in "password problems" or "the password you know". */
+const NO_PASSWORD = phrase`(?:managers?|protect\w*|resets?|fields?|auth\w*|hints?|rules?|changes?|problems?|issues?|settings?|
+  polic(?:y|ies)|length|recovery|requirements?|prompts?|pages?|forms?|lists?|generators?|strength|
+  expire[sd]?|works?|fail(?:s|ed)|instead|again|only|and|then|or|on|for|in|from|to|at|please|something|you|I|we|that|
+  which)\b|\[|${NOT_A_VALUE}`
 /** Ends with the sentence, or before the words that usually go on with it. */
 const VALUE =
   /"[^"]+"|“[^”]+”|[^\s"“”]*[^\s"“”,;.](?:(?<![!?]) (?!(?:then|for|to|on|in|and(?! \S*\d))\b)[^\s"“”]*[^\s"“”,;.])*/
@@ -19,13 +25,17 @@ const WHOSE = phrase`(?:my|our|the|a) (?:\S+ ){0,3}?`
 
 // In each pattern the first group stays and the second is the secret.
 const STATED_SECRETS = [
-  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use|you need) ?(?:[^.,]|\.(?=\w)){0,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: now)?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
-  phrase`(${SECRET}\b[^.?!\n]{0,60}?[,:;.?!] (?:it's|it is|(?:the )?(?:new|old|other) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
-  phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of) [^.,]{1,40}?)? to )(?!(?:an?|the|its|something|one|be|expire)\b)(${VALUE})`,
+  // Often dictated with commas between its words.
+  phrase`((?:seed|recovery) phrase(?: (?:for|of|to) [^.,:]{1,40}?)?(?: is|:) )(?!${NOT_A_VALUE})((?:[^\s,.]+,? ){3,}[^\s,.]+)`,
+  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use|you need) ?(?:[^.,]|\.(?=\w)){0,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: (?:now|still|also|just))?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
+  phrase`(${SECRET}\b[^.?!\n]{0,60}?(?:[,:;.?!] (?:it's|it is)|(?:[,:;.?!]| and| but) (?:the )?(?:new|old|other) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
+  phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the|his|her|their|\S+[\x27\u2019]s|an?(?=[^.,]* to \S*\d)) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of) [^.,]{1,40}?)? to )(?!(?:an?|the|its|something|one|be|expire)\b)(${VALUE})`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
-  phrase`(\b(?:with|remember|save) (?:(?:the|my) )?password )(?!(?:manager|protect\w*|reset|field|auth\w*|instead|again|only|and|then|or|on|for|in|from|to|at|please)\b|\[)(${VALUE})`,
+  phrase`(\b(?:with|remember|save|(?:user(?:name)?|log ?in|as) \S+?,?(?: and)?) (?:(?:the|my) )?password )(?!${NO_PASSWORD})(${VALUE})`,
+  phrase`(^(?:my|our) (?:\S+ ){0,3}?password )(?!${NO_PASSWORD})([^\s"“”]+)$`,
+  phrase`(\b(?:my|our|the) (?:\S+ )?pin |\bpin (?:code|number):? )(\d{4,8})\b`,
   // "Pin 2024 goals to the top" is no such number.
-  phrase`(\bpin(?: code| number)?:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
+  phrase`(\bpin:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
   phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? is (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
   phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
   /()((?<!\d)(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))/,
@@ -39,14 +49,14 @@ export const maskToldSecrets = (text: string): string =>
   )
 
 /**
- * The passwords and card numbers that a sentence tells, without quotes. The first word of each stands alone too, because
- * the others may belong to the sentence: "with password hunter2 at the shop".
+ * The passwords and card numbers that a sentence tells, without quotes. The first word of each and those with a digit
+ * stand alone too, because the others may belong to the sentence: "with password hunter2 at the shop".
  */
 export const toldSecrets = (text: string): string[] =>
   STATED_SECRETS.flatMap((pattern) =>
     [...text.matchAll(pattern)].flatMap(([, , stated = '']) => {
       const secret = stated.replace(/^["“]|["”!?]+$/g, '')
-      return [secret, secret.split(' ', 1)[0]!]
+      return [secret, ...secret.split(' ').filter((word, at) => at === 0 || /\d/.test(word))]
     }),
   )
 

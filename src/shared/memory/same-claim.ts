@@ -44,7 +44,8 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
   return (areNames || isSameClaim) && plainStatement(fresh.text) !== plainStatement(older.text)
 }
 
-const IS_NUMBER_RE = / (?:is|are) (?:now )?\d+$/
+/** An amount or an age, unlike "1Password" and "5 Oak Road". */
+const IS_NUMBER_RE = / (?:is|are) (?:now )?\d[\d ]*(?:$|(?<= )\p{Ll})/u
 
 /** Whether the texts say the same up to their last words: "My boss is Tom" and "My boss is now Anna". */
 export function differsInValue(one: string, other: string, valueRe = /\S/): boolean {

@@ -103,7 +103,10 @@ export function looksSecret(text: string): boolean {
 }
 
 function maskPrivate(text: string): string {
-  return maskSecrets(text, REDACTED).replace(CARD_OR_SSN_IN_TEXT, REDACTED).replace(PHONE_SHAPE, REDACTED)
+  return [ACCESS_CODE, CARD_OR_SSN_IN_TEXT, PHONE_SHAPE].reduce(
+    (masked, shape) => masked.replace(shape, REDACTED),
+    maskSecrets(text, REDACTED),
+  )
 }
 
 const withoutText = ({ length }: string) => `${length} chars ${REDACTED}`

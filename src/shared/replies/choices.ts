@@ -16,15 +16,19 @@ export function choiceIndexOf(text: string, count: number): number {
 }
 
 /**
- * Returns the choice that a reply names by its words or by its place. When the choices are numbers themselves, as for
- * "How many tickets?", a number is no place.
+ * Returns the choice that a reply names by its words, by the number that it begins with, or by its place. When the choices
+ * are numbers themselves, as for "How many tickets?", a number is no place.
  */
 export function choiceNamed(reply: string, choices: readonly string[]): string | undefined {
   const said = trimEndChars(reply.trim().toLowerCase(), '.!?')
   const number = CARDINALS.includes(said) ? String(CARDINALS.indexOf(said) + 1) : said
   const named = choices.find((choice) => [said, number].includes(choice.trim().toLowerCase()))
-  const isAmount = /^\d+$/.test(number) && choices.some((choice) => /^\d+$/.test(choice.trim()))
-  return named ?? (isAmount ? undefined : choices[choiceIndexOf(reply, choices.length)])
+  if (named !== undefined || !/^\d+$/.test(number))
+    return named ?? choices[choiceIndexOf(reply, choices.length)]
+  const [first, ...others] = choices.filter((choice) => /^\D?(\d+)/.exec(choice.trim())?.[1] === number)
+  if (first !== undefined && others.length === 0) return first
+  const areAmounts = choices.some((choice) => /^\d{1,3}$/.test(choice.trim()))
+  return areAmounts ? undefined : choices[choiceIndexOf(reply, choices.length)]
 }
 
 export function choiceLabelOf(label: string): string {

@@ -23,6 +23,8 @@ test.each([
   ['1', ['2', '3', '4'], undefined],
   ['the third one', ['2', '3', '4'], '4'],
   ['2', ['5 minutes', '10 minutes'], '10 minutes'],
+  ['4', ['3 pm', '4 pm', '5 pm', '6 pm'], '4 pm'],
+  ['2', ['2026', '2027'], '2027'],
   ['10 Minutes', ['5 minutes', '10 minutes'], '10 minutes'],
 ])('the reply %j to the choices %j picks %j', (reply, choices, picked) => {
   expect(choiceNamed(reply, choices)).toBe(picked)

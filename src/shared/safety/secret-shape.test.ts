@@ -22,6 +22,9 @@ test.each([
   ['a secret of letters in a setting', 'client_secret=correct-horse', true],
   ['a secret of letters in JSON', '{"client_secret": "correct-horse"}', true],
   ['a password that is a word', 'password: sunshine', true],
+  ['a quoted sentence with "secret"', 'add the note "Secret: birthday party"', false],
+  ['a compound with "secret"', 'what is a trade-secret: definition', false],
+  ['the state of a token', 'what does auth_token: missing mean', false],
 ])('classifies %s', (_, text, secret) => {
   expect(looksLikeSecret(text)).toBe(secret)
 })

@@ -9,13 +9,13 @@ const SECRET_ASSIGN_RE = new RegExp(
   'gi',
 )
 const PLACEHOLDER_RE =
-  /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|string)$)/i
+  /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|missing|invalid|expired|string)$)/i
 /**
  * A password may be a word, and so may the value of a setting such as client_secret or "token". After the other names and
  * a colon, a plain word belongs to a sentence: "The Secret: Origins".
  */
 const isWording = (name: string, sign: string, value: string) =>
-  sign === ':' && !/^p|[_"'-]/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
+  sign === ':' && !/^[_"'-]?p|_|^["'].*["']$/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
 
 const RANDOM_TOKEN_MIN = 36
 /** The name of a file may be as long and as mixed as a key. */

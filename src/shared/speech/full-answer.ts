@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../asks/verbs.ts'
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
 import { spokenLocations } from './forms/locations.ts'
@@ -12,6 +13,7 @@ const NAME_MAX_WORDS = 4
 const NAMES_KEPT = 3
 /** "Sure!" or "Two options." answers nothing yet, so the list after it is the answer. */
 const LEAD_WORDS = 2
+const SHORT_ANSWER_RE = /^(?:yes|yep|yeah|no|nope|done|[$€£]?\d[\d.,]*%?)[.!]$/i
 /** The line break of a sentence that goes on in the next line. */
 const WRAP_RE = /(?<=^.{40,}[^\s.!?:|])\n[ \t]*(?=\p{Ll})/gmu
 const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
@@ -55,10 +57,11 @@ function proseSentence(line: string): string {
   return !words || /[.!?。！？]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':：,;')}.`
 }
 
-/** Cuts a long list of names. Each of its sentences is one item. */
+/** Cuts a long list of names, but not the steps of a guide. Each of its sentences is one item. */
 function shortList(items: string[]): string[] {
   const isLong = wordCount(items.join(' ')) > NAMES_WORDS
-  if (!isLong || items.some((item) => wordCount(item) > NAME_MAX_WORDS)) return items
+  const areSteps = items.filter(hasVerbHead).length > items.length / 2
+  if (!isLong || areSteps || items.some((item) => wordCount(item) > NAME_MAX_WORDS)) return items
   return [...items.slice(0, NAMES_KEPT), `And ${items.length - NAMES_KEPT} more.`]
 }
 
@@ -67,7 +70,10 @@ function spokenParts(text: string): string[] {
   const parts: string[] = []
   let items: string[] = []
   let pastHeader = false
+  let isHeading = false
+  let hasList = false
   const endList = () => {
+    hasList ||= items.length > 0
     parts.push(...shortList(items))
     items = []
   }
@@ -83,7 +89,13 @@ function spokenParts(text: string): string[] {
     pastHeader = false
     const sentence = proseSentence(line)
     if (LIST_MARKER_RE.test(line)) {
-      if (wordCount(parts.join(' ')) > LEAD_WORDS) break
+      const lead = parts.join(' ')
+      const isAnswered = wordCount(lead) > LEAD_WORDS || SHORT_ANSWER_RE.test(lead)
+      // "Cons:" heads another list like the one before it. "Details:" is not said without its list.
+      if (isAnswered && !(isHeading && hasList)) {
+        if (isHeading && parts.length > 1) parts.pop()
+        break
+      }
       if (sentence) items.push(sentence)
     } else if (sentence && items.length > 0 && /^\s/.test(line)) {
       // An indented line belongs to the item above it.
@@ -91,6 +103,7 @@ function spokenParts(text: string): string[] {
     } else if (sentence) {
       endList()
       parts.push(sentence)
+      isHeading = /[:：]\s*$/.test(stripEmphasis(line))
     }
   }
   endList()

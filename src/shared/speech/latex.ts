@@ -10,7 +10,7 @@ const SYMBOLS = pairs(
   Phi:Φ Psi:Ψ Omega:Ω times:× cdot:· div:÷ pm:± mp:∓ le:≤ leq:≤ ge:≥ geq:≥ ne:≠ neq:≠ approx:≈ sim:~ equiv:≡
   propto:∝ infty:∞ sum:∑ prod:∏ int:∫ partial:∂ nabla:∇ to:→ rightarrow:→ leftarrow:← Rightarrow:⇒ implies:⇒
   iff:⇔ in:∈ notin:∉ subset:⊂ subseteq:⊆ cup:∪ cap:∩ forall:∀ exists:∃ emptyset:∅ circ:° degree:° angle:∠
-  ldots:… cdots:… dots:… hbar:ħ displaystyle:`,
+  mid:| ldots:… cdots:… dots:… hbar:ħ displaystyle:`,
 )
   .set('quad', ' ')
   .set('qquad', ' ')
@@ -21,7 +21,7 @@ const SUBSCRIPTS = charMap('0123456789+-=()aeijkmnotx', '₀₁₂₃₄₅₆�
 const ARGUMENT = String.raw` ?(\{[^{}]*\}|[^\s{}\\[])`
 /** A fraction or root may hold one level of groups, as in "\frac{x^{2}}{2}". */
 const GROUP = String.raw` ?(\{(?:[^{}]|\{[^{}]*\})*\}|[^\s{}\\[])`
-const TEXT_STYLE_RE = /\\(?:text|mathrm|mathbf|mathit|operatorname|textbf|mathsf) ?\{([^{}]*)\}/g
+const TEXT_STYLE_RE = /\\(?:text|mathrm|mathbb|mathbf|mathit|operatorname|textbf|mathsf) ?\{([^{}]*)\}/g
 const FRACTION_RE = new RegExp(String.raw`\\[dt]?frac${GROUP}${GROUP}`, 'g')
 const ROOT_RE = new RegExp(String.raw`\\sqrt(?:\[([^[\]]*)\])?${GROUP}`, 'g')
 const SIZED_DELIMITER_RE = /\\(?:left|right|[bB]igg?) ?(?:([()[\]|])|\\([{}])|\.)/g
@@ -44,7 +44,8 @@ function script(mark: string, argument: string): string {
 
 /** Converts one LaTeX math expression to plain symbols. */
 function mathToText(math: string): string {
-  let text = math
+  // In "\in\mathbb{R}", the letter must not become part of the first command.
+  let text = math.replace(/(?<=\\[a-z]+)(?=\\(?:math|text|operator))/gi, ' ')
   for (let pass = 0; pass < NESTING_PASSES; pass++) {
     text = text
       .replace(TEXT_STYLE_RE, '$1')
@@ -56,7 +57,8 @@ function mathToText(math: string): string {
     .replace(/\\([a-zA-Z]+)/g, (_, name) => SYMBOLS.get(name) ?? name)
     .replace(/\\[,;:! \\]/g, ' ')
     .replace(SCRIPT_RE, (_, mark, argument) => script(mark, argument))
-    .replace(/[{}]/g, '')
+    .replace(/(?<!\\)[{}]/g, '')
+    .replace(/\\([{}%$#&_])/g, '$1')
     .replaceAll('=', ' = ')
     .replace(/[ \t]+/g, ' ')
     .trim()
@@ -69,7 +71,8 @@ const COMMAND_RUN_RE = /\\[a-zA-Z]+(?:\{[^{}]*\}|\[[^[\]]*\]|[ \t\w^{}()+\-*/=.,
 const isMath = (text: string) =>
   /[\\^_{}]/.test(text) ||
   (/^\D/.test(text) && /=/.test(text) && /[a-z]/i.test(text)) ||
-  /^\d*[a-z](?:\([\w ,]+\))?(?: ?[-+*/<>] ?\w+)*$/i.test(text)
+  /^\d*[a-z](?:\([\w ,]+\))?(?: ?[-+*/<>] ?\w+)*$/i.test(text) ||
+  /^\d[\d.,]*(?: ?[-+*/=<>] ?[\d.,]+)+$/.test(text)
 /** Restaurant guides write price levels between which words stand, as in "Luigi ($$) and Chez Anna ($$$)". */
 const isDisplayMath = (text: string) => isMath(text) || /^[\d(][^a-z]*[-+*/=<>]/i.test(text)
 
@@ -78,11 +81,29 @@ const CODE_SPAN_RE = /`[^`]+`/g
 /** A mark next to a blank, or before a digit, is a price's, and one before a name a variable's: "$HOME_DIR/$USER". */
 const DOLLAR_SPAN_RE = /(?<![\\$])\$(?! )([^$\n]+)(?<![ \\])\$(?![\d$_{(]|(?!(?:th|s)\b)[a-z])/gi
 
+/**
+ * Returns the text of an escaped pair of brackets. Markdown escapes its brackets as LaTeX opens a formula, as in "section
+ * 2\(a\)", "\(optional\)" and "\[1\]", and so do commands and paths, which stay as written.
+ */
+function bracketed(span: string, inner: string, before: string, after: string): string {
+  const hasMath = isMath(inner)
+  if (/\\ ?$/.test(before) || (!hasMath && /["'“‘/]$/.test(before))) return span
+  const isParagraphLetter = /(?:^|\n)[ \t]*$/.test(before) && /^ \p{Lu}/u.test(after)
+  const isText = span.startsWith('\\[')
+    ? !isDisplayMath(inner.trim()) || inner.length === 1
+    : (/\w$/.test(before) && /^[a-z\d]/i.test(inner)) ||
+      isParagraphLetter ||
+      (!hasMath && /\p{Ll}{3}(?!\()/u.test(inner))
+  const text = hasMath || !isText ? mathToText(inner) : inner
+  return isText ? `${span[1]}${text}${span.at(-1)}` : text
+}
+
 const delimitedMathToText = (text: string) =>
   text
-    .replace(DELIMITED_MATH_RE, (span, dollars, display, inline) =>
-      dollars && !isDisplayMath(dollars.trim()) ? span : mathToText(dollars ?? display ?? inline),
-    )
+    .replace(DELIMITED_MATH_RE, (span, dollars, display, inline, at) => {
+      if (dollars) return isDisplayMath(dollars.trim()) ? mathToText(dollars) : span
+      return bracketed(span, display ?? inline, text.slice(0, at), text.slice(at + span.length))
+    })
     .replace(DOLLAR_SPAN_RE, (span, inner) => (isMath(inner) ? mathToText(inner) : span))
 
 /** Converts the delimited LaTeX of a text to plain symbols, except in code spans. */

@@ -10,7 +10,8 @@ const FENCED_BODY_RE = new RegExp(String.raw`${FENCE_OPENING}([\s\S]*?)\`\`\`\n?
 const LONE_FENCE_RE = /```[\w+-]*[ \t]*\n?/g
 
 /** A star before a comma or point is a footnote's sign or a wildcard, as in "5 €*, 6 €*" and "src/*.ts". */
-const STAR_EMPHASIS_RE = /(?<![\w*])(\*{1,3})(?![.,;:)])([^\s*](?:[^*\n]*[^\s*])?)\1(?![\w*])/g
+const STAR_EMPHASIS_RE =
+  /(?<![\w*/])(\*{1,3})(?![,;:)]|\.(?:\s|$))([^\s*](?:[^*\n]*[^\s*])?)\1(?![\w*]|\.\w)/g
 const UNDERSCORE_EMPHASIS_RE = /(?<!\w)(_{1,3})([^\s_](?:[^_\n]*[^\s_])?)\1(?!\w)/g
 const UNPAIRED_RUN_RE = /(?<![\w*])[*_]{2,}|(?<![*_])[*_]{2,}(?![\w*])/g
 
@@ -27,11 +28,15 @@ export function stripEmphasis(text: string): string {
 export const stripLabelMarks = (label: string): string =>
   label.replaceAll('`', '').replace(MARKDOWN_LINK_RE, '$2').replace(STAR_EMPHASIS_RE, '$2')
 
-/** The mark of a quoted line. In "> 50% agree" and ">= 5" it compares. */
-export const QUOTE_MARK = /^[ \t]*>(?! ?(?:=|[$€£¥]?\d(?!\d*[.)] ))) ?/
+/** The mark of a quoted line. In "> 50% agree" and ">= 5" it compares, unless a line beside it is quoted. */
+export const QUOTE_MARK = /^[ \t]*>(?! ?(?:=|[$€£¥]?\d(?!\d*[.)] )))/
 
 function stripHeadingAndQuoteMarks(text: string): string {
-  return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(new RegExp(QUOTE_MARK, 'gm'), '')
+  return text
+    .replace(/^ {0,3}#{1,6}[ \t]+/gm, '')
+    .replace(/^[ \t]*>.*(?:\n[ \t]*>.*)*/gm, (lines) =>
+      lines.split('\n').some((line) => QUOTE_MARK.test(line)) ? lines.replace(/^[ \t]*> ?/gm, '') : lines,
+    )
 }
 
 const LIST_MARK_RE = /^[ \t]*(?:[-*+•]|(\d{1,2})[.)])[ \t]+/gm

@@ -17,11 +17,13 @@ test.each([
   ['See **https://example.com/_a_/*b*/c**, then stop', 'See https://example.com/_a_/*b*/c, then stop'],
   ['2*3*4 and user_id_field', '2*3*4 and user_id_field'],
   ['src/*.ts, lib/*.js, *now*', 'src/*.ts, lib/*.js, now'],
+  ['the *.env* file', 'the .env file'],
   ['3 — 5, A–Z, fast — and cheap —', '3–5, A–Z, fast, and cheap'],
   ['Done. , next ,', 'Done. next'],
   ['24. Dezember', '24. Dezember'],
   ['1. Open it\n2. Save it', 'Open it\nSave it'],
   ['> 50% agree', '> 50% agree'],
+  ['> In\n> 2020 it rained', 'In\n2020 it rained'],
   ['Edit the .env file , please .', 'Edit the .env file, please.'],
 ])('toPlainText(%j) is %j', (text, plain) => {
   expect(toPlainText(text)).toBe(plain)
@@ -55,6 +57,14 @@ test.each([
   [String.raw`\[\frac{a+b}{2} \le \sqrt[3]{x_1}\]`, '(a+b)/2 ≤ ∛(x₁)'],
   [String.raw`$$\frac{\frac{1}{2}}{x^{k+1}}$$`, '(1/2)/(x^(k+1))'],
   [String.raw`about 2 \times \pi here`, 'about 2 × π here'],
+  [String.raw`\(50\%\) of \(\{1, 2\}\), $3 + 4 = 7$`, '50% of {1, 2}, 3 + 4 = 7'],
+  [String.raw`\(P(A \mid B)\), \(x \in\mathbb{R}\)`, 'P(A | B), x ∈ R'],
+  [String.raw`\(a\) is a side of \(ABC\), CO\(_2\) at 5\(^\circ\)C`, 'a is a side of ABC, CO₂ at 5°C'],
+  [
+    String.raw`\(a\) The tenant pays \(monthly\), see 2\(b\) and \[1\]`,
+    '(a) The tenant pays (monthly), see 2(b) and [1]',
+  ],
+  [String.raw`cd Notes\ \(2\) or sed 's/\(.*\)/x/'`, String.raw`cd Notes\ \(2\) or sed 's/\(.*\)/x/'`],
   [String.raw`It is in C:\Users\sam\notes`, String.raw`It is in C:\Users\sam\notes`],
 ])('latexToText(%j) is %j', (text, plain) => {
   expect(latexToText(text)).toBe(plain)

@@ -99,7 +99,8 @@ describe('the digest', () => {
     const page = await openPage(`<div>€4 <input> Given name<br><input> Family name</div>
       <h2>Contact us</h2><form><input><input></form>
       <div>Milk <input type="checkbox"><br>Bread <input type="checkbox"></div>
-      <div><input type="checkbox"></div><p>One</p><div><input type="checkbox"></div>`)
+      <div><input type="checkbox"></div><p>One</p><div><input type="checkbox"></div>
+      <div><input type="checkbox"><br>Cat</div>`)
     expect(page.digest().controls.map(({ label }) => label)).toEqual([
       '',
       '',
@@ -109,6 +110,7 @@ describe('the digest', () => {
       'Bread',
       '',
       '',
+      'Cat',
     ])
   })
 
@@ -226,11 +228,20 @@ it.each([
   ['-5', '5', false],
   ['0427', '04 / 27', true],
   ['5551234567', '(555) 123-4567', true],
+  ['12/27', '12 / 27', true],
+  ['ABC-1234', 'ABC1234', true],
+  ['Flat  5 – left', 'Flat 5 - left', true],
   ['ada lovelace', 'ADA LOVELACE', true],
   ['ada+shop@example.com', 'adashop@example.com', false],
 ])('compares the text %s with what the page made of it: %s', async (text, shown, isKept) => {
   const page = await openPage(`<input aria-label="Field" oninput="this.value = '${shown}'">`)
   expect(page.aim('Field', 'fill', text)().ok).toBe(isKept)
+})
+
+it('recognises a text whose marks an editor turned into a list', async () => {
+  const page = await openPage(`<div id="note" contenteditable aria-label="Note" role="textbox"
+    oninput="this.innerHTML = '<ul><li>Milk</li><li>Eggs</li></ul>'"></div>`)
+  expect(page.aim('Note', 'fill', '- Milk\n- Eggs')()).toMatchObject({ ok: true })
 })
 
 it('keeps the lines of a text in an editor', async () => {

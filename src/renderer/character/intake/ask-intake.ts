@@ -2,6 +2,7 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
@@ -18,6 +19,8 @@ const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
 /** "ER" and "HM" in capitals are words. */
 const HESITATION_RE = /^(?:(?:[Uu]+m+|[Uu]+h+m*|[Ee]rm?|[Hh]m+)(?! hu[hm]\b)(?:[\s,.…—–]+|$))+/
+/** A "yes" after it is an answer. */
+const OFFER_RE = phrase`\?(?=\W|$)|\bif you(?:'d| would)? (?:want|like)\b|\bsay the word\b`
 const CAPTURE_OVER = {
   listening: false,
   review: false,
@@ -155,7 +158,7 @@ export class AskIntake {
     const { task, questions, steering } = controller
     if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
     const [last] = recent.recentTurns({ maxTurns: 1 })
-    const isReply = isBareAssent(ask) && last?.role === 'jarn' && last.text.endsWith('?')
+    const isReply = isBareAssent(ask) && last?.role === 'jarn' && OFFER_RE.test(last.text)
     return isBackchannel(ask) && !isReply
   }
 

@@ -226,6 +226,27 @@ it('hands a line over whose sound was to follow the line that a press cut', asyn
   expect(handOffHeldLine).toHaveBeenCalledExactlyOnceWith('Your timer is done.', 'interrupted')
 })
 
+it('hands a line over once when the user talks over the voice and then presses', async () => {
+  const { openLine, handOffHeldLine } = openPage()
+  const line = await openLine()
+  line.session.speak('The meeting is at three.')
+  line.voiceSays('r1', 'The meeting is at three.')
+  line.session.speak('Your timer is done.')
+  line.receive(
+    { type: 'response.created', response: { id: 'r2' } },
+    {
+      type: 'response.output_audio_transcript.delta',
+      response_id: 'r2',
+      item_id: 'later',
+      delta: 'Your timer is done.',
+    },
+  )
+  line.finish('r2')
+  line.receive({ type: 'output_audio_buffer.cleared', response_id: 'r1' })
+  await line.holdAndSay('How are you today?')
+  expect(handOffHeldLine).toHaveBeenCalledExactlyOnceWith('Your timer is done.', 'interrupted')
+})
+
 it('answers a question after all when the press that cut its reply off had no words', async () => {
   const line = await openPage().openLine()
   await line.holdAndSay('How are you today?')

@@ -1,5 +1,7 @@
 import type { AnswerExtras, AnswerSection } from '../../../shared/answers/records.ts'
 import { shownTaskTitle, TITLE_FALLBACK } from '../../../shared/asks/display-title.ts'
+import { mathToPlainText } from '../../../shared/speech/latex.ts'
+import { stripEmphasis } from '../../../shared/speech/markdown.ts'
 
 const TITLE_MAX = 60
 const RECORDS_MAX = 20
@@ -43,8 +45,7 @@ export function deriveLoopAnswerTitle(
 
 /** Reads a list item of the form "title — detail (tag)". */
 export function recordOf(bullet: string): RecordItem | undefined {
-  // An underscore inside a word belongs to a name, such as a file's.
-  const plain = bullet.replace(/[*`]+|(?<![\p{L}\p{N}_])_+|_+(?![\p{L}\p{N}_])/gu, '').trim()
+  const plain = stripEmphasis(mathToPlainText(bullet)).trim()
   const pill = PILL_RE.exec(plain)
   const text = pill ? plain.slice(0, pill.index).trim() : plain
   const separator = SEPARATOR_RE.exec(text)

@@ -125,6 +125,7 @@ describe('the answer card', () => {
     ['(draft)', { title: '(draft)' }],
     ['9:00 AM – 9:30 AM: Standup', { title: '9:00 AM – 9:30 AM', meta: 'Standup' }],
     ['Monday – Friday: 9:00 – 17:00', { title: 'Monday – Friday', meta: '9:00 – 17:00' }],
+    ['**Area**: $2 * r^2$ * 3', { title: 'Area', meta: '2 * r² * 3' }],
     ['Bus 42 – 5:30 PM', { title: 'Bus 42', meta: '5:30 PM' }],
     ['Bus 42 – 5 minutes away', { title: 'Bus 42', meta: '5 minutes away' }],
   ])('reads the bullet %s', (bullet, record) => {

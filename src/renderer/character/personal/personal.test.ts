@@ -46,6 +46,7 @@ it.each([
   ['don’t forget my flight', false],
   ['remember that for next time', false],
   ['remember for Friday: call Ben', false],
+  ['remember for payday: pay the rent', false],
   ['remember that I like tea and then open Safari', false],
   ['forget it', false],
   ['forget the meeting', false],
@@ -91,6 +92,7 @@ describe('memory commands', () => {
       'actually my password manager is 1Password',
       ['my password manager is 1Password'],
     ],
+    ['my dog is 3 years old', 'actually my dog is Rex', ['my dog is 3 years old']],
     ['my flight is at 9', 'actually my flight is at 10, call a taxi', ['my flight is at 9']],
   ])('after "%s" and "%s" knows %j', async (first, second, known) => {
     const { say, note, memory } = personal()

@@ -50,6 +50,7 @@ function inFormulaSigns(text: string): string {
     .replace(/\*\*/g, '^')
     .replaceAll('÷', '/')
     .replaceAll('π', ' pi ')
+    .replace(/√ *([\d.]+|[a-z_]\w*)(?![\w.]| *\()/gi, ' sqrt($1)')
     .replaceAll('√', ' sqrt')
     .replaceAll('²', '^2')
     .replaceAll('³', '^3')

@@ -51,6 +51,8 @@ it.each<[string, HighlightQuery, GuideElement[], number]>([
     -1,
   ],
   ['a tab that is named by a verb', { text: 'Insert tab' }, [row('Insert'), row('Insert', LOWER, 'tab')], 1],
+  ['a tab that is drawn as a radio button', { text: 'Insert tab' }, [row('Insert', MAIN, 'radiobutton')], 0],
+  ['a link that is drawn as a button', { text: 'Download link' }, [row('Download')], 0],
   ['the item of a menu path', { text: 'File > “Save As...”' }, [row('Save ⌘S'), row('Save As… ⇧⌘S')], 1],
   ['a label with a shortcut', { text: 'Save' }, [row('Save As… Ctrl+Shift+S'), row('Save Ctrl+S')], 1],
   ['a label that is joined otherwise', { text: 'WiFi' }, [row('Wi‑Fi Assistant'), row('Wi‑Fi')], 1],

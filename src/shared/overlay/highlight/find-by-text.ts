@@ -45,14 +45,14 @@ const joined = (label: string) => label.replace(/[ \-\u2010-\u2015]/g, '') || la
 const QUOTED = /^["'„«»‹›「『*`]+(.+?)["'«»‹›」』*`]+$/
 const KIND_OF_CONTROL =
   /^(?:the )?(.+?)(?: (button|menu|tab|link|field|bar|box|checkbox|slider|switch|toggle|icon|dropdown|option|row|item|folder))?$/
-/** After a verb, these words are its object: "Close tab" is no tab named "Close", unless the control is one. */
-const OBJECTS = /^(?:tab|link|field|option|row|item|folder)$/
+/** After a verb, these words are its object: "Close tab" is no button named "Close". */
+const OBJECTS = /^(?:tab|row|item|folder)$/
 const MENU_PATH = /^.* ?[>›→▸] ?/
 
 interface Reading {
   want: string
   role?: string
-  /** Only a control of this kind fits. */
+  /** A button fits only when it is of this kind. */
   kind?: string
 }
 
@@ -109,7 +109,7 @@ function candidatesFor(
   return elements.flatMap((element) => {
     const rect = highlightBounds(element)
     if (!want || !rect || !isCandidate(element, rect, owner)) return []
-    if (kind && !matchesRoleHint(element, kind)) return []
+    if (kind && plain(element.tag) === 'button' && !matchesRoleHint(element, kind)) return []
     const [label, tag] = [normalizeHighlightLabel(element.label), plain(element.tag)]
     const tier = tierOf(label, tag)
     if (!tier) return []

@@ -18,6 +18,7 @@ describe('maskScreenSecrets', () => {
       'Passwords\nanna xK9#mQ2$vL\nWindows11',
       `Passwords\nanna ${H}\nWindows11`,
     ],
+    ['keeps a code that the user may ask for', 'Your verification code is 482913', undefined],
     ['keeps such words elsewhere', 'Order xK9#mQ2$vL', undefined],
     ['keeps a commit among keys', `API keys ${COMMIT} ${COMMIT}00`, `API keys ${COMMIT} ${H}`],
     ['keeps long hexadecimal runs elsewhere', `digest ${COMMIT}00`, undefined],

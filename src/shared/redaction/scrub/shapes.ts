@@ -41,7 +41,7 @@ const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 export const SECRET_NAME =
   'pass(?:word|wort|wd|phrase|code)|kennwort|mot de passe|contraseña|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
 
-const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|erforderlich|falsch|ungültig|http|[45]\d\d(?! \d)`
+const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|refused|rejected|unavailable|erforderlich|falsch|ungültig|incorrecta|obligatoria|incorrecte?|obligatoire|oublié|http|[45]\d\d(?! \d)`
 
 const SECRET_VALUE = [
   // A quoted value reaches to its closing quote, or to the end of a line that lacks one.
@@ -72,7 +72,10 @@ const LOGIN_OPTION =
 
 const CODE_NAME = String.raw`(?:(?:verification|security|confirmation|authentication|log-?in|sign-?in|one-time|2fa|recovery|backup)[ -](?:pass)?code|(?:bestätigungs|sicherheits|verifizierungs)code|your code|\botp)`
 const CODE_DIGITS = String.raw`(?<!\d)\d(?:[ -]?\d){3,7}(?![\w-]|[.,]\d)`
-/** A PIN, or the code that a message brings: "Your sign-in code is 123456", "123456 is your sign-in code". */
+/**
+ * A PIN, or the code that a message brings: "Your sign-in code is 123456", "123456 is your sign-in code". The planner
+ * still reads it on the screen, because users ask for it.
+ */
 export const ACCESS_CODE = new RegExp(
   [
     String.raw`(?<=(?<![a-z])pin(?:[ -]?code| number)?(?:[ \t]{0,3}[:=]| is)[ \t]{0,3})${CODE_DIGITS}`,
@@ -128,7 +131,6 @@ function maskSecretFields(text: string, mark: string): string {
     .replace(LINK_PASSWORD, `$1${mark}`)
     .replace(LINK_SIGNATURE, `$1${mark}`)
     .replace(LOGIN_OPTION, `$1${mark}`)
-    .replace(ACCESS_CODE, mark)
 }
 
 function maskRandomKeys(text: string, mark: string): string {
@@ -148,6 +150,8 @@ export function redactSecretShapes(text: string): string {
   if (!text) return text
   let clean = text.replace(PEM_BLOCK, '[private-key-redacted]').replace(JWT, '[token-redacted]')
   clean = maskAuthorization(clean, '[token-redacted]').replace(VENDOR_KEY, '[key-redacted]')
-  clean = maskSecretFields(clean, '[redacted]').replace(LONG_HEX, '[hex-redacted]')
+  clean = maskSecretFields(clean, '[redacted]')
+    .replace(ACCESS_CODE, '[redacted]')
+    .replace(LONG_HEX, '[hex-redacted]')
   return maskRandomKeys(clean, '[key-redacted]')
 }

@@ -35,6 +35,7 @@ test.each([
   ['-5°C, 1°F today, 3–8° here', 'minus 5 degrees Celsius, 1 degree today, 3 to 8 degrees here'],
   ['~20% & 5-10', 'about 20 percent and 5-10'],
   ['10 min. away, 1 hr. 5 min, 5 lbs. Then', '10 minutes away, 1 hour 5 minutes, 5 pounds. Then'],
+  ['It takes 10 min. 5 people came', 'It takes 10 minutes. 5 people came'],
   ['a 10 min walk, a $5M deal, a $20 card', 'a 10 minute walk, a 5 million dollar deal, a 20 dollar card'],
   ['1 km, 16GB, 50 km/h, 5 MB/s', '1 kilometer, 16 gigabytes, 50 kilometers per hour, 5 MB/s'],
 ])('says %j as %j, also when applied twice', (text, said) => {

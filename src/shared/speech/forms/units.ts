@@ -50,6 +50,7 @@ const UNITS = new Map<string, Forms>([
   ['ft', ['foot', 'feet']],
 ])
 
+const UNIT = [...UNITS.keys()].join('|')
 const NUM = String.raw`((?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?)`
 const LEFT = String.raw`(?<![\w.$€£¥])`
 const AMOUNT = String.raw`${NUM}(?:(k|bn|tn|[mb]| (?:thousand|[mb]illion|trillion))\b)?`
@@ -60,7 +61,7 @@ const CURRENCY_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?![.,]
 const DEGREES_RE = new RegExp(`${LEFT}([-−])?${NUM} ?°(?: ?([FC]))?(?![A-Za-z])`, 'g')
 /** Takes the full stop of "10 min. away" and "5 ft. 2 in." along. */
 const UNIT_RE = new RegExp(
-  String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)(?:\.(?= [a-z\d]))?`,
+  String.raw`${LEFT}${NUM} ?(${UNIT})(?![\w/]|\.\w)(?:\.(?= [a-z]| \d+ ?(?:${UNIT}|in)\b))?`,
   'g',
 )
 

@@ -219,3 +219,14 @@ test('each account reads only its own asks, and a signed-out user leaves no file
   expect(onSwitch).toHaveBeenCalledTimes(4)
   expect(readdirSync(dir)).toEqual(Array(2).fill(expect.stringMatching(/^u-[\da-f]{24}$/)))
 })
+
+test('masks a told password inside an address, and one that the sentence leads up to', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  log.append(askEntry('one', 'my password was sunshine but now it is moon42'))
+  const sent = 'https://a.com/?q=the%20sunshine%20moon42'
+  log.append({ ...stepEntry('one', 'computer'), sent })
+  await log.flush()
+  const [, step] = await logIn(dir).entries('one')
+  expect(step).toMatchObject({ sent: 'https://a.com/?q=the%20[hidden-secret]%20[hidden-secret]' })
+})

@@ -9,6 +9,19 @@ export const CAPSULE_MAX_BYTES = 512 * 1024
 const ARTIFACT_TEXT_MAX = 100_000
 const CUT_TRIES = 8
 
+/**
+ * Matches a told password. A word or a number may also be part of others. In an address, an escape such as "%20" may
+ * stand before it.
+ */
+function patternOf(secret: string): RegExp {
+  const isPlain = /^(?:[\p{L} ]+|\d+)$/u.test(secret)
+  const text = escapeRegExp(secret)
+  return new RegExp(
+    isPlain ? String.raw`(?:(?<![\p{L}\p{N}])|(?<=%[\dA-F]{2}))${text}(?![\p{L}\p{N}])` : text,
+    'gu',
+  )
+}
+
 /** Undefined for a value that cannot be serialized, such as a cyclic one. */
 export function jsonOf(value: unknown): string | undefined {
   try {
@@ -52,7 +65,7 @@ export function maskedJson(json: string, entries: readonly ActionLogEntry[]): st
   const told = entriesOf(entries, 'ask')
     .flatMap(secretsIn)
     .filter(({ length }) => length >= TOLD_SECRET_MIN)
-    .map((secret) => new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(secret)}(?![\\p{L}\\p{N}])`, 'gu'))
+    .map(patternOf)
   const value = JSON.parse(json, (key, part) =>
     typeof part === 'string' && !STRUCTURE.includes(key)
       ? told.reduce((text, secret) => text.replace(secret, HIDDEN_SECRET), part)

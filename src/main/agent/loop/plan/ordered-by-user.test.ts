@@ -61,6 +61,11 @@ it.each([
   ['Submit it with my approval', 'send', FORM, false],
   ['Submit it this weekend', 'send', FORM, false],
   ['Submit it at half past five', 'send', FORM, false],
+  ["Submit it when you're done and I have checked it", 'send', FORM, false],
+  ['Submit it around noon', 'send', FORM, false],
+  ['Explain how to fill it in and submit it', 'send', FORM, false],
+  ['Submit the form from page 2 given my details', 'send', FORM, true],
+  ['Fill in my name and email and submit it', 'send', FORM, true],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

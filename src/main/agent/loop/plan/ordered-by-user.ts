@@ -16,10 +16,16 @@ const ORDERS: Record<OrderedEffect, RegExp> = {
   publish: phrase`^${PRESS}(?:publish|push|deploy|submit|upload|release)\b`,
 }
 
-/** In "tell Mara to fill it in and submit it", the order is part of the message. "Show me, then submit it" is none yet. */
+/**
+ * In "tell Mara to fill it in and submit it", the order is part of the message. "Show me, then submit it" is none yet. In
+ * "fill in my name and email", the word is a field's.
+ */
 const MESSAGE = phrase`^(?:
-  tell|text|message|dm|ping|e-?mail|mail|reply|ask|remind|invite|forward|send|show me|write (?:to|back)|let(?= .+ know\b)
+  tell|(?:text|message|e-?mail|mail)(?! *(?:$|address\b|\S+@\S+$))|dm|ping|reply|ask|remind|invite|
+  forward|send|show me|write (?:to|back)|let(?= .+ know\b)
 )\b`
+/** "How do I fill it in and submit it" wants to know it. */
+const WANTS_TO_KNOW = phrase`^(?:how|why|explain|describe)\b`
 const ASKS_JARN = phrase`\b(?:can|could|would|will) you\b`
 const QUOTED = /"[^"]*"|“[^”]*”/g
 /** After the order, this only asks for an answer. */
@@ -36,14 +42,15 @@ const FORBIDDEN = phrase`\b(?:don't|do not|never|not to|(?:must|should)(?:n't| n
 
 /** These only say that the order comes after Jarn's own steps, or at once. */
 const AT_ONCE = phrase`\b(?:
-  (?:when|once|after|as soon as) (?:you(?:'re| are|'ve| have) (?:done|finished|ready)|it(?:'s| is) filled(?: in)?)|
+  (?:when|once|after|as soon as) (?:you(?:'re| are|'ve| have) (?:done|finished|ready)|it(?:'s| is) filled(?: in| out)?)|
   as soon as (?:you can|possible)
-)(?=\s*(?:$|[,.;!?)]|(?:and|then)\b))`
+)(?=\s*(?:$|[,.;!?)]|and (?:tell|show|let)\b))`
 /** From the order on: a condition, another time, a doubt or a change of mind, as in "submit it, no, save it". */
 const HELD_BACK = phrase`
-  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|given(?! names?\b)|pending|subject to|
-  should it|in case|(?:as|so) (?:soon|long) as|or|maybe|approval|soon|some ?time|eventually|later|tomorrow|tonight|
-  this (?:afternoon|evening|weekend)|in the (?:morning|evening)|at (?:the end|half|a quarter)|(?:around|from) [\w ]*\d|from now|
+  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|given (?:that|it)|pending|
+  subject to|should it|in case|(?:as|so) (?:soon|long) as|or|maybe|approval|my (?:ok(?:ay)?|go|signal|command)|soon|
+  some ?time|eventually|later|tomorrow|tonight|this (?:afternoon|evening|weekend)|in the (?:morning|evening)|
+  at (?:the end(?! of (?:the|this) page)|half|a quarter)|around (?:noon|midnight|\d)|from \d|from now|
   wait|never ?mind|nothing|rather|instead(?! of)|(?:don't|do not|not yet|not now|first)(?= \||$))\b|
   (?:^|\| )(?:no(?! need)|nope|nah|not|stop|cancel|scratch|undo|forget|hold|hang|sorry|oops|I meant?|I was|
   (?:(?:just|I'm) )*(?:kidding|joking))\b`
@@ -82,6 +89,7 @@ export function isOrderedByUser(
   const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
   if (order < 0 || STATEMENT.test(clauses[order]!) || (own.includes('?') && !ASKS_JARN.test(own)))
     return false
+  if (clauses.slice(0, order).some((clause) => WANTS_TO_KNOW.test(clause))) return false
   const isMessage = (clause: string, at: number) =>
     MESSAGE.test(clause) && !(at > order && REPORT.test(clause))
   const fromOrder = clauses.slice(order).filter((clause) => clause && !REPORT.test(clause))

@@ -43,6 +43,11 @@ it.each([
     '',
     ['an empty state ("No results found")'],
   ],
+  [
+    'No data is ever sold to anyone, as our long policy explains in detail on another page of this site.',
+    '',
+    [],
+  ],
   ['Last 7 days', 'https://a.example/?utm_source=x&access_token=abc', []],
   [
     'No results',

@@ -7,7 +7,9 @@ const RANGE_RE =
   /\b((?:last|past|previous) (?:\d{1,3} )?(?:hours?|days?|weeks?|months?|years?)|this (?:week|month|quarter|year)|year to date)\b/i
 const EMPTY_RE =
   /\b(no (?:results|matches|data|items|records|events|messages|issues)(?: found)?|nothing (?:found|to show))\b/i
-/** A longer line is the content's own text, which may speak of filters and results too, unless it begins with them. */
+/** A notice on an empty list may be long, but "No data is sold" is none. */
+const EMPTY_NOTICE_RE = /^no \w+ (?:found|match|for)\b|^nothing (?:found|to show)\b/i
+/** Another longer line is the content's own text, which may speak of filters and results too. */
 const LABEL_MAX = 80
 const TRACKING_KEY = /^(?:utm_|_ga|_gl|mc_)|^(?:gclid|fbclid|msclkid|igshid|ref|ref_src|si)$/i
 const CREDENTIAL_KEY = /token|secret|passw|auth|session|signature|^(?:code|key|api_?key|sig|state)$/i
@@ -34,7 +36,7 @@ function queryCue(url: string): string | undefined {
 export function viewStateOf(text: string, url = ''): string[] {
   const labels = text
     .split('\n')
-    .filter((line) => line.length <= LABEL_MAX || EMPTY_RE.exec(line)?.index === 0)
+    .filter((line) => line.length <= LABEL_MAX || EMPTY_NOTICE_RE.test(line))
     .join('\n')
   const cues = [filterCue(labels), queryCue(url)].filter((cue) => cue !== undefined)
   const [range, empty] = [RANGE_RE.exec(labels)?.[1], EMPTY_RE.exec(labels)?.[1]]

@@ -46,18 +46,18 @@ function slimItem(item: unknown, keys?: readonly string[]): unknown {
   )
 }
 
-/** The longest list, and the length of the texts in the objects that hold it. */
-function mainList(value: unknown): { list: unknown[]; textBeside: number } {
-  if (Array.isArray(value)) return { list: value, textBeside: 0 }
-  const entries = Object.values(asObject(value) ?? {})
-  const own = entries.reduce<number>((sum, each) => sum + (typeof each === 'string' ? each.length : 0), 0)
-  const best = entries
+function mainList(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value
+  return Object.values(asObject(value) ?? {})
     .map(mainList)
-    .reduce((longest, each) => (each.list.length > longest.list.length ? each : longest), {
-      list: [],
-      textBeside: 0,
-    })
-  return { list: best.list, textBeside: best.textBeside + own }
+    .reduce((longest, list) => (list.length > longest.length ? list : longest), [])
+}
+
+/** The length of the texts that are in no list. */
+function textLength(value: unknown): number {
+  if (typeof value === 'string') return value.length
+  if (Array.isArray(value)) return 0
+  return Object.values(asObject(value) ?? {}).reduce<number>((sum, each) => sum + textLength(each), 0)
 }
 
 /** The plain values and the paging facts that stand beside the list. */
@@ -72,10 +72,10 @@ function extrasOf(value: unknown): JsonObject {
 
 function compactJson(text: string, limit: number): string | undefined {
   const value = parseJson(text)
-  const { list, textBeside } = mainList(value)
+  const list = mainList(value)
   if (list.length === 0) return undefined
   // A short list inside a long item, such as the recipients of a mail, is not the result.
-  if (JSON.stringify(list).length < textBeside) return undefined
+  if (JSON.stringify(list).length < textLength(value)) return undefined
   const extras = extrasOf(value)
   const total = list.length
   const render = (items: unknown[]) =>

@@ -73,6 +73,11 @@ it('keeps the text of a single long item that holds a short list', () => {
   )
 })
 
+it('keeps a long text that stands beside a short list', () => {
+  const reply = JSON.stringify({ page: { text: 'Dear Ada. '.repeat(99) }, comments: [{ id: 1 }, { id: 2 }] })
+  expect(compactServiceOut(reply, 500)).toContain('Dear Ada')
+})
+
 it('shortens the longest list although another one has more text', () => {
   const reply = JSON.stringify({
     issues: Array.from({ length: 20 }, (_, id) => ({ id, title: 'Leak' })),

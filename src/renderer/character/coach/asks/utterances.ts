@@ -45,16 +45,16 @@ const REPORT_RE = phrase`
 const QUESTION_RE = phrase`
   ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|now|like ${IT}|the (?:\S+ ){0,2}${CONTROL})[.!?]*$|
   where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|do I ${STEP_VERB})\b|
-  where do I (?:find|go|see)(?: (?:${IT}|the)\b|[.!?]*$)|
+  where do I (?:find|go|see)(?: (?:${IT}|the)\b|(?: now| next| from here)?[.!?]*$)|
   which (?:one|button|menu|icon|tab)|what now|now what|what do you mean|
   what do I (?:do(?: now| here| next| with ${IT})?[.!?]*$|(?!do\b)${STEP_VERB}\b)|
   what(?:'s| is| does| do| are) ${IT}(?: ${CONTROL})?(?: (?:do|mean|for))?[.!?]*$|
-  why (?:do|should) I(?: (?:have|need) to)?(?: ${STEP_VERB}\b|[.!?]*$)|
+  why (?:do|should) I(?: (?:have|need) to)?(?: ${STEP_VERB}\b|(?: need ${IT})?[.!?]*$)|
   how do I (?:do|find|open|get) ${IT}(?: ${CONTROL})?[.!?]*$|
   (?:do|should) I (?:also )?(?:(?:have|need) (?:to|${IT})|${STEP_VERB})\b|
   (?:is|was) ${IT} (?:the (?:\S+ ){0,2}${CONTROL}|right|correct|ok|okay|safe|normal)\b)`
 /** What the learner may ask of the guide itself. */
-const GUIDE_VERB_RE = phrase`^(?:show|highlight|repeat|skip|try|go|look|check)\b`
+const GUIDE_VERB_RE = phrase`^(?:show|highlight|repeat|skip|try|go|look|check|scroll)\b`
 
 /** Whether a remark goes on with something else to do, as in "I found a typo, fix it". */
 const addsTask = (line: string): boolean =>

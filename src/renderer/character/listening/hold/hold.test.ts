@@ -66,12 +66,13 @@ it.each([
 )
 
 it.each([
-  ['yes', ['find my report', 'yes']],
-  ['thanks', ['find my report']],
-])('after a question that Jarn asked in mid-task, %j leads to the asks %j', async (heard, asks) => {
+  ['yes', 'I found it. Want me to send it to Ada?', ['find my report', 'yes']],
+  ['yes', 'I can also send it to Ada if you like.', ['find my report', 'yes']],
+  ['thanks', 'I found it. Want me to send it to Ada?', ['find my report']],
+])('%j after Jarn has said %j in mid-task leads to the asks %j', async (heard, text, asks) => {
   const page = await openListening()
   await page.ask('find my report')
-  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'I found it. Want me to send it to Ada?' } })
+  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text } })
   page.transcribe.mockResolvedValue(heard)
   await page.hold()
   expect(await page.asked()).toEqual(asks)

@@ -25,7 +25,7 @@ const DECLARATION_RE =
 const QUOTED_RE = /\bproject ["“]([^"”]{1,80})["”]/i
 const SLUG = /\w+(?:[-_/]\w+)+/
 const LEADING_SLUG_RE = phrase`^${SLUG}(?= |$)`
-export const SCOPED_SAVE = phrase`^(?:please )?(?:remember|save) for (?!(?:me|us|later|today|tonight|tomorrow|next|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b)(?:the )?(?:project )?([^:]{1,80}?)(?: project)?(?: only)?:`
+export const SCOPED_SAVE = phrase`^(?:please )?(?:remember|save) for (?!(?:me|us|later|today|tonight|tomorrow|next|(?:mon|tues|wednes|thurs|fri|satur|sun|birth|holi|pay|week|yester)day)\b)(?:the )?(?:project )?([^:]{1,80}?)(?: project)?(?: only)?:`
 const CORRECTION_RE = phrase`^(?:actually,? )?correction for ([^:]{1,80}?)(?: only)?:`
 const NAMED_RE = phrase`\b(?:for|about|in) (?:the )?(?:synthetic )?((?:(?!(?:for|about|in) )[\w./-]+ ){1,4})(?:project|repo)\b`
 const NOT_A_NAME_RE = phrase`^(?:the|this|that|current|active|same|our|my|an?|another|(?:a |my |our )?new)\s*$`

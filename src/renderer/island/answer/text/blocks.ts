@@ -21,10 +21,12 @@ const HEADING = /^#{1,6}\s+(\S.*)$/
 const LIST_ITEM = /^(?:[-*•]|(\d+)[.)])\s+(?:\[([ x])\]\s+)?/i
 /** A longer run of underscores is a blank to fill in. */
 const RULE = /^(?:([-*])(?: ?\1){2,}|___)$/
-/** With a colon one hyphen is enough, as in "|:-:|". */
+/** With a colon or a bar before it one hyphen is enough, as in "|:-:|" and "|-|". */
 const RULER = /(?::?-{2,}:?|:-:?|-:)/.source
-const SEPARATOR = new RegExp(String.raw`^\|?\s*${RULER}\s*(?:\|\s*${RULER}\s*)+\|?$`)
-const SEPARATOR_START = new RegExp(String.raw`^\|?\s*${RULER}`)
+const SEPARATOR = new RegExp(
+  String.raw`^(?:\|?\s*${RULER}\s*(?:\|\s*${RULER}\s*)+\|?|\|(?:\s*:?-+:?\s*\|)+)$`,
+)
+const SEPARATOR_START = new RegExp(String.raw`^(?:\|\s*:?-|${RULER})`)
 const MATH_OPENING = /^(?:\$\$|\\\[)/
 const MATH_BLOCK = /^(?:\$\$(?:(?!\$\$)[\s\S])+\$\$|\\\[(?:(?!\\\])[\s\S])+\\\])$/
 
@@ -73,9 +75,21 @@ export function shownNumbers(items: readonly ListItem[]): (number | undefined)[]
   })
 }
 
+/** One line with a clear mark makes a quote of the marked lines around it. */
+function quotedLines(lines: readonly string[]): boolean[] {
+  const isQuoted = lines.map((line) => QUOTE_MARK.test(line))
+  const spread = (at: number, from: number) => {
+    isQuoted[at] ||= isQuoted[from]! && lines[at]!.startsWith('>')
+  }
+  for (let at = 1; at < lines.length; at++) spread(at, at - 1)
+  for (let at = lines.length - 2; at >= 0; at--) spread(at, at + 1)
+  return isQuoted
+}
+
 export function wideBlocks(raw: string): WideBlock[] {
   const written = raw.split(/\r?\n/).map((line) => line.replaceAll('\t', '    ').trimEnd())
   const lines = written.map((line) => line.trim())
+  const isQuoted = quotedLines(lines)
   const blocks: WideBlock[] = []
   let at = 0
 
@@ -111,7 +125,7 @@ export function wideBlocks(raw: string): WideBlock[] {
     !HEADING.test(line) &&
     !LIST_ITEM.test(line) &&
     !RULE.test(line) &&
-    !QUOTE_MARK.test(line) &&
+    !isQuoted[at] &&
     !MATH_OPENING.test(line) &&
     !(line.includes('|') && SEPARATOR_START.test(lines[at + 1] ?? ''))
 
@@ -130,8 +144,8 @@ export function wideBlocks(raw: string): WideBlock[] {
     } else if (heading) {
       at++
       blocks.push({ kind: 'heading', text: heading })
-    } else if (QUOTE_MARK.test(line)) {
-      const quoted = takeWhile((each) => each.startsWith('>')).map((each) => each.replace(/^(?:>\s?)+/, ''))
+    } else if (isQuoted[at]) {
+      const quoted = takeWhile((each) => each.startsWith('>')).map((each) => each.replace(/^>\s?/, ''))
       blocks.push({ kind: 'quote', blocks: wideBlocks(quoted.join('\n')) })
     } else if (LIST_ITEM.test(line)) {
       blocks.push({ kind: 'list', items: listItems(takeList()) })

@@ -17,6 +17,7 @@ it.each<[string, unknown[]]>([
   [`(${LOCK}), <${LOCK}>`, ['(', ['link', LOCK, LOCK], '), ', ['link', LOCK, LOCK]]],
   ['[mail me](mailto:ada@a.com)', ['mail me (mailto:ada@a.com)']],
   ['请看[文档](https://a.com)', ['请看', ['link', '文档', 'https://a.com']]],
+  ['共**5**个 *...*', ['共', ['strong', '5'], '个 ', ['em', '...']]],
   ['one<br>two[^1]', ['one\ntwo[1]']],
   ['$O(n)$, the $n$th', ['O(n), the nth']],
   ['from $5 to \\$6, where $x_1^2$ is 4', ['from $5 to $6, where x₁² is 4']],

@@ -25,11 +25,11 @@ const TOKEN = new RegExp(
     new RegExp(`(?<address>https?://${ADDRESS_REST})`),
     // A mark next to a blank or an opening bracket is a sign or an argument, as in "2 ** 3" or "f(**options)", and one
     // between a name and a digit is a power, as in "a**2 + b**2".
-    /\*\*(?!\s|(?<=[\p{L}\p{N})]\*\*)\d)(?<strong>(?:[^*]|\*(?!\*(?!\*)))+)(?<![\s([{])\*\*/u,
+    /\*\*(?!\s|(?<=[\p{Script=Latin}\p{Script=Greek}\p{N})]\*\*)\d)(?<strong>(?:[^*]|\*(?!\*(?!\*)))+)(?<![\s([{])\*\*/u,
     // A name such as __init__ keeps its underscores.
     /(?<![\p{L}\p{N}_])__(?![\s_]|[a-z]+__)(?<strongUnderscore>[^_]+)(?<!\s)__(?![\p{L}\p{N}_])/u,
     // A footnote's sign stands before a comma or point, as in "5 €*, 6 €*", and a wildcard before a file type.
-    /(?<![\w*])\*(?![\s*.,;:)])(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*])/,
+    /(?<![\w*/])\*(?![\s*,;:)]|\.(?:\s|$))(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*]|\.\w)/,
     /(?<![\p{L}\p{N}_])_(?![\s_])(?<underscore>[^_\n]+)(?<!\s)_(?![\p{L}\p{N}_])/u,
     /~~(?<struck>[^~\n]+)~~/,
     /(?<lineBreak><br\s*\/?>)/,

@@ -36,7 +36,9 @@ it.each<[string, WideBlock[]]>([
     [{ kind: 'list', items: [item('Then', 0, 3), item('☑ paid'), item('☐ sent')] }],
   ],
   ['a | b\n:-:|-:\n1 | 2', [{ kind: 'table', header: ['a', 'b'], rows: [['1', '2']] }]],
+  ['|a|b|\n|-|-|\n|1|2|', [{ kind: 'table', header: ['a', 'b'], rows: [['1', '2']] }]],
   ['> 50% agree\n>= 5', [paragraph('> 50% agree\n>= 5')]],
+  ['> 5 came\n> and left', [{ kind: 'quote', blocks: [paragraph('5 came\nand left')] }]],
   ['Signed:\n______', [paragraph('Signed:\n______')]],
   ['Soft rain  \non the roof\n\n---\nOther', [paragraph('Soft rain\non the roof'), paragraph('Other')]],
   [

@@ -20,7 +20,7 @@ const context: TranscriptContext = {
   destinations: ['Work'],
   openApps: [],
   knownNames: [],
-  people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira', 'Rich'],
+  people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira', 'Rich', 'Zack', 'Lidia'],
 }
 
 it.each([
@@ -32,6 +32,7 @@ it.each([
   ['Öffne Rechner.', 'open Calculator.'],
   ['Please open sofari app and read the news.', 'Please open Safari and read the news.'],
   ['send it to Carl', 'send it to Karl'],
+  ['send it to Zach and Lydia', 'send it to Zack and Lidia'],
 ])('grounds "%s"', (heard, text) => {
   expect(groundTranscript(heard, context)).toMatchObject({ text, heard })
 })

@@ -37,10 +37,10 @@ const spellingKey = (name: string) =>
     .replace(/ck|k/g, 'c')
     .replace(/^mac/, 'mc')
     .replace(/([^aeiou])\1/g, '$1')
-    // Myra and Mira differ in sound.
-    .replace(/iy|(?<![aeo])y(?![^aeiou][aeiou])/g, 'i')
-    // Rich and Rick differ too.
-    .replace(/(?<=[aeiou])h$/, '')
+    // Myra and Mira differ in sound, unlike Lydia and Lidia.
+    .replace(/iy|(?<![aeo])y(?![^aeiou][aeou])/g, 'i')
+    // Rich and Rick differ too, unlike Zach and Zack.
+    .replace(/(?<=[aeiou]|ac)h$/, '')
 
 /** Names that only sound alike, such as Joan and John or Danielle and Daniel, are other people's. */
 export const isSpellingOf = (heard: string, name: string): boolean => spellingKey(heard) === spellingKey(name)

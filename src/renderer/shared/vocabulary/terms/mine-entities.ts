@@ -38,7 +38,9 @@ export function mineEntities(texts: readonly string[], max = VOCABULARY_MAX): st
         else if (!atSentenceStart && /^[A-Z][a-z]{2,}$/.test(core)) count(core, 0.5)
       }
       const run = capitalisedRun(words.slice(at, at + RUN_MAX_WORDS))
-      if (run.length > 1) count(run.join(' '), atSentenceStart ? 0.5 : 1)
+      // In "Check Gmail", the first word is what to do.
+      const startsWithVerb = atSentenceStart && isAskWord(core)
+      if (run.length > 1 && !startsWithVerb) count(run.join(' '), atSentenceStart ? 0.5 : 1)
       atSentenceStart = !core || /[.!?;:]$/.test(word)
     }
   }

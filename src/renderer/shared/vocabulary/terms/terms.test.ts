@@ -48,6 +48,10 @@ it('mines names by weight, without the first word of a sentence', () => {
   expect(mineEntities(texts)).toEqual(['GitHub', 'Ada Lovelace', 'Ada', 'Bob', 'Lovelace'])
 })
 
+it('takes the verb of an ask for no part of the name after it', () => {
+  expect(mineEntities(['Check Gmail', 'We use Apple Pay'])).toEqual(['Apple Pay', 'Gmail', 'Apple'])
+})
+
 it('reads the newest current correction of each phrase', () => {
   const row = (heard: string, meant: string, more = {}) => ({
     kind: 'vocab' as const,

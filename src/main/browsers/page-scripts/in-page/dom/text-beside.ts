@@ -24,12 +24,13 @@ function textOf(node: Node): string {
 
 function textToward(field: Element, side: 'previousSibling' | 'nextSibling', controls: string): string {
   const isTicked = field.matches('[type=checkbox], [type=radio]')
+  const holdsSeveral = (element: Element | null) => (element?.querySelectorAll(FIELDS).length ?? 0) > 1
   const holdsControl = (node: Node | null) =>
     node instanceof Element && (node.matches(controls) || node.querySelector(controls) !== null)
   let at: Element | null = field
   for (let level = 0; at && level < LEVELS; level++, at = at.parentElement) {
     // What stands beside several fields names all of them.
-    if (level > 0 && at.querySelectorAll(FIELDS).length > 1) return ''
+    if (level > 0 && holdsSeveral(at)) return ''
     for (let node = at[side]; node; node = node[side]) {
       if (holdsControl(node)) return ''
       const text = textOf(node)
@@ -37,7 +38,8 @@ function textToward(field: Element, side: 'previousSibling' | 'nextSibling', con
       if (!/\p{L}/u.test(text)) continue
       const isBeside = areOnOneLine(node, at)
       const isOfOther = holdsControl(node[side]) && areOnOneLine(node, node[side]!)
-      return text.length > LABEL_MAX || (!isBeside && (isTicked || isOfOther)) ? '' : text
+      const isUnclear = isOfOther || (isTicked && holdsSeveral(at.parentElement))
+      return text.length > LABEL_MAX || (!isBeside && isUnclear) ? '' : text
     }
   }
   return ''

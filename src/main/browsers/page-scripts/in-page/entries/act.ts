@@ -1,7 +1,8 @@
 import type { Frame } from '../../../../../shared/desktop/frame.ts'
+import { comparableText } from '../../../../../shared/desktop/label-match.ts'
 import type { ActReply, BrowserActRequest } from '../../contract.ts'
 import { clickBox } from '../dom/boxes.ts'
-import { isDisabled, isSecure, labelOf, shownValue } from '../dom/facts.ts'
+import { isDisabled, isEditableContent, isSecure, labelOf, shownValue } from '../dom/facts.ts'
 import { chooseOption, press, setText } from '../dom/input.ts'
 import { stored } from '../page-state.ts'
 
@@ -19,28 +20,39 @@ const hasMoved = (before: Frame, now: Frame) =>
 function amountOf(text: string): string | undefined {
   const [, sign = '', whole, cents = ''] =
     /^([-−]?)[\p{Sc}\s]*(\d+|\d{1,3}(?:[\s.,'’]\d{3})+)(?:[.,](\d{1,2}))?[\p{Sc}%\s]*$/u.exec(text) ?? []
-  return whole && `${sign}${whole.replace(/\D/g, '')}.${cents.replace(/0+$/, '')}`
+  return whole && `${sign && '-'}${whole.replace(/\D/g, '')}.${cents.replace(/0+$/, '')}`
 }
 
-/** Letters and digits without marks, or a telephone's digits with them. */
-const CODE = /^(?=.*\d)[\p{L}\d ]+$|^\+?(?:[ ()./-]*\d){7,}$/u
+/** Letters and digits, a code in groups, a time, or a telephone's digits with their marks. */
+const CODE =
+  /^(?=.*\d)[\p{L}\d ]+$|^(?=.*\d)(?=.*\p{L})[\p{L}\d]+(?:-[\p{L}\d]+)+$|^\d?\d:\d\d$|^\+?(?:[ ()./-]*\d){7,}$/u
+
+/** The text without what a page may rewrite: spaces, curly quotes, and the sign or scheme that it shows by itself. */
+const plain = (text: string) =>
+  comparableText(text)
+    .replace(/ ?([^\p{L}\p{N} ]) ?/gu, '$1')
+    .replace(/^(?:https?:\/\/|[@#])(?=.)|(?<=.)\/$/g, '')
+
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /** Whether the field shows the text, perhaps in the page's own form: a phone number in groups, a name in capitals. */
-function isKept(text: string, value: string): boolean {
-  const typed = text.replaceAll('\r\n', '\n').trim().toLowerCase()
-  const shown = value.trim().toLowerCase()
-  if (typed === shown) return true
-  const [amount, shownAmount] = [amountOf(typed), amountOf(shown)]
+function isKept(text: string, value: string, isEditor: boolean): boolean {
+  // An editor turns "- milk" into an item of a list, and "**now**" into bold text.
+  if (isEditor && lettersOf(text)) return lettersOf(text) === lettersOf(value)
+  const [amount, shownAmount] = [amountOf(text.trim()), amountOf(value.trim())]
   if (amount && shownAmount) return amount === shownAmount
-  const withoutMarks = (code: string) => code.replace(/[\s()./-]/g, '')
-  return CODE.test(typed) && withoutMarks(typed) === withoutMarks(shown)
+  const withoutMarks = (code: string) => code.replace(/[\s():./-]/g, '')
+  const [typed, shown] = [plain(text), plain(value)]
+  return typed === shown || (CODE.test(text.trim()) && withoutMarks(typed) === withoutMarks(shown))
 }
 
 function fill(element: Element, text: string): ActReply {
   if (isSecure(element)) return refusal('secure-field')
   const value = setText(element, text)
   if (value === undefined) return refusal('not-editable')
-  return isKept(text, value) ? { ok: true, readback: { value } } : refusal('fill-not-verified')
+  return isKept(text, value, isEditableContent(element))
+    ? { ok: true, readback: { value } }
+    : refusal('fill-not-verified')
 }
 
 function select(element: Element, text: string): ActReply {

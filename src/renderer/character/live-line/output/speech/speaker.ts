@@ -35,6 +35,7 @@ export class Speaker {
   readonly #deps: SpeakerDeps
   readonly #beats: SpokenBeats
   readonly #fullReadLines = new RecentIds(FULL_READ_LINES_MAX)
+  readonly #dropped = new WeakSet<Script>()
 
   constructor(deps: SpeakerDeps) {
     this.#deps = deps
@@ -100,7 +101,9 @@ export class Speaker {
   /** To be called before the audio is cleared. */
   dropHeldLines({ handOff }: { handOff: boolean }): void {
     const { queue, services, unheard } = this.#deps
-    const dropped = [...unheard(), ...queue.remove()]
+    // The service may report the same barge-in that a press has already handled.
+    const dropped = [...unheard(), ...queue.remove()].filter((script) => !this.#dropped.has(script))
+    for (const script of dropped) this.#dropped.add(script)
     // A line that was never said is no duplicate when it comes back.
     for (const { text } of dropped) this.#beats.forget(text)
     if (!handOff || services.taskNarrationEnabled()) return
