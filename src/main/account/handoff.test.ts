@@ -28,6 +28,7 @@ function setUp(changes: Partial<HandoffDeps> = {}) {
     onSignedIn: vi.fn(),
     onLeaveAccount: vi.fn(),
     confirmSwitch: vi.fn<HandoffDeps['confirmSwitch']>(async () => true),
+    notice: vi.fn(),
     consentRevision: () => 7,
     recordMarketingConsent: vi.fn(async () => {}),
     syncAnalyticsIdentity: async () => {},
@@ -110,12 +111,16 @@ it('falls back to the browser sign-in when a claim fails, after releasing the wa
   expect(signIn).toHaveBeenCalledTimes(1)
 })
 
-it('signs in once when the link is opened twice, and opens no sign-in page for it later', async () => {
+it('signs in once when the link is opened twice, and later only tells who is signed in', async () => {
   const app = setUp()
   const signIn = vi.spyOn(app.auth, 'signIn').mockRejectedValue(new Error('no browser'))
   const token = await webSignIn('ada@example.com')
   await Promise.all([app.handoff.completeHandoff(token, {}), app.handoff.completeHandoff(token, {})])
+  expect(app.deps.notice).not.toHaveBeenCalled()
   await app.handoff.completeHandoff(token, {})
+  expect(app.deps.notice.mock.calls).toEqual([
+    [expect.stringContaining('still signed in as ada@example.com')],
+  ])
   expect(await emailOf(app)).toBe('ada@example.com')
   expect(app.deps.confirmSwitch).toHaveBeenCalledTimes(1)
   expect(signIn).not.toHaveBeenCalled()

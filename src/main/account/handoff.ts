@@ -33,6 +33,8 @@ export interface HandoffDeps extends ActivationDeps {
    * hold a link that leads here, so the question names the account.
    */
   confirmSwitch: (current: HandoffAccount | null, next: HandoffAccount) => Promise<boolean>
+  /** Shows one line to the user. */
+  notice(line: string): void
   consentRevision(): number
   recordMarketingConsent(value: MarketingConsent, expectedRevision: number): Promise<unknown>
 }
@@ -150,8 +152,11 @@ export function createHandoff() {
     } catch (error) {
       settle()
       // Opening the link of the current sign-in again must not ask for another one.
-      if (await auth.sessions.read().catch(() => null)) {
+      const current = await auth.sessions.read().catch(() => null)
+      if (current) {
         console.warn('[jarn-desktop] handoff claim failed; the current session stays:', error)
+        const account = current.user.email ? ` as ${current.user.email}` : ''
+        deps.notice(`The sign-in link from your browser didn't work. You're still signed in${account}.`)
         return
       }
       console.error('[jarn-desktop] handoff claim failed, falling back to signIn():', error)

@@ -129,6 +129,7 @@ export function installAccount(deps: AccountDeps) {
       onSignedIn: () => broadcastAuth(true),
       onLeaveAccount: endAsk,
       confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
+      notice: deps.notice,
       consentRevision: () => consentRevision(store),
       recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),
       syncAnalyticsIdentity: () => syncAnalyticsIdentity(auth, config, 'handoff'),

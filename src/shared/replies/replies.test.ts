@@ -48,6 +48,7 @@ test.each([
 
 test.each([
   ['Stop!', true],
+  ['yes, stop', true],
   ['actually, never mind', true],
   ['can you stop that please?', true],
   ['stop it now, Jarn', true],

@@ -6,7 +6,7 @@ const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
 
 const INTERRUPT_RE = phrase`
-  ^(?:(?:ok|okay|no|please|jarn|actually|I said|you can|
+  ^(?:(?:ok|okay|yes|yeah|yep|no|please|jarn|actually|I said|you can|
   (?:oh|hey|just|(?:can|could|would|will) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
   (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it)
   (?: (?:it|that|this|everything|then|(?:right )?(?:now|there)|(?:the|this|that|my) (?:current )?task|

@@ -43,3 +43,6 @@ export function matchIn(ask: string, table: PhraseTable): SmallTalkIntent | unde
   if (match || core.length > 0 || table !== SMALL_TALK_PHRASES) return match
   return words.some((word) => GREETING_WORDS.has(word)) ? { id: 'greeting' } : undefined
 }
+
+/** Whether a reply only thanks, as "OK, thank you" does. "Yes, thank you" does not. */
+export const isThanks = (reply: string): boolean => matchIn(reply, SMALL_TALK_PHRASES)?.id === 'thanks'

@@ -23,6 +23,8 @@ export class CurrentTask {
   /** What is shown and stored in place of an ask that may be a password. `userAsk` is then the same. */
   shownAs: string | undefined
   source = ''
+  /** The unfinished asks that this one has stopped. */
+  replaced: readonly string[] = []
   /** Work is under way. A question can be on show without it. */
   active = false
   /** "guide" while a walkthrough owns the interaction. */
@@ -57,6 +59,7 @@ export class CurrentTask {
   begin(ask: string, source: string, shownAs?: string): number {
     this.ask = ask
     this.shownAs = shownAs
+    this.replaced = []
     this.userAsk = shownAs ?? (askUserWords(ask) || ask)
     this.source = source
     this.active = true

@@ -178,8 +178,10 @@ export class GuideController implements EndingDeps {
     try {
       this.#loopAsks.yieldTo(options)
       const continuesLoopAsk = Boolean(options.follows || options.pendingConfirm)
+      const replaced = continuesLoopAsk ? this.task.replaced : this.#replacedBy(ask)
       if (!continuesLoopAsk) this.#pauseForReplacement(ask)
       this.#openTask(ask, options.source, options.shownAs ?? this.#shownInPlaceOf(ask))
+      this.task.replaced = replaced
       if (this.task.shownAs === undefined)
         this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
       for (const route of continuesLoopAsk ? [] : [...this.#localRoutes]) {
@@ -269,6 +271,13 @@ export class GuideController implements EndingDeps {
     const { finished } = this.task.getState()
     const said = maskToldSecrets(userAsk)
     if (finished) this.#loopAsks.notePageAnswer({ askId, said, answer: finished.message, at: Date.now() })
+  }
+
+  #replacedBy(ask: string): string[] {
+    const { active, replaced, userAsk } = this.task
+    // An explanation goes on after the new ask.
+    if (!active || this.explanations.explanationActive()) return []
+    return [...replaced, userAsk].filter((each) => each.toLowerCase() !== ask.toLowerCase())
   }
 
   #pauseForReplacement(ask: string): void {

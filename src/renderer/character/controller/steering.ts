@@ -5,6 +5,7 @@ import { scanKnownAlias } from '../../../shared/asks/mentions/apps.ts'
 import { isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../shared/speech/urls.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
 import type { Coach } from '../coach/coach.ts'
@@ -14,6 +15,10 @@ import type { StartOptions } from './loop/loop-ask.ts'
 
 const STEER_MAX_CHARS = 300
 const STEER_MAX_WORDS = 9
+
+/** A line that adds to the task under way, such as "and also open Notes". */
+const ADDITION_RE = phrase`
+  ^(?:(?:oh|ok|okay),? )?(?:and|also|plus|then|after that|afterwards|(?:when|once) (?:you're|that's|it's) done),? \w`
 
 function looksLikeSteer(ask: string): boolean {
   const line = latestLineOf(ask)
@@ -62,7 +67,8 @@ export function createSteering({ task, island, coach, start, stop }: SteeringDep
     nudge,
     isMidTaskSteer(text: string): boolean {
       const line = latestLineOf(text)
-      return task.active && (coach.claims(line) || isInterruptWord(line) || looksLikeSteer(text))
+      const isAboutTask = coach.claims(line) || isInterruptWord(line) || ADDITION_RE.test(line)
+      return task.active && (isAboutTask || looksLikeSteer(text))
     },
 
     /** Serves the live voice model's steering tool, and returns the line that the model is told. */

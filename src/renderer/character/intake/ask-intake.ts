@@ -13,10 +13,12 @@ import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
 import { isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
 import { isBareAssent } from '../spoken-turns/turn-kinds.ts'
+import { isCheckIn, isClosing } from './passing-words.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
+const STILL_WORKING_LINE = "I'm still on it."
 /** "ER" and "HM" in capitals are words. */
 const HESITATION_RE = /^(?:(?:[Uu]+m+|[Uu]+h+m*|[Ee]rm?|[Hh]m+)(?! hu[hm]\b)(?:[\s,.…—–]+|$))+/
 /** A "yes" after it is an answer. */
@@ -95,7 +97,7 @@ export class AskIntake {
       return
     }
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
-    if (this.isListeningOnly(ask)) return
+    if (this.#answerInPassing(ask, 'typed')) return
     liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
@@ -140,10 +142,7 @@ export class AskIntake {
     liveLine.silenceForWorkspaceAsk(ask)
     this.#show(CAPTURE_OVER)
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-    if (this.isListeningOnly(ask)) {
-      this.#show({ transcript: '', thinking: false })
-      return
-    }
+    if (this.#answerInPassing(ask, 'voice')) return
     const isSteer = controller.steering.isMidTaskSteer(ask)
     const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
     this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
@@ -152,18 +151,38 @@ export class AskIntake {
       void controller.start(ask, { source: 'voice' })
   }
 
-  /** Whether the words are "Okay, thanks" or the like, which must not stop the running task and start another. */
+  /**
+   * Whether the words are "Okay, thanks", "Are you done?" or the like, which must not stop the running task and start
+   * another.
+   */
   isListeningOnly(ask: string): boolean {
-    const { controller, recent } = this.#deps
-    const { task, questions, steering } = controller
+    const { task, questions, steering } = this.#deps.controller
     if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
-    const [last] = recent.recentTurns({ maxTurns: 1 })
-    const isReply = isBareAssent(ask) && last?.role === 'jarn' && OFFER_RE.test(last.text)
-    return isBackchannel(ask) && !isReply
+    return isCheckIn(ask) || (isBackchannel(ask) && !(isBareAssent(ask) && this.#jarnAsked()))
   }
 
   dispose(): void {
     clearTimeout(this.#hideTimer)
+  }
+
+  #jarnAsked(): boolean {
+    const [last] = this.#deps.recent.recentTurns({ maxTurns: 1 })
+    return last?.role === 'jarn' && OFFER_RE.test(last.text)
+  }
+
+  /** Takes words that ask for no work: a listener's during a task, and those that close the exchange after it. */
+  #answerInPassing(ask: string, source: 'voice' | 'typed'): boolean {
+    const { island, session, speaker, task } = this.#deps.controller
+    if (this.isListeningOnly(ask)) {
+      if (source === 'voice') this.#show({ transcript: '', thinking: false })
+      if (!isCheckIn(ask)) return true
+      island.narrate(STILL_WORKING_LINE)
+      if (source === 'voice') speaker.voice(STILL_WORKING_LINE)
+      return true
+    }
+    if (task.getState().phase !== 'finished' || !isClosing(ask, this.#jarnAsked())) return false
+    session.endGuideSession()
+    return true
   }
 
   #noteInput(ask: string, source: string): void {

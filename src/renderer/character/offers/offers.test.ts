@@ -62,7 +62,7 @@ it.each([
   ['of course not', 1000, null],
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
-  ['Thank you', 1000, null],
+  ['OK, thank you', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {
   const offers = new PendingExplanationOffer()
   offers.set({ id: 'a', ask: 'share it.', createdAt: 0 })

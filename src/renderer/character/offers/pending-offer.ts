@@ -1,11 +1,11 @@
+import { isThanks } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
 
-/** "Thanks" alone is for the answer above the offer. */
 const YES = phrase`
-  ^(?!(?:(?:thanks|thank you)[\s,.!]*)+$)(?:(?:yes|yeah|yep|yup|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
+  ^(?:(?:yes|yeah|yep|yup|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
   of course(?! not)|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks|thank you)[\s,.!]*)+$`
 const NO = phrase`
   ^(?:(?:no|nope|nah)[\s,.!]+)?(?:no|nope|nah|not (?:now|yet)|no need|skip it|never ?mind|forget it|leave it|don't|
@@ -80,7 +80,8 @@ export class PendingExplanationOffer {
     if (offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text)))
       return { kind: 'declined', ask: offer.declineAsk }
     if (NO.test(text)) return { kind: 'declined' }
-    if (!YES.test(text)) {
+    // Thanks are for the answer above the offer.
+    if (!YES.test(text) || isThanks(text)) {
       this.#hadOffer = false
       return null
     }

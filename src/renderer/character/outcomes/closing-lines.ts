@@ -1,3 +1,4 @@
+import { shownTaskTitle } from '../../../shared/asks/display-title.ts'
 import type { LoopOutcome, SpokenLine } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
@@ -100,4 +101,12 @@ export function unheardAnswerLine(answer: {
     ? ACTION_ROUTES.includes(route) || route.startsWith('recipe:')
     : ACTION_RECEIPT_RE.test(message)
   return muted || source !== 'voice' || isAction ? '' : message
+}
+
+const LIST = new Intl.ListFormat('en')
+
+/** Adds which asks the user's newest one has stopped, because their work was left unfinished. */
+export function withReplacedLine(message: string, replaced: readonly string[]): string {
+  if (replaced.length === 0) return message
+  return `${message}\n\nI stopped ${LIST.format(replaced.map((ask) => `“${shownTaskTitle(ask)}”`))} for this.`
 }

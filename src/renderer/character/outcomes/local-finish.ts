@@ -13,7 +13,7 @@ import type { TaskVoice } from '../controller/speech/task-voice.ts'
 import { withNextStepLine } from '../offers/next-step.ts'
 import type { TaskOffers } from '../offers/task-offers.ts'
 import { deriveLoopAnswerTitle } from './answer-card.ts'
-import { unheardAnswerLine } from './closing-lines.ts'
+import { unheardAnswerLine, withReplacedLine } from './closing-lines.ts'
 
 const NETWORK_ERROR_RE =
   /(?:\w*Error: )?(?:failed to fetch|fetch failed|net::ERR_\w+|\bE(?:CONN[A-Z]+|NOTFOUND|TIMEDOUT|AI_AGAIN)\b)/gi
@@ -80,13 +80,14 @@ export function createLocalFinish({
       return
     }
     session.clearFinishTimer()
+    const answer = withReplacedLine(message, task.replaced)
     island.islandUpdate({
       ...NO_TASK,
       ...NO_ANSWER,
-      answer: message,
+      answer,
       answerTitle: deriveLoopAnswerTitle('', task.userAsk),
       answerSections: stockToday ? sections.map((section) => ({ text: section.text })) : sections,
-      answerStockToday: stockToday ? { ...stockToday, forAnswer: message } : null,
+      answerStockToday: stockToday ? { ...stockToday, forAnswer: answer } : null,
       answerLinks: links,
       contextChips: [],
     })

@@ -94,18 +94,21 @@ describe('an ask', () => {
     expect(page.taskEvents()).toEqual(['task_started', 'task_replaced', 'task_started'])
   })
 
-  it('is restarted with a steer, so that the loop receives it', async () => {
-    const page = await openWindow()
-    const first = await page.ask('write a summary of the report')
-    await page.ask('actually make it shorter')
-    const { said, follows } = page.requests()[1]!
-    expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', 'actually make it shorter'])
-    expect(follows).toBe(first)
-    expect(page.island()).toMatchObject({
-      task: 'Write a summary of the report',
-      intent: 'Adjusting: actually make it shorter',
-    })
-  })
+  it.each(['actually make it shorter', 'and also open Notes when you have put the numbers in'])(
+    'is restarted with "%s", so that the loop receives both',
+    async (steer) => {
+      const page = await openWindow()
+      const first = await page.ask('write a summary of the report')
+      await page.ask(steer)
+      const { said, follows } = page.requests()[1]!
+      expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', steer])
+      expect(follows).toBe(first)
+      expect(page.island()).toMatchObject({
+        task: 'Write a summary of the report',
+        intent: `Adjusting: ${steer}`,
+      })
+    },
+  )
 })
 
 it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start no new one', async (words) => {
@@ -114,6 +117,44 @@ it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start n
   await page.ask(words)
   expect([page.stops(), page.requests().length]).toEqual([[[askId, 'user_stop']], 1])
   expect(page.island()).toMatchObject({ active: false, thinking: false, task: '', transcript: '' })
+})
+
+it.each([
+  ['hello?', "I'm still on it."],
+  ['are you done yet?', "I'm still on it."],
+  ['okay, thanks', ''],
+])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
+  const page = await openWindow()
+  await page.ask('tidy my desktop')
+  await page.ask(words)
+  expect([page.stops(), page.requests().length]).toEqual([[], 1])
+  expect(page.island()).toMatchObject({ active: true, intent: line })
+})
+
+it.each([
+  ['okay', 'Opened Notes.', 1],
+  ['OK, thank you', 'Opened Notes. Anything else?', 1],
+  ['okay', 'Opened Notes. Shall I add milk?', 2],
+  ['continue', 'Opened Notes.', 2],
+])('the words "%s" after "%s" make %i ask(s) in all', async (words, answer, asks) => {
+  const page = await openWindow()
+  await page.ask('open Notes')
+  page.answer(answer)
+  await page.end({ done_basis: 'verified', steps: opened })
+  await page.ask(words)
+  expect(page.requests()).toHaveLength(asks)
+})
+
+it('an ask that stops unfinished ones names them with its answer', async () => {
+  const page = await openWindow()
+  await page.ask('open Notes')
+  await page.ask('open Notes')
+  await page.ask('who wrote Emma?')
+  await page.ask('2 plus 2')
+  expect(page.island().answer).toMatch(/= 4\n\nI stopped “Open Notes” and “Who wrote Emma\?” for this\.$/)
+  await page.ask('open Calculator')
+  await page.end({ done_basis: 'verified', steps: opened, reports: ['Opened Calculator'] })
+  expect(page.island().answer).toBe('Opened Calculator.')
 })
 
 it('a stop clears the island and drops everything that the ask sends later', async () => {

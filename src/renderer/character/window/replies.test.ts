@@ -152,6 +152,21 @@ describe("the loop's question", () => {
     expect(page.requests()).toHaveLength(1)
   })
 
+  it('keeps a card up that tells what was not done, when nobody approved it', async () => {
+    const page = await openWindow()
+    const askId = await page.ask('send hello in Chat')
+    await page.end({ status: 'needs_user', why: 'no_answer', question: 'Send this?', options: ['Yes', 'No'] })
+    expect(page.island().choices).toEqual(['Yes', 'No'])
+    await page.wait(130_000)
+    expect(page.island()).toMatchObject({
+      question: '',
+      answer: "I didn't get an answer, so I didn't do that.",
+      answerChips: ['Try again'],
+    })
+    await page.ask('Try again')
+    expect(page.requests()[1]?.follows).toBe(askId)
+  })
+
   it('starts nothing when the user does not want to keep going', async () => {
     const page = await openWindow()
     await page.ask('tidy my desktop')

@@ -53,7 +53,10 @@ export async function showScreen(run: Run): Promise<TurnMessage['content'] | End
     }
   if (capture.systemDialog) return needsUser(capture.systemDialog.line)
   if (run.lostFront && shown && shown.observation.app !== app)
-    return needsUser(`You switched to ${app}, so I stopped. Should I go on in ${shown.observation.app}?`)
+    return needsUser(`You switched to ${app}, so I stopped. Should I go on in ${shown.observation.app}?`, [
+      'Yes',
+      'No',
+    ])
   run.lostFront = false
 
   const frame = await run.attempt(() => storeFrame(deps, request.askId, capture, TURN_LONG_EDGE), undefined)

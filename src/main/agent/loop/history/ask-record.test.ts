@@ -128,6 +128,24 @@ test('a thread entry tells what the files steps did, and leaves out what was und
   expect(steps).toEqual([{ tool: 'files', target: '~/Desktop/a.txt', state: 'verified', did: out }])
 })
 
+test('a thread entry of an ask without an end lists the changes that it had begun', () => {
+  const change = (id: string, after: string[] = []) =>
+    wireStep({ id, tool: 'computer', target: 'Chat', text: `send ${id}`, effect: 'send', after })
+  const open = wireStep({ id: 'open', tool: 'open', target: 'Chat' })
+  const begun = [
+    askEntry(ID, 'tell Mara'),
+    planned(1, wirePlan({ steps: [open, change('first', ['open']), change('second', ['first'])] })),
+    stepEntry(ID, 'open', {}, { turn: 1, target: 'Chat' }),
+  ]
+  const card: ActionLogEntry = { t: 'confirm', ...common, step: 'first', effect: 'send', phase: 'open' }
+  const stepsOf = (entries: ActionLogEntry[]) => threadEntryOf(foldRecord(entries)!).steps.slice(1)
+  const first = { tool: 'computer', target: 'Chat', sent: 'send first' }
+  expect(stepsOf([...begun, card])).toEqual([{ ...first, state: 'awaiting_confirm' }])
+  expect(stepsOf([...begun, card, { ...card, phase: 'resolved', answer: 'yes' }])).toEqual([
+    { ...first, state: 'running' },
+  ])
+})
+
 test('only plans that ran or asked bind referents, the latest mention last', () => {
   const entries = [
     planned(1, wirePlan({ interpretation: referringTo('dropped') })),

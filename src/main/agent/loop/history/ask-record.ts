@@ -2,7 +2,7 @@ import { offerable, offerableChipAsks } from '../../../../shared/answers/chips.t
 import type { DoneBasis, LoopStatus, SpokenLine } from '../../../../shared/loop/outcome.ts'
 import type { PlannerStamp, TurnFront } from '../../../../shared/loop/planner.ts'
 import type { AskVia } from '../../../../shared/loop/request.ts'
-import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
+import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
@@ -10,6 +10,7 @@ import { askEntryOf } from '../action-log/ask-index.ts'
 import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 import { linkLinesOf, outputsOf } from '../action-log/hit.ts'
 import { type BoundReferent, boundIn, effectivePlans } from './bound-referents.ts'
+import { openStepsOf } from './open-steps.ts'
 
 const OFFERED_MAX = 5
 const OFFER_CHARS = 200
@@ -39,6 +40,7 @@ export interface AskRecord {
   outcome: { status: LoopStatus | 'running'; done_basis: DoneBasis; turns: number; ms: number }
   turns: RecordedTurn[]
   steps: RecordedStep[]
+  openSteps: ThreadStep[]
   spoken: SpokenLine[]
   inputs: { part: string; ok: boolean }[]
   artifacts: ThreadEntry['outputs']
@@ -126,6 +128,7 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
       result,
       ...presentFields({ target, sent }),
     })),
+    openSteps: openStepsOf(entries),
     spoken: entriesOf(entries, 'spoken').map(({ line }) => line),
     inputs: (ask.inputs ?? []).map(({ part, ok }) => ({ part, ok })),
     artifacts: outputsOf(entries),

@@ -53,7 +53,16 @@ test('asks from before the launch lose their handle ids', () => {
   ])
 })
 
-test('an ask that was running when the application quit counts as stopped', () => {
-  const running = [askAt(0, { status: 'running' }), askAt(20, { status: 'running' })]
-  expect(withoutStaleIds(running, iso(10)).map(({ status }) => status)).toEqual(['stopped', 'running'])
+test('an ask that was running when the application quit counts as stopped, and its steps as unverified', () => {
+  const steps = ['running', 'awaiting_confirm'].map((state) => ({ tool: 'computer', state, sent: 'Hi' }))
+  const running = [askAt(0, { status: 'running', steps }), askAt(20, { status: 'running', steps })]
+  const seen = withoutStaleIds(running, iso(10))
+  expect(seen.map(({ status }) => status)).toEqual(['stopped', 'running'])
+  expect(seen.map((entry) => entry.steps)).toEqual([
+    [
+      { tool: 'computer', state: 'unverified', sent: 'Hi' },
+      { tool: 'computer', state: 'cancelled' },
+    ],
+    steps,
+  ])
 })

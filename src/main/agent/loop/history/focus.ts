@@ -1,6 +1,11 @@
 // `since` is the launch time as ISO text. Handle ids from before it name windows and tabs of another run.
 
-import { type FocusItem, SITUATION_ID, type ThreadEntry } from '../../../../shared/loop/situation.ts'
+import {
+  type FocusItem,
+  SITUATION_ID,
+  type ThreadEntry,
+  type ThreadStep,
+} from '../../../../shared/loop/situation.ts'
 import { READ_TOOLS } from '../../../../shared/loop/steps.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
@@ -12,15 +17,22 @@ const DATA_READS = [...READ_TOOLS, 'service', 'files', 'run']
 
 type Mention = Pick<FocusItem, 'id' | 'phrase' | 'about'>
 
+/** What became of a step when the application quit. A running one may have had its effect. */
+function afterQuit({ sent, ...step }: ThreadStep): ThreadStep {
+  if (step.state === 'awaiting_confirm') return { ...step, state: 'cancelled' }
+  return { ...step, ...(sent && { sent }), state: step.state === 'running' ? 'unverified' : step.state }
+}
+
 const isBefore = ({ at }: ThreadEntry, since: string): boolean => !!at && at < since
 
 export function withoutStaleIds(thread: readonly ThreadEntry[], since = ''): ThreadEntry[] {
   return thread.map((entry) => {
     if (!isBefore(entry, since)) return entry
     const { focus: _stale, ...kept } = entry
-    const steps = entry.steps.map((step) =>
-      SITUATION_ID.test(step.target ?? '') ? { tool: step.tool, state: step.state } : step,
-    )
+    const steps = entry.steps.map(({ target = '', ...step }) => ({
+      ...afterQuit(step),
+      ...(!SITUATION_ID.test(target) && presentFields({ target })),
+    }))
     // An ask that was running when the application quit has no "end" entry.
     return { ...kept, steps, status: entry.status === 'running' ? 'stopped' : entry.status }
   })

@@ -41,7 +41,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     at: new Date(record.started_at).toISOString(),
     said: short(record.said, 300),
     status,
-    steps: record.steps.map(threadStepOf),
+    steps: [...record.steps.map(threadStepOf), ...record.openSteps],
     outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
     ...presentFields({
       spoken: short(stepLine?.text, 160),

@@ -16,6 +16,7 @@ import {
   historyOutcome,
   UNFINISHED_LINE,
   unheardAnswerLine,
+  withReplacedLine,
 } from '../../outcomes/closing-lines.ts'
 import { loopEndSurface } from '../../outcomes/end-surface.ts'
 import type { TeachView } from '../../outcomes/lesson.ts'
@@ -29,6 +30,11 @@ import { answerCardPatch, extrasPatch, type LoopAsk, type StartOptions } from '.
 
 const LOOP_QUESTION_HOLD_MS = 120_000
 const RECEIPT_LINGER_MS = 8000
+const UNAPPROVED_LINE = "I didn't get an answer, so I didn't do that."
+
+/** Nobody replied to a confirm card in time. */
+const isUnapproved = (outcome?: LoopOutcome) =>
+  outcome?.status === 'needs_user' && outcome.why === 'no_answer'
 
 interface LoopEndingDeps extends EndingDeps {
   telemetry: TaskTelemetry
@@ -144,7 +150,13 @@ export class LoopEnding {
     const spoken = outcome?.spoken.filter(({ kind }) => kind !== 'step' && kind !== 'answer') ?? []
     const line = closingLine(outcome && { ...outcome, spoken }, '')
     if (!line && outcome?.status === 'stopped') this.#deps.session.endGuideSession()
+    else if (isUnapproved(outcome)) this.#showUnapproved(ask, line)
     else this.#showFailure(ask, line || UNFINISHED_LINE)
+  }
+
+  /** The chip keeps the card up until the user comes back. */
+  #showUnapproved(ask: LoopAsk, line: string): void {
+    this.#show(ask, line || UNAPPROVED_LINE, false, null, ['Try again'])
   }
 
   #showFailure(ask: LoopAsk, line: string): void {
@@ -165,7 +177,7 @@ export class LoopEnding {
       ...NO_TASK,
       ...card,
       askId: ask.askId,
-      answer: withNextStepLine(card.answer, offer) || card.answerTitle,
+      answer: withReplacedLine(withNextStepLine(card.answer, offer) || card.answerTitle, task.replaced),
       answerChips: chips ?? [],
     })
     island.islandShow()
@@ -192,7 +204,9 @@ export class LoopEnding {
     this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
   }
 
-  #askUser({ askId }: LoopAsk, { status, options = [] }: LoopOutcome, question: string): void {
+  #askUser(ask: LoopAsk, outcome: LoopOutcome, question: string): void {
+    const { askId } = ask
+    const { status, options = [] } = outcome
     const { task, questions, speaker, local, start } = this.#deps
     const optionOf = choiceOptions(options)
     const choices = [...optionOf.keys()]
@@ -204,7 +218,7 @@ export class LoopEnding {
       spoken: speaker.loopAlreadySpokeLine(askId, question) ? '' : question,
       holdMs: LOOP_QUESTION_HOLD_MS,
       onReply(reply, source) {
-        if (status === 'budget' && keepGoingReply(reply) === false) {
+        if ((status === 'budget' || isUnapproved(outcome)) && keepGoingReply(reply) === false) {
           local.acknowledge("Okay, I'll leave it there.", source === 'voice')
           return
         }
@@ -212,6 +226,7 @@ export class LoopEnding {
         const label = choiceNamed(reply, choices) ?? reply
         start(optionOf.get(label) ?? reply, { source, follows: askId, shownAs })
       },
+      ...(isUnapproved(outcome) && { onExpired: () => this.#showUnapproved(ask, UNAPPROVED_LINE) }),
     })
   }
 }

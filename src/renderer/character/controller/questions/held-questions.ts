@@ -30,6 +30,8 @@ export interface HeldQuestion {
   onReply(reply: string, source: string): void
   /** The question came down without a reply: it expired, or a stop, an ask or another question replaced it. */
   onDropped?(): void
+  /** Nobody replied in time. Takes the place of the end of the session. */
+  onExpired?(): void
 }
 
 interface HeldQuestionsDeps {
@@ -145,8 +147,9 @@ export class HeldQuestions {
       this.withdraw()
       return
     }
+    const onExpired = this.#held?.onExpired ?? this.#deps.onExpired
     this.drop()
-    this.#deps.onExpired()
+    onExpired()
   }
 
   #showWorking(): void {

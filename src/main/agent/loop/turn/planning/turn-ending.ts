@@ -39,7 +39,8 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
     return { status: 'stopped' }
   }
   if (results.some(({ error }) => error === NO_ANSWER)) {
-    if (state.unansweredQuestion) return endWithQuestion(ask, state.unansweredQuestion, [], NO_ANSWER)
+    if (state.unansweredQuestion)
+      return endWithQuestion(ask, state.unansweredQuestion, ['Yes', 'No'], NO_ANSWER)
     speech.say('fail', unfinishedLine(UNANSWERED_LINE, state))
     return { status: 'needs_user', why: NO_ANSWER }
   }

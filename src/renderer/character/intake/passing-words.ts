@@ -1,0 +1,20 @@
+import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { isRemark } from '../spoken-turns/turn-kinds.ts'
+
+const PROGRESS_RE = phrase`
+  ^(?:(?:ok|okay|so|well|hey|jarn)[\s,.!]+)*(?:
+  (?:(?:are you|is (?:it|that|this)) )?(?:still |almost |nearly )?(?:done|finished|ready|working|on it)(?: (?:on|with) (?:it|that|this))?|
+  what are you doing|how(?:'s| is) (?:it|that) (?:going|coming along)|how much longer|
+  how long (?:will|does) (?:it|this|that) take|what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
+  hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
+const OKAY_RE = /^(?:(?:ok|okay|alright|fine|jarn)\b[\s,.!]*)+$/i
+
+/** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
+export const isCheckIn = (line: string): boolean =>
+  PROGRESS_RE.test(line.trim()) ||
+  ['greeting', 'presence'].includes(matchIn(line, SMALL_TALK_PHRASES)?.id ?? '')
+
+/** Whether words after a task only close the exchange. An "okay" to a question of Jarn's is an answer. */
+export const isClosing = (reply: string, jarnAsked: boolean): boolean =>
+  isThanks(reply) || (!jarnAsked && (isRemark(reply) || OKAY_RE.test(reply.trim())))
