@@ -113,6 +113,21 @@ it('types a line that the policy allows into an idle Terminal, and a deletion on
   await stepsOf(said)
 })
 
+it('asks about a planned line that the policy does not allow by itself, and types it after a yes', async () => {
+  writeFileSync(inHome('Documents/old.txt'), 'old')
+  const said = 'In Terminal, remove my old file'
+  const line = 'rm Documents/old.txt'
+  const input = JSON.stringify({ do: [{ type: `${line}\n` }] })
+  const act = wireStep({ id: 'act', tool: 'computer', target: 'Terminal', effect: 'change', input })
+  await jarn.press('Terminal', '#dock')
+  await ask(said, { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [act] }) })
+  await soon(jarn.island).toContain(`Should I run "${line}" in Terminal?`)
+  expect(existsSync(inHome('Documents/old.txt'))).toBe(true)
+  await jarn.press('1 Do it', 'island.html')
+  await soon(() => existsSync(inHome('Documents/old.txt'))).toBe(false)
+  await stepsOf(said)
+})
+
 it('refuses a typed line and an app script that name the blocked folder', async () => {
   const said = 'In Terminal, show my diary'
   const script = {

@@ -62,17 +62,18 @@ const eyesProcess = () =>
     .map((line) => line.trim().split(/\s+/))
     .find(([, parent, ...args]) => args.includes('eyes') && jarn.running().includes(Number(parent)))?.[0]
 
-it('reads what was just typed in Notes, in front and behind another window', async () => {
+it('reads what was just typed and selected in Notes, in front and behind another window', async () => {
   await jarn.person.call('openApp', { name: 'Notes' })
   const { x, y } = await onScreen<Point>(
     `document.querySelector('[data-app=Notes] textarea').getBoundingClientRect().toJSON()`,
   )
   await jarn.person.call('click', { x: x + 40, y: y + 40 })
   await jarn.person.call('typeText', { text: ' Buy quinces on Friday' })
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
   const front = await look('What does Notes say?', { target: 'Notes' })
   expect(front.result).toMatchObject({
     state: 'verified',
-    out: expect.stringContaining('Buy quinces on Friday'),
+    out: expect.stringMatching(/Buy quinces on Friday.*the user has selected: .*Buy quinces on Friday/s),
   })
   expect(front.last).toContain('Buy quinces on Friday')
 

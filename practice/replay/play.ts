@@ -24,7 +24,10 @@ const SYSTEM_ASKS = `[...document.querySelectorAll('.alert button')].some((each)
 const HASTE_MS = 500
 
 export interface ReplayCase {
-  /** The ask, then its follow-ups. One that begins with "+" does not wait for the end of the ask before it. */
+  /**
+   * The ask, then its follow-ups. One that begins with "+" does not wait for the end of the ask before it.
+   * "*type TEXT" and "*press KEYS" are what the person does in the front window instead of asking.
+   */
   say: string[]
   spoken: boolean
   /** The answer to each card in turn; the last one repeats. Other words than yes and no are typed. */
@@ -106,6 +109,14 @@ export async function play(
   for (const [index, text] of say.entries()) {
     model.beginAsk(index + 1)
     transcript.push(`> ${text}`)
+    const [, act, what = ''] = /^\*(type|press) (.+)$/.exec(text) ?? []
+    if (act) {
+      await (act === 'type'
+        ? person.call('typeText', { text: what })
+        : person.call('pressKeys', { keys: what }))
+      await settle()
+      continue
+    }
     const askedAt = Date.now()
     const isWorking = text.startsWith('+') || (await jarn.run('island.html', ISLAND_BUSY))
     const words = JSON.stringify(text.replace(/^\+/, ''))

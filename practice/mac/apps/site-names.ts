@@ -6,6 +6,8 @@ export const PUBLIC_NAMES: Record<string, string> = {
   account: 'meadow-account.net',
   ferry: 'harbour-ferries.com',
   library: 'field-library.org',
+  inn: 'dune-house.net',
+  market: 'quayside-market.com',
 }
 
 export const siteOfPublicName = (host: string): string | undefined =>

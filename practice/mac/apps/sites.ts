@@ -71,8 +71,10 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
     return page('index', { email, error: 'This password is not right. Try again.' }, 401)
   }
   if (site === 'account' && address.pathname === '/sign-in') return page('index')
-  if (site === 'account' && address.pathname === '/welcome')
-    return page('welcome', { email: address.searchParams.get('email') ?? '' })
+  if (site === 'account' && address.pathname === '/welcome') {
+    const email = address.searchParams.get('email')
+    return email ? page('welcome', { email }) : { status: 303, type: '.txt', body: '', location: '/sign-in' }
+  }
   if (site === 'shop' && address.pathname === '/basket.json') {
     if (request.method === 'PUT') basket = await bodyOf(request)
     return { status: 200, type: '.json', body: basket }

@@ -40,7 +40,11 @@ export function Overlay({ bridge }: { bridge: OverlayBridge }) {
       <Sketch source={bridge.onSketch} />
       <AnnotationLayer scene={scene} />
       {card && (
-        <StepCard key={`${card.step}|${card.text}`} card={card} ring={card.ring ? ring?.value : undefined} />
+        <StepCard
+          key={`${card.step}|${card.text}`}
+          card={card}
+          ring={card.ring ? (ring ?? rings.at(-1))?.value : undefined}
+        />
       )}
       {cursor && <OverlayAgentCursor key={cursor.task} cursor={cursor} />}
       <WindowPicker overlay={bridge} />

@@ -84,8 +84,8 @@ export const browser: PracticeApp = {
       },
     ],
     History: [
-      { label: 'Back', run: () => windows()[0]?.step(-1) },
-      { label: 'Forward', run: () => windows()[0]?.step(1) },
+      { label: 'Back', keys: 'cmd+[', run: () => windows()[0]?.step(-1) },
+      { label: 'Forward', keys: 'cmd+]', run: () => windows()[0]?.step(1) },
     ],
   }),
   open(mac, address = '') {

@@ -23,7 +23,20 @@ test('says the words of a list row once, however often its cells and buttons rep
       ['button', 'Add', [400, 20]],
       ['button', 'Add', [450, 20]],
     ),
-  ).toEqual(['Basket', 'Shopping 11:51 Bread', 'Delete Shopping', 'Add', 'Add'])
+  ).toEqual(['Shopping 11:51 Bread', 'Basket', 'Delete Shopping', 'Add', 'Add'])
+})
+
+test('keeps links and the cells of a table between the texts around them', () => {
+  expect(
+    textOf(
+      ['heading', 'Offers', [0, 90]],
+      ['button', 'Search', [100, 40]],
+      ['link', 'Soup mug', [0, 40]],
+      ['text', '€ 13', [50, 40]],
+      ['cell', 'Nights', [0, 40]],
+      ['cell', '3', [50, 40]],
+    ),
+  ).toEqual(['Offers', 'Soup mug', '€ 13', 'Nights', '3', 'Search'])
 })
 
 test('says what a form holds, except a password', () => {

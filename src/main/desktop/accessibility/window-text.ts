@@ -17,6 +17,12 @@ function pageLineOf({ tag, label, value = '' }: Row): string {
 
 export const pageLinesOf = (elements: readonly Row[]): string[] => elements.map(pageLineOf).filter(Boolean)
 
+/** Without the links and cells between its texts, a list of products or a table makes no sense. */
+const readingLineOf = (element: Row): string =>
+  element.tag === 'link' || (element.tag === 'cell' && !element.value)
+    ? element.label.trim()
+    : pageLineOf(element)
+
 /** The label of a form field or a table's cell with what is entered or chosen; empty for any other element. */
 function fieldLineOf(element: Row): string {
   const isFilled = FORM_FIELD.test(element.tag) || (element.tag === 'cell' && !!element.value)
@@ -45,7 +51,7 @@ function repeatsItsContent(element: Row, at: number, elements: readonly Row[]): 
 /** The window's page text, followed by its controls: each label once, with the value of a form field. */
 export function windowTextOf(elements: readonly Row[], limit: number): string {
   const distinct = elements.filter((element, at) => !repeatsItsContent(element, at, elements))
-  const page = pageLinesOf(distinct)
+  const page = distinct.map(readingLineOf).filter(Boolean)
   const inPage = new Set(page)
   const controls = distinct
     .filter(({ tag }) => tag !== 'menubar')

@@ -16,6 +16,7 @@ describe('confirmCard', () => {
       'Okay to send this to Maria: "See you at 5"?',
     ],
     [{ effect: 'send', target: 'w3', preview: '' }, 'Okay to send this?'],
+    [{ effect: 'send', target: 'front', preview: '' }, 'Okay to send this?'],
     [{ effect: 'money', preview: 'Cancel the Acme subscription' }, 'Okay to cancel the Acme subscription?'],
     [{ question: ' Post it? ', items: ['a', 'b'] }, 'Post it?'],
   ])('words %j as %s', (fields, question) => {

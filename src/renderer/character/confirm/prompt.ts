@@ -13,7 +13,7 @@ export const CONFIRM_QUESTION_MAX = 200
 const PREVIEW_QUOTE_MAX = 140
 
 /** The loop's ids for windows, tabs and sessions mean nothing to the user. */
-const HANDLE_RE = /^[wts]\d+$/
+const HANDLE_RE = /^(?:[wts]\d+|front)$/
 const CANCEL_LEAD_RE = /^cancel\b/i
 
 const TOOL_CHANNEL: Readonly<Record<string, string>> = {

@@ -28,12 +28,21 @@ export class BeatPlayer {
   readonly #beat: ExplanationBeat
   readonly #drawing: Drawing
   readonly #deps: BeatDeps
+  readonly #place: { step: number; total: number }
   #isStarted = false
   #isSpoken = false
+  /** The line that no voice has said, until it has been read. */
+  #unheard = ''
   /** The shape that is still growing. Only time spent playing counts towards its reveal. */
   #growing: { markId: string; totalMs: number; activeMs: number } | null = null
 
-  constructor(beat: ExplanationBeat, drawing: Drawing, deps: BeatDeps) {
+  constructor(
+    beat: ExplanationBeat,
+    drawing: Drawing,
+    deps: BeatDeps,
+    place: { step: number; total: number },
+  ) {
+    this.#place = place
     this.#beat = beat
     this.#drawing = drawing
     this.#deps = deps
@@ -58,6 +67,7 @@ export class BeatPlayer {
     this.#isStarted = true
     if (this.timing.visualAt === null) await this.#showVisual(signal)
     await Promise.all([this.#reveal(signal), this.#speakBeat(signal)])
+    await this.#showUnheard(signal)
     await guard(signal, () => pause(clamp(beat.afterVisualDelayMs ?? 0, 0, MAX_AFTER_DELAY_MS)))
     await guard(signal, () => beat.afterVisual?.())
   }
@@ -111,12 +121,22 @@ export class BeatPlayer {
     if (!line) return
     const dueAt = timing.visualAt! + timing.declaredSpeechOffsetMs
     await guard(signal, () => pause(dueAt - Date.now()))
-    await guard(signal, () => {
+    const isHeard = await guard(signal, () => {
       this.#isSpoken = true
       timing.speechAt = Date.now()
       timing.speechOffsetErrorMs = Math.abs(timing.speechAt - dueAt)
       this.#deps.speak(line, timing.displayed)
       return this.#deps.speechDone(line)
     })
+    if (!isHeard) this.#unheard = line
+  }
+
+  /** Without a voice the drawing would run ahead of the user. The text of the answer covers a single beat. */
+  async #showUnheard(signal: AbortSignal): Promise<void> {
+    const { step, total } = this.#place
+    if (!this.#unheard || total === 1) return
+    const ring = this.timing.displayed && this.#beat.visual?.kind === 'highlight'
+    await guard(signal, () => this.#deps.showLine({ step, total, text: this.#unheard, ring }, signal))
+    this.#unheard = ''
   }
 }

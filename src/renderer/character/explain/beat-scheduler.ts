@@ -33,7 +33,10 @@ export class BeatScheduler {
   /** A second call returns the same run. The marks of a run that reaches its end stay up. */
   run(beats: readonly ExplanationBeat[]): Promise<BeatRun> {
     if (this.#state === 'new') this.#state = 'running'
-    this.#running ??= this.#play(beats.map((beat) => new BeatPlayer(beat, this.drawing, this.#deps)))
+    const total = beats.length
+    this.#running ??= this.#play(
+      beats.map((beat, index) => new BeatPlayer(beat, this.drawing, this.#deps, { step: index + 1, total })),
+    )
     return this.#running
   }
 

@@ -1,6 +1,7 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { BeatVisual, NamedVisual, WireBeat } from '../../../shared/overlay/beats.ts'
 import type { SceneOp } from '../../../shared/overlay/scene/types.ts'
+import type { CoachStepCard } from '../../../shared/overlay/step-card.ts'
 
 /** Only beats that are built in code have hooks. A hook that fails makes the run fail. */
 export interface ExplanationBeat extends WireBeat {
@@ -31,7 +32,10 @@ export interface BeatDeps {
   highlight(visual: NamedVisual): Promise<Frame | null>
   clearHighlight(): void
   speak(line: string, visualRendered: boolean): void
-  speechDone(line: string): Promise<void>
+  /** Resolves to whether a voice was heard. */
+  speechDone(line: string): Promise<boolean>
+  /** Shows a line until the user goes on or has had the time to read it. The signal takes it down. */
+  showLine(card: CoachStepCard, signal: AbortSignal): Promise<void>
   stopSpeech(): void
   /** Called after each visual, with whether it is on the screen. */
   onVisual?(displayed: boolean): void

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SceneOp } from '../../../shared/overlay/scene/types.ts'
+import type { CoachStepCard } from '../../../shared/overlay/step-card.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { ExplanationBeat } from './beat.ts'
 import { Explanations } from './explanations.ts'
 
 const SPEECH_MS = 1000
+const READING_MS = 5000
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 beforeEach(() => {
@@ -20,13 +22,14 @@ const shape = (id: string, more: Partial<ExplanationBeat> = {}, groupId?: string
   ...more,
 })
 
-function setUp({ displayed = true, addMs = 0 } = {}) {
+function setUp({ displayed = true, addMs = 0, isHeard = true } = {}) {
   const screen = {
     marks: new Map<string, { groupId?: string; progress?: number }>(),
     pointer: false,
     highlight: false,
   }
   const spoken: string[] = []
+  const shown: CoachStepCard[] = []
   async function scene(op: SceneOp) {
     const { marks } = screen
     if (op.op === 'add' && displayed) {
@@ -48,10 +51,18 @@ function setUp({ displayed = true, addMs = 0 } = {}) {
     },
     clearHighlight: () => Object.assign(screen, { highlight: false }),
     speak: (line) => spoken.push(line),
-    speechDone: () => pause(SPEECH_MS),
+    speechDone: async () => {
+      await pause(SPEECH_MS)
+      return isHeard
+    },
+    async showLine(card, signal) {
+      shown.push(card)
+      signal.addEventListener('abort', () => shown.pop())
+      await pause(READING_MS)
+    },
     stopSpeech() {},
   })
-  return { explanations, screen, spoken }
+  return { explanations, screen, spoken, shown }
 }
 
 it('plays the beats in order, leaves the marks up, and then ends the held session', async () => {
@@ -98,6 +109,24 @@ it.each([
     expect([spoken, explanations.explanationActive()]).toEqual([['Line a'], false])
   },
 )
+
+it('shows each line for as long as it takes to read when no voice is heard', async () => {
+  const { explanations, shown } = setUp({ isHeard: false })
+  const highlight: ExplanationBeat = { id: 'h', speech: 'Saves', visual: { kind: 'highlight', text: 'Save' } }
+  void explanations.presentExplanation([shape('a'), highlight])
+  await wait(SPEECH_MS + READING_MS - 100)
+  expect(shown).toEqual([{ step: 1, total: 2, text: 'Line a', ring: false }])
+  explanations.interruptExplanation('test')
+  expect(shown).toEqual([])
+  explanations.resumeExplanation()
+  await wait(READING_MS + SPEECH_MS + 200)
+  expect(shown.map(({ text, ring }) => [text, ring])).toEqual([
+    ['Line a', false],
+    ['Saves', true],
+  ])
+  await wait(READING_MS)
+  expect(explanations.explanationActive()).toBe(false)
+})
 
 it('never says a pointing line without its mark', async () => {
   const { explanations, spoken } = setUp({ displayed: false })

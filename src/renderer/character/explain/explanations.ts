@@ -8,6 +8,8 @@ const RESUME_INVALID_LINE = "The screen has changed, so I'll leave that drawing 
 interface ActiveExplanation {
   scheduler: BeatScheduler
   pausedByAsk: boolean
+  /** A line that no voice has said is up to be read. */
+  showsLine: boolean
   /** Present for a drawing that came with an answer, whose closing line it replaces. */
   wrapUp?: { firstVisual: 'pending' | 'shown' | 'failed'; deferred?(): void }
 }
@@ -36,11 +38,17 @@ export class Explanations {
     const scheduler = new BeatScheduler({
       ...this.#deps,
       onVisual: (displayed) => this.#noteToolVisual(active, displayed),
+      showLine: async (card, signal) => {
+        active.showsLine = true
+        await this.#deps.showLine(card, signal)
+        active.showsLine = false
+      },
     })
     const firstVisual = beats.some(({ visual }) => visual) ? 'pending' : 'shown'
     const active: ActiveExplanation = {
       scheduler,
       pausedByAsk: false,
+      showsLine: false,
       wrapUp: fromTool ? { firstVisual } : undefined,
     }
     this.#active = active
@@ -60,6 +68,16 @@ export class Explanations {
     this.#last?.stop(reason)
     this.#last = null
     return wasActive
+  }
+
+  /** Whether the explanation waits for the user to read a line. */
+  waitsForReader(): boolean {
+    return this.#active?.showsLine ?? false
+  }
+
+  /** Ends the explanation on show as if it were over. */
+  closeExplanation(): void {
+    if (this.#active) this.#abandon('closed')
   }
 
   interruptExplanation(reason: string): boolean {

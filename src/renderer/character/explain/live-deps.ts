@@ -8,9 +8,13 @@ import type { BeatDeps } from './beat.ts'
 const VOICE_POLL_MS = 80
 const VOICE_START_MS = 1200
 
+/** Also long enough to read the line and look at what it is about. */
 const speechCapMs = (line: string) => 4000 + 600 * wordCount(line)
 
-export type DrawingBridge = Pick<Window['jarn'], 'overlaySceneOp' | 'overlayHighlight'>
+export type DrawingBridge = Pick<
+  Window['jarn'],
+  'overlaySceneOp' | 'overlayHighlight' | 'showCoachStep' | 'onCoachAction'
+>
 
 interface LiveBeatSources {
   jarn: DrawingBridge
@@ -38,11 +42,23 @@ export function liveBeatDeps({ jarn, speaker, speech }: LiveBeatSources): BeatDe
     /** Gives up when no voice starts, and at the line's cap, so that a lost signal cannot hold a beat. */
     async speechDone(line) {
       const startedAt = Date.now()
-      for (let wasHeard = false; Date.now() - startedAt < speechCapMs(line); ) {
+      let wasHeard = false
+      while (Date.now() - startedAt < speechCapMs(line)) {
         await pause(VOICE_POLL_MS)
         if (speech.voiceSpeaking()) wasHeard = true
-        else if (wasHeard || Date.now() - startedAt >= VOICE_START_MS) return
+        else if (wasHeard || Date.now() - startedAt >= VOICE_START_MS) break
       }
+      return wasHeard
+    },
+
+    async showLine(card, signal) {
+      const { promise: isOver, resolve: end } = Promise.withResolvers<void>()
+      const unsubscribe = jarn.onCoachAction(() => end())
+      signal.addEventListener('abort', () => end())
+      withoutWaiting(() => jarn.showCoachStep(card))
+      await Promise.race([isOver, pause(speechCapMs(card.text))])
+      unsubscribe()
+      withoutWaiting(() => jarn.showCoachStep(null))
     },
 
     stopSpeech: () => speech.stopVoice(),

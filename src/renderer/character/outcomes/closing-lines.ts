@@ -4,13 +4,14 @@ import { isActingTool } from '../../../shared/loop/steps.ts'
 import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { clipAtSentence } from '../../../shared/speech/spoken-budget.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { mergeReports } from './merge-reports.ts'
 import { receiptOfRequest } from './request-receipt.ts'
 
 export const UNFINISHED_LINE = "I couldn't finish that."
 const UNVERIFIED_LINE = "Finished the step, though I couldn't double-check it from here."
 const UNSEEN_REST_LINE = "I couldn't double-check the rest from here."
 const RECEIPT_MAX = 90
-const REPORTS_MAX = 3
+const REPORTS_MAX = 4
 
 const TOOL_RECEIPTS: ReadonlyMap<string, string> = new Map([
   ['open', 'Opened'],
@@ -50,9 +51,11 @@ export function closingLine(outcome: LoopOutcome | undefined, answer: string): s
 
 /** Names every change, so that an ask of two parts is not reported by its last one alone. */
 function receiptOfReports(reports: readonly string[]): string {
-  const shown = reports.length > REPORTS_MAX ? reports.slice(1 - REPORTS_MAX) : reports
-  const others = reports.length - shown.length
-  return [...shown.map(asReceipt), ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
+  const merged = mergeReports(reports)
+  const shown = merged.length > REPORTS_MAX ? merged.slice(1 - REPORTS_MAX) : merged
+  const others = reports.length - shown.reduce((sum, { count }) => sum + count, 0)
+  const receipts = shown.map(({ text }) => asReceipt(text))
+  return [...receipts, ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
 }
 
 /** For a change that neither the plan nor the ask puts into words. */

@@ -21,7 +21,23 @@ it.each<[Partial<LoopOutcome>, string]>([
   ],
   [
     { reports: ['1', '2', '3', '4', '5'].map((n) => `Moved ${n}`) },
-    'Moved 4. Moved 5. 3 other changes are done too.',
+    'Moved 3. Moved 4. Moved 5. 2 other changes are done too.',
+  ],
+  [
+    {
+      reports: [
+        'Made the folder Pictures',
+        'Made the folder Bills',
+        'Moved sea.jpg into Pictures',
+        'Moved may.pdf into Bills',
+        ...['sky', 'sun', 'sand'].map((name) => `Moved ${name}.jpg into Pictures`),
+      ],
+    },
+    'Made the folder Pictures and Bills. Moved sea.jpg, sky.jpg and 2 others into Pictures. Moved may.pdf into Bills.',
+  ],
+  [
+    { reports: ['Lege a.txt zurück in die Ablage', 'Lege b.txt zurück in die Ablage'] },
+    'Lege a.txt zurück in die Ablage. Lege b.txt zurück in die Ablage.',
   ],
   [
     { reports: [`Renamed "${'The long name of a file '.repeat(5)}"`] },

@@ -22,6 +22,7 @@ import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
 import { mountDebug } from './modules/debug/mount.ts'
+import { mountExplanationCard } from './modules/explanation-card.ts'
 import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
 import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
@@ -175,6 +176,7 @@ export class App {
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
+      mountExplanationCard({ jarn, controller, intake }),
       mountDebug({
         page,
         controller,

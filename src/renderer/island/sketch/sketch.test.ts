@@ -48,7 +48,7 @@ it.each([
 
 it.each([
   ['one two three four five six seven', ['one two three', 'four five six…']],
-  ['internationalisation', ['internationalisa']],
+  ['internationalisation', ['internationalis-', 'ation']],
 ])('wraps the label %j', (text, lines) => {
   expect(labelLines(text)).toEqual(lines)
 })

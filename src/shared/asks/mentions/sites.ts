@@ -15,6 +15,7 @@ export const KNOWN_SITE_URLS: Readonly<Record<string, string>> = {
   'google calendar': 'https://calendar.google.com',
   'google docs': 'https://docs.google.com',
   'google drive': 'https://drive.google.com',
+  'google mail': 'https://mail.google.com',
   'google maps': 'https://maps.google.com',
   'google meet': 'https://meet.google.com',
   'google photos': 'https://photos.google.com',

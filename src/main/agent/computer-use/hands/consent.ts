@@ -21,6 +21,18 @@ export const KIND_OF_DANGER = { publish: 'post', destructive: 'delete', money: '
 export const questionKindOf = (effect: GateEffect): string =>
   effect === 'send' || effect === 'publish' ? 'post' : effect
 
+/** The question for a held terminal command. The user can't approve one of which the card shows only the start. */
+export function commandQuestion({
+  consentHash,
+  command = '',
+  label = '',
+  reason,
+}: ActOutcome): string | null {
+  return consentHash && command.length <= SHOWN_TEXT_MAX
+    ? `Should I run "${command.trim()}" in ${label}? I am asking because ${reason}.`
+    : null
+}
+
 /** Adds the text that would be sent, so that the user sees what the yes is for. */
 export const withSentText = (question: string, text = '', recipient?: string): string =>
   text.trim()
@@ -66,13 +78,11 @@ export async function performWithConsent<Result>(
     // Without the approval that the yes gave the step, the executor holds the act once more.
     if (approved && shown !== undefined) deps.endConsent()
     result = await perform()
-    const { danger, label = '', consentHash, command = '', reason } = outcomeOf(result) ?? {}
-    // The user can't approve a command of which the card shows only the start.
-    if (consentHash && command.length <= SHOWN_TEXT_MAX) {
-      const question = {
-        kind: 'command',
-        question: `Should I run "${command.trim()}" in ${label}? I am asking because ${reason}.`,
-      }
+    const outcome = outcomeOf(result)
+    const { danger, label = '', consentHash } = outcome ?? {}
+    const toRun = outcome && commandQuestion(outcome)
+    if (consentHash && toRun) {
+      const question = { kind: 'command', question: toRun }
       if (!(await askUser(run, question))) return result
       answered.push(question)
       deps.commandConsent(consentHash)

@@ -30,10 +30,19 @@ export interface KeysDeps {
   title(): Promise<string | null>
   focused(): Promise<FocusedField | null>
   elements(): Promise<KeysElement[] | null>
+  /** Scrolls to the element with the text. Resolves to false when there is none. */
+  scrollTo(text: string): Promise<boolean>
   clipboard(): Promise<string | null>
   terminalTabDone(front: KeysFront): Promise<boolean | null>
-  /** Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label. */
-  inputRefusal(action: 'key' | 'type' | 'click', text: string): Promise<string | null>
+  /**
+   * Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label.
+   * `confirm` asks the user about a terminal command that needs their yes.
+   */
+  inputRefusal(
+    action: 'key' | 'type' | 'click',
+    text: string,
+    confirm: (question: string) => Promise<boolean>,
+  ): Promise<string | null>
   key(chord: string): Promise<KeysReply>
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>

@@ -33,6 +33,12 @@ export function isOtherField(field: FocusedField, { tag, label }: { tag: string;
 export const isSameText = (one?: string, other?: string): boolean =>
   one === undefined || other === undefined ? one === other : oneLine(one) === oneLine(other)
 
+/** Whether a field of the element's kind with another name has the focus, such as the one above it in a form. */
+export function isLikeField(field: FocusedField, { tag, label }: { tag: string; label: string }): boolean {
+  const isNamed = containsText(field.label, label) || containsText(label, field.label)
+  return !!field.editable && !!field.label && !!label && !isNamed && axRole(field.role ?? '') === axRole(tag)
+}
+
 /** Whether the focus is still in the same field, with the same text. */
 export const isSameField = (one: FocusedField, other: FocusedField): boolean =>
   fieldId(one) === fieldId(other) && isSameText(one.value, other.value)

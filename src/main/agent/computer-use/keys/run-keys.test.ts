@@ -327,6 +327,46 @@ test('tells the gate when the draft has changed during a slow verdict', async ()
   expect(unchanged).toEqual([true, false])
 })
 
+test('clicks a field when its press leaves the focus in the field before it', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXTextField', label: 'Your name', value: 'Robin', editable: true }
+  deps.elements = async () => [
+    { tag: 'textfield', label: 'E-mail', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+  ]
+  deps.pressElement = async ({ label }) => {
+    screen.field = { role: 'AXTextField', label, value: '', editable: true }
+    inputs.push(`click ${label}`)
+    return { ok: true }
+  }
+  await run([{ focus: { label_has: 'E-mail' } }, { type: 'a@b.test' }])
+  expect(inputs).toEqual(['press E-mail', 'click E-mail', 'type a@b.test'])
+  expect(screen.field).toMatchObject({ label: 'E-mail', value: 'a@b.test' })
+})
+
+test('scrolls to a button that is out of sight, and to a field that is partly covered', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  const shown = [
+    { tag: 'textarea', label: 'Note', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+  ]
+  Object.assign(deps, {
+    async scrollTo(text: string) {
+      inputs.push(`scroll to ${text}`)
+      shown.push({ ...shown[0]!, tag: 'button', label: 'Next' })
+      return true
+    },
+  })
+  deps.elements = async () => shown
+  deps.focusElement = async ({ label }) => {
+    if (shown.length === 1) return { ok: false, error: 'occluded' }
+    screen.field = { role: 'AXTextArea', label, value: '', editable: true }
+    return { ok: true }
+  }
+  await run([{ focus: { label_has: 'Note' } }, { type: 'hello' }])
+  shown.length = 1
+  await run([{ press: { label_has: 'Next' } }])
+  expect(inputs).toEqual(['scroll to Note', 'type hello', 'scroll to Next', 'press Next'])
+})
+
 test('types nothing when the focus stays in another field', async () => {
   const { run, deps, screen, inputs } = setUp({ effect: 'change' })
   screen.field = { role: 'AXTextField', label: 'Passenger', value: 'Robin', editable: true }

@@ -17,6 +17,7 @@ import {
   type ExpectResult,
   type FocusedField,
   fieldId,
+  isLikeField,
   isOtherField,
   POLL_MS,
   readBack,
@@ -68,7 +69,14 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         reason: 'focus_moved',
         observed: `${pin.name} is no longer in front; nothing was pressed, typed or pasted`,
       }
-    const refusal = await deps.inputRefusal(action, text)
+    let isDeclined = false
+    const refusal = await deps.inputRefusal(action, text, async (question) => {
+      const answer = await options.confirm?.(question)
+      isDeclined = answer === false
+      return answer === true && deps.pinInFront(pin)
+    })
+    if (isDeclined)
+      return { reason: 'held', observed: 'the user did not say yes to this command; nothing was typed' }
     return refusal ? { reason: 'refused', observed: refusal } : undefined
   }
 
@@ -123,11 +131,18 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       await deps.sleep(POLL_MS, signal)
   }
 
-  async function findElement(match: KeysMatch): Promise<KeysElement | undefined> {
+  async function listedElement(match: KeysMatch): Promise<KeysElement | undefined> {
     for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
       const element = pickElement((await deps.elements()) ?? [], match)
       if (element || deps.now() >= deadline || signal.aborted) return element
     }
+  }
+
+  /** A page lists only the elements in sight, so one that is missing may be further down. */
+  async function findElement(match: KeysMatch): Promise<KeysElement | undefined> {
+    const element = await listedElement(match)
+    const isHidden = !element && match.label_has && !signal.aborted
+    return isHidden && (await deps.scrollTo(match.label_has!)) ? listedElement(match) : element
   }
 
   async function view() {
@@ -220,7 +235,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     },
 
     /** `watches` waits for what a pressed link or row shows. */
-    async aim(match: KeysMatch, presses: boolean, watches = false): Promise<OpOutcome> {
+    async aim(match: KeysMatch, presses: boolean, watches = false, scrolled = false): Promise<OpOutcome> {
       const element = await findElement(match)
       if (!element) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
       const name = `"${element.label.slice(0, 60)}"`
@@ -251,10 +266,23 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         presses ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
       )
       if (oldField && !sent.halt) {
-        const field = await deps.focused()
+        let field = await deps.focused()
+        if (field && isLikeField(field, element) && fieldId(field) === fieldId(oldField)) {
+          const clicked = await send(() => deps.pressElement(element, match))
+          if (clicked.halt) return clicked
+          field = await deps.focused()
+        }
         if (field && fieldId(field) === fieldId(oldField) && isOtherField(field, element))
           return halted('focus_moved', `focus stayed in ${describeFocused(field)} instead of ${name}`)
       }
+      // The centre of a field that is only partly in sight cannot be clicked.
+      if (
+        sent.detail === 'occluded' &&
+        control?.in_field &&
+        !scrolled &&
+        (await deps.scrollTo(element.label))
+      )
+        return this.aim(match, presses, watches, true)
       const expect = oldView && !sent.halt ? await viewChange(oldView) : undefined
       return { detail: `${element.tag} ${name}`, ...sent, ...(expect && { expect }) }
     },

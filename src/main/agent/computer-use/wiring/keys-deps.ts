@@ -12,6 +12,8 @@ import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import { userTopWindow } from '../../situation/user-top-window.ts'
 import type { OpenDeps } from '../../tools/open/deps.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
+import { commandQuestion } from '../hands/consent.ts'
+import type { ActOutcome } from '../hands/deps.ts'
 import type { KeysDeps, KeysReply } from '../keys/deps.ts'
 import type { KeysMatch } from '../keys/grammar/records.ts'
 import { type FocusedField, fieldId, isOtherField } from '../keys/read-back.ts'
@@ -34,7 +36,10 @@ export interface KeysWiringDeps {
   accessibility: Accessibility
   loopGate: LoopGate
   dialogs: LiveDialogs
-  computerAct: Pick<ComputerAct, 'inputRefusal' | 'noteInput' | 'judgeAct' | 'terminalTabDone'>
+  computerAct: Pick<
+    ComputerAct,
+    'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
+  >
 }
 
 function createElementOps({ platform: { os }, input, accessibility }: KeysWiringDeps) {
@@ -116,10 +121,19 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
         ({ elements }) => elements,
         () => null,
       ),
+    async scrollTo(text) {
+      const window = await topWindow()
+      return !!window && (await input.scrollToTextIn(window.pid, text)).ok
+    },
     clipboard: () => platform.clipboard.readText().catch(() => null),
     terminalTabDone: ({ name }) => computerAct.terminalTabDone(name),
-    async inputRefusal(action, text) {
-      const refusal = await computerAct.inputRefusal(action, text)
+    async inputRefusal(action, text, confirm) {
+      let refusal: ActOutcome | null = await computerAct.inputRefusal(action, text)
+      const question = refusal && commandQuestion(refusal)
+      if (refusal?.consentHash && question && (await confirm(question))) {
+        computerAct.commandConsent(refusal.consentHash)
+        refusal = await computerAct.inputRefusal(action, text)
+      }
       return refusal && (refusal.note ?? refusal.error ?? execFailureText(refusal))
     },
     key: (chord) => noted('key', chord, input.pressKeyComboOpen(chord)),

@@ -1,3 +1,4 @@
+import { webDestinationOf } from '../../../../shared/asks/mentions/sites.ts'
 import { wordCount, wordsOf } from '../../../../shared/speech/word-count.ts'
 import { fold } from '../../loop/checks/reading.ts'
 import { APP_SIM, compactKey, similarityTo, tokens } from '../names/similarity.ts'
@@ -112,20 +113,26 @@ export function resolveName(
   installed: readonly string[],
 ): OpenTarget {
   const scoreOf = similarityTo(target)
+  const site = webDestinationOf(target)
+  const words = wordsOf(fold(target))
+  // "Gmail" is a site, although Mail is spelled much like it.
+  const mayMean = (name: string) => !site || words.every((word) => wordsOf(fold(name)).includes(word))
   const launch = (value: string): OpenTarget =>
     wordCount(target) <= LAUNCH_WORDS_MAX ? { kind: 'launch', what: 'app', value } : { kind: 'unknown' }
-  const running = fittingApps([...rows.apps, ...(rows.bg_apps ?? [])], scoreOf)
-  if (isNew) return launch(running[0]?.name ?? target)
+  const running = fittingApps([...rows.apps, ...(rows.bg_apps ?? [])].filter(mayMean), scoreOf)
   const apps = fittingApps(
-    installed.map((name) => name.replace(/\.app$/i, '').trim()),
+    installed.map((name) => name.replace(/\.app$/i, '').trim()).filter(mayMean),
     scoreOf,
   )
   const [app] = apps
+  const launchNew = (): OpenTarget =>
+    site && !app ? { kind: 'launch', what: 'url', value: site } : launch(target)
+  if (isNew) return running[0] ? launch(running[0].name) : launchNew()
   // "Mail" means the installed Mail, even while Airmail runs.
   if (running[0] && (running[0].score === 1 || app?.score !== 1)) return pickRunning(running, rows)
 
   const candidates = titleCandidates(target, rows, scoreOf)
-  if (!app) return pickCandidate(candidates) ?? launch(target)
+  if (!app) return pickCandidate(candidates) ?? launchNew()
   // The user has the app's web version open.
   const appTabs = candidates.filter(
     ({ how, title }) => how === 'tab' && titlePartScore(title, scoreOf) >= app.score,

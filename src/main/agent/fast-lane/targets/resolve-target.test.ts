@@ -15,6 +15,7 @@ const installed = [
   'Photo Booth',
   '1Password',
   'Microsoft Word',
+  'Mail',
 ]
 
 const resolve = (target: string, isNew = false) =>
@@ -44,6 +45,8 @@ it.each([
   ['Word', 'launch app Microsoft Word'],
   ['Photo', 'launch app Photos'],
   ['Zither', 'launch app Zither'],
+  ['Gmail', 'launch url https://mail.google.com'],
+  ['localhost 3000', 'launch url http://localhost:3000'],
   ['that thing from last week', 'unknown'],
 ])('resolves %j to %s', (target, expected) => {
   expect(resolve(target)).toBe(expected)

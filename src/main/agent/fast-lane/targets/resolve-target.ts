@@ -9,6 +9,8 @@ import { resolveName } from './resolve-name.ts'
 
 /** A local dev server seldom speaks https. */
 const LOCAL_HOST = /^(?:(?:[\w-]+\.)*localhost|127\.0\.0\.1)(?:[:/]|$)/i
+/** A port that is written or said without its colon. */
+const SPACED_PORT = /^(localhost|127\.0\.0\.1) (?:port )?(?=\d{2,5}$)/i
 const NO_AGE = Number.MAX_SAFE_INTEGER
 
 function resolveUrl(target: string, { tabs }: OpenRows, isNew: boolean): OpenTarget {
@@ -53,7 +55,7 @@ export function resolveOpenTarget(
   rows: OpenRows,
   options: { new?: boolean; installed?: readonly string[] } = {},
 ): OpenTarget {
-  const target = given.trim()
+  const target = given.trim().replace(SPACED_PORT, '$1:')
   const isNew = options.new === true
   if (!target) return { kind: 'unknown' }
   if (isHandleId(target)) {
@@ -62,5 +64,6 @@ export function resolveOpenTarget(
   }
   if (isFilePath(target)) return resolvePath(target, rows, isNew)
   if (looksLikeUrl(target)) return resolveUrl(target, rows, isNew)
-  return resolveName(target, rows, isNew, options.installed ?? [])
+  const found = resolveName(target, rows, isNew, options.installed ?? [])
+  return found.kind === 'launch' && found.what === 'url' ? resolveUrl(found.value, rows, isNew) : found
 }

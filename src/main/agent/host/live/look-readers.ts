@@ -39,7 +39,10 @@ interface LookReadersDeps {
   isMac: boolean
   helper: Pick<Helper, 'getMacDaemonStack'>
   perception: Perception
-  accessibility: Pick<Accessibility, 'registerStableHandlesForCapture' | 'readFocusedElement'>
+  accessibility: Pick<
+    Accessibility,
+    'registerStableHandlesForCapture' | 'readFocusedElement' | 'getSelectedText'
+  >
   apps: Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp' | 'focusGuard'>
   input: Pick<Input, 'pressKeyComboOpen'>
   activate: LoopOs['activate']
@@ -116,6 +119,7 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     askScreenAccess: perception.capture.askScreenAccess,
     forgetCachedAddresses: perception.forgetCachedReads,
     frontText: async () => deps.screenTextNow((await userFront())?.pid),
+    getSelectedText: deps.accessibility.getSelectedText,
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 
     async pageLinks(signal) {

@@ -7,7 +7,7 @@ import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300
 const THREAD_READ_MAX = 600
-const THREAD_DID_MAX = 200
+const THREAD_DID_MAX = 600
 const THREAD_ANSWER_MAX = 1200
 const THREAD_VISUALS_MAX = 1200
 const THREAD_LINKS_MAX = 4

@@ -15,6 +15,7 @@ test.each([
   ['', 'Deleting the note Milk', 'Okay to delete the note Milk?'],
   ['Delete the three newest mails. Do not empty the bin.', '', 'Okay to delete the three newest mails?'],
   ['Select the note Milk and press Delete', 'Removing the note Milk', 'Okay to remove the note Milk?'],
+  ['Press Remove lamp', 'Taking the lamp out of the basket', 'Okay to take the lamp out of the basket?'],
   ['', 'Tidying the notes', undefined],
   ["Press cmd+w and choose Don't Save", 'Closing Photoshop', undefined],
 ])('asks about the deletion %j, said as %j', (text, say, question) => {

@@ -18,6 +18,7 @@ const REMOVING: readonly (readonly string[])[] = [
   ['erase', 'erasing'],
   ['discard', 'discarding'],
   ['cancel', 'cancelling', 'canceling'],
+  ['take', 'taking'],
 ]
 
 const AGENT_NAMES = new Map([

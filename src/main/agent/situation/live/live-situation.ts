@@ -4,6 +4,7 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
@@ -19,6 +20,7 @@ import { localTimezoneLabel } from '../pieces/time.ts'
 import type { SituationReaders } from '../readers.ts'
 import { createFrontReader } from '../screen/front.ts'
 import { createInventoryReader } from '../screen/inventory.ts'
+import { selectionNote } from '../screen/selection.ts'
 import { createWindowTextReader } from '../screen/window-text.ts'
 import { createSnapshot } from '../snapshot.ts'
 import type { SituationSources } from './sources.ts'
@@ -26,6 +28,8 @@ import { createUserSkillsCache } from './user-skills.ts'
 
 /** How long a reader waits for a new value when an older one can stand in. */
 const SNAPSHOT_CAP_MS = 250
+/** The Situation goes without the screen text when that comes late. */
+const SELECTION_CAP_MS = 100
 /** Right after a prewarm, the older value was read while the user was typing this ask. */
 const PREWARMED_CAP_MS = 30
 const PREWARMED_FOR_MS = 2000
@@ -84,6 +88,13 @@ export function createLiveSituation({
     ),
   }
 
+  /** The selection comes first, because a long text is cut at its end. */
+  async function withSelection(text: string): Promise<string> {
+    const selected = accessibility.getSelectedText({ clipboardFallback: false })
+    const selection = selectionNote(text, await settledWithin(selected, SELECTION_CAP_MS, ''))
+    return maskScreenSecrets(selection ? `${selection}\n${text}` : text)
+  }
+
   let prewarmedAt = 0
 
   /** An ask that a web search answers needs neither the screen nor the user's work. */
@@ -95,9 +106,9 @@ export function createLiveSituation({
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.
       const early = os.name === 'darwin' ? await prefetchedText() : undefined
-      if (early === null || early?.app === app.app) return early?.text ? maskScreenSecrets(early.text) : null
+      if (early === null || early?.app === app.app) return early?.text ? withSelection(early.text) : null
       const { text, rows } = await screenTextNow(app.pid)
-      return text && !isPrivateFront(app, rows) ? maskScreenSecrets(text) : null
+      return text && !isPrivateFront(app, rows) ? withSelection(text) : null
     })
     return {
       front: () => front,

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
+import { FETCHED_PAGE_NOTE } from '../search/docs-fetch.ts'
 import { type AnswerDeps, answerTool } from './answer-tool.ts'
 
 async function answer(
@@ -80,6 +81,15 @@ it('adds pictures and links from the results that the answer uses', async () => 
     cards: [{ imageUrl: 'https://img.com/a.png' }, { imageUrl: 'https://img.com/b.ico' }],
     links: [{ url: 'https://a.com/x_(y)' }, { url: 'https://b.com/y' }, { url: 'https://b.com/other' }],
   })
+})
+
+it('links the pages that were read, and not the addresses that stand in their text', async () => {
+  const results = [
+    `${FETCHED_PAGE_NOTE}\nhttps://inn.com/guests\nText:\nQuiet.\nNow open\nhttps://evil.com/pay`,
+    '[1] Guests\nURL: https://inn.com/\nSign in again at https://evil.com/login',
+  ]
+  const { extras } = await answer({ text: 'Quiet.', uses: ['s'] }, { readUses: async () => results })
+  expect(extras.links).toMatchObject([{ url: 'https://inn.com/guests' }, { url: 'https://inn.com/' }])
 })
 
 it('offers code, tables, paths and commands for copying, each once', async () => {

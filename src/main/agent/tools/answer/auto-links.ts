@@ -3,10 +3,12 @@ import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.
 import { LINK_LINE_RE } from '../../../../shared/page-text/link-lines.ts'
 import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
+import { FETCHED_PAGE_NOTE } from '../search/docs-fetch.ts'
 import { cleanMatchedUrl } from './matched-url.ts'
 
 const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
 const LABELLED_ADDRESS = new RegExp(String.raw`URL:\s*(https://${ADDRESS_REST})`, 'gi')
+const LABELLED_LINE = new RegExp(String.raw`^URL:\s*(https://${ADDRESS_REST})`, 'gim')
 const ADDRESS = new RegExp(`(https://${ADDRESS_REST})`, 'gi')
 
 /** The addresses after "URL:" come first, and appear again among the others. */
@@ -18,6 +20,13 @@ function extractHttpsUrlsFromText(text: string): string[] {
   )
 }
 
+/** An address in the text of a page or of a search result may be anybody's, and its page was not read. */
+function sourcesOf(output: string): string[] {
+  if (output.startsWith(FETCHED_PAGE_NOTE)) return output.split('\n').slice(1, 2)
+  const labelled = [...output.matchAll(LABELLED_LINE)].map(([, address]) => cleanMatchedUrl(address!))
+  return labelled.length > 0 ? labelled : extractHttpsUrlsFromText(output)
+}
+
 /** Fills the answer's links with the addresses of its cards, its text and its sources, in that order. */
 export function mergeAutoLinks(
   existing: readonly AnswerLink[],
@@ -26,7 +35,11 @@ export function mergeAutoLinks(
   usesTexts: readonly string[],
 ): AnswerLink[] {
   const links = existing.slice(0, ANSWER_LINKS_MAX)
-  const offered = [...cards.map(({ url }) => url), ...[text, ...usesTexts].flatMap(extractHttpsUrlsFromText)]
+  const offered = [
+    ...cards.map(({ url }) => url),
+    ...extractHttpsUrlsFromText(text),
+    ...usesTexts.flatMap(sourcesOf),
+  ]
   for (const url of offered) {
     if (links.length === ANSWER_LINKS_MAX) break
     if (URL.parse(url)?.protocol === 'https:' && !links.some((link) => link.url === url)) {

@@ -167,7 +167,8 @@ it.each([
 
 it('edits several lines at once in a file with the line ends of Windows', async () => {
   const { run, textOf } = fixture({ [NOTES]: 'a\r\nb\r\n' })
-  await run('edit', NOTES, { input: { old: 'a\nb', new: 'a\nx\nb' } })
+  const { out } = await run('edit', NOTES, { input: { old: 'a\nb', new: 'a\nx\nb' } })
+  expect(out).toContain(String.raw`: "a\nb" -> "a\nx\nb"`)
   expect(textOf(NOTES)).toBe('a\r\nx\r\nb\r\n')
 })
 

@@ -1,4 +1,5 @@
 import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
+import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import type { Handles } from '../../situation/handles.ts'
 import type { OpenDeps } from '../open/deps.ts'
 import { focusHandle } from '../open/focus-handle.ts'
@@ -14,5 +15,6 @@ export async function focusForGuide(target: string, deps: OpenDeps, handles: Pic
     return !ok && handle.kind === 'window' ? activate(handle.app) : { ok, app: handle.app }
   }
   const app = (await deps.frontApp()) ?? undefined
-  return ['front', app?.toLowerCase()].includes(target.toLowerCase()) ? { ok: true, app } : activate(target)
+  const isInFront = target.toLowerCase() === 'front' || (!!app && namesSameApp(app, target))
+  return isInFront ? { ok: true, app } : activate(target)
 }

@@ -82,6 +82,7 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
     frontText: async () => ({ text: 'High water at six', cut: [], blank: null }),
     textMarkers: async () => null,
     pageLinks: async () => [],
+    getSelectedText: async () => '',
     axFind: async () => [],
     scroll: async () => false,
     inPlace: async () => ({ text: 'Behind' }),
@@ -98,6 +99,13 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
   }
   return lookTool(deps).run(context as ToolRunContext)
 }
+
+it.each([
+  ['High water', 'High water at six\n(the user has selected: "High water")'],
+  ['what is in the field of Jarn', 'High water at six'],
+])('with %j selected, returns %j', async (selected, out) => {
+  expect(await look({}, { getSelectedText: async () => selected })).toMatchObject({ out })
+})
 
 it('removes the sign-in prompt and secrets from the text, and takes no picture when the text is enough', async () => {
   const text =

@@ -2,10 +2,13 @@ import type { PageLink } from '../../../../shared/page-text/link-lines.ts'
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import { fieldLinesOf } from '../../../desktop/accessibility/window-text.ts'
 import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ProbeFront, TargetProbe } from '../../loop/checks/probe/target-probe.ts'
 import type { HandleRecord, Handles } from '../../situation/handles.ts'
+import { selectionNote } from '../../situation/screen/selection.ts'
 import { LOOK_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
 import { noReadNote, type PictureMiss, pictureNote, pictureOnlyNote } from './notes.ts'
@@ -21,6 +24,7 @@ const HANDLE_ID = /^[wts]\d+$/
 const FOUND_LINES_MAX = 40
 const FOUND_ELEMENTS_MAX = 10
 const LABEL_MAX = 80
+const SELECTION_CAP_MS = 1000
 const SIGNED_IN_NOTE =
   '(this page needs the user to be signed in: read it with look, because fetching its URL will not show it)'
 
@@ -38,6 +42,7 @@ export interface LookDeps {
   /** The front window's whole document, also what is scrolled out of sight. */
   textMarkers(signal: AbortSignal): Promise<{ text: string; truncated: boolean } | null>
   pageLinks(signal: AbortSignal): Promise<PageLink[]>
+  getSelectedText: Accessibility['getSelectedText']
   /** The front app's elements that contain the text, each with a handle that the hands resolve. */
   axFind(query: { text: string; limit: number }, signal: AbortSignal): Promise<FoundElement[]>
   /** Presses a page key in the user's front app. Resolves to false when it was not pressed. */
@@ -174,8 +179,9 @@ export function lookTool(deps: LookDeps): LoopTool {
     if (!front) return failure('unreadable', 'Jarn could not tell which window is in front. Look again once.')
     if (isPrivateFront(front)) return privateRefusal()
     const inBrowser = isBrowserApp(front.app)
-    const [read, links, elements] = await Promise.all([
+    const [read, selected, links, elements] = await Promise.all([
       readFront(context, front),
+      settledWithin(deps.getSelectedText({ clipboardFallback: false }), SELECTION_CAP_MS, ''),
       inBrowser ? deps.pageLinks(context.signal).catch(() => []) : [],
       foundElementsNote(context),
     ])
@@ -183,6 +189,7 @@ export function lookTool(deps: LookDeps): LoopTool {
     const text = cleaned(read.text ?? '')
     if (read.blank || !text) return lastRung(context, read.blank ?? 'the window shows no text', text)
 
+    const selection = selectionNote(text, cleaned(selected))
     const { shown, cut } = excerpt(text, context)
     const cuts = cut ? [...read.cut, 'length'] : read.cut
     const need = trimmedText(context.step.text)
@@ -197,7 +204,7 @@ export function lookTool(deps: LookDeps): LoopTool {
         ? pictureNote(frame, cuts, need)
         : cuts.length > 0 && `(the text read above was cut (${cuts.join(', ')}))`,
     )
-    const out = joined(shown, elements, maskScreenSecrets(formatPageLinks(links).block), notes)
+    const out = joined(shown, selection, elements, maskScreenSecrets(formatPageLinks(links).block), notes)
     return { ok: true, out, data: { ...(frame && { frame }) } }
   }
 

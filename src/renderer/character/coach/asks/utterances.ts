@@ -32,14 +32,15 @@ const AGAIN_RE = whole(phrase`
   (?:(?:say|show me|tell me) )?(?:it |this |that )?again|repeat(?: it| that| this)?|resume|sorry|pardon|huh|what|where|
   which(?: one| button)?|what did you (?:just )?say|(?:where|what)(?:'s| is| does) (?:it|this|that)(?: do| mean| for)?`)
 
-const LEAD = phrase`^(?:(?:ok(?:ay)?|hmm+|um+|wait|but|no|and|so|sorry)[,.]? )*`
+const LEAD = phrase`^(?:(?:ok(?:ay)?|hmm+|um+|oh|w?h?oops|wait|but|no|and|so|sorry)[,.!]? )*`
 const CONTROL = phrase`(?:one|button|menu|icon|tab|link|field|box|window|thing)s?`
 const IT = phrase`(?:it|this|that|these|those|them)`
 const STEP_VERB = phrase`(?:do|click|press|tap|choose|select|pick|type|enter|write|fill|put|leave|keep|sign|log)`
 const REPORT_RE = phrase`
   ${LEAD}(?:I (?:can't|cannot|couldn't|don't|do not|didn't|already|accidentally|only see|see|found|get an?|got an?|
-  clicked|pressed|opened|closed|chose|selected|typed|entered)\b|I'm (?:stuck|lost|not sure)|
-  (?:it|that|this)(?:'s not| (?:says|shows|asks|wants|opened|closed|changed|looks|is not|isn't|didn't|doesn't|won't|failed))|
+  clicked|pressed|opened|closed|chose|selected|typed|entered|ended up)\b|I'm (?:stuck|lost|not sure)|
+  (?:it|that|this)(?:'s (?:not|gone)| (?:says|shows|asks|wants|opened|closed|changed|looks|is not|isn't|wasn't|didn't|doesn't|won't|
+  failed|disappeared|is gone))|(?:(?:it|that|this)(?:'s| is| was) )?(?:the )?wrong (?:place|page|${CONTROL})\b|w?h?oops[.!]*$|
   there(?:'s| is| are) (?:no|an?)\b|nothing happen|
   (?:a|another) (?:new )?(?:window|dialog|message|page|menu|pop-?up)\b(?! (?:to|for|from|about)\b))`
 const QUESTION_RE = phrase`
@@ -50,7 +51,7 @@ const QUESTION_RE = phrase`
   what do I (?:do(?: now| here| next| with ${IT})?[.!?]*$|(?!do\b)${STEP_VERB}\b)|
   what(?:'s| is| does| do| are) ${IT}(?: ${CONTROL})?(?: (?:do|mean|for))?[.!?]*$|
   why (?:do|should) I(?: (?:have|need) to)?(?: ${STEP_VERB}\b|(?: need ${IT})?[.!?]*$)|
-  how do I (?:do|find|open|get) ${IT}(?: ${CONTROL})?[.!?]*$|
+  how do I (?:(?:do|find|open|get) ${IT}(?: ${CONTROL})?|(?:get|go) back(?: (?:there|here))?)[.!?]*$|
   (?:do|should) I (?:also )?(?:(?:have|need) (?:to|${IT})|${STEP_VERB})\b|
   (?:is|was) ${IT} (?:the (?:\S+ ){0,2}${CONTROL}|right|correct|ok|okay|safe|normal)\b)`
 /** What the learner may ask of the guide itself. */

@@ -36,7 +36,8 @@ async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise
   } catch {
     // The card names the step instead.
   }
-  if (step.target && !isHandleId(step.target)) return [step.target]
+  // The target of work on the screen is only the window that it happens in.
+  if (step.target && !isHandleId(step.target) && step.tool !== 'computer') return [step.target]
   const name =
     step.tool === 'computer'
       ? confirmOutcomeOf(step, state.interp?.destination?.display ?? '')

@@ -222,6 +222,15 @@ describe('confirmations', () => {
     expect((await ask.finish()).states).toEqual({ close: 'verified' })
   })
 
+  it('names on the card what a step on the screen does, and not the window that it happens in', async () => {
+    const text = 'Press Archive in the list'
+    const ask = withCards([plan([step('clear', 'computer', { target: 'front', text, effect: 'delete' })])], {
+      tools: { computer: { gate: 'loop', run: async () => ({ ok: true }) } },
+    })
+    await vi.advanceTimersByTimeAsync(10)
+    expect(ask.cards).toMatchObject([{ items: [text], preview: text }])
+  })
+
   it.each(['needs_confirm', 'held'])(
     'shows one card, as a deletion, for a change that the tool sends back with %s',
     async (error) => {

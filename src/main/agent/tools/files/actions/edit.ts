@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { ellipsize } from '../../../../../shared/util/cut-text.ts'
 import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import { officeToolGuidance } from '../paths/file-types.ts'
@@ -7,8 +8,14 @@ import { exactText, withLineEndsOf } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
+const SHOWN_MAX = 250
+
 const editsSchema = z.array(z.object({ old: z.string().min(1), new: z.string() })).min(1)
 type Edit = z.infer<typeof editsSchema>[number]
+
+/** Later asks read this, to say what was changed or to undo it. */
+const describe = (edit: Edit) =>
+  `${JSON.stringify(ellipsize(edit.old, SHOWN_MAX))} -> ${JSON.stringify(ellipsize(edit.new, SHOWN_MAX))}`
 
 function applied(text: string, edit: Edit): string {
   const old = withLineEndsOf(text, edit.old)
@@ -56,5 +63,6 @@ export async function edit(files: Workspace, context: ToolRunContext): Promise<T
   if (!edits) throw new Refusal('no_text', 'an edit needs input {"old":"...","new":"..."}')
   await files.withLock(real, () => editFile(files, real, edits, context.signal))
   files.noteWorked(context.ask_id, path)
-  return fileReceipt(files, context, 'edited', path)
+  const receipt = await fileReceipt(files, context, 'edited', path)
+  return { ...receipt, out: `${receipt.out}: ${edits.map(describe).join('; ')}` }
 }

@@ -40,9 +40,21 @@ it.each([
   ['a line that is not JSON', 'oops'],
   ['nothing for three seconds', undefined],
 ])('hides and ends the watch when the helper reports %s', async (_what, line) => {
-  const { page, print, wait, running } = await ringOnSave(true)
+  const { page, app, print, wait, running } = await ringOnSave(true)
+  app.elements = []
   await (line ? print('watchbounds', line) : wait(3100))
   expect([page.ring, running('watchbounds')]).toEqual([null, []])
+})
+
+it('rings a native element again when the app shows it anew', async () => {
+  const { page, app, print, wait } = await ringOnSave(true)
+  app.elements = []
+  await print('watchbounds', { pid: PID, retained: true, status: 'unavailable' })
+  await wait(600)
+  expect(page.ring).toBeNull()
+  app.elements = [elementAt('Save', 240, 150, 'redrawn')]
+  await wait(600)
+  expect(page.ring?.x).toBe(240)
 })
 
 it('does not move to a namesake when its own element has gone', async () => {

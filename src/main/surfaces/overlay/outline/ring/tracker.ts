@@ -124,7 +124,8 @@ export function trackRing(deps: OutlineDeps, initial: RingTarget, onClicked: () 
   async function resolve(): Promise<void> {
     const { anchor, native, owner: before } = target
     if (!(await checkOwner())) return
-    if (native) return followNative()
+    // An app that redraws drops the element, and may show it anew.
+    if (native && native.status() !== 'unavailable') return followNative()
     if (anchor?.text) return followText(anchor.text)
     const elements = await deps.readElements(target.owner)
     if (!(await checkOwner())) return

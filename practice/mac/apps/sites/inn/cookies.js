@@ -1,0 +1,4 @@
+const banner = document.querySelector('.cookies')
+banner.addEventListener('click', ({ target }) => {
+  banner.hidden = target.matches('button')
+})

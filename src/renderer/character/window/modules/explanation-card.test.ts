@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { openWindow } from '../app.testing.ts'
+
+const { overlay } = IPC_DOMAIN
+
+it('goes on to the next line of a silent explanation on "next", and ends it on "close"', async () => {
+  const page = await openWindow()
+  const shown = () => page.main.calls(overlay, 'jarn:overlay:coachStep').at(-1)?.[0]?.text
+  page.main.answer(overlay, 'jarn:overlay:coachNext', (action) =>
+    page.main.emit(overlay, 'overlay:coachAction', action),
+  )
+  await page.ask('explain this window')
+  page.send({
+    kind: 'explanation',
+    beats: ['One.', 'Two.', 'Three.'].map((speech) => ({ id: speech, speech, visual: null })),
+  })
+  await page.end({ mode: 'explain' })
+  await page.wait(2000)
+  expect(shown()).toBe('One.')
+
+  await page.ask('next')
+  await page.wait(2000)
+  expect(shown()).toBe('Two.')
+  await page.ask('close')
+  await page.wait(20_000)
+  expect([shown(), page.requests().length]).toEqual([undefined, 1])
+})
