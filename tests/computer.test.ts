@@ -63,6 +63,17 @@ it('types into Notes while another app is in front, and verifies it', async () =
   expect(out).toContain('"action":"ax_type","targetLabel":"Note","verified":true')
 })
 
+it('types into the app that the step names when the ask names another one first', async () => {
+  await show('Chat')
+  const word = newWord()
+  const said = `Look into Notes and put ${word} into Chat`
+  const keys = { do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }] }
+  jarn.model.queue(planOf({ target: 'Chat', text: said, effect: 'change', input: JSON.stringify(keys) }))
+  await jarn.ask(said)
+  await firstStepOf(said)
+  expect(await onScreen(`document.querySelector('.chat form input').value`)).toBe(word)
+})
+
 it.each([
   ['Mara', 1],
   ['Tomas', 0],

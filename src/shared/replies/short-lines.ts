@@ -14,6 +14,11 @@ const INTERRUPT_RE = phrase`
   talking|speaking|reading|(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
+const QUIET_RE = phrase`
+  ^(?:(?:ok|okay|no|please|jarn|oh|hey|just|(?:can|could|would|will) you)[\s,]+)*
+  (?:stop (?:talking|speaking|reading (?:(?:it|that|this) )?(?:aloud|out(?: loud)?))|(?:be )?(?:quiet|silent)|silence|
+  hush|shush|shh+|shut up)(?:[\s,]+(?:now|please|thanks|thank you|jarn))*[\s.!]*$`
+
 /** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */
 export const STEER_RE =
   /^(?:actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
@@ -31,3 +36,6 @@ export function parseAffirmation(reply: string): { residual: string } | null {
 export const isConfirmReply = (reply: string): boolean => parseAffirmation(reply)?.residual === ''
 
 export const isInterruptWord = (line: string): boolean => INTERRUPT_RE.test(line.trim())
+
+/** Whether the line only silences the voice, as "stop talking" does. A running task goes on. */
+export const isQuietAsk = (line: string): boolean => QUIET_RE.test(line.trim())

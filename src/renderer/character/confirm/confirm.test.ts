@@ -3,7 +3,7 @@ import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
 import { cardOf } from '../outcomes/records.testing.ts'
 import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
-import { confirmReply, isShowMoreReply, keepGoingReply, loopOfferFollowed } from './replies.ts'
+import { confirmReply, isShowMoreReply, isWaitReply, keepGoingReply, loopOfferFollowed } from './replies.ts'
 import { choiceOptions, speakableUrls } from './web-addresses.ts'
 
 describe('confirmCard', () => {
@@ -35,6 +35,13 @@ describe('confirmCard', () => {
       start = page.next
     }
     expect(shown).toEqual(items.map((item) => item.replace('~/Drafts/', '')))
+  })
+
+  it('says the message that is about to be sent', () => {
+    const question = 'Send this in Chat (Mara)? "See you at six."'
+    expect(confirmCard(cardOf({ effect: 'send', question })).spoken).toBe(
+      'Your message: "See you at six." Send this in Chat (Mara)?',
+    )
   })
 
   it('says that files go to the Trash, and keeps a handle out of the detail', () => {
@@ -89,6 +96,12 @@ describe('replies', () => {
     expect(
       ['3', 'Show more', 'show me the rest.', 'which ones?', '2', 'show me Notes'].map(isShowMoreReply),
     ).toEqual([...[true, true, true, true], ...[false, false]])
+  })
+
+  it('tells a wish for more time from an answer', () => {
+    const waits = ['Wait.', 'um, hold on a second', 'no, wait', 'just a moment please', 'let me check']
+    const others = ['wait for Bob', 'wait, make it six', 'no', 'one']
+    expect([...waits, ...others].filter(isWaitReply)).toEqual(waits)
   })
 
   it('reads whether to keep going', () => {

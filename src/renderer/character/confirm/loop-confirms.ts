@@ -6,7 +6,7 @@ import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../controller/neighbours.ts'
 import type { HeldQuestions } from '../controller/questions/held-questions.ts'
 import { confirmCard, confirmDetailOf } from './prompt.ts'
-import { confirmReply, effectAsked, isShowMoreReply } from './replies.ts'
+import { confirmReply, effectAsked, isShowMoreReply, isWaitReply } from './replies.ts'
 
 const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
 
@@ -26,8 +26,8 @@ export class LoopConfirms {
     this.#deps = deps
   }
 
-  /** `start` is the first item of the page. `note` is shown ahead of the question. */
-  present(card: ConfirmCard, { start = 0, note = '' } = {}): void {
+  /** `start` is the first item of the page. `note` is shown ahead of the question. A silent card is not spoken. */
+  present(card: ConfirmCard, { start = 0, note = '', silent = false } = {}): void {
     const { question, spoken, choices, next } = confirmCard(card, start)
     const detail = confirmDetailOf(card)
     // The island lists the items itself.
@@ -42,14 +42,16 @@ export class LoopConfirms {
     this.#shownId = card.confirm_id
     this.#deps.questions.presentHeldQuestion({
       question,
-      spoken,
+      // The user has just asked about the card, and knows what it would send.
+      spoken: silent ? '' : note && card.question ? question : spoken,
       choices,
       holdMs: LOOP_CONFIRM_HOLD_MS,
       confirm: detail,
       onDropped: forget,
       onReply: (reply, source) => {
         forget()
-        if (!this.#takeLoopConfirmReply(card, reply, next)) this.#deps.onOtherReply(card, reply, source)
+        if (isWaitReply(reply)) this.present(card, { start, silent: true })
+        else if (!this.#takeLoopConfirmReply(card, reply, next)) this.#deps.onOtherReply(card, reply, source)
       },
     })
   }

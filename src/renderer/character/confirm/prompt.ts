@@ -36,6 +36,8 @@ export interface ConfirmPrompt {
   next: number | null
 }
 
+const QUOTED_MESSAGE_RE = /^(?<question>.+?\?) (?<message>".*")$/s
+
 const stripTrailingPunct = (text: string) => text.trim().replace(/[\s.,;:!?…]+$/, '')
 const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
 const shownTarget = ({ target = '' }: ConfirmCard) => (HANDLE_RE.test(target) ? '' : target)
@@ -114,7 +116,12 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
 export function confirmCard(card: ConfirmCard, start = 0): ConfirmPrompt {
   const choices: string[] = [...LOOP_CONFIRM_CHOICES]
   const own = card.question?.trim()
-  if (own) return { question: own, spoken: own, choices, next: null }
+  if (own) {
+    // A quotation at the end would be left out as a command.
+    const spoken =
+      card.effect === 'send' ? own.replace(QUOTED_MESSAGE_RE, 'Your message: $<message> $<question>') : own
+    return { question: own, spoken, choices, next: null }
+  }
   if (!card.items?.length) {
     const question = confirmQuestion(card)
     return { question, spoken: speakableUrls(question), choices, next: null }

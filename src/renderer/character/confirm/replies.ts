@@ -54,6 +54,11 @@ const REFUSAL_RE = phrase`
   (?:no|nope|nah|cancel|stop|forget|scrap|skip|not (?:now|yet)|(?:absolutely|definitely|of course|(?:I'd )?rather|better) not|
   (?:don't|do not)(?: ${REFUSED_ACTIONS})?)
   (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
+const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
+const WAIT_RE = phrase`
+  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please)[,.!]* )*
+  (?:(?:wait|hold on|hang on)(?: (?:just )?${MOMENT})?|(?:give me )?(?:just )?${MOMENT}|let me (?:think|check|see|look))
+  (?:[,.!]* (?:wait|please|jarn|${MOMENT}))*[.!…]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 
@@ -81,6 +86,9 @@ export function isShowMoreReply(reply: string): boolean {
   const text = normalize(reply)
   return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
 }
+
+/** Whether the user only wants more time for the reply. */
+export const isWaitReply = (reply: string): boolean => WAIT_RE.test(normalize(reply))
 
 /**
  * The effect that the card asks about; empty when its question names another. A step that sends may ask about a

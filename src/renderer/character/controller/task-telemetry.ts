@@ -2,6 +2,7 @@ import { failedTaskWhy } from '../../../shared/analytics/ask-ended.ts'
 import { resolveTaskCategory, taskCategoryFields } from '../../../shared/analytics/task-category.ts'
 import { askRouteOf } from '../../../shared/asks/ask-words.ts'
 import { INTERPRETATION_MODES, isOneOf } from '../../../shared/loop/plan/vocabulary.ts'
+import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { setUserProps, trackTyped } from '../../shared/analytics/track.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { trace } from '../../shared/trace/tracer.ts'
@@ -149,7 +150,9 @@ export class TaskTelemetry {
   #logRoute(route: string, reason: string): void {
     const { task } = this.#deps
     task.setRoute(route)
-    console.log(`[jarn-route] "${task.shownAsk.slice(0, LOGGED_ASK_CHARS)}" → ${route} reason=${reason}`)
+    console.log(
+      `[jarn-route] "${maskToldSecrets(task.shownAsk).slice(0, LOGGED_ASK_CHARS)}" → ${route} reason=${reason}`,
+    )
   }
 
   #endTrace(outcome: string, { run, startedAt }: { run: number; startedAt: number }, turns?: number): void {

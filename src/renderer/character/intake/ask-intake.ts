@@ -1,4 +1,5 @@
 import type { IslandState } from '../../../shared/island/state.ts'
+import { isQuietAsk } from '../../../shared/replies/short-lines.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
@@ -33,6 +34,8 @@ const CAPTURE_OVER = {
 export interface LiveLine {
   /** Returns true when the line took the ask as conversation. */
   tryDirectRealtimeChat(ask: string, source: 'voice' | 'typed'): boolean
+  /** Cuts speech. The running task goes on without it. */
+  silence(): void
   /** Cuts speech when the ask is a workspace command, whose picker is silent. */
   silenceForWorkspaceAsk(ask: string): void
   /** A typed ask has started; the line may open to speak its answer. */
@@ -91,6 +94,10 @@ export class AskIntake {
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
+    if (isQuietAsk(ask)) {
+      liveLine.silence()
+      return
+    }
     if (this.claims.offer(ask, 'typed') || this.#tryInstantScreenAnswer(ask, 'typed')) return
     if (controller.steering.isMidTaskSteer(ask)) {
       controller.steering.nudge(ask, 'typed')
@@ -141,6 +148,11 @@ export class AskIntake {
     this.#noteInput(ask, 'voice')
     liveLine.silenceForWorkspaceAsk(ask)
     this.#show(CAPTURE_OVER)
+    if (isQuietAsk(ask)) {
+      liveLine.silence()
+      this.#show({ transcript: '', thinking: false })
+      return
+    }
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
     if (this.#answerInPassing(ask, 'voice')) return
     const isSteer = controller.steering.isMidTaskSteer(ask)

@@ -5,7 +5,7 @@ import { isRemark } from '../spoken-turns/turn-kinds.ts'
 const PROGRESS_RE = phrase`
   ^(?:(?:ok|okay|so|well|hey|jarn)[\s,.!]+)*(?:
   (?:(?:are you|is (?:it|that|this)) )?(?:still |almost |nearly )?(?:done|finished|ready|working|on it)(?: (?:on|with) (?:it|that|this))?|
-  what are you doing|how(?:'s| is) (?:it|that) (?:going|coming along)|how much longer|
+  how far (?:are|have) you(?: (?:got|gotten|come|along|with (?:it|that|this)))?|what are you doing|how(?:'s| is) (?:it|that) (?:going|coming along)|how much longer|
   how long (?:will|does) (?:it|this|that) take|what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
 const OKAY_RE = /^(?:(?:ok|okay|alright|fine|jarn)\b[\s,.!]*)+$/i

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
@@ -111,6 +111,30 @@ describe('an ask', () => {
   )
 })
 
+it('logs no password that the ask or its confirm card tells', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const page = await openWindow()
+  await page.ask('text Ana that the wifi password is marigold7')
+  page.showCard({ effect: 'send', question: 'Send this to Ana? "The wifi password is marigold7"' })
+  await page.reply('Yes')
+  await page.end({ mode: 'do' })
+  // The main process drops the text of a diagnostics line.
+  const lines = log.mock.calls.flat().filter((line) => !line.startsWith('[jarn-diag]'))
+  expect(lines.join('\n')).toContain('[jarn-route] "text Ana that the wifi password is [redacted]"')
+  expect(lines.join('\n')).not.toContain('marigold7')
+  log.mockRestore()
+})
+
+it.each(['stop talking', 'Please be quiet.'])('the words "%s" leave the task running', async (words) => {
+  const page = await openWindow()
+  await page.ask('tidy my desktop')
+  await page.ask(words)
+  expect([page.stops(), page.requests().length]).toEqual([[], 1])
+  page.answer('Tidied.')
+  await page.end()
+  expect(page.island()).toMatchObject({ active: false, answer: 'Tidied.' })
+})
+
 it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start no new one', async (words) => {
   const page = await openWindow()
   const askId = await page.ask('tidy my desktop')
@@ -122,6 +146,7 @@ it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start n
 it.each([
   ['hello?', "I'm still on it."],
   ['are you done yet?', "I'm still on it."],
+  ['How far are you?', "I'm still on it."],
   ['okay, thanks', ''],
 ])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
   const page = await openWindow()

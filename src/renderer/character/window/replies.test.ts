@@ -3,6 +3,7 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../shared/ipc/memory.ts'
 import { CONFIRM_TIMEOUT_MS } from '../../../shared/loop/events.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
+import { said } from '../outcomes/records.testing.ts'
 import { openWindow } from './app.testing.ts'
 
 async function withCard() {
@@ -35,6 +36,15 @@ describe('a confirm card', () => {
     page.showCard({ effect: 'send', question })
     await page.reply('send it')
     expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
+  })
+
+  it('stays up while the user only asks for a moment', async () => {
+    const page = await withCard()
+    await page.reply('hold on a second')
+    expect(page.island()).toMatchObject({ choices: ['Yes', 'No'], loopConfirm: { effect: 'delete' } })
+    expect([page.verdicts(), page.requests().length]).toEqual([[], 1])
+    await page.reply('Yes')
+    expect(page.verdicts()).toMatchObject([{ yes: true }])
   })
 
   it('pages through a long list and can be answered on any page', async () => {
@@ -140,6 +150,22 @@ describe("the loop's question", () => {
     expect(
       JSON.stringify([kept, page.main.calls(IPC_DOMAIN.island, 'jarn:island:update'), log.mock.calls]),
     ).not.toContain('Hunter2')
+  })
+
+  it.each([
+    ['Which report?', ['Which report?', 'Annual, Budget?']],
+    ['The annual or the budget report?', ['The annual or the budget report?']],
+  ])('is spoken with the choices that it does not name itself: "%s"', async (question, spoken) => {
+    const page = await openWindow()
+    page.voice.outcome = null
+    page.app.intake.submitAsk('open the report')
+    await page.wait()
+    page.send({ kind: 'say', line: said('question', question) })
+    await page.end({ status: 'needs_user', question, options: ['Annual', 'Budget'] })
+    await page.wait()
+    const [line] = page.voice.lines
+    line!.connect()
+    expect(line!.spoken()).toEqual(spoken)
   })
 
   it('ends the session when nobody answers, and drops a late reply', async () => {

@@ -78,16 +78,19 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
 
   const gateStep: ComputerToolDeps['gateStep'] = async (context, step, run) => {
     const { ask_id, situation } = context
-    const appName = handles.get(context.step.target ?? '')?.app ?? (await keysFor(ask_id).front())?.name
+    const { target = '' } = context.step
+    const appName = handles.get(target)?.app ?? (await keysFor(ask_id).front())?.name
+    // The ask may name another app first, as in "take the list in Notes and put it into Chat".
+    const opened = target && target !== 'front' ? appName : undefined
     // A step that was stopped meanwhile must not replace the next ask's step in the gate.
     context.signal.throwIfAborted()
     beginGate(context, step)
-    const opened = loopGate.current()
+    const gated = loopGate.current()
     try {
-      await computerAct.taskFocusPin({ ask: situation.ask.said, app: appName })
+      await computerAct.taskFocusPin({ ask: situation.ask.said, app: appName, opened })
       return await run(appName ? { appName } : undefined)
     } finally {
-      const isStillOpen = loopGate.current() === opened
+      const isStillOpen = loopGate.current() === gated
       loopGate.end(ask_id, step.id)
       if (isStillOpen) await computerAct.taskFocusPin({ end: true })
     }

@@ -205,7 +205,7 @@ export class LoopEnding {
   }
 
   #askUser(ask: LoopAsk, outcome: LoopOutcome, question: string): void {
-    const { askId } = ask
+    const { askId, source } = ask
     const { status, options = [] } = outcome
     const { task, questions, speaker, local, start } = this.#deps
     const optionOf = choiceOptions(options)
@@ -228,5 +228,10 @@ export class LoopEnding {
       },
       ...(isUnapproved(outcome) && { onExpired: () => this.#showUnapproved(ask, UNAPPROVED_LINE) }),
     })
+    // Whoever speaks to Jarn may not look at the island.
+    const isNamed = (choice: string) =>
+      question.toLowerCase().includes(choice.toLowerCase().split(' ', 1)[0]!)
+    if (source === 'voice' && status !== 'budget' && !choices.every(isNamed))
+      speaker.voiceLoopLine(`${choices.join(', ')}?`)
   }
 }

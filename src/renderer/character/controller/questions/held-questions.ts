@@ -1,6 +1,6 @@
 import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
-import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
+import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
 import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -92,7 +92,7 @@ export class HeldQuestions {
     const listed = (label: string, items: string[]) =>
       items.length > 0 ? ` ${label}: ${items.join(', ')}` : ''
     console.log(
-      `[jarn-question] holding "${question}" on the notch for ${Math.round(held.holdMs / 1000)}s${listed('with choices', choices)}${listed('about', members)}`,
+      `[jarn-question] holding "${maskToldSecrets(question)}" on the notch for ${Math.round(held.holdMs / 1000)}s${listed('with choices', choices)}${listed('about', members)}`,
     )
 
     this.#held = held

@@ -85,6 +85,12 @@ function lineForIntake({ speech }: HostDeps, parts: HostParts, controls: LineCon
     tryDirectRealtimeChat: (ask, source) =>
       controls.tryHandsFreeAsk(ask, source) || directChat.tryDirectRealtimeChat(ask, source),
 
+    silence() {
+      spoken.silenceTask()
+      parts.dropParked('stop')
+      speech.stopVoice()
+    },
+
     silenceForWorkspaceAsk(ask) {
       if (!matchWorkspaceAsk(ask)) return
       console.log('[jarn-workspaces] workspace ask → live voice cut, greeting dropped (the picker is silent)')

@@ -29,19 +29,25 @@ it('continues a saved conversation, and keeps the title of its first user turn',
   expect(store.find(first.id)).toMatchObject({ title: 'long '.repeat(8), turns: { length: 3 } })
 })
 
-it('masks a key in the log, the title, the saved turns and the turn that the owner receives', () => {
-  const { storage, onTurn, open } = setUp()
-  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
-  const said = `use sk-proj-${'Ab3dEf9h'.repeat(6)} please`
-  const record = open()
-  record.pushTurn(user(said))
-  record.linkStartedAsk(said)
-  for (const copy of [log.mock.calls, onTurn.mock.calls, [...storage.items]]) {
-    expect(JSON.stringify(copy)).toContain('use [redacted] please')
-    expect(JSON.stringify(copy)).not.toContain('Ab3d')
-  }
-  expect(record.holds('user', said)).toBe(true)
-})
+it.each([
+  ['use', `sk-proj-${'Ab3dEf9h'.repeat(6)}`],
+  ['the wifi password is', 'marigold7'],
+])(
+  'masks the secret of "%s …" in the log, the title, the saved turns and the owner’s copy',
+  (lead, secret) => {
+    const { storage, onTurn, open } = setUp()
+    const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+    const said = `${lead} ${secret}, thanks`
+    const record = open()
+    record.pushTurn(user(said))
+    record.linkStartedAsk(said)
+    for (const copy of [log.mock.calls, onTurn.mock.calls, [...storage.items]]) {
+      expect(JSON.stringify(copy)).toContain(`${lead} [redacted]`)
+      expect(JSON.stringify(copy)).not.toContain(secret)
+    }
+    expect(record.holds('user', said)).toBe(true)
+  },
+)
 
 it('saves nothing of a line that was open when the store was cleared', () => {
   const { storage, store, open } = setUp()

@@ -22,6 +22,10 @@ const CLOSING_RE = wholeTurn([
 
 export const isConversationClosing = (text: string): boolean => CLOSING_RE.test(normalised(text))
 
+const CANCELS_RE = wholeTurn(['cancel (?:it|that)'])
+
+export const cancelsLastAsk = (text: string): boolean => CANCELS_RE.test(normalised(text))
+
 export type Closer = 'thanks' | 'goodbye' | 'nothing-more'
 
 const SOFT_LEAD = `(?:(?:ok|okay|alright|all right|great|cool|perfect|awesome|got it|jarn)${GAP})*`

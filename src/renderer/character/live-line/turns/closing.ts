@@ -1,6 +1,8 @@
+import { isQuietAsk } from '../../../../shared/replies/short-lines.ts'
 import type { PendingExplanationOffer } from '../../offers/pending-offer.ts'
 import type { Line, LineClosing } from '../line.ts'
 import {
+  cancelsLastAsk,
   closerAckLine,
   closerAnswersQuestion,
   isConversationClosing,
@@ -38,6 +40,10 @@ export class Closing implements LineClosing {
 
   handleConversationClosing(text: string): boolean {
     if (tellsHowTheyAre(text, this.#line.goal.lastAssistantLine())) return false
+    // The window silences the task, which goes on.
+    if (this.#line.asks.taskActive && isQuietAsk(text)) return false
+    // It may mean a timer or whatever else was just done.
+    if (!this.#line.asks.taskActive && cancelsLastAsk(text)) return false
     const explicit = isConversationClosing(text)
     const ackLine = explicit ? undefined : this.#ackLineFor(text)
     if (!explicit && !ackLine) return false

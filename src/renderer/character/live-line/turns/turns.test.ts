@@ -84,6 +84,7 @@ describe('closing the conversation', () => {
     const { line, closing, callbacks } = setUp()
     line.asks.taskActive = true
     expect(closing.handleConversationClosing('thanks')).toBe(false)
+    expect(closing.handleConversationClosing('stop talking')).toBe(false)
     expect(closing.handleConversationClosing('stop')).toBe(true)
     await settled()
     expect(callbacks.onToolCall).toHaveBeenCalledExactlyOnceWith({ name: 'stop_task', args: {} })
@@ -112,6 +113,13 @@ describe('closing the conversation', () => {
     const { line, closing } = setUp()
     line.goal.noteAssistantLine(lastLine)
     expect(closing.handleConversationClosing(said)).toBe(closes)
+  })
+
+  it('leaves "cancel that" to the window, unless a task runs', () => {
+    const { line, closing } = setUp()
+    expect(closing.handleConversationClosing('Okay, cancel that.')).toBe(false)
+    line.asks.taskActive = true
+    expect(closing.handleConversationClosing('Okay, cancel that.')).toBe(true)
   })
 
   it.each([

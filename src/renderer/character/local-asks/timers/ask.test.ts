@@ -57,6 +57,14 @@ test.each([
   ['how long until the timer goes off?', { kind: 'timer-status' }],
   ['what timers do I have?', { kind: 'timer-status' }],
   ['add a 5 minute timer to my website', null],
+  ['set a timer for ten minutes, no, twelve minutes', { kind: 'timer-set', durationMs: 12 * MINUTE }],
+  ['Set a timer for ten minutes. No, wait, twelve.', { kind: 'timer-set', durationMs: 12 * MINUTE }],
+  ['set a timer for, um, about ten minutes or so', { kind: 'timer-set', durationMs: 10 * MINUTE }],
+  ['set a timer for five, sorry, an hour and a half', { kind: 'timer-set', durationMs: 90 * MINUTE }],
+  [
+    'set a ten minute timer for the pasta, no, make it twelve',
+    { kind: 'timer-set', durationMs: 12 * MINUTE, label: 'the pasta' },
+  ],
   [
     'set a ten minute timer for the pasta and a five minute one for the eggs',
     {
@@ -162,6 +170,11 @@ test.each([
   ['remind me tomorrow to call Ben at 5', '08T17:00'],
   ['remind me tomorrow to call Ben at 9 in the evening', '08T21:00'],
   ['remind me on friday to call Ben at noon', '13T12:00'],
+  ["remind me at five no six o'clock to call Ben", '07T18:00'],
+  ['remind me to call Ben at half past five, I mean six', '07T18:00'],
+  ['remind me at five to call Ben, no, at six', '07T18:00'],
+  ['remind me to call Ben tomorrow, no, on Friday at nine', '13T09:00'],
+  ['remind me tomorrow to say no at 5', '08T17:00', 'say no'],
   ['remind me tomorrow about the call at 5', '08T09:00', 'the call at 5'],
   ['remind me to move the call to 5 tomorrow', '08T09:00', 'move the call to 5'],
   ['remind me to buy two tomorrow', '08T09:00', 'buy two'],

@@ -1,6 +1,7 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { DURATION, NUM, parseDuration, withoutCommas } from './duration.ts'
+import { withoutTakenBackTime } from './self-correction.ts'
 import { CLOCK, DAY, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
 
 export interface TimerSet {
@@ -150,8 +151,15 @@ function readReminder(text: string, now: number): TimerAsk | null {
   return null
 }
 
-/** The ask without commas and the words that only make it a request. */
-export const plainAsk = (ask: string): string => stripRequestWords(withoutCommas(stripRequestWords(ask)))
+/** "Um" anywhere, and the words that make a duration inexact, as in "for like ten minutes or so". */
+const HEDGE_RE = new RegExp(
+  phrase`\b(?:u+m+|u+h+|erm?) |\b(?:like|about|around|roughly|maybe) (?=${DURATION})|(?<=${DURATION}) or so\b`,
+  'gi',
+)
+
+/** The ask without commas, hesitations, a time that was taken back and the words that only make it a request. */
+export const plainAsk = (ask: string): string =>
+  stripRequestWords(withoutCommas(withoutTakenBackTime(stripRequestWords(ask))).replace(HEDGE_RE, ''))
 
 function readTimer(text: string): TimerSet | null {
   const [timer] = groupsOf(TIMER_SET, text)

@@ -32,6 +32,12 @@ it.each([
   ['add five to it', 60, 'Timer changed to 1 hour and 4 minutes.', ['latest 64', 'tea 9']],
   ['set it to 20', 10, 'Timer changed to 20 minutes.', ['latest 20', 'tea 9']],
   ['add 5 more minutes', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
+  [
+    'stop it',
+    10,
+    'Canceled your 10 minute timer. You still have a 9 minute timer for tea running.',
+    ['tea 9'],
+  ],
   ['make it shorter', 10, undefined, ['latest 10', 'tea 9']],
   ['make it 2,5 minutes', 10, undefined, ['latest 10', 'tea 9']],
   ['change that to a text file', 10, undefined, ['latest 10', 'tea 9']],
@@ -41,6 +47,7 @@ it.each([
 
 it.each([
   ['make that fifteen', undefined, ['latest 10', 'tea 9']],
+  ['cancel that', undefined, ['latest 10', 'tea 9']],
   ['set the timer to 15 minutes', 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['add 5 minutes to the timer', 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['change the current timer to 15 minutes', 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],

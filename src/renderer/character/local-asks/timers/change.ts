@@ -1,4 +1,4 @@
-import { preciseDuration } from '../../../../shared/daily/timers/lines.ts'
+import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
@@ -22,6 +22,7 @@ const ADD = [
   phrase`${AGAIN}(?:extend|lengthen) ${WHICH} by (?<amount>${AMOUNT})$`,
   phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
 ]
+const CANCEL_RE = phrase`${AGAIN}(?:stop|cancel|delete|remove|forget|turn off) (?:it|that|this|that one|this one)$`
 
 function readChange(ask: string) {
   const text = plainAsk(ask)
@@ -43,14 +44,18 @@ function amountOf(words: string, adds: boolean, setMs: number): number | null {
 }
 
 /**
- * Changes a running timer, as in "make that fifteen". Null when the ask is no such change. "It" and "that" mean the
- * timer that the user's ask before this one set, if any.
+ * Changes a running timer, as in "make that fifteen" and "cancel it". Null when the ask is no such change. "It" and
+ * "that" mean the timer that the user's ask before this one set, if any.
  */
 export async function changeTimer(
   jarn: Pick<TimerBridge, 'setTimer' | 'cancelTimer' | 'listTimers'>,
   ask: string,
   latestId?: string,
 ): Promise<TimerAnswer | null> {
+  if (latestId && CANCEL_RE.test(plainAsk(ask))) {
+    const result = await jarn.cancelTimer({ id: latestId })
+    return result.canceled.length > 0 ? { ok: true, line: timerCancelLine(result) } : null
+  }
   const change = readChange(ask)
   if (!change || !(change.named || latestId)) return null
   const { name, adds } = change

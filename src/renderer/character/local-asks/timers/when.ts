@@ -20,8 +20,11 @@ const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)
 /** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. */
 const TIME = phrase`
   ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d)?`
-export const CLOCK = phrase`
-  (?:at )?(?:noon|midnight|${TIME}(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
+const AFTER_TIME = phrase`(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?`
+export const CLOCK = phrase`(?:at )?(?:noon|midnight|${TIME}${AFTER_TIME})`
+/** A time whose "at" was said earlier in the sentence, if at all. */
+export const HOUR = phrase`
+  noon|midnight|(?:${FROM_HOUR} )?(?:${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d)?)${AFTER_TIME}`
 
 /** A day, a time or both. It has no groups, so that other patterns can include it. */
 export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`

@@ -41,6 +41,17 @@ it('leaves a yes in mid-task to the voice, which has asked something', async () 
   expect([page.said(), page.stops()]).toEqual([['open Notes'], []])
 })
 
+it('goes on with the task, and speaks no more of it, after "stop talking"', async () => {
+  const page = await openWithLine()
+  await page.hear('open Notes')
+  expect(await page.hear('how far are you')).toBe(false)
+  expect(await page.hear('stop talking')).toBe(true)
+  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'Notes is open.' } })
+  await page.wait()
+  expect([page.said(), page.stops()]).toEqual([['open Notes'], []])
+  expect(page.line.spoken()).toEqual([])
+})
+
 it('looks up the home city that a hands-free turn names, although the voice answers the turn', async () => {
   const page = await openWithLine({ handsFree: true })
   page.line.on.onTurn({ role: 'user', text: 'I live in Oslo', at: Date.now() })

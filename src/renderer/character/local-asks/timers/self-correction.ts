@@ -1,0 +1,33 @@
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { DURATION, NUM } from './duration.ts'
+import { DAY, HOUR } from './when.ts'
+
+const GAP = phrase`[\s,.;:…—–-]+`
+const LEAD = phrase`(?:(?:no|wait|sorry|actually|(?:or )?rather|I meant?|make (?:that|it))${GAP}){1,4}`
+const PREPOSITION = phrase`(?:at|in|for|to) `
+const AMOUNT = phrase`${DURATION}|${HOUR}|${NUM}`
+const STARTS_WITH_NUMBER_RE = phrase`^${NUM}(?![a-z])`
+const BARE_NUMBER_RE = phrase`^${NUM}$`
+
+const AMOUNTS_RE = phrase`(?<![\w.-])(?<old>${AMOUNT})${GAP}${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})(?![\w-])`
+const DAYS_RE = phrase`\b${DAY}${GAP}${LEAD}(?<meant>${DAY})\b`
+const LAST_WORDS_RE = phrase`[,.;:…—–]\s*${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})$`
+const SAID_TIME_RE = phrase`(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR}`
+
+/** "Ten minutes" and "twelve" make "twelve minutes". */
+const corrected = (old: string, meant: string) =>
+  BARE_NUMBER_RE.test(meant) && STARTS_WITH_NUMBER_RE.test(old)
+    ? old.replace(STARTS_WITH_NUMBER_RE, () => meant)
+    : meant
+
+/** Leaves out the time that the speaker took back, as in "at five, no, six o'clock". */
+export function withoutTakenBackTime(ask: string): string {
+  const text = ask
+    .replace(AMOUNTS_RE, (_, old: string, meant: string) => corrected(old, meant))
+    .replace(DAYS_RE, '$<meant>')
+  const last = LAST_WORDS_RE.exec(text)
+  const before = text.slice(0, last?.index)
+  return last && SAID_TIME_RE.test(before)
+    ? before.replace(SAID_TIME_RE, (old) => corrected(old, last.groups!.meant!))
+    : text
+}
