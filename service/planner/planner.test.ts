@@ -157,10 +157,11 @@ it.each([
   ['channel', '#general', 'person:#general'],
   ['person', 'Mara Lind', 'person:Mara-Lind'],
   ['person', 'mara@a.test', 'mara@a.test'],
+  ['person', '', 'person:Mara'],
 ])('reads the destination %s "%s" as the id %s', async (kind, id, expected) => {
   const sends = planOf({ tool: 'computer', effect: 'send', text: 'Send hello' })
   const interpretation = emptyInterpretation('do', 'result')
-  interpretation.destination = { kind, id, display: id, account: '', from: 'user' }
+  interpretation.destination = { kind, id, display: 'Mara', account: '', from: 'user' }
   service.model.queue({ json: { ...sends, interpretation } })
   expect((await plan()).body.plan.interpretation!.destination.id).toBe(expected)
   expect(service.model.requests()).toHaveLength(1)

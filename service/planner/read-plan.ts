@@ -63,11 +63,16 @@ const DESTINATION_PREFIX = new Map<unknown, string>([
 ])
 const ID_FORMS = [isHandleId, isArtifactId, isWorldId, isFilePath, isUrl, isEmailAddress]
 
-/** Models often write the plain name of an app, a person or a channel as the destination's id. */
+/**
+ * Models often write the plain name of an app, a person or a channel as the destination's id, or only the display name
+ * of a person.
+ */
 function withDestinationId(interpretation: JsonObject): JsonObject {
   const destination = asObject(interpretation.destination)
   const prefix = DESTINATION_PREFIX.get(destination?.kind)
-  const id = textOr(destination?.id, '').trim()
+  const id = [destination?.id, prefix === 'person:' && destination?.display]
+    .map((name) => textOr(name, '').trim())
+    .find(Boolean)
   if (!prefix || !id || ID_FORMS.some((hasForm) => hasForm(id))) return interpretation
   const name = prefix === 'app:' ? id : id.replace(/\s+/g, '-')
   return { ...interpretation, destination: { ...destination, id: prefix + name } }

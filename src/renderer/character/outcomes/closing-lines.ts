@@ -76,7 +76,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
   if (outcome.done_basis === 'unverified' && receipt) return `${receipt} ${UNSEEN_REST_LINE}`
   // An ask whose steps only read has done nothing that could be reported.
   if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
-  return receipt || asReceipt(receiptOfRequest(ask) ?? receiptOfTool(outcome))
+  return receipt || asReceipt(receiptOfRequest(ask, outcome.apps) ?? receiptOfTool(outcome))
 }
 
 /** The line that the conversation record keeps of an ask. */

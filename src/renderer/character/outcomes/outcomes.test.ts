@@ -62,6 +62,7 @@ it.each([
   ['Can you add eggs to my list? Thanks!', 'Added eggs to your list.'],
   ['open Files then open Browser', 'Opened Files then opened Browser.'],
   ['open Notes and Music', 'Opened Notes and Music.'],
+  ['open notes', 'Opened Notes.'],
   ['rename a.txt to b.txt', 'Renamed a.txt to b.txt.'],
   ...[
     'Mara wants to know which platform. Can you tell her?',
@@ -78,7 +79,7 @@ it.each([
     `${VOICE_ENVELOPE_HEAD}\nOriginal: "make a note called Packing"\nLatest: "a text file"`,
   ].map((ask) => [ask, 'Done.']),
 ])('an unworded change is reported by the ask %j as %s', (ask, receipt) => {
-  expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified' }), '', ask)).toBe(receipt)
+  expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified', apps: ['Notes'] }), '', ask)).toBe(receipt)
 })
 
 it('names the kind of change when neither the plan nor the ask words it', () => {

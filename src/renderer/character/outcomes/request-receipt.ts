@@ -21,12 +21,17 @@ const TO_USER: ReadonlyMap<string, string> = new Map([
   ['myself', 'yourself'],
 ])
 
-/** "Add eggs to my list" becomes "Added eggs to your list". Returns undefined unless the ask is one plain request. */
-export function receiptOfRequest(ask: string): string | undefined {
+/**
+ * "Add eggs to my list" becomes "Added eggs to your list". Returns undefined unless the ask is one plain request. An app
+ * that was opened keeps its own name, however the ask wrote it.
+ */
+export function receiptOfRequest(ask: string, apps: readonly string[] = []): string | undefined {
   const [turn = '', ...laterTurns] = userTurnsOfAsk(ask)
   const request = stripRequestWords(turn.replace(THANKS_RE, ''))
   if (laterTurns.length > 0 || NOT_PLAIN_RE.test(request)) return undefined
   const receipt = pastOfRequest(request)
+  const opened = apps.find((app) => receipt?.toLowerCase() === `opened ${app.toLowerCase()}`)
+  if (opened) return `Opened ${opened}`
   const toUser = receipt?.replace(/\b(?:my|our|mine|me|us|myself)\b/g, (word) => TO_USER.get(word)!)
   return toUser !== receipt && OWN_WORDING_RE.test(request) ? undefined : toUser
 }

@@ -1,7 +1,8 @@
 import type { IslandMode } from '../../../shared/island/sizes.ts'
 import type { IslandModeInputs } from './mode-choice.ts'
 
-const STRAY_REPLY_BUFFER_MS = 6000
+/** Long enough to come back from a glance elsewhere. */
+const STRAY_REPLY_BUFFER_MS = 12_000
 const STRAY_REPLY_MAX_READ_MS = 90_000
 const STRAY_REPLY_WORDS_PER_SEC = 2.5
 

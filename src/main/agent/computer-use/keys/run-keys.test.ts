@@ -84,6 +84,23 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
 })
 
 test.each([
+  ['no window is left', null, 'Draft', ' [ok: the window has closed]'],
+  ['the app asks whether to save', { id: 2, pid: 1 }, 'Save?', ''],
+  ['only a tab has closed', { id: 1, pid: 1 }, 'Shop', ' [ok: the window now shows "Shop"]'],
+])('reports what cmd+w has closed when %s', async (_name, window, title, report) => {
+  const { run, deps, inputs } = setUp({ effect: 'change' })
+  const { frontWindowId } = deps
+  Object.assign(deps, {
+    frontWindowId: async () => (inputs.length > 0 ? window : frontWindowId()),
+    title: async () => (inputs.length > 0 ? title : 'Draft'),
+  })
+  const actions: KeysAction[] = [{ key: 'cmd+w' }]
+  expect(traceText(await run(actions), actions)).toBe(
+    `1. key cmd+w → AXTextField "Message" value ""${report}`,
+  )
+})
+
+test.each([
   ['the title changes', 'Larkspur', 'Shop', ' [ok: the window now shows "Larkspur"]'],
   ['the content changes', 'Start', 'Mug', ' [ok: the window shows something else]'],
   ['nothing changes', 'Start', 'Shop', ''],

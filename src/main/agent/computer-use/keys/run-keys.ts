@@ -38,6 +38,7 @@ const TRASH_CHORD = /^cmd\+(?:.+\+)?(?:backspace|delete)$/
 const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
+const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
 
 interface OpOutcome {
   halt?: Halt
@@ -162,8 +163,23 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     }
   }
 
+  async function closes(press: () => Promise<OpOutcome>): Promise<OpOutcome> {
+    const [old, oldTitle] = await Promise.all([deps.frontWindowId(), deps.title()])
+    const sent = await press()
+    if (!old || sent.halt) return sent
+    for (const deadline = deps.now() + EXPECT_MS; ; await deps.sleep(POLL_MS, signal)) {
+      const [window, title] = await Promise.all([deps.frontWindowId(), deps.title()])
+      // Another window of the same app may ask whether to save.
+      if (window?.pid !== old.pid)
+        return { ...sent, expect: { pass: true, observed: 'the window has closed' } }
+      if (window.id === old.id && title && oldTitle && title !== oldTitle)
+        return { ...sent, expect: { pass: true, observed: `the window now shows "${title}"` } }
+      if (deps.now() >= deadline || signal.aborted) return sent
+    }
+  }
+
   return {
-    async key(given: string): Promise<OpOutcome> {
+    async key(given: string, watches = false): Promise<OpOutcome> {
       const chord = normKey(given)
       if (never.some((each) => normKey(each) === chord))
         return halted('forbidden', `${given} is never pressed in this task`)
@@ -205,7 +221,8 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (NEW_CHORD.test(chord) && field)
         madeNew = { title: await deps.title(), field: fieldId(field), value: field.value }
       hasRunCommand ||= inTerminal && chord === 'return'
-      return send(() => deps.key(given))
+      const press = () => send(() => deps.key(given))
+      return watches && CLOSE_CHORD.test(chord) ? closes(press) : press()
     },
 
     async write(given: string, pastes: boolean): Promise<OpOutcome> {
@@ -309,7 +326,7 @@ export async function runKeys(
   const ops = createOps(deps, options, pin)
 
   async function runOp(action: KeysAction): Promise<OpOutcome> {
-    if ('key' in action) return ops.key(action.key)
+    if ('key' in action) return ops.key(action.key, !action.expect)
     if ('type' in action) return ops.write(action.type, false)
     if ('paste' in action) return ops.write(action.paste, true)
     if ('press' in action) return ops.aim(action.press, true, !action.expect)

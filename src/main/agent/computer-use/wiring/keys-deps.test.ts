@@ -24,3 +24,16 @@ it.each([
   expect(await focusElement(crossing as never, { label_has: 'Crossing' }, PASSENGER)).toEqual({ ok: true })
   expect(clickAt).toHaveBeenCalledTimes(clicks)
 })
+
+it('leaves cmd+q to the executor, which quits the app only when the ask says so', async () => {
+  const execAction = vi.fn(async () => ({ ok: true, quitApp: 'Chat' }))
+  const deps = {
+    platform: { os: { name: 'darwin' } },
+    computerAct: { execAction },
+    dialogs: {},
+    loopGate: {},
+  }
+  const { key } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  expect(await key('cmd+q')).toMatchObject({ ok: true })
+  expect(execAction).toHaveBeenCalledExactlyOnceWith({ action: 'key', text: 'cmd+q' })
+})

@@ -5,6 +5,7 @@ import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import { elementCenter } from '../../../desktop/accessibility/observed-element.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { sameApp } from '../../../desktop/focus/same-app.ts'
+import { comboIsBlocked } from '../../../desktop/input/blocked-combos.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import { type AxRunReply, refused } from '../../../desktop/input/run-reply.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
@@ -38,7 +39,7 @@ export interface KeysWiringDeps {
   dialogs: LiveDialogs
   computerAct: Pick<
     ComputerAct,
-    'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
+    'execAction' | 'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
   >
 }
 
@@ -136,7 +137,11 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
       }
       return refusal && (refusal.note ?? refusal.error ?? execFailureText(refusal))
     },
-    key: (chord) => noted('key', chord, input.pressKeyComboOpen(chord)),
+    // Where the ask quits the app, this quits it without the blocked chord.
+    key: (chord) =>
+      comboIsBlocked(chord, platform.os.name)
+        ? computerAct.execAction({ action: 'key', text: chord })
+        : noted('key', chord, input.pressKeyComboOpen(chord)),
     type: (text) => noted('type', text, input.typeText(text)),
     paste: (text) => noted('type', text, input.pasteText(text)),
     pressElement: (element, match) => noted('left_click', '', pressElement(element, match)),

@@ -3,7 +3,7 @@ import type { StepResult } from '../../../../shared/loop/steps.ts'
 import { REQUEST_PASTS } from '../../../../shared/loop/wording/past-tense.ts'
 import { answerCopies } from '../planner/stream/streamed-answer.ts'
 import { hasActed } from '../turn/steps/ran.ts'
-import { hasOnlyAnswers, isAnswer } from './plan-shape.ts'
+import { hasOnlyAnswers } from './plan-shape.ts'
 
 const DONE = [...REQUEST_PASTS].join('|')
 /** Models begin with a word to the user, or with a sign: "✅ Done", "Got it, I added eggs", "**Done!**" */
@@ -29,13 +29,20 @@ export function claimsWork(given = ''): boolean {
   return CLAIM.test(text) || (PASSIVE_CLAIM.test(text) && !NOT_SAID_AS_DONE.test(text))
 }
 
-/** An answer can copy to the clipboard by itself. */
-const claims = (step: LoopStep): boolean =>
-  isAnswer(step) && claimsWork(step.text) && !answerCopies(step.input)
+/** As in "Corrected version:" above the text that was asked for. */
+const PRESENTS_TEXT = /^[^.!?\n]*:\W*\n/
+
+/** An answer can be the work itself: it copies to the clipboard, or holds a text that is written nowhere else. */
+const isWork = ({ input, text = '' }: LoopStep, { interpretation }: LoopPlan): boolean =>
+  answerCopies(input) || (!interpretation?.destination && PRESENTS_TEXT.test(text.trim()))
 
 /** Refuses an answer which says that the ask was done, when no step of the ask has done anything. */
 export function claimWithoutWork(plan: LoopPlan, results: readonly StepResult[]): string | undefined {
-  if (plan.interpretation?.mode !== 'do' || !hasOnlyAnswers(plan) || !plan.steps.some(claims))
+  if (
+    plan.interpretation?.mode !== 'do' ||
+    !hasOnlyAnswers(plan) ||
+    !plan.steps.some((step) => claimsWork(step.text) && !isWork(step, plan))
+  )
     return undefined
   if (hasActed(results)) return undefined
   return 'nothing_done: the answer says that something was done, but no step of this ask did it. Plan the steps that do it, or answer what is true'

@@ -96,6 +96,7 @@ describe('planner turns', () => {
     ['No reminder was set, because the app is closed.', {}],
     ['I ran into a problem with the app.', {}],
     ['Dark mode is already turned on.', {}],
+    ['**Corrected version:**\n\nWe are late.', {}],
   ])('accepts "%s" at once', async (text, input) => {
     const interpretation = emptyInterpretation('do', 'result')
     const ask = startScriptedAsk([plan([step('reply', 'answer', { text, input })], { interpretation })])
