@@ -69,7 +69,6 @@ it('coaches: doing a step brings the next, and the last one ends the walkthrough
   await soon(card).toMatch(/Step 2\s+Type Tulips/)
   await soon(() => rings(NOTE)).toBe(true)
   await jarn.person.call('typeText', { text: 'Tulips' })
-  await pressOnCard('.jarn-step-next')
 
   await soon(card).toMatch(/Step 3\s+Click Save/)
   await soon(() => rings(SAVE)).toBe(true)

@@ -124,6 +124,24 @@ it('closes a plain reply by itself, but not under the pointer, and then shows th
   expect(main.calls(island, 'jarn:island:dismiss')).toEqual([])
 })
 
+it('offers a reply that closed by itself again, until the next ask', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const main = await showIsland({ answer: 'Lima.', task: 'What is the capital of Peru?' })
+  await soon(() => {
+    // The pointer may still be where an earlier test left it.
+    main.emit(island, 'island:cursor', null)
+    return vi.advanceTimersByTimeAsync(120_000).then(() => main.calls(island, 'jarn:island:dismiss').length)
+  }).toBe(1)
+  main.update(RESET_STATE)
+  const again = page.getByRole('button', { name: /^Last answer/ })
+  await again.click()
+  await expect.element(page.getByText('Lima.')).toBeVisible()
+
+  main.update(RESET_STATE)
+  await soon(shownMode).toBe('panel')
+  expect(again.query()).toBeNull()
+})
+
 it('keeps a plain reply that the user has summoned until they turn to another app', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const main = await showIsland({ answer: 'Noon.' })

@@ -49,6 +49,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
   const work = useLiveWork()
   const panelChips = usePanelChips({
     mirror,
+    closedReply: view.closedReply,
     sessions: work.sessions,
     patch: handlers.patch,
     submitAsk: (text) => void handlers.submitAsk(text),

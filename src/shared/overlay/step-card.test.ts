@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { companionLayout } from './companion.ts'
+import { companionLayout, companionSpot } from './companion.ts'
 import { cleanStepCard, placeCardBeside } from './step-card.ts'
 
 it.each([
@@ -29,4 +29,13 @@ it.each([
 it('keeps the explanation of a menu out of the notch', () => {
   const layout = companionLayout({ x: 480, y: 0, w: 60, h: 24 }, { x: 0, y: 0, w: 1440, h: 900 })
   expect(layout?.card).toMatchObject({ x: 644, y: 40 })
+})
+
+it.each([
+  ['where nothing stands', [], false, { x: 259, y: 145 }],
+  ['below a button, beside a card', [{ x: 220, y: 100, w: 60, h: 30 }], true, { x: 259, y: 165 }],
+  ['past a price', [{ x: 214, y: 100, w: 60, h: 160 }], false, { x: 309, y: 145 }],
+])('puts the character %s', (_name, elements, hasCard, spot) => {
+  const display = { x: 0, y: 0, w: 1440, h: 900 }
+  expect(companionSpot({ x: 100, y: 100, w: 100, h: 20 }, display, elements, hasCard)).toEqual(spot)
 })

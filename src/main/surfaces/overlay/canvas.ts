@@ -1,8 +1,9 @@
 import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
 import { centreOf, type Frame, frameOf, relativeTo } from '../../../shared/desktop/frame.ts'
+import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { type ArgumentsOf, IPC_DOMAIN, type OverlayEvents } from '../../../shared/ipc/ipc.ts'
 import type { OverlayRing } from '../../../shared/ipc/overlay.ts'
-import { companionLayout } from '../../../shared/overlay/companion.ts'
+import { companionSpot } from '../../../shared/overlay/companion.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { createOutlineFrame } from './outline/frame.ts'
 import type { OverlayWindows } from './windows.ts'
@@ -15,6 +16,13 @@ export interface OverlayLayer {
   showsOutline?(): boolean
   /** Sends the drawing again, after the overlay has moved or was rebuilt. */
   repaint?(): void
+}
+
+interface OutlineSurroundings {
+  /** The window's elements, which the character covers as little as it can. */
+  elements: readonly GuideElement[]
+  /** A card is shown beside the character. */
+  hasCard: boolean
 }
 
 interface CanvasDeps {
@@ -78,12 +86,17 @@ export function createOverlayCanvas(deps: CanvasDeps) {
     },
 
     /** Shows the overlay on the rectangle's display and the character beside it. Returns what the page draws. */
-    presentOutline(rect: Frame, explanation: string): OverlayRing | null {
+    presentOutline(
+      rect: Frame,
+      explanation: string,
+      { elements, hasCard }: OutlineSurroundings,
+    ): OverlayRing | null {
       const { bounds } = screen.displayNearest(centreOf(rect))
       const origin = show(bounds)
       if (!origin) return null
       const display = frameOf(bounds)
-      setCompanion(companionLayout(rect, display)?.mascot ?? null)
+      const content = elements.map(({ bbox }) => bbox)
+      setCompanion(companionSpot(rect, display, content, hasCard))
       return { explanation, displayBounds: relativeTo(display, origin), ...relativeTo(rect, origin) }
     },
 

@@ -138,6 +138,42 @@ describe('a walkthrough', () => {
     },
   )
 
+  const KEY = { action: 'key', say: 'Press Return.' }
+  const EXACT = { ...TYPE, typeText: 'Hello there' }
+  it.each([
+    ['the exact text', EXACT, { value: 'hello  there' }, 2000, 2],
+    ['half of the exact text', EXACT, { value: 'Hello' }, 20_000, 1],
+    ['a text of their own, and pauses', TYPE, { value: 'Hi' }, 6000, 2],
+    ['a text of their own, and goes on', TYPE, { value: 'Hi' }, 2000, 1],
+    ['nothing while the song plays on', TYPE, { label: '02:31' }, 20_000, 1],
+    ['Return, which sends the text', KEY, { label: 'Hi' }, 2000, 2],
+    ['a correction before Return', KEY, { value: 'Hi' }, 2000, 1],
+  ])(
+    'notices on a nearly unchanged screen that the learner typed %s',
+    async (_what, step, text, ms, number) => {
+      const page = await openCoach()
+      const field = { ...page.elements[0]!, tag: 'textfield', label: '02:30', value: '' }
+      page.elements.push(field)
+      await page.walk(step, DONE)
+      page.elements[page.elements.indexOf(field)] = { ...field, ...text }
+      page.desktop.corner = 1
+      await page.wait(ms)
+      expect(page.desktop.card?.step ?? 2).toBe(number)
+    },
+  )
+
+  it.each([
+    ['a menu that opens without a ring', { action: 'click', say: 'Open the File menu.' }, 2],
+    ['a menu that opens beside the ring', CLICK, 1],
+    ['a suggestion while the learner types', TYPE, 1],
+  ])('is, after %s, at the expected step', async (_name, step, number) => {
+    const page = await openCoach()
+    await page.walk(step, KEY)
+    page.desktop.corner = 12
+    await page.wait(10_000)
+    expect(page.desktop.card?.step).toBe(number)
+  })
+
   it('advances a copy step only when the clipboard has changed', async () => {
     const page = await openCoach()
     await page.walk({ action: 'click', say: 'Click Copy.', targetIndex: 3 }, TYPE)

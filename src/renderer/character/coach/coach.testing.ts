@@ -20,11 +20,22 @@ const button = (index: number, label: string): GuideElement => ({
   inViewport: true,
 })
 
+/** Ten pixels, of which only the first has the shade of the small area. */
+const thumbOf = ({ shade, corner }: { shade: number; corner: number }) =>
+  btoa(String.fromCharCode(corner || shade).repeat(4) + String.fromCharCode(shade).repeat(36))
+
 /** The character window in front of a desktop and a backend that the test plays. */
 export async function openCoach() {
   const page = await openWindow()
   const elements = [button(1, 'Save'), button(2, 'Share'), button(3, 'Copy')]
-  const desktop = { front: 'Notes', shade: 0, clipboard: 'old', ring: '', card: null as CoachStepCard | null }
+  const desktop = {
+    front: 'Notes',
+    shade: 0,
+    corner: 0,
+    clipboard: 'old',
+    ring: '',
+    card: null as CoachStepCard | null,
+  }
   const steps: (CoachStep | null)[] = []
   const sent: JsonObject[] = []
   const bridge = {
@@ -39,7 +50,7 @@ export async function openCoach() {
     openApp: vi.fn(async (_name: string) => ({ ok: true, ready: true })),
     computerTurn: async (request) =>
       request?.thumbOnly
-        ? { ok: true, thumb: btoa(String.fromCharCode(desktop.shade).repeat(16)) }
+        ? { ok: true, thumb: thumbOf(desktop) }
         : { ok: true, screenshot: 'jpeg', elements, frontApp: desktop.front },
     async showCoachStep(card) {
       desktop.card = card

@@ -27,6 +27,13 @@ export function thumbDiff(one: Thumb, other: Thumb): number {
   return total / (one.length * 0.75)
 }
 
+/** Like `thumbDiff`, but a strong change of a small area counts more. */
+export function localThumbDiff(one: Thumb, other: Thumb): number {
+  if (one.length !== other.length) return 255
+  const total = one.reduce((sum, byte, at) => (at % 4 === 3 ? sum : sum + (byte - other[at]!) ** 2), 0)
+  return Math.sqrt(total / (one.length * 0.75))
+}
+
 /** Waits until three thumbnails in a row look the same. */
 export async function waitCoachScreenSettle(run: CoachRun, maxMs: number): Promise<void> {
   const startedAt = Date.now()

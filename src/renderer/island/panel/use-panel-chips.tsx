@@ -4,13 +4,16 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { attentionCallFor } from '../activity/attention.ts'
 import { devServerLabel, openDevServer } from '../activity/rows.tsx'
+import { answerFacts, answerTitle } from '../answer/answer-facts.ts'
 import { AwayList } from '../away/away-list.tsx'
 import { useAwayOutcomes } from '../away/use-away-outcomes.ts'
 import { AttentionChip, DevServerChip, NextActionChip, PausedChip } from '../chips/status-chips.tsx'
+import { Suggestions } from '../chips/suggestions.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
 
 interface PanelChipsInputs {
   mirror: IslandState
+  closedReply: IslandState | null
   sessions: AgentSession[]
   patch(change: IslandState): void
   submitAsk(ask: string): void
@@ -18,7 +21,14 @@ interface PanelChipsInputs {
 }
 
 /** Returns the chips that the resting panel shows. Call it from the root, so that no event is missed. */
-export function usePanelChips({ mirror, sessions, patch, submitAsk, openSession }: PanelChipsInputs) {
+export function usePanelChips({
+  mirror,
+  closedReply,
+  sessions,
+  patch,
+  submitAsk,
+  openSession,
+}: PanelChipsInputs) {
   const { paused, nextAction } = mirror
   const [callingIds, setCallingIds] = useState<string[]>([])
   const [readyServer, setReadyServer] = useState<{ url: string }>()
@@ -31,6 +41,13 @@ export function usePanelChips({ mirror, sessions, patch, submitAsk, openSession 
   return (
     <>
       {paused && <PausedChip {...paused} />}
+      {closedReply && (
+        <Suggestions
+          suggestions={[answerTitle(closedReply, answerFacts(closedReply))]}
+          lead="Last answer"
+          onSuggestion={() => patch(closedReply)}
+        />
+      )}
       {call && (
         <AttentionChip
           call={call}

@@ -73,6 +73,7 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
     },
 
     closeStrayReply(): void {
+      dispatch({ kind: 'reply closed' })
       // The island stays for whatever waited behind the reply.
       const somethingWaits =
         mirror.permission || mirror.paused || mirror.nextAction || isVoiceOpened(mirror.realtime)

@@ -37,6 +37,8 @@ export interface ViewState {
   questionCount: number
   answerCount: number
   answerChangedSincePeek: boolean
+  /** The reply that closed by itself, until the next ask. */
+  closedReply: IslandState | null
 }
 
 export type ViewEvent =
@@ -50,6 +52,7 @@ export type ViewEvent =
   | { kind: 'tour demo'; on: boolean }
   | { kind: 'composing'; composing: boolean }
   | { kind: 'turned to' | 'turned away' }
+  | { kind: 'reply closed' }
   | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' }
 
 export const INITIAL_VIEW: ViewState = {
@@ -72,6 +75,7 @@ export const INITIAL_VIEW: ViewState = {
   questionCount: 0,
   answerCount: 0,
   answerChangedSincePeek: false,
+  closedReply: null,
 }
 
 export const CLEARED_ANSWER: IslandState = {
@@ -102,6 +106,9 @@ const ANSWER_LEFTOVERS: IslandState = {
 /** The reset state leaves these set too, and the next ask would begin with the last one's narration. */
 const WORK_LEFTOVERS: IslandState = { intent: '', intentApp: null, workingLabel: '' }
 
+const replyOf = ({ mirror }: ViewState): IslandState =>
+  Object.fromEntries(Object.entries(mirror).filter(([key]) => key === 'task' || key.startsWith('answer')))
+
 function merge(view: ViewState, patch: IslandState): ViewState {
   const answerChanged = patch.answer !== undefined && patch.answer !== (view.mirror.answer ?? '')
   const answerEnded = answerChanged && !patch.answer
@@ -117,6 +124,7 @@ function merge(view: ViewState, patch: IslandState): ViewState {
     answerCount: view.answerCount + (answerChanged ? 1 : 0),
     answerChangedSincePeek: !patch.sessionPeek && (view.answerChangedSincePeek || answerChanged),
     composingReply: view.composingReply && !answerChanged,
+    closedReply: patch.thinking || patch.active || patch.answer ? null : view.closedReply,
     // The user goes on typing in the field that replaces the answer's.
     focusRequests: view.focusRequests + (view.composingReply && answerChanged ? 1 : 0),
   }
@@ -131,7 +139,12 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
     case 'safe area':
       return { ...view, safeArea: event.safeArea }
     case 'session':
-      return { ...view, signedIn: event.signedIn, signInWanted: view.signInWanted && !event.signedIn }
+      return {
+        ...view,
+        signedIn: event.signedIn,
+        signInWanted: view.signInWanted && !event.signedIn,
+        closedReply: null,
+      }
     case 'opened':
       return { ...view, presence: 'entering', shows: view.shows + 1 }
     case 'entered':
@@ -164,6 +177,8 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       return { ...view, inUse: true }
     case 'turned away':
       return { ...view, signInWanted: false, inUse: false }
+    case 'reply closed':
+      return { ...view, closedReply: replyOf(view) }
     case 'tab':
       return { ...view, tab: event.tab, liveOpenId: undefined, expanded: true }
     case 'open live':

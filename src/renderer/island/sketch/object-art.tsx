@@ -45,7 +45,7 @@ export function ObjectArt({ kind, label, x, y, w, h, hot = false, note = '', del
       <Paths drawables={shapes} fill={fill} hot={hot} />
       {hot && (
         <Appearing delayMs={delayMs + RING_DELAY_MS}>
-          <Paths drawables={[pen.ellipse(c, canvas.m - 1, w + 28, h + 14, ringStyle)]} hot />
+          <Paths drawables={[pen.ellipse(c, canvas.m - 1, w + 10, h + 14, ringStyle)]} hot />
         </Appearing>
       )}
       <Label at={[c, y + h + 18]} text={label} tone={hot && 'hot'} />

@@ -18,10 +18,10 @@ const CHAR_W = 6.6
 const DETOUR_H = 22
 const DETOUR_LABEL_H = 20
 
-/** The distance from an object's centre to where an arrow is clear of its picture and its texts. */
-function gapOf({ label, note }: { label: string; note: string }, [ux, uy]: Point): number {
+/** The distance from an object's centre to where an arrow is clear of its picture, its ring and its texts. */
+function gapOf({ label, note, hot }: { label: string; note: string; hot: boolean }, [ux, uy]: Point): number {
   const below = 54 + (labelLines(label).length > 1 ? 16 : 0) + (note ? 15 : 0)
-  return Math.min(43 / Math.abs(ux), (uy > 0 ? below : 36) / Math.abs(uy))
+  return Math.min((hot ? 49 : 43) / Math.abs(ux), (uy > 0 ? below : 36) / Math.abs(uy))
 }
 
 function labelPlace(text: string, start: Point, end: Point, isLowerTwin: boolean) {

@@ -1,9 +1,11 @@
-import { type Thumb, thumbDiff } from '../screen.ts'
+import { localThumbDiff, type Thumb, thumbDiff } from '../screen.ts'
 
 const COACH_BIG_CHANGE = 10
 const COACH_CHANGE_THRESHOLD = 3
 const COACH_CHANGE_THRESHOLD_HOT = 1.2
 const COACH_CHANGE_THRESHOLD_SETTLED = 0.8
+/** An opened menu exceeds it, a line of typed text does not. */
+const LOCAL_CHANGE_THRESHOLD = 3
 const COACH_CHANGE_STREAK = 2
 const COACH_SETTLED_STREAK = 2
 const COACH_MOTION_EPS = 0.4
@@ -12,8 +14,11 @@ const COACH_MOTION_RECENT_MS = 6000
 interface Reading {
   /** The screen differs from the last poll. */
   isMoving: boolean
-  /** "big" is progress by itself; "some" is progress only when the learner is known to have acted. */
-  change: 'none' | 'some' | 'big'
+  /**
+   * "big" is progress by itself; the others are progress only when the learner is known to have acted. "local" is a
+   * change of a small area, which several lines of typed text reach too.
+   */
+  change: 'none' | 'local' | 'some' | 'big'
 }
 
 /** Compares the polled thumbnails with each other, and with the screen as it was before the step. */
@@ -23,6 +28,7 @@ export class ChangeWatch {
   #movedAt = Number.NEGATIVE_INFINITY
   #changeStreak = 0
   #settledStreak = 0
+  #localStreak = 0
 
   constructor(baseline: Thumb | null) {
     this.#baseline = baseline
@@ -45,18 +51,22 @@ export class ChangeWatch {
     this.#changeStreak = isChanged ? this.#changeStreak + 1 : 0
     this.#settledStreak = hasSettledElsewhere ? this.#settledStreak + 1 : 0
 
+    const isLocal = this.#diffOf(thumb, localThumbDiff) > LOCAL_CHANGE_THRESHOLD
+    this.#localStreak = isLocal && !isMoving ? this.#localStreak + 1 : 0
+
     if (!isMoving && this.#changeStreak >= COACH_CHANGE_STREAK && diff > COACH_BIG_CHANGE)
       return { isMoving, change: 'big' }
     const isLasting =
       this.#changeStreak >= (isHot ? 1 : COACH_CHANGE_STREAK) || this.#settledStreak >= COACH_SETTLED_STREAK
-    return { isMoving, change: isLasting ? 'some' : 'none' }
+    if (isLasting) return { isMoving, change: 'some' }
+    return { isMoving, change: this.#localStreak >= COACH_CHANGE_STREAK ? 'local' : 'none' }
   }
 
   differsAtAll(thumb: Thumb | null): boolean {
     return this.#diffOf(thumb) > COACH_CHANGE_THRESHOLD_SETTLED
   }
 
-  #diffOf(thumb: Thumb | null): number {
-    return thumb && this.#baseline ? thumbDiff(thumb, this.#baseline) : 0
+  #diffOf(thumb: Thumb | null, diffOf = thumbDiff): number {
+    return thumb && this.#baseline ? diffOf(thumb, this.#baseline) : 0
   }
 }

@@ -8,6 +8,7 @@ import { type CoachStep, coachRequiredActionOf } from '../steps/step.ts'
 import { coachPreType, observeCoachApp } from './learner-app.ts'
 import { ringStep } from './ring-step.ts'
 import { awaitUserAction, type StepOutcome } from './step-wait.ts'
+import { TextWatch } from './text-watch.ts'
 
 const PRE_TYPED_DETAIL = 'I typed it for you. Check it, then press Enter.'
 
@@ -42,9 +43,11 @@ export async function coachStep(
   if (isPreTyped && candidate.kind === 'command') typedCommands.add(candidate.text)
   const requiredAction = isPreTyped ? 'key' : coachRequiredActionOf(step)
   const copies = hasRing && requiredAction === 'click' && /\bcopy\b/i.test(`${step.say} ${step.targetLabel}`)
+  const windowText = new TextWatch(run, requiredAction, step.typeText)
   const [baseline, clipboardBefore] = await Promise.all([
     takeThumb(run),
     copies ? run.jarn.readClipboard().catch(() => '') : undefined,
+    windowText.start(),
   ])
   if (run.stale()) return 'stop'
 
@@ -53,5 +56,5 @@ export async function coachStep(
   const text = [line, detail].filter(Boolean).join(/[.!?]$/.test(line) ? ' ' : ' · ')
   run.stage.presentCoachStep({ mode: 'walk', step: number, text, ring: hasRing }, text, line)
   const passiveWait = !hasRing || requiredAction !== 'click'
-  return awaitUserAction(run, { baseline, requiredAction, passiveWait, clipboardBefore, learner })
+  return awaitUserAction(run, { baseline, windowText, requiredAction, passiveWait, clipboardBefore, learner })
 }

@@ -6,6 +6,7 @@ import type { RequiredAction } from '../steps/step.ts'
 import { createCoachActionEvidence } from './action-evidence.ts'
 import { ChangeWatch } from './change-watch.ts'
 import { type CoachLearnerApp, restoreCoachAppAfterDone } from './learner-app.ts'
+import type { TextWatch } from './text-watch.ts'
 
 const COACH_POLL_MS = 900
 const COACH_HOT_POLL_MS = 300
@@ -20,6 +21,7 @@ export type StepOutcome = 'advanced' | 'copied' | 'said' | 'next' | 'timeout' | 
 interface StepWaitOptions {
   /** The screen before the step was shown. */
   baseline: Thumb | null
+  windowText: TextWatch
   requiredAction: RequiredAction
   /** A change of the screen advances the step without a click on the ring. */
   passiveWait: boolean
@@ -116,16 +118,20 @@ class StepWait {
   async #poll(): Promise<void> {
     if (this.#isPolling) return
     this.#isPolling = true
+    const { windowText, requiredAction } = this.#options
     const thumb = await this.#look()
+    if (await windowText.update(thumb)) this.#armIdle()
     this.#isPolling = false
 
     const isHot = Date.now() < this.#hotUntil
     const { isMoving, change } = this.#changes.read(thumb, isHot)
     if (isMoving) this.#armIdle()
     const actedElsewhere = isMoving && Date.now() - this.#targetGoneAt < COACH_TARGET_GONE_ACTIVITY_MS
+    const isEffect = change === 'some' || (change === 'local' && requiredAction !== 'type')
     if (change === 'big') this.#settle('advanced', 'advance: the learner acted, click signal or not')
-    else if (this.#evidence.canAdvance() && (change === 'some' || actedElsewhere))
+    else if (this.#evidence.canAdvance() && (isEffect || actedElsewhere))
       this.#settle('advanced', 'advance: the screen changed')
+    else if (windowText.isDone()) this.#settle('advanced', "advance: the window's text changed")
     this.#pollIn(isHot ? COACH_HOT_POLL_MS : COACH_POLL_MS)
   }
 

@@ -1,4 +1,5 @@
 import { type Frame, sameFrame } from '../../../../../shared/desktop/frame.ts'
+import type { GuideElement } from '../../../../../shared/desktop/guide-element.ts'
 import type { HighlightAnchor } from '../../../../../shared/overlay/highlight/anchors.ts'
 import { intersectHighlightRect } from '../../../../../shared/overlay/highlight/rects.ts'
 import type { RegionStep, RegionTrack } from '../../../../../shared/overlay/highlight/region-step.ts'
@@ -17,6 +18,8 @@ export interface PlacedTarget {
   native: RetainedOutline | null
   provenance: string
   explanation: string
+  /** The window's elements when it was found. */
+  elements: readonly GuideElement[]
 }
 
 interface BoxEvents {
@@ -61,7 +64,9 @@ export class HighlightBox {
   paint({ force = false } = {}): void {
     const [before, rect] = [this.#painted, this.#visiblePart()]
     if (this.isDisposed || (rect ? !force && before && sameFrame(before, rect) : !before)) return
-    const ring = rect && this.#canvas.presentOutline(rect, this.target.explanation)
+    const { elements, explanation } = this.target
+    const ring =
+      rect && this.#canvas.presentOutline(rect, explanation, { elements, hasCard: explanation !== '' })
     this.#painted = ring && rect
     this.#canvas.send('overlay:rings', ring ? [{ id: this.id, ...ring }] : [])
     if (!ring) this.#canvas.releaseCompanion()

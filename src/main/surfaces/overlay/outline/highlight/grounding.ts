@@ -66,7 +66,7 @@ export function interpretTarget(
   return { anchor: text ? anchorOfText(text, owner.pid) : undefined, region, area, explanation }
 }
 
-type Found = Omit<PlacedTarget, 'owner' | 'explanation'>
+type Found = Omit<PlacedTarget, 'owner' | 'explanation' | 'elements'>
 
 async function findElement(
   deps: OutlineDeps,
@@ -116,7 +116,7 @@ export async function placeTarget(
   const owner = await deps.confirmOwner(before)
   const rect = found.native ? found.native.rect() : found.rect
   if (owner && rect && intersectHighlightRect(rect, owner.rect))
-    return { ...found, rect, owner, explanation: wanted.explanation }
+    return { ...found, rect, owner, explanation: wanted.explanation, elements }
   found.native?.stop()
   return owner ? 'not-visible-in-window' : 'window-changed'
 }

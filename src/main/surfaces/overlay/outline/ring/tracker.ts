@@ -70,7 +70,8 @@ export function trackRing(deps: OutlineDeps, initial: RingTarget, onClicked: () 
   }
 
   function paint(bounds: Frame | null): void {
-    const ring = bounds && canvas.presentOutline(bounds, target.explanation)
+    const ring =
+      bounds && canvas.presentOutline(bounds, target.explanation, { elements: lastElements, hasCard: true })
     if (ring) {
       painted = bounds
       canvas.send('overlay:ring', ring)
