@@ -75,6 +75,23 @@ export function attend(orders: AttendantOrders) {
     if (event.target === window) tell({ kind: 'focused' })
   })
 
+  // Chromium blurs a page's field when another page gets the keyboard. On a Mac, the field keeps it for later.
+  if (orders.role === 'site') {
+    let left: HTMLElement | undefined
+    listen('focusout', ({ target }) => {
+      left = target as HTMLElement
+      // The page still has the keyboard when its own script or a press has blurred the field.
+      setTimeout(() => {
+        if (document.hasFocus()) left = undefined
+      }, 100)
+    })
+    listen('focus', (event) => {
+      if (event.target !== window) return
+      if (document.activeElement === document.body) left?.focus({ preventScroll: true })
+      left = undefined
+    })
+  }
+
   // Frames within Jarn's pages are part of them.
   if (orders.role === 'jarn' && parent === top) {
     const prefersDark = matchMedia('(prefers-color-scheme: dark)')

@@ -84,7 +84,7 @@ export interface DeskDeps {
 }
 
 export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
-  type Entry = { -readonly [K in keyof DeskWindow]: DeskWindow[K] }
+  type Entry = { -readonly [K in keyof DeskWindow]: DeskWindow[K] } & { lastFocused?: HTMLElement }
   const stack: Entry[] = []
   const foremost = () =>
     stack.findLast((each) => each.shown && !each.minimized && each.level === levels.window)
@@ -102,6 +102,8 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
   function activateFocused() {
     const window = stack.find((each) => each.element.contains(document.activeElement))
     if (!window) return
+    // A frame that gets the focus by a click in its page has no "focusin" event.
+    window.lastFocused = document.activeElement as HTMLElement
     window.raise()
     activate(window)
   }
@@ -117,7 +119,6 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
     let bounds = options.bounds
     let beforeZoom = bounds
     let beforeFullScreen = bounds
-    let lastFocused: HTMLElement | undefined
 
     const button = (name: string, label: string, onclick: () => void) =>
       element('button', { type: 'button', className: name, ariaLabel: label, tabIndex: -1, onclick })
@@ -188,7 +189,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
     })
     root.addEventListener('pointerdown', () => entry.raise())
     root.addEventListener('focusin', (event) => {
-      lastFocused = event.target as HTMLElement
+      entry.lastFocused = event.target as HTMLElement
       activate(entry)
     })
 
@@ -257,7 +258,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
           if (owner !== 'Jarn') activate(entry)
           return
         }
-        const target = lastFocused?.isConnected ? lastFocused : content
+        const target = entry.lastFocused?.isConnected ? entry.lastFocused : content
         target.focus({ preventScroll: true })
         if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
       },

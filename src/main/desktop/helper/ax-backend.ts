@@ -103,12 +103,12 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
           line: ['scrollby', ...place(at), whole(dx), whole(dy), modifiers.join('+') || 'none'],
           at: [at],
         }),
-      /** A delay of 0 uses the helper's default. */
-      typeText: (text: string, delayMs = 0) =>
+      /** A delay of 0 uses the helper's default. The signal stops it between two characters. */
+      typeText: (text: string, delayMs = 0, signal?: AbortSignal) =>
         ask({
           line: delayMs > 0 ? ['typeraw', `--delay-ms=${whole(delayMs)}`, text] : ['typeraw', text],
           at: [],
-          options: { timeout: typingTimeoutMs(text, delayMs) },
+          options: { timeout: typingTimeoutMs(text, delayMs), ...(signal ? { signal } : {}) },
         }),
     },
 

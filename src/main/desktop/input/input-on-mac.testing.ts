@@ -2,6 +2,9 @@ import { spawn } from 'node:child_process'
 import { vi } from 'vitest'
 import type { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import { runTool } from '../../../platform/run-tool.ts'
+import { FocusGuardController, spawnHelper } from '../focus/focus-guard.ts'
+import { watchFront } from '../focus/front-change.ts'
+import type { AppRef } from '../focus/same-app.ts'
 import { createHelperChildren } from '../helper/helper-children.ts'
 import { createServedHelper } from '../helper/served-helper.ts'
 import { createInputCancel, type InputCancel } from './input-cancel.ts'
@@ -42,6 +45,18 @@ export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
   })
   const cancel: InputCancel = createInputCancel(helper)
   const macBackend = () => helper.getMacDaemonStack().backend
-  const deps = { ...helper, os, cancel, axBinaryPath, axControlAllowed, macBackend }
+  const guard = new FocusGuardController({
+    spawn: () => spawnHelper({ ...children, os, axBinaryPath }),
+    selfPids: () => [],
+  })
+  const deps = {
+    ...helper,
+    os,
+    cancel,
+    axBinaryPath,
+    axControlAllowed,
+    macBackend,
+    watchFront: (app: AppRef | null) => watchFront(guard, app),
+  }
   return { ...deps, routes: createInputRoutes(deps) }
 }

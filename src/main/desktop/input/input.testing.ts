@@ -41,5 +41,16 @@ export function inputForTests(name: SystemName, answer: Answer = () => ({ ok: tr
     runHelper,
     macBackend: () => backend,
   })
-  return { os: { name }, asked, settings, axControlAllowed, axBinaryPath, runHelper, cancel, routes }
+  const watchFront = () => ({ changed: new AbortController().signal, end: () => {} })
+  return {
+    os: { name },
+    asked,
+    settings,
+    axControlAllowed,
+    axBinaryPath,
+    runHelper,
+    cancel,
+    routes,
+    watchFront,
+  }
 }

@@ -4,6 +4,7 @@ import type { ExitMarkers } from '../../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Apps } from '../apps/install.ts'
+import { watchFront } from '../focus/front-change.ts'
 import type { Helper } from '../helper/install.ts'
 import type { Windows } from '../windows/install.ts'
 import { createChordGuard } from './chord-guard.ts'
@@ -66,6 +67,7 @@ export function installInput({ platform, lifecycle, exitMarkers, helper, windows
     bridge: nativePasteboardBridge({ os, runHelperOnce, axControlAllowed, macBackend }),
     clickAt: pointer.clickAt,
     getLastUserFrontmostApp: apps.getLastUserFrontmostApp,
+    watchFront: (app) => watchFront(apps.focusGuard, app),
     isTerminalTarget: apps.isTerminalTarget,
   })
   const deliveryTable = createDeliveryTable()

@@ -10,7 +10,7 @@ import { inputOnMac } from './input-on-mac.testing.ts'
 import { createKeyPresses } from './key-presses.ts'
 import { nativePasteboardBridge } from './pasteboard-bridge.ts'
 import { createPointer } from './pointer.ts'
-import { createTyping } from './typing.ts'
+import { createTyping, FRONT_CHANGED } from './typing.ts'
 
 const mac = macForTests()
 let typing: ReturnType<typeof createTyping>
@@ -89,6 +89,17 @@ test('types and presses keys', async () => {
   expect(await keys.pressKeyCombo('cmd+a')).toMatchObject({ ok: true })
   expect(await keys.pressKeyComboOpen('é')).toMatchObject({ ok: true })
   expect((await find('textarea', 'Note')).value).toBe('é')
+})
+
+test('stops typing when the user switches to another app', async () => {
+  await mac.person.call('openApp', { name: 'Chat' })
+  await mac.person.call('openApp', { name: 'Notes' })
+  const { at } = await find('textarea', 'Note')
+  await typing.focusAndPaste(at, 'Zebra', { replace: true })
+  const typed = typing.typeText('and then '.repeat(60), { keyDelayMs: 20 })
+  await soon.passes(async () => expect((await find('textarea', 'Note')).value).toContain('and then'))
+  await mac.person.call('openApp', { name: 'Chat' })
+  expect(await typed).toEqual({ ok: false, error: FRONT_CHANGED })
 })
 
 test('refuses a password field, and keeps the text out of the log', async () => {

@@ -1,6 +1,8 @@
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { FocusedElement } from '../accessibility/focused-element.ts'
+import type { FrontWatch } from '../focus/front-change.ts'
+import type { AppRef } from '../focus/same-app.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
 import { textForTarget } from './insertion-text.ts'
@@ -46,10 +48,13 @@ interface TypingDeps {
   bridge: PasteboardBridge
   clickAt(point: Point): Promise<AxRunReply>
   /** The application that the user works in. */
-  getLastUserFrontmostApp(): { name: string; bundle: string } | null
+  getLastUserFrontmostApp(): AppRef | null
+  watchFront(app: AppRef | null): FrontWatch
   isTerminalTarget(name: string, bundle: string): boolean
 }
 
+/** The typing stopped in mid-text, and its last characters may have reached the other app. */
+export const FRONT_CHANGED = 'front-changed: another app came to the front during the typing'
 const NOT_REPLACED = 'the old text of the field could not be selected, so nothing was pasted'
 const PASTE = normalizeCombo('cmd+v')!
 const SELECT_ALL = normalizeCombo('cmd+a')!
@@ -115,7 +120,14 @@ export function createTyping(deps: TypingDeps) {
           keyDelayMs > 0 && Number.isFinite(keyDelayMs) ? Math.min(MAX_KEY_DELAY_MS, keyDelayMs) : 0
         return byRoute(
           'type-failed',
-          (input) => input.typeText(fitting, delay),
+          async (input) => {
+            const { changed, end } = deps.watchFront(getLastUserFrontmostApp())
+            const reply = await input
+              .typeText(fitting, delay, AbortSignal.any([signal, changed]))
+              .finally(end)
+            const hasLeft = !reply.ok && changed.aborted && !signal.aborted
+            return hasLeft ? { ...reply, error: { ...reply.error, message: FRONT_CHANGED } } : reply
+          },
           () =>
             win32TypeTextViaAx(fitting, {
               runAx,

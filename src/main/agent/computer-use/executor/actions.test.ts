@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { ExecActionInput } from '../../../../shared/ipc/computer-acts.ts'
 import type { SystemModalSnapshot } from '../../../desktop/guards/system-modal.ts'
+import { FRONT_CHANGED } from '../../../desktop/input/typing.ts'
 import { CHAT, fakeDesktop, MESSAGE_FIELD, NOTES, PASSWORD_FIELD } from './desktop.testing.ts'
 
 type World = ReturnType<typeof fakeDesktop>
@@ -245,6 +246,21 @@ describe('typing', () => {
     }
     const { error } = await act.execAction({ ...guard, action: 'type', text: 'I am busy on Monday' })
     expect(error).toMatch(/^partly-typed: only the first 12 characters/)
+  })
+
+  it.each([
+    ['the user has gone to another app', NOTES, /unknown part.*not: focus-changed/],
+    ['the user came right back', undefined, /only the first 4 characters.*not: front-changed/],
+  ])('tells that typing broke off in mid-text when %s', async (_name, front, told) => {
+    const { act, begin, desktop, screen } = fakeDesktop()
+    const guard = await begin()
+    screen.focus = { ...MESSAGE_FIELD, value: '' }
+    desktop.input.typeText = async () => {
+      Object.assign(screen, { focus: { ...MESSAGE_FIELD, value: 'I am' }, ...(front && { front }) })
+      return { ok: false, error: FRONT_CHANGED }
+    }
+    const { error } = await act.execAction({ ...guard, action: 'type', text: 'I am busy on Monday' })
+    expect(error).toMatch(told)
   })
 
   it('does not follow a tab into a password field', async () => {

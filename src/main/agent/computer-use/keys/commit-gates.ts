@@ -13,6 +13,7 @@ import { describeFocused, type FocusedField, fieldId, isSameField, isSameText, P
 
 const TEXT_SHOWN = 300
 const REFRONT_TRIES = 10
+const REFOCUS_TRIES = 10
 /** "Email address" and "How did you find us?" are fields of forms, which Return submits. */
 const NAVIGATION_LABEL =
   /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
@@ -134,6 +135,16 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       : ask(question, { conversation, draft: message?.draft })
   }
 
+  /** The app in front gets the keyboard back only some time after Jarn's question has closed. */
+  async function focusedAgain(field: FocusedField | null): Promise<FocusedField | null> {
+    for (let tries = 1; ; tries++) {
+      const now = await deps.focused()
+      const isBack = !field || field.none || (now && fieldId(now) === fieldId(field))
+      if (isBack || tries === REFOCUS_TRIES || signal.aborted) return now
+      await deps.sleep(POLL_MS, signal)
+    }
+  }
+
   async function backInFront(field: FocusedField | null): Promise<Halt | undefined> {
     if (!answered) return undefined
     const { window, shown } = answered
@@ -153,7 +164,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       }
     }
     if (!there) return moved(`${app} was no longer in front and could not be brought back`)
-    const now = await deps.focused()
+    const now = await focusedAgain(field)
     if (field && !field.none) {
       if (!now)
         return moved(`the focus could not be read, so it is not known to be in ${describeFocused(field)}`)

@@ -201,6 +201,19 @@ test('sends after a yes although the editor has added a line break to the draft'
   expect(inputs).toEqual(['type hello', 'Enter'])
 })
 
+test('sends after a yes when the field gets the keyboard back late', async () => {
+  const { run, deps, confirm, screen, inputs } = setUp()
+  const { sleep } = deps
+  const { field } = screen
+  confirm.mockImplementation(async () => !!Object.assign(screen, { field: { none: true } }))
+  deps.sleep = (ms) => {
+    if (screen.field.none) screen.field = { ...field, value: 'hello' }
+    return sleep(ms)
+  }
+  await run(SEND)
+  expect([confirm.mock.calls.length, inputs]).toEqual([1, ['type hello', 'Enter']])
+})
+
 test('sends nothing when the user has opened another conversation before the yes', async () => {
   const { run, deps, confirm, inputs } = setUp({ chat: true })
   const window = { title: 'Mara Lind' }

@@ -1,4 +1,5 @@
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
+import { FRONT_CHANGED } from '../../../../desktop/input/typing.ts'
 import { FOCUSED_VALUE_CAP, POLL_MS } from '../../keys/read-back.ts'
 
 /** The focus is checked again after this many characters, so that a switch of apps ends the typing. */
@@ -90,8 +91,11 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
     const reply = refusal ?? (await typist.type(piece))
     const end = typed + piece.length
     if (!reply.ok) {
+      const hasLeft = !refusal && reply.error === FRONT_CHANGED
+      const elsewhere = hasLeft && (await typist.refusal(piece))
+      if (elsewhere) return { ok: false, reply: elsewhere, typed: null }
       // On a busy computer, the helper's time may run out when some or all of the keys have arrived.
-      const mayHaveTyped = !refusal && /\btimed out\b/.test(reply.error ?? '')
+      const mayHaveTyped = hasLeft || (!refusal && /\btimed out\b/.test(reply.error ?? ''))
       if (!mayHaveTyped) return { ok: false, reply, typed: charactersIn(text.slice(0, typed)) }
       const ofField = text.slice(field.start, end)
       // After a tab that may have been pressed, the field is not known.
