@@ -69,7 +69,7 @@ export async function play(
       await sleep(POLL_MS)
       await noteIsland()
       if (model.unanswered().length > 0 && Date.now() - model.lastRequestAt() > GATHER_MS) return undefined
-      const entries = loggedAsks(userData).filter(({ at }) => at >= askedAt)
+      const entries = loggedAsks(userData).filter(({ at, t }) => at >= askedAt && t !== 'forgotten')
       // An ask that the typed answer to a card has replaced ends too.
       const started = entries.filter((entry) => entry.t === 'ask').map(({ ask_id }) => ask_id)
       const end = entries.filter((entry) => entry.t === 'end').find(({ ask_id }) => started.includes(ask_id))

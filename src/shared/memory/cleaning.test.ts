@@ -110,6 +110,8 @@ it.each([
     'Help me with password problems',
     'Remember password rules: 8 letters',
     'My password is about to expire',
+    'My password is correct, but I cannot log in',
+    'The door PIN is with Anna',
     'My password is also in Bitwarden',
     'Use Bitwarden as my password manager',
     'Type it in as my password',

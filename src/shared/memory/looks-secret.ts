@@ -9,10 +9,10 @@ const SECRET = phrase`\b(?:pass(?:word|phrase|code)|pwd?|pin(?: code| number)?|c
  * What follows "my password is" without being the password. A whole word only, as "missing-piece" may be one. "Not
  * hunter2 but hunter3" holds two.
  */
-const NOT_A_VALUE = phrase`(?:(?:now|still|also|just|in|on|at|under|inside|kept|stored|saved|written|managed|
-  not(?! \S*\d)|the same|expired|changed|reset|required|needed|missing|wrong|incorrect|invalid|too|sent|gone|lost|
-  somewhere|better|worse|important|being|(?:going|about|due) to|(?:only )?valid (?:for|until|once)|no longer|
-  (?:easy|hard) to|longer than|weak|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
+const NOT_A_VALUE = phrase`(?:(?:now|still|also|just|only|very|in|on|at|under|inside|with|from|kept|stored|saved|written|managed|
+  not(?! \S*\d)|the same|expired|changed|reset|required|needed|missing|wrong|right|(?:in)?correct|invalid|too|sent|gone|lost|
+  somewhere|better|worse|important|being|(?:going|about|due) to|valid (?:for|until|once)|no longer|
+  (?:easy|hard) to|longer than|weak|strong|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
 /** What follows "password" in a phrase that names no password, as in "password problems" or "the password you know". */
 const NO_PASSWORD = phrase`(?:managers?|protect\w*|resets?|fields?|auth\w*|hints?|rules?|changes?|problems?|issues?|settings?|
   polic(?:y|ies)|length|recovery|requirements?|prompts?|pages?|forms?|lists?|generators?|strength|

@@ -9,6 +9,8 @@ it.each([
   ["I'm allergic to peanuts", 'Find a recipe with peanut butter', 'part'],
   ['I am vegetarian', 'Here is a vegetarian curry.', 'all'],
   ['I prefer window seats', 'Which flights go to Rome?', null],
+  ['I prefer window seats', 'Move the window to the left', null],
+  ['My favourite drink is tea', 'Here is a tea for you.', 'part'],
 ])('of "%s", the text "%s" tells: %s', (fact, text, told) => {
   expect(retellingOf([fact])(text)).toBe(told)
 })

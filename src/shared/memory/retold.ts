@@ -9,15 +9,15 @@ const VALUES_RE = /(?<=\S\s+)["“(]*(?!I\b)[\p{Lu}\d]\S*/gu
 const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf))
 
 /**
- * Returns the check of one text. "part" is a fact's name or number, or any word of a fact without one. "all" also takes
- * half of the fact's words: "what size are my shoes? 44" tells all of "My shoe size is 44".
+ * Returns the check of one text. "part" is a fact's name or number, or the last word of a fact without one. "all" also
+ * takes half of the fact's words: "what size are my shoes? 44" tells all of "My shoe size is 44".
  */
 export function retellingOf(facts: readonly string[]): (text: string) => Retelling {
   const known = facts.map((fact) => {
     const words = [...rootsOf(fact)]
     const values = rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
     const least = Math.max(Math.min(2, words.length), Math.ceil(words.length / 2))
-    return { words, values: values.size > 0 ? [...values] : words, least }
+    return { words, values: values.size > 0 ? [...values] : words.slice(-1), least }
   })
   return (text) => {
     const told = rootsOf(text)

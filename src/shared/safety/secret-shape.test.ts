@@ -24,6 +24,7 @@ test.each([
   ['a password that is a word', 'password: sunshine', true],
   ['a quoted sentence with "secret"', 'add the note "Secret: birthday party"', false],
   ['a compound with "secret"', 'what is a trade-secret: definition', false],
+  ['the message about a wrong password', 'it says "Password: incorrect." Why?', false],
   ['the state of a token', 'what does auth_token: missing mean', false],
 ])('classifies %s', (_, text, secret) => {
   expect(looksLikeSecret(text)).toBe(secret)

@@ -1,4 +1,4 @@
-import { JWT, SECRET_NAME, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
+import { JWT, SECRET_NAME, SECRET_STATE, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
 
 const SECRET_PREFIX_RE = new RegExp(VENDOR_KEY.source)
 const JWT_RE = new RegExp(JWT.source)
@@ -8,8 +8,10 @@ const SECRET_ASSIGN_RE = new RegExp(
   String.raw`([_"'-]?(?:${SECRET_NAME})["']?)[ \t]{0,3}([:=])[ \t]{0,3}["']?([^\s"',;]{6,})`,
   'gi',
 )
-const PLACEHOLDER_RE =
-  /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|missing|invalid|expired|string)$)/i
+const PLACEHOLDER_RE = new RegExp(
+  String.raw`^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|optional|string|${SECRET_STATE})[.!?)]*$)`,
+  'i',
+)
 /**
  * A password may be a word, and so may the value of a setting such as client_secret or "token". After the other names and
  * a colon, a plain word belongs to a sentence: "The Secret: Origins".

@@ -25,6 +25,8 @@ test.each([
   [`Steps:\n${'1. Open the door\n'.repeat(9)}`, 'Open the door. '.repeat(9).trim()],
   ['Pros:\n- Cheap\n\nCons:\n- Loud', 'Cheap. Cons. Loud.'],
   ['It costs 5 euros.\nDetails:\n- Tax included', 'It costs 5 euros.'],
+  ['Yes, it is free.\n\n**Pros**\n- Cheap\n\n**Cons**\n- Loud', 'Yes, it is free.'],
+  ['**Pros**\n- Cheap\n\n**Cons**\n- Loud', 'Pros. Cheap. Cons. Loud.'],
   ['There are two.\n1. First\n\nMore prose.', 'There are two.'],
   ['## See [the docs](https://a.example) https://b.example', 'See the docs.'],
   ['*Yes*, 2*3 is `6`', 'Yes, 2*3 is 6.'],

@@ -16,6 +16,7 @@ const LEAD_WORDS = 2
 const SHORT_ANSWER_RE = /^(?:yes|yep|yeah|no|nope|done|[$€£]?\d[\d.,]*%?)[.!]$/i
 /** The line break of a sentence that goes on in the next line. */
 const WRAP_RE = /(?<=^.{40,}[^\s.!?:|])\n[ \t]*(?=\p{Ll})/gmu
+const MARKED_TITLE_RE = /^\s*(?:#{1,6} .*|\*\*[^*]+\*\*)\s*$/
 const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
 /** An address that its sentence cannot do without, as in "Your page is at https://example.com". */
 const NEEDED_ADDRESS_RE =
@@ -103,7 +104,8 @@ function spokenParts(text: string): string[] {
     } else if (sentence) {
       endList()
       parts.push(sentence)
-      isHeading = /[:：]\s*$/.test(stripEmphasis(line))
+      const isShortTitle = MARKED_TITLE_RE.test(line) && wordCount(sentence) <= LEAD_WORDS
+      isHeading = isShortTitle || /[:：]\s*$/.test(stripEmphasis(line))
     }
   }
   endList()

@@ -19,6 +19,7 @@ export function hostForTests(turns: ScriptedTurn[], options: Options = {}) {
   const { deps, requests, calls } = scriptedLoop(turns, { confirm: bridge.confirm })
   const base = createLoopHost({
     log: {
+      keptAnswers: (answers) => [...answers],
       sync: () => Promise.resolve().then(() => void journal.push('synced')),
       append: ({ t }) => void journal.push(t),
     },

@@ -59,7 +59,7 @@ describe('writing', () => {
   })
 })
 
-it('reports the facts that were forgotten, but not the dropped records of asks', async () => {
+it('reports the facts that were forgotten, but neither the records of asks nor what made room for a new fact', async () => {
   const onForgotten = vi.fn()
   const mac = testMachine({ onForgotten }, 'ada')
   await mac.write({
@@ -67,6 +67,9 @@ it('reports the facts that were forgotten, but not the dropped records of asks',
   })
   await mac.write({ forgotten: ['fact', 'Asked'] })
   expect(onForgotten.mock.calls).toEqual([[['fact']]])
+  // The page drops the least useful item when memory is full.
+  await mac.write({ items: [memoryItem('new')], forgotten: ['kept'] })
+  expect(onForgotten).toHaveBeenCalledOnce()
 })
 
 it('retrieves nothing for another scope or while memory is off', async () => {

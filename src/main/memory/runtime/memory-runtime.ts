@@ -4,7 +4,7 @@ import type {
   MemoryWriteReply,
   SlotState,
 } from '../../../shared/ipc/memory.ts'
-import { asMemoryRecords, isStatement } from '../../../shared/memory/item.ts'
+import { asMemoryRecords, isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
 import {
   type MemoryQuery,
   type RetrievedMemory,
@@ -24,11 +24,24 @@ import { writeItems } from './write-items.ts'
 export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   /** Resolves to "" when it is unknown. */
   getDeviceId(): Promise<string>
-  /** Called with the facts that a write has removed, once it is on disk. */
+  /** Called with the facts that the user had forgotten, once that is on disk. */
   onForgotten?(facts: string[]): void
 }
 
 export type MemoryRuntime = ReturnType<typeof createMemoryRuntime>
+
+function forgottenBy(
+  { items, purge }: MemoryWriteInput,
+  before: readonly MemoryItem[],
+  after: readonly MemoryItem[],
+): string[] {
+  const [known, kept] = [before, after].map((list) => new Set(list.map(({ id }) => id)))
+  // A write that adds an item removes others only to make room for it.
+  if (asMemoryRecords(items ?? []).some(({ id }) => !known!.has(id))) return []
+  return asMemoryRecords(before)
+    .filter((item) => !kept!.has(item.id) && (purge === true || isStatement(item)))
+    .map(({ text }) => text)
+}
 
 /** The owner of the saved memory. Nothing is opened before the first request. */
 export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
@@ -57,12 +70,9 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
       const scope = await scopes.current()
       store = scope.store
       if ((input.scope ?? store.scope) === store.scope) {
-        const facts = asMemoryRecords(store.snapshot().items).filter(
-          (item) => input.purge === true || isStatement(item),
-        )
+        const before = store.snapshot().items
         const { reply, changed } = await writeItems(store, input)
-        const kept = new Set(store.snapshot().items.map(({ id }) => id))
-        const forgotten = facts.filter(({ id }) => !kept.has(id)).map(({ text }) => text)
+        const forgotten = forgottenBy(input, before, store.snapshot().items)
         if (forgotten.length > 0) deps.onForgotten?.(forgotten)
         if (changed) scopes.announce(scope, writer)
         if (input.purge === true) scopes.announceUserModel(scope)

@@ -79,6 +79,20 @@ describe('style commands', () => {
     expect(block()).toBe('')
   })
 
+  it('also forgets a dropped preference that was saved as a fact', async () => {
+    const { say, memory } = page()
+    for (const text of ['I prefer short answers', 'I prefer window seats', 'My stack is Rust'])
+      await memory.rememberDurably({ kind: 'preference', text, source: 'explicit' })
+    await memory.rememberDurably({
+      kind: 'outcome',
+      text: 'Asked "I prefer short answers, remember that", Done.',
+      source: 'task',
+    })
+    await say('forget that I prefer short answers')
+    await say('back to your usual style')
+    expect(memory.readMemory().map(({ text }) => text)).toEqual(['I prefer window seats', 'My stack is Rust'])
+  })
+
   it('takes an instruction from a task, but not a word that only describes it', async () => {
     const { commands, block } = page()
     commands.noteStyleInAsk('find a short route to the station')

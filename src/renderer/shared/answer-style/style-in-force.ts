@@ -1,5 +1,7 @@
-import { isCurrent, type MemoryItem } from '../../../shared/memory/item.ts'
+import { isCurrent, isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
+import { tracesOf } from '../../../shared/memory/statements.ts'
 import type { PageMemory } from '../memory/page-memory.ts'
+import { parseStyleAsk } from './parse.ts'
 import {
   CLAIM_PREFIX,
   DIMENSIONS,
@@ -87,8 +89,17 @@ export class StyleInForce {
     for (const dimension of dimensions) this.#session.set(dimension, null)
     this.currentStyle()
     const rows = this.durableRows().filter(({ dimension }) => dimensions.includes(dimension))
+    // The agent loop saves "I prefer short answers" as any other fact. "My stack is Rust" is more than a style.
+    const items = this.#memory.readMemory()
+    const facts = items.filter((item) => {
+      const isFact = isStatement(item) && isCurrent(item) && !isStyleItem(item) && !item.entities.project
+      const style = isFact ? parseStyleAsk(item.text) : null
+      const isDropped = ({ dimension }: StylePref) => dimension !== 'stack' && dimensions.includes(dimension)
+      return style?.standalone && style.prefs.every(isDropped)
+    })
     let isForgotten = true
-    for (const { id } of rows) isForgotten = (await this.#memory.forgetDurably(id)) && isForgotten
+    for (const { id } of [...rows, ...facts.flatMap((fact) => [...tracesOf(fact, items), fact])])
+      isForgotten = (await this.#memory.forgetDurably(id)) && isForgotten
     return isForgotten
   }
 

@@ -66,7 +66,7 @@ export async function askSituation(
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
-  if (page_answers) addPageAnswers(situation, page_answers)
+  if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
   dropThreadFromMemory(situation)
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)
   situation.means = meansOf(routesOf(situation), deps.loop.budget?.maxMs ?? DEFAULT_BUDGET.maxMs)

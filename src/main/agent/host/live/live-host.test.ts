@@ -98,7 +98,7 @@ describe('stopping', () => {
     const sends = plan([step('sends', 'computer', { effect: 'send', target: 'Chat', input: { ms: 5000 } })])
     const log = createActionLog({ dir: 'memory', toThread: threadEntryOfLog })
     const { host, ask, requests } = hostForTests([sends, answerPlan('Sent.')], {
-      log: { sync: async () => {}, append: log.append },
+      log: { ...log, sync: async () => {} },
       buildSituation: async ({ ask_id, said }, tools) => ({
         ...bareSituation(ask_id, { said, via: 'typed' }, tools, 'now'),
         thread: await log.thread(1),

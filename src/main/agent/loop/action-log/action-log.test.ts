@@ -42,6 +42,7 @@ test.each([
   ['an earlier ask told', [askEntry('old', 'log in with password hunter2'), askEntry('one', 'try again')]],
   ['is the whole reply', [{ ...askEntry('one', 'Hunter2.'), secret: true as const }]],
   ['is in the reply', [{ ...askEntry('one', "it's hunter2"), secret: true as const }]],
+  ['is in the reply beside a name', [{ ...askEntry('one', 'ada, hunter2'), secret: true as const }]],
 ])('stores no password that %s, not even where it was typed', async (_name, asks) => {
   const dir = tempFolder()
   const log = logIn(dir)
@@ -77,16 +78,49 @@ test('after a restart neither the thread nor a search shows a forgotten fact', a
     ...answered('size', 'what size are my shoes', 'Your shoes are size 44.', 1),
     ...answered('boots', 'find boots in 44', 'The Trail boots come in 44.', 2),
     ...answered('flights', 'flights to Rome', 'The first one leaves at nine.', 3),
-    askEntry('forgets', 'delete what you know about my shoes', 4),
+    askEntry('forgets', 'delete my size', 4),
   ])
     log.append(entry)
   await log.forget(['My shoe size is 44'])
+  const [, ...ending] = answered('forgets', '', 'I no longer know that your size is 44.', 5)
+  for (const entry of ending) log.append(entry)
   await log.flush()
   for (const reader of [log, logIn(dir)]) {
     expect((await reader.thread(9)).map(({ ask_id }) => ask_id)).toEqual(['flights'])
     expect((await reader.search('size shoes boots')).map(({ ask_id }) => ask_id)).toEqual(['boots'])
     expect(await reader.search('size')).toEqual([])
   }
+})
+
+test('drops an answer of the page that tells a fact which was forgotten since', async () => {
+  const log = logIn(tempFolder())
+  await log.forget(['My dentist is Dr. Lind'])
+  const said = 'remember that my dentist is Dr. Lind'
+  const answers = [
+    { askId: 'old', said, answer: 'Saved in memory.', at: 0 },
+    { askId: 'timer', said: 'set a timer', answer: 'Timer set.', at: 0 },
+    { askId: 'again', said, answer: 'Saved in memory.', at: noonOf(11) },
+  ]
+  expect(log.keptAnswers(answers).map(({ askId }) => askId)).toEqual(['timer', 'again'])
+})
+
+test('keeps an ask that has a fact forgotten and does not repeat it', async () => {
+  const log = logIn(tempFolder())
+  log.append(askEntry('jokes', 'forget my dentist and tell me a joke'))
+  log.append(stepEntry('jokes', 'memory_write', { out: 'forgot: My dentist is Dr. Lind' }))
+  await log.forget(['My dentist is Dr. Lind'])
+  log.append({ t: 'end', ask_id: 'jokes', at: 2, status: 'done', done_basis: 'answer', turns: 1, ms: 1 })
+  expect(await log.thread(9)).toHaveLength(1)
+  expect(JSON.stringify(await log.search('dentist'))).not.toContain('Lind')
+})
+
+test('hides no ask for a field or a tool that has the name of a forgotten word', async () => {
+  const log = logIn(tempFolder())
+  log.append(askEntry('flights', 'flights to Rome'))
+  log.append(stepEntry('flights', 'answer', { out: 'The first one leaves at nine.' }))
+  log.append({ t: 'end', ask_id: 'flights', at: 2, status: 'done', done_basis: 'answer', turns: 1, ms: 1 })
+  await log.forget(['I prefer a short answer'])
+  expect(await log.thread(9)).toHaveLength(1)
 })
 
 test('reads no entry twice when the load starts between writes, and forgets the oldest asks', async () => {
@@ -218,6 +252,16 @@ test('each account reads only its own asks, and a signed-out user leaves no file
   expect(await log.thread(5)).toMatchObject([{ ask_id: 'by-ann' }])
   expect(onSwitch).toHaveBeenCalledTimes(4)
   expect(readdirSync(dir)).toEqual(Array(2).fill(expect.stringMatching(/^u-[\da-f]{24}$/)))
+})
+
+test('stores no one-time code that was read on the screen', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  log.append(askEntry('one', 'what is the code from my bank'))
+  log.append(stepEntry('one', 'look', { out: 'Your verification code is 482913' }))
+  await log.flush()
+  expect(JSON.stringify(await log.entries('one'))).toContain('482913')
+  expect(JSON.stringify(await logIn(dir).entries('one'))).not.toContain('482913')
 })
 
 test('masks a told password inside an address, and one that the sentence leads up to', async () => {

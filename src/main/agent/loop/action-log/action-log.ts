@@ -1,4 +1,5 @@
 import * as nodeFs from 'node:fs/promises'
+import type { PageAnswer } from '../../../../shared/loop/request.ts'
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { retellingOf } from '../../../../shared/memory/retold.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
@@ -25,9 +26,14 @@ const KEEP_DAYS = 30
 const LATEST_ASKS = 10
 export const WRITTEN_TRACK_MAX = 200
 
-/** The texts of an entry that the planner would read. */
-function textOf({ ask_id: _id, at: _at, ...shown }: ThreadEntry): string {
-  return JSON.stringify(shown).replaceAll(/\\[nrt]/g, ' ')
+/** What an entry tells the planner in words: no tool's name, no state and no field's name. */
+function textOf({ ask_id: _id, at: _at, status: _status, steps, outputs, ...texts }: ThreadEntry): string {
+  const shown = [
+    texts,
+    outputs.map(({ title }) => title),
+    steps.map(({ tool: _tool, state: _state, ...step }) => step),
+  ]
+  return JSON.stringify(shown).replaceAll(/\\*"\w+\\*":|\\[nrt]/g, ' ')
 }
 
 /** The record of what each ask did. Reads are served from memory, so they work when the disk does not. */
@@ -40,6 +46,8 @@ export interface ActionLog {
   shot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
   /** Keeps the earlier asks that tell these facts from the thread and the searches, also after a restart. */
   forget(facts: readonly string[]): Promise<void>
+  /** The page's earlier answers without those that tell a fact which has been forgotten since. */
+  keptAnswers(answers: readonly PageAnswer[]): PageAnswer[]
   flush(): Promise<void>
   entries(askId: string): Promise<ActionLogEntry[]>
   /** The latest asks, oldest first. */
@@ -69,6 +77,10 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
   const capsules = new Capsules({ dir, fs, now })
   const warned = new Set<string>()
   const index: AskIndex = new Map()
+  /** Since the start. The page keeps its answers no longer. */
+  const forgets: { facts: readonly string[]; at: number }[] = []
+  /** The facts that were forgotten while an ask ran, by the ask's id. */
+  const forgottenMeanwhile = new Map<string, readonly string[]>()
   let writes = Promise.resolve()
   let loading = persistent ? undefined : Promise.resolve()
 
@@ -103,6 +115,15 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
     }
   }
 
+  function hideIfTold(entries: ActionLogEntry[], facts: readonly string[]): void {
+    for (const ask of [threadEntries(entries)].flat()) {
+      const told = retellingOf(facts)(textOf(ask))
+      if (told) append({ t: 'forgotten', ask_id: ask.ask_id, at: now(), told })
+      // The ask that has the facts forgotten may repeat them in its answer.
+      if (ask.status === 'running') forgottenMeanwhile.set(ask.ask_id, facts)
+    }
+  }
+
   /** Those that the planner may still see. It can have their passwords typed in a later ask. */
   const latestAsks = () =>
     [...index.values()].slice(-LATEST_ASKS).flatMap((entries) => askEntryOf(entries) ?? [])
@@ -118,6 +139,7 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
       return
     }
     addToIndex(index, kept.entry)
+    if (entry.t === 'end') hideIfTold(index.get(entry.ask_id)!, forgottenMeanwhile.get(entry.ask_id) ?? [])
     if (!persistent) return
     const file = dayFileName(now())
     // The line is parsed again because the caller may change the entry before its turn in the queue.
@@ -134,16 +156,19 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
     append,
 
     async forget(facts) {
+      forgets.push({ facts, at: now() })
       await load()
-      const retelling = retellingOf(facts)
-      const asks = asksByTime(index).flatMap(threadEntries)
-      for (const ask of asks) {
-        // An ask that has the facts forgotten still runs, and will repeat them.
-        const isAsking = ask === asks.at(-1) && ask.status === 'running'
-        const told = isAsking ? 'all' : retelling(textOf(ask))
-        if (told) append({ t: 'forgotten', ask_id: ask.ask_id, at: now(), told })
+      for (const entries of asksByTime(index)) {
+        const earlier = forgottenMeanwhile.get(entries[0]!.ask_id) ?? []
+        hideIfTold(entries, [...earlier, ...facts])
       }
     },
+
+    keptAnswers: (answers) =>
+      answers.filter(
+        ({ said, answer, at }) =>
+          !forgets.some((forget) => at <= forget.at && retellingOf(forget.facts)(`${said} ${answer}`)),
+      ),
 
     capsule(capsule) {
       const line = persistent && typeof capsule.ask_id === 'string' && capsuleLine(capsule, latestAsks())

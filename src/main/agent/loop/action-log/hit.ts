@@ -31,9 +31,11 @@ export interface ActionLogHit {
   artifact?: LoggedArtifact
 }
 
-/** The output of a search repeats other asks, so it would match every later search for the same words. */
+/** They repeat other asks, and would match every later search for the same words, or a fact that has been forgotten. */
+const REPEATING_TOOLS = ['history_search', 'memory_search', 'memory_write']
+
 export const isSearchableStep = ({ result }: EntryOf<'step'>): boolean =>
-  !!result && result.tool !== 'history_search' && result.tool !== 'memory_search'
+  !!result && !REPEATING_TOOLS.includes(result.tool)
 
 export const outputsOf = (entries: readonly ActionLogEntry[]): ActionLogHit['outputs'] =>
   entriesOf(entries, 'artifact').map(({ id, kind, title, chars }) => ({ id, kind, title, chars }))

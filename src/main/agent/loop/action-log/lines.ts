@@ -1,5 +1,7 @@
+import { userTurnsOfAsk } from '../../../../shared/asks/ask-turns.ts'
 import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { HIDDEN_SECRET, maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
+import { ACCESS_CODE } from '../../../../shared/redaction/scrub/shapes.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { type ActionLogEntry, type AskCapsule, type EntryOf, entriesOf } from './entries.ts'
@@ -48,9 +50,18 @@ export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogE
   return undefined
 }
 
-/** A reply to "What's the password?" may be the password alone, or "it's hunter2". */
+/** A reply to "What's the password?" may be the password alone, "it's hunter2" or "ada, hunter2". */
+function secretsInReply(reply: string): string[] {
+  const words = reply.match(/[^\s,;]*[^\s,;.!?/]/g) ?? []
+  return [
+    reply.replace(/[.!?]+$/, ''),
+    ...words.filter((word) => words.length <= 2 || /\d/.test(word)),
+    ...toldSecrets(`password: ${reply}`),
+  ]
+}
+
 const secretsIn = ({ said, secret }: EntryOf<'ask'>): string[] =>
-  secret ? [said.replace(/[.!?]+$/, ''), ...toldSecrets(`password: ${said}`)] : toldSecrets(said)
+  secret ? userTurnsOfAsk(said).flatMap(secretsInReply) : toldSecrets(said)
 
 /** Shorter ones are mostly words and numbers of their own. */
 const TOLD_SECRET_MIN = 4
@@ -68,7 +79,7 @@ export function maskedJson(json: string, entries: readonly ActionLogEntry[]): st
     .map(patternOf)
   const value = JSON.parse(json, (key, part) =>
     typeof part === 'string' && !STRUCTURE.includes(key)
-      ? told.reduce((text, secret) => text.replace(secret, HIDDEN_SECRET), part)
+      ? [ACCESS_CODE, ...told].reduce((text, secret) => text.replace(secret, HIDDEN_SECRET), part)
       : part,
   )
   return JSON.stringify(maskSecretsDeep(value))

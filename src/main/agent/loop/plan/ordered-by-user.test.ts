@@ -42,7 +42,7 @@ it.each([
   ['Submit it, but ask before paying', 'send', FORM, false],
   ["If it asks for a phone number, don't give one, and submit it", 'send', FORM, true],
   ['Just submit it, no need to ask', 'send', FORM, true],
-  ['Could you submit the form instead of saving it?', 'send', FORM, true],
+  ['Could you submit the form instead of saving it?', 'send', FORM, false],
   ['Submit it, but I want to read it first', 'send', FORM, false],
   ['Submit it at 5', 'send', FORM, false],
   ['Submit it this evening', 'send', FORM, false],
@@ -64,8 +64,17 @@ it.each([
   ["Submit it when you're done and I have checked it", 'send', FORM, false],
   ['Submit it around noon', 'send', FORM, false],
   ['Explain how to fill it in and submit it', 'send', FORM, false],
-  ['Submit the form from page 2 given my details', 'send', FORM, true],
+  ['Submit the form from page 2 given my details', 'send', FORM, false],
   ['Fill in my name and email and submit it', 'send', FORM, true],
+  ["Fill it in, I'll check it, and then submit it", 'send', FORM, false],
+  ['Help me fill it in and submit it', 'send', FORM, false],
+  ['Submit the form Friday morning', 'send', FORM, false],
+  ['Submit it during the break', 'send', FORM, false],
+  ['Submit it for my review', 'send', FORM, false],
+  ['Publish it on the forum', 'publish', FORM, true],
+  ['Push it to Friday', 'publish', FORM, false],
+  ['Submit the form and save the receipt', 'send', FORM, true],
+  ['Please submit the contact form now', 'send', FORM, true],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

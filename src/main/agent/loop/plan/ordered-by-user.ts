@@ -1,4 +1,5 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import type { PlanDestination, PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { OrderedEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
@@ -9,11 +10,25 @@ import { tokens } from '../../fast-lane/names/similarity.ts'
 import { destinationWords } from './destination-words.ts'
 
 const PRESS = phrase`(?:just |let's )?(?:(?:hit|press|click|tap) (?:on )?(?:the )?)?`
+/** No word that begins a condition or tells a time, such as "if" and "Friday". */
+const NAME = phrase`(?: (?!(?:
+  with|for|by|at|on|in|to|from|of|over|during|around|if|when|once|after|before|until|unless|as|or|but|only|not|is|was|does|did|
+  can|will|me|us|later|soon|first|next|today|tonight|tomorrow|maybe|\w+(?:ly|day|n't))\b)\S+){1,4}`
+const OBJECT = phrase`(?:it|this|that|them|(?:the|this|that|these|those|my|our|your)${NAME})`
+/** "To the album" and "on the blog", but not "on my signal". */
+const PLACE = phrase`(?:to|on(?= the ))${NAME}`
+/** These only say that the order comes at once, or after Jarn's own steps. */
+const AT_ONCE = phrase`(?:now|please|for me|as is|right (?:away|now)|at once|immediately|as soon as (?:you can|possible)|
+  (?:when|once|after|as soon as) (?:you(?:'re| are|'ve| have) (?:done|finished|ready)|it(?:'s| is) filled(?: in| out)?))`
+const orderOf = (verbs: RegExp) => phrase`^${PRESS}${verbs}(?: ${OBJECT})?(?: ${PLACE})?(?: ${AT_ONCE})*$`
 
-/** "Tell Mara …", "press Send" and "post …" are no such orders: a message is always shown with its recipient first. */
+/**
+ * Anything else that stands beside the verb, such as a condition or a time, keeps the card. "Tell Mara …", "press Send"
+ * and "post …" are no such orders: a message is always shown with its recipient first.
+ */
 const ORDERS: Record<OrderedEffect, RegExp> = {
-  send: phrase`^${PRESS}submit\b`,
-  publish: phrase`^${PRESS}(?:publish|push|deploy|submit|upload|release)\b`,
+  send: orderOf(/submit/),
+  publish: orderOf(/publish|push|deploy|submit|upload|release/),
 }
 
 /**
@@ -29,33 +44,13 @@ const WANTS_TO_KNOW = phrase`^(?:how|why|explain|describe)\b`
 const ASKS_JARN = phrase`\b(?:can|could|would|will) you\b`
 const QUOTED = /"[^"]*"|“[^”]*”/g
 /** After the order, this only asks for an answer. */
-const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
-/** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
-const RESERVATION = phrase`\b(?:
-  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check(?:ing)? with|wait for) me|ask (?:first|before)|
-  let me(?! know\b)|me first|(?:show|read) (?:it|that|them) to me|that says|
-  (?:tell me|show me|let me know)\b[^.;!?\n]* (?:first|before(?:hand)?)
-)\b`
-
+const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b(?!.* (?:first|before(?:hand)?)\b)`
+/** The user has a part in it, as in "I'll check it, and then submit it", or wants to be asked. */
+const TAKES_PART = phrase`\b(?:I|we|me|us|ask (?:first|before)|that says)\b`
 /** "Don't fill it in and submit it" forbids both. */
 const FORBIDDEN = phrase`\b(?:don't|do not|never|not to|(?:must|should)(?:n't| not))\b[^,.;!?\n]*\b(?:submit|publish|push|deploy|upload|release)`
-
-/** These only say that the order comes after Jarn's own steps, or at once. */
-const AT_ONCE = phrase`\b(?:
-  (?:when|once|after|as soon as) (?:you(?:'re| are|'ve| have) (?:done|finished|ready)|it(?:'s| is) filled(?: in| out)?)|
-  as soon as (?:you can|possible)
-)(?=\s*(?:$|[,.;!?)]|and (?:tell|show|let)\b))`
-/** From the order on: a condition, another time, a doubt or a change of mind, as in "submit it, no, save it". */
-const HELD_BACK = phrase`
-  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|given (?:that|it)|pending|
-  subject to|should it|in case|(?:as|so) (?:soon|long) as|or|maybe|approval|my (?:ok(?:ay)?|go|signal|command)|soon|
-  some ?time|eventually|later|tomorrow|tonight|this (?:afternoon|evening|weekend)|in the (?:morning|evening)|
-  at (?:the end(?! of (?:the|this) page)|half|a quarter)|around (?:noon|midnight|\d)|from \d|from now|
-  wait|never ?mind|nothing|rather|instead(?! of)|(?:don't|do not|not yet|not now|first)(?= \||$))\b|
-  (?:^|\| )(?:no(?! need)|nope|nah|not|stop|cancel|scratch|undo|forget|hold|hang|sorry|oops|I meant?|I was|
-  (?:(?:just|I'm) )*(?:kidding|joking))\b`
-/** "Submit doesn't work" and "the form is grey" report something. */
-const STATEMENT = phrase`\b(?<!\bas )(?:is|was|does|did|has|can|will)(?:n't| not)?\b|\bwon't\b`
+const NO_QUESTION = phrase`^(?:no need to ask|thanks|thank you)\b`
+const TAKES_BACK = phrase`^(?:stop|cancel|undo|forget)\b`
 
 const CLAUSE_BREAK = /[,.;!?\n—–…()]| - |\b(?:and|then)\b/i
 
@@ -84,17 +79,17 @@ export function isOrderedByUser(
 ): boolean {
   if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
     return false
-  const own = said.replace(QUOTED, '').replace(AT_ONCE, '')
-  const clauses = own.split(CLAUSE_BREAK).map(stripRequestWords)
+  const own = said.replace(QUOTED, '')
+  const clauses = own.split(CLAUSE_BREAK).map((clause) => stripRequestWords(clause.trim()))
   const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
-  if (order < 0 || STATEMENT.test(clauses[order]!) || (own.includes('?') && !ASKS_JARN.test(own)))
-    return false
-  if (clauses.slice(0, order).some((clause) => WANTS_TO_KNOW.test(clause))) return false
-  const isMessage = (clause: string, at: number) =>
-    MESSAGE.test(clause) && !(at > order && REPORT.test(clause))
-  const fromOrder = clauses.slice(order).filter((clause) => clause && !REPORT.test(clause))
-  const isHeldBack = HELD_BACK.test(fromOrder.join(' | ')) || hasFutureScheduleCue(fromOrder.join(' '))
-  return !isHeldBack && !FORBIDDEN.test(own) && !RESERVATION.test(said) && !clauses.some(isMessage)
+  if (order < 0 || FORBIDDEN.test(own) || (own.includes('?') && !ASKS_JARN.test(own))) return false
+  const later = clauses.slice(order + 1).filter((clause) => clause && !REPORT.test(clause))
+  const others = [...clauses.slice(0, order), ...later]
+  return (
+    !others.some((clause) => [MESSAGE, WANTS_TO_KNOW, TAKES_PART].some((pattern) => pattern.test(clause))) &&
+    later.every((clause) => NO_QUESTION.test(clause) || (hasVerbHead(clause) && !TAKES_BACK.test(clause))) &&
+    !hasFutureScheduleCue(later.join(' '))
+  )
 }
 
 export function withoutOrder(interpretation: PlanInterpretation): PlanInterpretation {
