@@ -44,6 +44,8 @@ export interface KeysDeps {
     confirm: (question: string) => Promise<boolean>,
   ): Promise<string | null>
   key(chord: string): Promise<KeysReply>
+  /** The messages that the user refused to send. They may still stand in their message boxes. */
+  refusedDrafts: Pick<Set<string>, 'add' | 'has'>
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>
   /** `before` had the focus until now. */

@@ -45,6 +45,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     ],
     inputRefusal: async () => null,
     terminalTabDone: async (): Promise<boolean | null> => null,
+    refusedDrafts: new Set<string>(),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
     type: (text) => send(`type ${text}`, text),
     paste: (text) => send(`paste ${text}`, text),
@@ -81,6 +82,16 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
     expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
     expect(inputs).toHaveLength(yes ? 2 : 1)
   }
+})
+
+test('replaces a message that the user refused, and adds to any other text', async () => {
+  const { run, confirm, inputs, screen } = setUp({ chat: true })
+  confirm.mockResolvedValueOnce(false)
+  await run(SEND)
+  expect(screen.field.value).toBe('hello')
+  await run([{ type: 'bye' }])
+  await run([{ type: 'bye' }])
+  expect(inputs).toEqual(['type hello', 'cmd+a', 'type bye', 'type bye'])
 })
 
 test.each([

@@ -238,6 +238,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const act = { act: 'type', control: ofFocus(field), content: { text } } as const
       const halt = await gates.gateHolds({ what: 'Type', act, field })
       if (halt) return { halt }
+      // The text would be added to the message that the user refused.
+      if (field?.value && deps.refusedDrafts.has(field.value)) {
+        const selected = await send(() => deps.key('cmd+a'))
+        if (selected.halt) return selected
+      }
       // A typed line break would send the text, and a typed tab would move on to an unchecked field.
       const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => deps.paste(text)) : typeText(text))
       if (sent.halt) return sent

@@ -37,6 +37,7 @@ export interface KeysWiringDeps {
   accessibility: Accessibility
   loopGate: LoopGate
   dialogs: LiveDialogs
+  refusedDrafts: KeysDeps['refusedDrafts']
   computerAct: Pick<
     ComputerAct,
     'execAction' | 'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
@@ -142,6 +143,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
       comboIsBlocked(chord, platform.os.name)
         ? computerAct.execAction({ action: 'key', text: chord })
         : noted('key', chord, input.pressKeyComboOpen(chord)),
+    refusedDrafts: deps.refusedDrafts,
     type: (text) => noted('type', text, input.typeText(text)),
     paste: (text) => noted('type', text, input.pasteText(text)),
     pressElement: (element, match) => noted('left_click', '', pressElement(element, match)),

@@ -41,7 +41,17 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
   }
   const isBlocked = (path: string) => deps.isBlockedPath(path) || isProtected(path)
   const dialogs = createLiveDialogs({ os: platform.os, helper, input, loopGate, isBlocked })
-  const keysWiring = { platform, apps, windows, input, accessibility, loopGate, dialogs, computerAct }
+  const keysWiring = {
+    platform,
+    apps,
+    windows,
+    input,
+    accessibility,
+    loopGate,
+    dialogs,
+    computerAct,
+    refusedDrafts: new Set<string>(),
+  }
   const keysFor = (askId: string) =>
     createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })
   const appOf = (id: string) => handles.get(id)?.app ?? (SITUATION_ID.test(id.toLowerCase()) ? undefined : id)
