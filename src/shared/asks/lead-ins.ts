@@ -36,7 +36,7 @@ const REQUEST_WORDS_RES = [
   /^(?:please|just) +/i,
   /^(?:i want you to|i need you to|i'd like you to|go ahead and) +/i,
   // Without the comma, the thanks may be what is to be said: "write thank you".
-  /(?:,? please|, (?:thanks|thank you))$/i,
+  /(?:,? (?:please|pls|plz)|, (?:thanks|thank you))$/i,
 ]
 
 /**

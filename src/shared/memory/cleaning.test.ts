@@ -4,7 +4,7 @@ import { contradictedLearned } from './contradictions.ts'
 import { applyCurrencyBaton, OBSERVATION_HORIZON_MS } from './currency.ts'
 import { memoryItem } from './item.testing.ts'
 import { cleanLearned, cleanLearnedRule } from './learned.ts'
-import { looksSecret, maskToldSecrets } from './looks-secret.ts'
+import { asksForSecret, looksSecret, maskToldSecrets } from './looks-secret.ts'
 import { canonicalProject } from './project.ts'
 import { sanitize } from './sanitize.ts'
 
@@ -105,7 +105,14 @@ it.each([
   ['My recovery phrase is apple, pear, plum, fig', 'My recovery phrase is [redacted]'],
   ['My shop password sunshine', 'My shop password [redacted]'],
   ['My password is still sunshine', 'My password is still [redacted]'],
+  ['My password is correct horse battery staple', 'My password is [redacted]'],
+  ['Change my password from sunshine to moonlight', 'Change my password from [redacted] to [redacted]'],
+  ['User ada, pass: sunshine, pw: moonlight', 'User ada, pass: [redacted], pw: [redacted]'],
+  ['My pass word is really sunshine', 'My pass word is really [redacted]'],
   ...[
+    'My password is always rejected',
+    'The PIN is 6 digits long',
+    'The wifi password is case sensitive',
     'Use my birthday as the password',
     'Help me with password problems',
     'Remember password rules: 8 letters',
@@ -124,6 +131,14 @@ it.each([
   ].map((text) => [text, text]),
 ])('masks the secrets in %j', (text, masked) => {
   expect(maskToldSecrets(text)).toBe(masked)
+})
+
+it.each([
+  ["What's the password for the wifi?", true],
+  ['Which board should I pin it to?', false],
+  ['Which password manager do you use?', false],
+])('"%s" asks for a secret: %s', (question, asks) => {
+  expect(asksForSecret(question)).toBe(asks)
 })
 
 it.each([

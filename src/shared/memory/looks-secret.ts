@@ -2,17 +2,24 @@ import { REDACTED, SENSITIVE_VALUE_SHAPE } from '../redaction/redact.ts'
 import { maskSecrets } from '../redaction/scrub/shapes.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 
-const SECRET = phrase`\b(?:pass(?:word|phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
+const SECRET = phrase`\b(?:pas+ ?wor[dt]|pass(?:phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
   (?:seed|recovery) phrase|wi-?fi (?:code|key)|(?:security|verification|recovery|backup|2fa|one-time) code|
   ssn|social security number)`
+/** May stand before the password, as in "my password is still sunshine", or before what describes it. */
+const ADVERB = phrase`now|still|also|just|only|very|always|never|usually|probably|really|actually`
+/** Describes a password only at the end of a clause, because "correct horse battery staple" is one. */
+const DESCRIPTION = phrase`
+  (?:right|correct|strong|safe|secure|fine|good|old|known|shared|hidden|visible|broken|locked|blocked|disabled|rejected|
+  accepted|hacked|case[ -]sensitive|annoying|what|(?:\d+|four|six|eight) (?:digits|characters|letters)(?: long)?|the \w+ (?:one|time))
+  (?=[.,;!?]|$| (?:and|but|so|for|to|on|in|at|by|with|again|enough|I|you|we)\b)`
 /**
  * What follows "my password is" without being the password. A whole word only, as "missing-piece" may be one. "Not
  * hunter2 but hunter3" holds two.
  */
-const NOT_A_VALUE = phrase`(?:(?:now|still|also|just|only|very|in|on|at|under|inside|with|from|kept|stored|saved|written|managed|
-  not(?! \S*\d)|the same|expired|changed|reset|required|needed|missing|wrong|right|(?:in)?correct|invalid|too|sent|gone|lost|
-  somewhere|better|worse|important|being|(?:going|about|due) to|valid (?:for|until|once)|no longer|
-  (?:easy|hard) to|longer than|weak|strong|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
+const NOT_A_VALUE = phrase`(?:${DESCRIPTION}|(?:${ADVERB}|in|on|at|under|inside|with|from|kept|stored|saved|written|printed|managed|
+  not(?! \S*\d)|the same|expired|changed|reset|required|needed|missing|wrong|incorrect|invalid|too|sent|gone|lost|
+  somewhere|better|worse|important|being|(?:going|about|due|supposed|up) to|none of|valid (?:for|until|once)|no longer|
+  (?:easy|hard|impossible) to|longer than|weak|leaked|stolen)(?=[.,;!?]?(?:\s|$))|\[)`
 /** What follows "password" in a phrase that names no password, as in "password problems" or "the password you know". */
 const NO_PASSWORD = phrase`(?:managers?|protect\w*|resets?|fields?|auth\w*|hints?|rules?|changes?|problems?|issues?|settings?|
   polic(?:y|ies)|length|recovery|requirements?|prompts?|pages?|forms?|lists?|generators?|strength|
@@ -27,9 +34,11 @@ const WHOSE = phrase`(?:my|our|the|a) (?:\S+ ){0,3}?`
 const STATED_SECRETS = [
   // Often dictated with commas between its words.
   phrase`((?:seed|recovery) phrase(?: (?:for|of|to) [^.,:]{1,40}?)?(?: is|:) )(?!${NOT_A_VALUE})((?:[^\s,.]+,? ){3,}[^\s,.]+)`,
-  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use|you need) ?(?:[^.,]|\.(?=\w)){0,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: (?:now|still|also|just))?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
-  phrase`(${SECRET}\b[^.?!\n]{0,60}?(?:[,:;.?!] (?:it's|it is)|(?:[,:;.?!]| and| but) (?:the )?(?:new|old|other) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
-  phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the|his|her|their|\S+[\x27\u2019]s|an?(?=[^.,]* to \S*\d)) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of) [^.,]{1,40}?)? to )(?!(?:an?|the|its|something|one|be|expire)\b)(${VALUE})`,
+  phrase`(${SECRET}(?:s? (?:for|of|to|at|on|in|I use|you need) ?(?:[^.,]|\.(?=\w)){0,40}?)?(?:s? (?:is|are|was|(?:will|should) be)|[\x27\u2019]s)(?: ${ADVERB})?:?\s+)(?!${NOT_A_VALUE})(${VALUE})`,
+  phrase`(${SECRET}\b[^.?!\n]{0,60}?(?:[,:;.?!] (?:it's|it is)|(?:[,:;.?!]| and| but) (?:(?:the )?(?:new|old|other)|my \w+) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
+  phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the|his|her|their|\S+[\x27\u2019]s|an?(?=[^.,]{0,80} to \S*\d)) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of|from) [^.,]{1,40}?)? to )(?!(?:an?|the|its|my|something|one|be|never|expire)\b)(${VALUE})`,
+  phrase`(\b(?:changed?|updated?) (?:\S+ ){1,4}?${SECRET} from )(?!(?:an?|the|its|my)\b)([^\s"“”]+)(?= to )`,
+  phrase`(\b(?:pw|(?:user(?:name)?|log ?in)\b[^.\n]{1,60}? pass) ?[:=] ?)(?!${NOT_A_VALUE})([^\s"“”,;]+)`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
   phrase`(\b(?:with|remember|save|(?:user(?:name)?|log ?in|as) \S+?,?(?: and)?) (?:(?:the|my) )?password )(?!${NO_PASSWORD})(${VALUE})`,
   phrase`(^(?:my|our) (?:\S+ ){0,3}?password )(?!${NO_PASSWORD})([^\s"“”]+)$`,
@@ -37,7 +46,7 @@ const STATED_SECRETS = [
   // "Pin 2024 goals to the top" is no such number.
   phrase`(\bpin:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
   phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? is (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
-  phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
+  phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our|something|anything)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
   /()((?<!\d)(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))/,
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
@@ -67,5 +76,6 @@ export const toldSecrets = (text: string): string[] =>
 export const looksSecret = (text: string): boolean =>
   maskSecrets(text, '') !== text || maskToldSecrets(text) !== text || SENSITIVE_VALUE_SHAPE.test(text)
 
-/** Whether the reply to a question may be a password and nothing else. */
-export const asksForSecret = (question: string): boolean => phrase`${SECRET}s?\b`.test(question)
+/** Whether the reply to a question may be a password and nothing else. "Where should I pin it?" asks for none. */
+export const asksForSecret = (question: string): boolean =>
+  phrase`(?<!\b(?:I|to|you) )${SECRET}s?\b(?! managers?\b)`.test(question)

@@ -10,6 +10,7 @@ it.each([
   ['I am vegetarian', 'Here is a vegetarian curry.', 'all'],
   ['I prefer window seats', 'Which flights go to Rome?', null],
   ['I prefer window seats', 'Move the window to the left', null],
+  ['My dentist is Dr. Lind', 'Email Dr. Weber', null],
   ['My favourite drink is tea', 'Here is a tea for you.', 'part'],
 ])('of "%s", the text "%s" tells: %s', (fact, text, told) => {
   expect(retellingOf([fact])(text)).toBe(told)

@@ -15,13 +15,14 @@ const INTERRUPT_RE = phrase`
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 const QUIET_RE = phrase`
-  ^(?:(?:ok|okay|no|please|jarn|oh|hey|just|(?:can|could|would|will) you)[\s,]+)*
-  (?:stop (?:talking|speaking|reading (?:(?:it|that|this) )?(?:aloud|out(?: loud)?))|(?:be )?(?:quiet|silent)|silence|
-  hush|shush|shh+|shut up)(?:[\s,]+(?:now|please|thanks|thank you|jarn))*[\s.!]*$`
+  ^(?:(?:ok|okay|no|please|jarn|oh|hey|just|you can|(?:can|could|would|will) you)[\s,]+)*
+  (?:stop (?:talking|speaking)|don't (?:talk|speak)|(?:stop reading|don't read) (?:(?:it|that|this) )?(?:aloud|out(?: loud)?)|
+  (?:be )?(?:quiet|silent)|silence|hush|shush|shh+|shut up)
+  (?:[\s,]+(?:now|already|please|thanks|thank you|jarn|for (?:a|one) (?:sec(?:ond)?|minute|moment|while|bit)))*[\s.!?]*$`
 
-/** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */
+/** A line that adjusts the task under way, such as "no, the blue one" or "don't send it". "Don't do that" ends it. */
 export const STEER_RE =
-  /^(?:actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
+  /^(?:(?:don['’]?t|do not) (?!do\b|worry\b)\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
 
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i

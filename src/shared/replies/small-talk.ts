@@ -25,7 +25,10 @@ export function phraseTable(phrasesById: Record<string, string[]>): PhraseTable 
 export const SMALL_TALK_PHRASES = phraseTable({
   greeting: [...GREETING_WORDS, 'good morning', 'good afternoon', 'good evening', 'morning'],
   'how-are-you': ['how are you', 'how are you doing', "how's it going", "what's up"],
-  thanks: ['thanks', 'thank you', 'thanks a lot', 'thank you so much', 'thank you very much', 'cheers'],
+  thanks: [
+    ...['thanks', 'thank you', 'thx', 'ty', 'thanks a lot', 'many thanks', 'cheers'],
+    ...['thank you so much', 'thank you very much', 'thanks for your help', 'thank you for your help'],
+  ],
   goodbye: ['bye', 'goodbye', 'bye bye', 'see you', 'see you later', 'good night'],
   presence: ['are you there', 'you there', 'can you hear me', 'are you listening'],
   identity: ['who are you', 'what are you', "what's your name", 'what is your name'],

@@ -25,6 +25,7 @@ test.each([
   ['a quoted sentence with "secret"', 'add the note "Secret: birthday party"', false],
   ['a compound with "secret"', 'what is a trade-secret: definition', false],
   ['the message about a wrong password', 'it says "Password: incorrect." Why?', false],
+  ['the reason for a failed login', 'Password: forgotten', false],
   ['the state of a token', 'what does auth_token: missing mean', false],
 ])('classifies %s', (_, text, secret) => {
   expect(looksLikeSecret(text)).toBe(secret)

@@ -85,6 +85,8 @@ describe('replies', () => {
   it.each([
     ['yes, send it', 'send', true],
     ['Delete them please.', 'delete', true],
+    ['looks good, send it', 'send', true],
+    ['looks good', 'send', null],
     ['yes, delete it', 'send', null],
     ['send it to Bob', 'send', null],
     ["don't send it", 'send', false],
@@ -99,7 +101,13 @@ describe('replies', () => {
   })
 
   it('tells a wish for more time from an answer', () => {
-    const waits = ['Wait.', 'um, hold on a second', 'no, wait', 'just a moment please', 'let me check']
+    const waits = [
+      'Wait.',
+      'um, hold on a second',
+      'no, wait',
+      'just a moment please',
+      'let me read it first',
+    ]
     const others = ['wait for Bob', 'wait, make it six', 'no', 'one']
     expect([...waits, ...others].filter(isWaitReply)).toEqual(waits)
   })

@@ -39,7 +39,8 @@ const APPROVALS = new Map(
     {
       verbs,
       reply: phrase`
-        ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|and|please|just)[,.!]* ){0,4}${verbs}
+        ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|and|please|just|great|perfect|fine|good|
+        (?:(?:it|that) )?looks (?:good|great|fine)|that's (?:right|good|great|fine|perfect))[,.!]* ){0,4}${verbs}
         (?: (?:it|this|that|them|these|those))(?:,? (?:now|then|please|thanks|thank you|jarn)){0,2}[.!]*$`,
     },
   ]),
@@ -55,10 +56,11 @@ const REFUSAL_RE = phrase`
   (?:don't|do not)(?: ${REFUSED_ACTIONS})?)
   (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
+const PAUSE = phrase`
+  wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need) )?(?:just )?${MOMENT}|
+  let me (?:(?:think|check|see|look|read)(?: (?:(?:about|at) )?(?:it|this|that))?|have a look)(?: first)?`
 const WAIT_RE = phrase`
-  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please)[,.!]* )*
-  (?:(?:wait|hold on|hang on)(?: (?:just )?${MOMENT})?|(?:give me )?(?:just )?${MOMENT}|let me (?:think|check|see|look))
-  (?:[,.!]* (?:wait|please|jarn|${MOMENT}))*[.!…]*$`
+  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please)[,.!]* )*${PAUSE}(?:[,.!…]* (?:${PAUSE}|please|jarn))*[.!…]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 

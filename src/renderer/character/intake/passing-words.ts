@@ -3,10 +3,15 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { isRemark } from '../spoken-turns/turn-kinds.ts'
 
 const PROGRESS_RE = phrase`
-  ^(?:(?:ok|okay|so|well|hey|jarn)[\s,.!]+)*(?:
+  ^(?:(?:ok|okay|so|well(?! done)|hey|jarn)[\s,.!]+)*(?:(?:so|and|well)(?=\?)|
   (?:(?:are you|is (?:it|that|this)) )?(?:still |almost |nearly )?(?:done|finished|ready|working|on it)(?: (?:on|with) (?:it|that|this))?|
-  how far (?:are|have) you(?: (?:got|gotten|come|along|with (?:it|that|this)))?|what are you doing|how(?:'s| is) (?:it|that) (?:going|coming along)|how much longer|
-  how long (?:will|does) (?:it|this|that) take|what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
+  (?:are you|is (?:it|that|everything)) (?:still )?(?:stuck|there|ok|okay|all ?right)|
+  (?:have|did) you (?:do|done|finish|finished)(?: (?:it|that|this))?|did (?:it|that) work|
+  (?:any |what's the |what is the )?(?:progress|status|updates?)|any luck|what's happening|what are you doing(?: right)?|
+  how far (?:along )?(?:are|have) you(?: (?:got|gotten|come|along|with (?:it|that|this)))?|
+  how(?:'s| is) (?:it|that|everything) (?:going|coming along|looking)|
+  how (?:much longer|long)(?: (?:will|does) (?:it|this|that) take)?|
+  what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
 const OKAY_RE = /^(?:(?:ok|okay|alright|fine|jarn)\b[\s,.!]*)+$/i
 

@@ -35,7 +35,7 @@ export interface BareReplyContext {
 const BACKCHANNEL_RE = phrase`
   ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|alright|got it|I see|thanks|
   thank you|oh|wow|perfect|awesome|amazing|excellent|(?:ha ?)+|go on|keep going|continue|carry on|take your time|
-  no (?:rush|problem|worries))\b[ ,.!]*){1,4}(?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
+  no (?:rush|problem|worries)|don't worry)\b[ ,.!]*){1,4}(?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
 const REPEAT_REPLY_RE = phrase`
   ^(?:sorry,? )?(?:(?:can|could) you )?(?:please )?
   (?:say (?:that|it) again|repeat(?: that| it| yourself)?|come again|what did you (?:just )?say|pardon(?: me)?|

@@ -27,7 +27,7 @@ export const isBareAssent = (text: string): boolean => BARE_REPLY_RE.test(tidyRe
 
 const REMARK_RE = phrase`
   ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
-  (?:cool|great|nice(?: one)?|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|
+  (?:cool|great|good|fine|nice(?: one)?|perfect|awesome|amazing|wonderful|fantastic|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|
   got it|gotcha|I see|makes sense|(?:good|great|nice) (?:to know|job|work)|well done)
   (?:,? (?:thanks|thank you|Jarn))*[.!]*$`
 

@@ -94,21 +94,22 @@ describe('an ask', () => {
     expect(page.taskEvents()).toEqual(['task_started', 'task_replaced', 'task_started'])
   })
 
-  it.each(['actually make it shorter', 'and also open Notes when you have put the numbers in'])(
-    'is restarted with "%s", so that the loop receives both',
-    async (steer) => {
-      const page = await openWindow()
-      const first = await page.ask('write a summary of the report')
-      await page.ask(steer)
-      const { said, follows } = page.requests()[1]!
-      expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', steer])
-      expect(follows).toBe(first)
-      expect(page.island()).toMatchObject({
-        task: 'Write a summary of the report',
-        intent: `Adjusting: ${steer}`,
-      })
-    },
-  )
+  it.each([
+    'actually make it shorter',
+    "don't send it yet",
+    'and also open Notes when you have put the numbers in',
+  ])('is restarted with "%s", so that the loop receives both', async (steer) => {
+    const page = await openWindow()
+    const first = await page.ask('write a summary of the report')
+    await page.ask(steer)
+    const { said, follows } = page.requests()[1]!
+    expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', steer])
+    expect(follows).toBe(first)
+    expect(page.island()).toMatchObject({
+      task: 'Write a summary of the report',
+      intent: `Adjusting: ${steer}`,
+    })
+  })
 })
 
 it('logs no password that the ask or its confirm card tells', async () => {
@@ -125,15 +126,18 @@ it('logs no password that the ask or its confirm card tells', async () => {
   log.mockRestore()
 })
 
-it.each(['stop talking', 'Please be quiet.'])('the words "%s" leave the task running', async (words) => {
-  const page = await openWindow()
-  await page.ask('tidy my desktop')
-  await page.ask(words)
-  expect([page.stops(), page.requests().length]).toEqual([[], 1])
-  page.answer('Tidied.')
-  await page.end()
-  expect(page.island()).toMatchObject({ active: false, answer: 'Tidied.' })
-})
+it.each(['stop talking', 'Please be quiet.', 'Can you stop talking?'])(
+  'the words "%s" leave the task running',
+  async (words) => {
+    const page = await openWindow()
+    await page.ask('tidy my desktop')
+    await page.ask(words)
+    expect([page.stops(), page.requests().length]).toEqual([[], 1])
+    page.answer('Tidied.')
+    await page.end()
+    expect(page.island()).toMatchObject({ active: false, answer: 'Tidied.' })
+  },
+)
 
 it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start no new one', async (words) => {
   const page = await openWindow()
@@ -147,6 +151,9 @@ it.each([
   ['hello?', "I'm still on it."],
   ['are you done yet?', "I'm still on it."],
   ['How far are you?', "I'm still on it."],
+  ['any progress?', "I'm still on it."],
+  ['have you finished?', "I'm still on it."],
+  ['well done', ''],
   ['okay, thanks', ''],
 ])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
   const page = await openWindow()

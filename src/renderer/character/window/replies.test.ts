@@ -153,19 +153,21 @@ describe("the loop's question", () => {
   })
 
   it.each([
-    ['Which report?', ['Which report?', 'Annual, Budget?']],
-    ['The annual or the budget report?', ['The annual or the budget report?']],
-  ])('is spoken with the choices that it does not name itself: "%s"', async (question, spoken) => {
+    ['Which report?', ['Annual', 'Budget'], ['Annual, Budget?']],
+    ['Which of the reports?', ['The annual one', 'The budget'], ['The annual one, The budget?']],
+    ['The annual or the budget report?', ['Annual', 'Budget'], []],
+    ['Should I go on in Notes?', ['Yes', 'No'], []],
+  ])('is spoken with the choices that it does not name itself: "%s"', async (question, options, named) => {
     const page = await openWindow()
     page.voice.outcome = null
     page.app.intake.submitAsk('open the report')
     await page.wait()
     page.send({ kind: 'say', line: said('question', question) })
-    await page.end({ status: 'needs_user', question, options: ['Annual', 'Budget'] })
+    await page.end({ status: 'needs_user', question, options })
     await page.wait()
     const [line] = page.voice.lines
     line!.connect()
-    expect(line!.spoken()).toEqual(spoken)
+    expect(line!.spoken()).toEqual([question, ...named])
   })
 
   it('ends the session when nobody answers, and drops a late reply', async () => {

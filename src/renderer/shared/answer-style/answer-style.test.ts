@@ -81,7 +81,12 @@ describe('style commands', () => {
 
   it('also forgets a dropped preference that was saved as a fact', async () => {
     const { say, memory } = page()
-    for (const text of ['I prefer short answers', 'I prefer window seats', 'My stack is Rust'])
+    for (const text of [
+      'I prefer short answers',
+      'I prefer window seats',
+      'My stack is Rust',
+      "I'm a senior engineer",
+    ])
       await memory.rememberDurably({ kind: 'preference', text, source: 'explicit' })
     await memory.rememberDurably({
       kind: 'outcome',
@@ -90,7 +95,11 @@ describe('style commands', () => {
     })
     await say('forget that I prefer short answers')
     await say('back to your usual style')
-    expect(memory.readMemory().map(({ text }) => text)).toEqual(['I prefer window seats', 'My stack is Rust'])
+    expect(memory.readMemory().map(({ text }) => text)).toEqual([
+      'I prefer window seats',
+      'My stack is Rust',
+      "I'm a senior engineer",
+    ])
   })
 
   it('takes an instruction from a task, but not a word that only describes it', async () => {

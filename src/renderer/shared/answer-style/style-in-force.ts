@@ -89,12 +89,14 @@ export class StyleInForce {
     for (const dimension of dimensions) this.#session.set(dimension, null)
     this.currentStyle()
     const rows = this.durableRows().filter(({ dimension }) => dimensions.includes(dimension))
-    // The agent loop saves "I prefer short answers" as any other fact. "My stack is Rust" is more than a style.
+    // The agent loop saves "I prefer short answers" as any other fact. "My stack is Rust" and "I'm a senior
+    // engineer" are more than a style.
     const items = this.#memory.readMemory()
     const facts = items.filter((item) => {
       const isFact = isStatement(item) && isCurrent(item) && !isStyleItem(item) && !item.entities.project
       const style = isFact ? parseStyleAsk(item.text) : null
-      const isDropped = ({ dimension }: StylePref) => dimension !== 'stack' && dimensions.includes(dimension)
+      const isDropped = ({ dimension }: StylePref) =>
+        dimension !== 'stack' && dimension !== 'skill' && dimensions.includes(dimension)
       return style?.standalone && style.prefs.every(isDropped)
     })
     let isForgotten = true

@@ -75,6 +75,18 @@ it.each([
   ['Push it to Friday', 'publish', FORM, false],
   ['Submit the form and save the receipt', 'send', FORM, true],
   ['Please submit the contact form now', 'send', FORM, true],
+  ["If it's free, fill it in and submit it", 'send', FORM, false],
+  ['On Friday, submit the form', 'send', FORM, false],
+  ['Wait for my okay, then submit it', 'send', FORM, false],
+  ["Once you've filled it in, submit it", 'send', FORM, true],
+  ['Set the date to tomorrow and submit it', 'send', FORM, true],
+  ['Submit it, no need to ask unless it costs money', 'send', FORM, false],
+  ["Don't ask me, just submit it", 'send', FORM, true],
+  ['See if it works, then submit it', 'send', FORM, false],
+  ['The mail says to fill it in, submit it', 'send', FORM, false],
+  ['okay now click the submit button', 'send', FORM, true],
+  ['yes submit it', 'send', FORM, true],
+  ['Name: Ada, email: ada@example.com, then submit it', 'send', FORM, true],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

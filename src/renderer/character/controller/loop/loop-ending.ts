@@ -3,6 +3,7 @@ import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
 import { choiceNamed } from '../../../../shared/replies/choices.ts'
+import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { Coach } from '../../coach/coach.ts'
 import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
 import { choiceOptions } from '../../confirm/web-addresses.ts'
@@ -229,9 +230,11 @@ export class LoopEnding {
       ...(isUnapproved(outcome) && { onExpired: () => this.#showUnapproved(ask, UNAPPROVED_LINE) }),
     })
     // Whoever speaks to Jarn may not look at the island.
-    const isNamed = (choice: string) =>
-      question.toLowerCase().includes(choice.toLowerCase().split(' ', 1)[0]!)
-    if (source === 'voice' && status !== 'budget' && !choices.every(isNamed))
+    const isKnown = (choice: string) => {
+      const [word = ''] = choice.replace(/^(?:the|an?|my|your) /i, '').split(' ')
+      return /^(?:yes|no)$/i.test(word) || wholeWords(word).test(question)
+    }
+    if (source === 'voice' && status !== 'budget' && !choices.every(isKnown))
       speaker.voiceLoopLine(`${choices.join(', ')}?`)
   }
 }

@@ -39,6 +39,7 @@ it.each([
     ['tea 9'],
   ],
   ['make it shorter', 10, undefined, ['latest 10', 'tea 9']],
+  ['delete this', 10, undefined, ['latest 10', 'tea 9']],
   ['make it 2,5 minutes', 10, undefined, ['latest 10', 'tea 9']],
   ['change that to a text file', 10, undefined, ['latest 10', 'tea 9']],
 ])('answers "%s" right after a timer of %i minutes was set', async (ask, latest, line, timers) => {

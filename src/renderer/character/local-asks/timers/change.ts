@@ -22,7 +22,7 @@ const ADD = [
   phrase`${AGAIN}(?:extend|lengthen) ${WHICH} by (?<amount>${AMOUNT})$`,
   phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
 ]
-const CANCEL_RE = phrase`${AGAIN}(?:stop|cancel|delete|remove|forget|turn off) (?:it|that|this|that one|this one)$`
+const CANCEL_RE = phrase`${AGAIN}(?:stop|cancel|delete|remove|forget|turn off) (?:it|that|that one)$`
 
 function readChange(ask: string) {
   const text = plainAsk(ask)

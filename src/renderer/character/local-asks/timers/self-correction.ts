@@ -2,7 +2,7 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { DURATION, NUM } from './duration.ts'
 import { DAY, HOUR } from './when.ts'
 
-const GAP = phrase`[\s,.;:…—–-]+`
+const GAP = phrase`[\s,.;:…—–-]+(?:(?:u+m+|u+h+|erm?)[\s,.…—–-]+)*`
 const LEAD = phrase`(?:(?:no|wait|sorry|actually|(?:or )?rather|I meant?|make (?:that|it))${GAP}){1,4}`
 const PREPOSITION = phrase`(?:at|in|for|to) `
 const AMOUNT = phrase`${DURATION}|${HOUR}|${NUM}`
@@ -12,7 +12,9 @@ const BARE_NUMBER_RE = phrase`^${NUM}$`
 const AMOUNTS_RE = phrase`(?<![\w.-])(?<old>${AMOUNT})${GAP}${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})(?![\w-])`
 const DAYS_RE = phrase`\b${DAY}${GAP}${LEAD}(?<meant>${DAY})\b`
 const LAST_WORDS_RE = phrase`[,.;:…—–]\s*${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})$`
-const SAID_TIME_RE = phrase`(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR}`
+/** A nearer amount may be the one taken back, as in "in ten minutes to buy two lemons, no, three". */
+const SAID_TIME_RE = phrase`
+  (?:(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR})(?!.*(?<![\w.-])(?!an?\b)${NUM}(?!\w))`
 
 /** "Ten minutes" and "twelve" make "twelve minutes". */
 const corrected = (old: string, meant: string) =>
