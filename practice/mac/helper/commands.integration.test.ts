@@ -206,7 +206,15 @@ test('keeps the keyboard in a field of a web page when its window is brought for
   const { x, y } = await find(BROWSER, 'textfield', 'Password')
   await ask(['axsemantic', x, y, 'focus'])
   await soon(() => ask(['focused'])).toMatchObject({ label: 'Password' })
-  await mac.person.call('openApp', { name: 'Browser' })
+  for (const name of ['Browser', 'Terminal', 'Browser']) await mac.person.call('openApp', { name })
+  await soon(() => ask(['focused'])).toMatchObject({ label: 'Password' })
+  // Chromium may give the focus to the screen's page by itself.
+  const loseFocus = `new Promise((back) => {
+    addEventListener('blur', () => back(), { once: true })
+    document.activeElement.blur()
+  })`
+  await mac.person.call('run', { script: loseFocus })
+  await soon(() => ask(['focused'])).toMatchObject({ label: 'Password' })
   await ask(['typeraw', 'a'])
   const { windows } = (await mac.person.call('run', {
     script: 'practiceScreen.browserState()',

@@ -99,13 +99,23 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
     front(window.owner)
   }
 
-  function activateFocused() {
+  /** A frame that gets the focus by a click in its page has no "focusin" event. */
+  function noteFocused(): Entry | undefined {
     const window = stack.find((each) => each.element.contains(document.activeElement))
-    if (!window) return
-    // A frame that gets the focus by a click in its page has no "focusin" event.
-    window.lastFocused = document.activeElement as HTMLElement
-    window.raise()
-    activate(window)
+    if (window) window.lastFocused = document.activeElement as HTMLElement
+    return window
+  }
+  addEventListener('blur', noteFocused)
+
+  function activateFocused() {
+    const window = noteFocused()
+    if (window) {
+      window.raise()
+      activate(window)
+    } else if (document.activeElement === document.body) {
+      // Chromium gives the focus to the screen's page when a frame's new process starts during a change of focus.
+      focusFront()
+    }
   }
 
   function focusFront() {

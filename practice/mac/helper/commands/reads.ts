@@ -97,7 +97,9 @@ export function createReads(sight: Sight): Commands {
       const { id, title, app, bounds } = window
       const about = { ok: true, pid: app.pid, window: { id, pid: app.pid } } as const
       if (!element) return { ...about, role: 'AXWindow', label: title, ...flat(bounds) }
-      const { name, value } = element
+      const { name, editable, secure } = element
+      // On a Mac, an empty field has an empty value.
+      const value = element.value ?? (editable && !secure ? '' : undefined)
       return {
         ...about,
         ...hitOf(element),

@@ -7,6 +7,7 @@ import { CHAT, fakeDesktop, MESSAGE_FIELD, NOTES, PASSWORD_FIELD } from './deskt
 type World = ReturnType<typeof fakeDesktop>
 
 /** In screenshot pixels. */
+const MESSAGE: [number, number] = [200, 110]
 const SEND: [number, number] = [200, 160]
 const EMOJI: [number, number] = [200, 210]
 const LONG_TEXT = 'The train leaves at eight, from the second platform on the left.'
@@ -356,6 +357,18 @@ describe('an action by row', () => {
     const result = await act.execAction({ ...(await observe()), action: 'type', text: 'hello' })
     expect([result.error, sent]).toEqual([expect.stringMatching(/^focus-lost/), []])
   })
+})
+
+it.each([
+  ['reports text that did not reach', '', { ok: false, error: expect.stringMatching(/^focus-lost/) }],
+  ['accepts text that reached', 'hello', { ok: true }],
+])('%s the clicked field when the app reports no focus', async (_name, value, result) => {
+  const { act, begin, screen } = fakeDesktop()
+  screen.focus = { none: true, role: '', subrole: '', autocomplete: false }
+  const guard = await begin()
+  await act.execAction({ ...guard, action: 'left_click', coordinate: MESSAGE })
+  screen.rows = screen.rows.map((row) => ({ ...row, value }))
+  expect(await act.execAction({ ...guard, action: 'type', text: 'hello' })).toMatchObject(result)
 })
 
 describe('a system dialog after the run’s own input', () => {

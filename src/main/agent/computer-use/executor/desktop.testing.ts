@@ -12,6 +12,7 @@ import type { AxRunReply } from '../../../desktop/input/run-reply.ts'
 import type { StepFacts } from '../../../safety/gate/act-request.ts'
 import { smallestRowAt } from '../../../safety/gate/acts/observation-memory.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
+import { axRole } from '../../../safety/gate/facts/roles.ts'
 import { createLoopGate, type LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
 import type { TerminalInput } from '../../../safety/terminal/terminal-input.ts'
 import { setPrivacyGate } from '../../../storage/privacy-gate.ts'
@@ -153,6 +154,10 @@ export function fakeDesktop(system: SystemName = 'darwin') {
       elementsAtDetailed: async () => ({ elements: screen.rows, partial: false, ms: 0 }),
       recentDumpKills: () => 0,
       runAxSemanticDaemon: async () => ({ handled: true, result: { ok: true } }),
+      async runHitTestDaemon(point: Point) {
+        const row = smallestRowAt(screen.rows, point)
+        return { ok: !!row, role: axRole(row?.tag ?? ''), value: row?.value }
+      },
     },
     noteVerdictObservation: () => 1,
     appScripts: { newRun() {}, reset() {} },

@@ -4,7 +4,9 @@ import { isTerminalTarget } from '../../../../desktop/focus/app-keys.ts'
 import { comboIsBlocked } from '../../../../desktop/input/blocked-combos.ts'
 import { normalizeCombo, win32Modifiers } from '../../../../desktop/input/key-chords.ts'
 import { pasteNeverDispatched } from '../../../../desktop/input/paste-receipt.ts'
+import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
+import { readBack } from '../../keys/read-back.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import type { TypeCheck } from '../hooks/keyboard-holds.ts'
@@ -75,6 +77,20 @@ export function createKeyboardActions(
     return !hasLines && pasteNeverDispatched(pasted) ? typeText(act, text, field) : pasted
   }
 
+  /** Some apps never report a focus, so only the field that was clicked for the text tells that it was lost. */
+  async function lostText(text: string, app: string): Promise<ExecActionResult | null> {
+    const point = rungs.pressedField()
+    if (!point) return null
+    const focused = async () => {
+      const { role, value } = await accessibility.runHitTestDaemon(point)
+      return fieldKind(role) ? { value } : null
+    }
+    const { pass } = await readBack({ focused, sleep: input.sleep }, text.split('\t')[0]!, false)
+    if (pass !== false) return null
+    const error = `focus-lost: nothing in ${app} has keyboard focus, and the field that was clicked does not hold the text. Click the field again, then type again.`
+    return { ok: false, error }
+  }
+
   const keyRefusal = async (act: Act, action: string, chord: string) =>
     (await checks.terminalRefusal(action, chord, { front: act.front })) ?? keyboard.keyHold(chord, act.front)
 
@@ -100,6 +116,8 @@ export function createKeyboardActions(
 
       overlay.pointer.pointFocused('type')
       const inserted = text ? await insert(act, text, checked) : DONE
+      const lost = inserted.ok && text && checked.unfocused && (await lostText(text, front.name))
+      if (lost) return lost
       if (!inserted.ok || !submit) return inserted
       const refusal = (await act.recheck()) ?? (movesFocus ? await judgeReturn() : null)
       if (!refusal) return pressKey(act, checked.submitKey)

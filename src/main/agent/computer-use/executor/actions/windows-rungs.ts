@@ -98,6 +98,9 @@ export function createWindowsRungs({ platform, helper, apps, input, perception }
       winTypeTarget = point
     },
 
+    /** Where the text field lies that was clicked last. */
+    pressedField: () => winTypeTarget,
+
     /** Words the failure of a key press for the model. */
     keyResult: (chord: string, reply: AxRunReply): AxRunReply =>
       reply.ok || platform.os.name !== 'win32' ? reply : win32KeyError(chord, reply, noLowerRung()),

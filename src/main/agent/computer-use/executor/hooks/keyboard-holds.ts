@@ -27,7 +27,8 @@ const BUTTON_KEY_RE = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt\+|shift\+|alt\+shi
 const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
-  (ExecActionResult & { ok: false }) | { ok: true; submitKey: string; keyDelayMs: number; value?: string }
+  | (ExecActionResult & { ok: false })
+  | { ok: true; submitKey: string; keyDelayMs: number; value?: string; unfocused: boolean }
 
 /** Checks the focused control before text is typed, and holds a key that would send, delete or pay. */
 export function createKeyboardHolds({ accessibility, perception }: Desktop, run: RunState, actGate: ActGate) {
@@ -143,7 +144,12 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     }
     if (verdict.ok)
       return (
-        (await hold(input, 'type')) ?? { ...verdict, keyDelayMs: keyDelayFor(focus), value: focus?.value }
+        (await hold(input, 'type')) ?? {
+          ...verdict,
+          keyDelayMs: keyDelayFor(focus),
+          value: focus?.value,
+          unfocused: !!focus?.none,
+        }
       )
     // The gate logs its own refusal of a password field.
     if (verdict.reason === 'secure-field')
