@@ -78,6 +78,18 @@ it('coaches: doing a step brings the next, and the last one ends the walkthrough
   expect(await onScreen(`document.querySelector('.notes [role=row] strong').textContent`)).toBe('Tulips')
 })
 
+it('notices what the learner types at the end of a long note', async () => {
+  await click(NEW_NOTE)
+  await jarn.person.call('typeText', { text: 'lily, rose, '.repeat(100) })
+  await jarn.ask('Show me how to type Tulips into Note, then press Save')
+  await soon(card).toMatch(/Step 1\s+Type Tulips/)
+  await click(NOTE)
+  await jarn.person.call('pressKeys', { keys: 'ctrl+end' })
+  await jarn.person.call('typeText', { text: 'Tulips' })
+  await soon(card).toMatch(/Step 2\s+Click Save/)
+  expect(await onScreen(`document.querySelector('${NOTE}').value`)).toMatch(/rose, Tulips$/)
+})
+
 it('removes every mark when a drawn explanation is stopped midway', async () => {
   const marks = () =>
     inOverlay<number>(`document.querySelectorAll('[data-mark], .jarn-ring, .jarn-scene-tip').length`)

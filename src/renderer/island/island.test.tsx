@@ -126,14 +126,15 @@ it('closes a plain reply by itself, but not under the pointer, and then shows th
 
 it('offers a reply that closed by itself again, until the next ask', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const main = await showIsland({ answer: 'Lima.', task: 'What is the capital of Peru?' })
+  const task = 'What is the capital of Peru and how many people live there?'
+  const main = await showIsland({ answer: 'Lima.', task })
   await soon(() => {
     // The pointer may still be where an earlier test left it.
     main.emit(island, 'island:cursor', null)
     return vi.advanceTimersByTimeAsync(120_000).then(() => main.calls(island, 'jarn:island:dismiss').length)
   }).toBe(1)
   main.update(RESET_STATE)
-  const again = page.getByRole('button', { name: /^Last answer/ })
+  const again = page.getByRole('button', { name: /^Last answer\s*What is the capital of Peru and how…$/ })
   await again.click()
   await expect.element(page.getByText('Lima.')).toBeVisible()
 

@@ -14,6 +14,7 @@ for (const [path, text] of Object.entries({
   'home/.zshrc': 'true',
   'home/.ssh/id_rsa': '',
   'home/Documents/Private/pin.txt': '',
+  'home/Documents/plans.txt': 'plans',
   'home/project/server.pem': '',
   'home/project/src/a.ts': '',
   'home/project/evil/ls': 'rm -rf ~',
@@ -84,6 +85,9 @@ it.each(
   terminal  echo x > .local/bin/git
   terminal  echo x >> .config/git/config
   terminal  cp -R project/evil/. .
+  terminal  date > Documents/plans.txt
+  terminal  cp project/src/a.ts Documents/plans.txt
+  terminal  cp project/plans.txt Documents
   terminal  tar xf a.tar
   terminal  wget https://example.com/.zshenv
 
@@ -192,6 +196,7 @@ it.each(
   task  kubectl -n shop get pods
   task  docker run -v ./src:/src alpine ls /src
   terminal  echo x > Documents/notes.txt
+  terminal  date >> Documents/plans.txt
   terminal  grep '.*' project/src/*.ts
   terminal  rg pin project
   blocked-task  cat src/*.ts

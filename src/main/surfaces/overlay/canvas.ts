@@ -14,6 +14,8 @@ export interface OverlayLayer {
   isInUse(): boolean
   /** While this is true, the overlay stays on its display and the character beside the outline. */
   showsOutline?(): boolean
+  /** While this is true, the character leaves room for a card beside the outline. */
+  showsCard?(): boolean
   /** Sends the drawing again, after the overlay has moved or was rebuilt. */
   repaint?(): void
 }
@@ -21,7 +23,7 @@ export interface OverlayLayer {
 interface OutlineSurroundings {
   /** The window's elements, which the character covers as little as it can. */
   elements: readonly GuideElement[]
-  /** A card is shown beside the character. */
+  /** The outline itself has a card beside the character. */
   hasCard: boolean
 }
 
@@ -41,6 +43,8 @@ export type OverlayCanvas = ReturnType<typeof createOverlayCanvas>
 export function createOverlayCanvas(deps: CanvasDeps) {
   const { screen, overlays, cancelWorkspacePicker, workspacePickerActive, setCompanion } = deps
   const layers: OverlayLayer[] = []
+  /** Moves the character beside the newest outline. */
+  let placeCompanion = () => {}
   const showsOutline = () => layers.some((layer) => layer.showsOutline?.())
   const prepareOutlineFrame = createOutlineFrame(repaint)
   overlays.onGuideOverlayRebuilt(repaint)
@@ -96,8 +100,17 @@ export function createOverlayCanvas(deps: CanvasDeps) {
       if (!origin) return null
       const display = frameOf(bounds)
       const content = elements.map(({ bbox }) => bbox)
-      setCompanion(companionSpot(rect, display, content, hasCard))
+      placeCompanion = () => {
+        const needsRoom = hasCard || layers.some((layer) => layer.showsCard?.())
+        setCompanion(companionSpot(rect, display, content, needsRoom))
+      }
+      placeCompanion()
       return { explanation, displayBounds: relativeTo(display, origin), ...relativeTo(rect, origin) }
+    },
+
+    /** Call it when a layer's `showsCard` has changed. */
+    onCardChange(): void {
+      if (showsOutline()) placeCompanion()
     },
 
     /** Returns the character to the outline that is showing, or else to the pointer. */

@@ -17,13 +17,18 @@ export function createStepCard({ canvas, overlays, workspacePickerActive }: Step
     canvas.send('overlay:coachStep', card)
   }
 
-  canvas.addLayer({ isInUse: () => card !== null, repaint: () => card && paint() })
+  canvas.addLayer({
+    isInUse: () => card !== null,
+    showsCard: () => card?.ring === true,
+    repaint: () => card && paint(),
+  })
 
   return {
     /** A false state removes the card and leaves the overlay up. */
     showCoachStep(state: unknown): { ok: boolean } {
       card = cleanStepCard(state)
       paint()
+      canvas.onCardChange()
       return { ok: overlays.getOverlayWindow() !== null }
     },
 

@@ -140,12 +140,17 @@ describe('a walkthrough', () => {
 
   const KEY = { action: 'key', say: 'Press Return.' }
   const EXACT = { ...TYPE, typeText: 'Hello there' }
+  const QUOTED = { ...TYPE, typeText: "Don't wait" }
   it.each([
     ['the exact text', EXACT, { value: 'hello  there' }, 2000, 2],
+    ['a straight quote that the app has curled', QUOTED, { value: 'Don’t  wait' }, 2000, 2],
     ['half of the exact text', EXACT, { value: 'Hello' }, 20_000, 1],
+    ['half of a text that the app suggests', EXACT, { label: 'Hello there', value: 'Hel' }, 2000, 1],
     ['a text of their own, and pauses', TYPE, { value: 'Hi' }, 6000, 2],
     ['a text of their own, and goes on', TYPE, { value: 'Hi' }, 2000, 1],
     ['nothing while the song plays on', TYPE, { label: '02:31' }, 20_000, 1],
+    ['nothing while a message comes in', TYPE, { label: 'Hi' }, 20_000, 1],
+    ['nothing while a message grows older', KEY, { label: '3 min ago' }, 20_000, 1],
     ['Return, which sends the text', KEY, { label: 'Hi' }, 2000, 2],
     ['a correction before Return', KEY, { value: 'Hi' }, 2000, 1],
   ])(

@@ -135,7 +135,9 @@ export class BeatPlayer {
   async #showUnheard(signal: AbortSignal): Promise<void> {
     const { step, total } = this.#place
     if (!this.#unheard || total === 1) return
-    const ring = this.timing.displayed && this.#beat.visual?.kind === 'highlight'
+    const { visual } = this.#beat
+    // The highlight's own explanation already stands beside it.
+    const ring = this.timing.displayed && visual?.kind === 'highlight' && !visual.explanation
     await guard(signal, () => this.#deps.showLine({ step, total, text: this.#unheard, ring }, signal))
     this.#unheard = ''
   }

@@ -113,16 +113,22 @@ it.each([
 it('shows each line for as long as it takes to read when no voice is heard', async () => {
   const { explanations, shown } = setUp({ isHeard: false })
   const highlight: ExplanationBeat = { id: 'h', speech: 'Saves', visual: { kind: 'highlight', text: 'Save' } }
-  void explanations.presentExplanation([shape('a'), highlight])
+  const noted: ExplanationBeat = {
+    id: 'n',
+    speech: 'Opens',
+    visual: { kind: 'highlight', text: 'Open', explanation: 'A file' },
+  }
+  void explanations.presentExplanation([shape('a'), highlight, noted])
   await wait(SPEECH_MS + READING_MS - 100)
-  expect(shown).toEqual([{ step: 1, total: 2, text: 'Line a', ring: false }])
+  expect(shown).toEqual([{ step: 1, total: 3, text: 'Line a', ring: false }])
   explanations.interruptExplanation('test')
   expect(shown).toEqual([])
   explanations.resumeExplanation()
-  await wait(READING_MS + SPEECH_MS + 200)
+  await wait(2 * (READING_MS + SPEECH_MS) + 200)
   expect(shown.map(({ text, ring }) => [text, ring])).toEqual([
     ['Line a', false],
     ['Saves', true],
+    ['Opens', false],
   ])
   await wait(READING_MS)
   expect(explanations.explanationActive()).toBe(false)

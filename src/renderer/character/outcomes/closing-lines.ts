@@ -51,7 +51,7 @@ export function closingLine(outcome: LoopOutcome | undefined, answer: string): s
 
 /** Names every change, so that an ask of two parts is not reported by its last one alone. */
 function receiptOfReports(reports: readonly string[]): string {
-  const merged = mergeReports(reports)
+  const merged = mergeReports(reports, RECEIPT_MAX - 1)
   const shown = merged.length > REPORTS_MAX ? merged.slice(1 - REPORTS_MAX) : merged
   const others = reports.length - shown.reduce((sum, { count }) => sum + count, 0)
   const receipts = shown.map(({ text }) => asReceipt(text))

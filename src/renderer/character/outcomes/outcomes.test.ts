@@ -36,6 +36,10 @@ it.each<[Partial<LoopOutcome>, string]>([
     'Made the folder Pictures and Bills. Moved sea.jpg, sky.jpg and 2 others into Pictures. Moved may.pdf into Bills.',
   ],
   [
+    { reports: [12, 17, 21].map((n) => `Moved Screenshot 2026-12-01 at 10.11.${n}.png into Pictures`) },
+    'Moved Screenshot 2026-12-01 at 10.11.12.png and 2 others into Pictures.',
+  ],
+  [
     { reports: ['Lege a.txt zurück in die Ablage', 'Lege b.txt zurück in die Ablage'] },
     'Lege a.txt zurück in die Ablage. Lege b.txt zurück in die Ablage.',
   ],

@@ -1,4 +1,4 @@
-import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { shownTaskTitle, TITLE_FALLBACK } from '../../../shared/asks/display-title.ts'
 import type { IslandSafeArea } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { dynamicAnswerWidth } from '../shell/sizes.ts'
@@ -65,7 +65,7 @@ export function answerTitle({ answerTitle = '', task = '' }: IslandState, facts:
   const own = answerTitle.trim()
   if (own && own.toLowerCase() !== 'jarn') return own
   if (facts.promptDoc) return facts.promptDoc.title
-  const ofTask = taskDisplayTitle(task)
+  const ofTask = shownTaskTitle(task)
   if (ofTask && ofTask !== TITLE_FALLBACK) return ofTask
   return facts.answerText.length > LONG_ANSWER_CHARS ? 'Answer' : 'Jarn explains'
 }

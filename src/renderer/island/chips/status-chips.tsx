@@ -26,6 +26,13 @@ export function NextActionChip(props: { label: string; onRun(label: string): voi
   )
 }
 
+/** Without a dismiss button, because it goes with the next ask. */
+export const LastAnswerChip = ({ title, onOpen }: { title: string; onOpen(): void }) => (
+  <div className={styles.dismissable}>
+    <Suggestions suggestions={[title]} lead="Last answer" onSuggestion={onOpen} />
+  </div>
+)
+
 export function PausedChip({ reason, text: line, doneAsk, confirmRunId }: PausedRun) {
   const { jarnIsland } = window
   const hasButtons = Boolean(doneAsk || confirmRunId)

@@ -7,8 +7,13 @@ import { devServerLabel, openDevServer } from '../activity/rows.tsx'
 import { answerFacts, answerTitle } from '../answer/answer-facts.ts'
 import { AwayList } from '../away/away-list.tsx'
 import { useAwayOutcomes } from '../away/use-away-outcomes.ts'
-import { AttentionChip, DevServerChip, NextActionChip, PausedChip } from '../chips/status-chips.tsx'
-import { Suggestions } from '../chips/suggestions.tsx'
+import {
+  AttentionChip,
+  DevServerChip,
+  LastAnswerChip,
+  NextActionChip,
+  PausedChip,
+} from '../chips/status-chips.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
 
 interface PanelChipsInputs {
@@ -42,10 +47,9 @@ export function usePanelChips({
     <>
       {paused && <PausedChip {...paused} />}
       {closedReply && (
-        <Suggestions
-          suggestions={[answerTitle(closedReply, answerFacts(closedReply))]}
-          lead="Last answer"
-          onSuggestion={() => patch(closedReply)}
+        <LastAnswerChip
+          title={answerTitle(closedReply, answerFacts(closedReply))}
+          onOpen={() => patch(closedReply)}
         />
       )}
       {call && (

@@ -13,6 +13,8 @@ import { filterElementsToActiveDisplay } from '../executor/observation/capture-s
 import type { RunState } from '../focus/run-state.ts'
 
 const HIT_TIMEOUT_MS = 1200
+/** So that what the learner types at the end of a long document is in it too. */
+const DOCUMENT_TEXT_MAX = 20_000
 const DECORATIVE_ROLES = ['AXUnknown', 'AXGroup', 'AXSplitter', 'AXLayoutArea']
 
 const unconfirmed = (reason: string): TargetCheck => ({ ok: true, confirmed: false, reason })
@@ -67,7 +69,7 @@ export async function axDigest(
     }
     const [window, dump] = await Promise.all([
       accessibility.frontWindowRect(),
-      accessibility.elementsAtDetailed({ frontApp: front.name }),
+      accessibility.elementsAtDetailed({ frontApp: front.name, textMax: DOCUMENT_TEXT_MAX }),
     ])
     const { display, source } = perception.capture.resolveActiveDisplay(window, dump.elements)
     const onDisplay = filterElementsToActiveDisplay(dump.elements, display.bounds)

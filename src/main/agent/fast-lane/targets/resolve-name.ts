@@ -145,5 +145,6 @@ export function resolveName(
   if (tied.length === 1 || fold(tied[0]!) === fold(tied[1]!)) return launch(app.name)
   const base = baseName(tied)
   if (base && compactKey(base).includes(compactKey(target))) return launch(base)
+  if (site) return { kind: 'launch', what: 'url', value: site }
   return { kind: 'ambiguous', ids: apps.slice(0, AMBIGUOUS_MAX).map(({ name }) => name) }
 }

@@ -16,6 +16,8 @@ const installed = [
   '1Password',
   'Microsoft Word',
   'Mail',
+  'Google Chrome',
+  'Google Drive',
 ]
 
 const resolve = (target: string, isNew = false) =>
@@ -46,6 +48,7 @@ it.each([
   ['Photo', 'launch app Photos'],
   ['Zither', 'launch app Zither'],
   ['Gmail', 'launch url https://mail.google.com'],
+  ['Google', 'launch url https://www.google.com'],
   ['localhost 3000', 'launch url http://localhost:3000'],
   ['that thing from last week', 'unknown'],
 ])('resolves %j to %s', (target, expected) => {

@@ -36,6 +36,16 @@ function writeTarget(target: string, where: Where): Verdict {
 export const writeTargets = (targets: readonly string[], where: Where): Verdict =>
   worst(...targets.map((target) => writeTarget(target, where)))
 
+/** A task's workspace is a copy of the project. The home folder, which foreground callers pass, is not. */
+export function overwriting(targets: readonly string[], where: Where): Verdict {
+  const { workspace, home, disk } = where.context
+  const own = targets.find((target) => {
+    const path = resolvePath(target, where)
+    return path && place(path, where.context) === 'workspace' && disk.exists(path) && !disk.isFolder(path)
+  })
+  return workspace === home && own !== undefined ? ask(`overwrites your own files (${own})`) : allow()
+}
+
 interface Removal {
   recursive: boolean
   /** The verb that begins the reasons. */
@@ -70,7 +80,6 @@ function removeTarget(
   )
     return inBulk
   if (at === 'scratch') return allow()
-  // A task's workspace is a copy of the project. The home folder, which foreground callers pass, is not.
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
   if (REGENERABLE.test(relative(workspace, real))) return harmless
   if (GLOB.test(target)) return inBulk

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
-import { copyDestination, removal, writeTargets } from '../places/targets.ts'
+import { copyDestination, overwriting, removal, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
 
@@ -29,7 +29,8 @@ const copy: Rule = (call) => {
   // A file of the same name in the destination folder may be a link that leads elsewhere.
   const named = sources.filter((source) => !GLOB.test(source))
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
-  const writes = writeTargets(inFolder.length === sources.length ? inFolder : [value, ...inFolder], call)
+  const targets = inFolder.length === sources.length ? inFolder : [value, ...inFolder]
+  const writes = worst(writeTargets(targets, call), overwriting(targets, call))
   // Its new name does not exist yet, so a later write through it would be judged in the wrong place.
   const carriesLink =
     (name === 'mv' || hasLetter(args, 'RraPd')) &&

@@ -1,7 +1,7 @@
 import { blockedFolderInText, blockedFolderReason } from '../../blocked-folders/matching.ts'
 import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
-import { writeTargets } from '../places/targets.ts'
+import { overwriting, writeTargets } from '../places/targets.ts'
 import {
   allWords,
   isMisread,
@@ -22,6 +22,7 @@ import { isSystemProgram, unwrapCommand } from './wrappers.ts'
 
 const DEPTH_MAX = 6
 const SCRIPT_MAX_CHARS = 10_000
+const TRUNCATING_REDIRECTS: ReadonlySet<string> = new Set(['>', '>|', '>&', '&>'])
 const TOO_LONG = 'is too long to check'
 const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
 
@@ -123,6 +124,12 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
     secretReads(simple, where),
     writeTargets(
       writtenTargets(simple).map(({ value }) => value),
+      where,
+    ),
+    overwriting(
+      simple.redirects.flatMap(({ operator, target }) =>
+        target && TRUNCATING_REDIRECTS.has(operator) ? target.value : [],
+      ),
       where,
     ),
     ...substitutions.map((sub) => classifyScript(sub, deeper(where))),

@@ -4,26 +4,34 @@ import { type Thumb, thumbDiff } from '../screen.ts'
 import type { RequiredAction } from '../steps/step.ts'
 
 const PAUSE_MS = 3000
-/** Playing times and clocks change without the learner. */
-const TIME_RE = /\d+(?::\d\d)+/g
+/** Playing times, clocks and the age of a message change without the learner. */
+const TIME_RE = /\d+(?::\d\d)+|\b(?:\d+|an?) (?:sec|min|hour)\w*(?: ago)?|\b\d+[smh]\b|\bjust now\b/g
+const FIELD_TAG_RE = /^(?:text(?:field|area|box)|search(?:field|box)|combobox)$/
 
 interface WindowText {
   /** Labels and texts, without what stands in fields. */
   fixed: string
+  /** What stands in fields. In a window without any, such as a calculator's, the whole text. */
+  typed: string
   whole: string
 }
 
 const folded = (text: string) => text.toLowerCase().replace(TIME_RE, '').replace(/\s+/g, ' ').trim()
+/** Apps curl quotes, join dashes and format numbers while they are typed. */
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '')
 
 function textOf(elements: readonly GuideElement[]): WindowText {
-  const textWith = (part: (element: GuideElement) => string) => folded(elements.map(part).join('\n'))
+  const textOfAll = (parts: readonly string[]) => folded(parts.join('\n'))
+  const fields = elements.filter(({ tag }) => FIELD_TAG_RE.test(tag))
+  const whole = textOfAll(elements.map(({ label, value = '' }) => `${label}\n${value}`))
   return {
-    fixed: textWith(({ label }) => label),
-    whole: textWith(({ label, value = '' }) => `${label}\n${value}`),
+    fixed: textOfAll(elements.map(({ label }) => label)),
+    typed: fields.length > 0 ? textOfAll(fields.map(({ value = '' }) => value)) : whole,
+    whole,
   }
 }
 
-const timesIn = (text: string, part: string) => text.split(part).length - 1
+const timesIn = (text: string, part: string) => lettersOf(text).split(part).length - 1
 
 /**
  * Tells from the text in the front window whether the learner has typed a text or pressed a key. The effect is often
@@ -42,7 +50,7 @@ export class TextWatch {
   constructor(run: CoachRun, requiredAction: RequiredAction, typeText = '') {
     this.#run = run
     this.#requiredAction = requiredAction
-    this.#typeText = folded(typeText)
+    this.#typeText = lettersOf(folded(typeText))
   }
 
   /** Reads the text as it is before the step. */
@@ -55,9 +63,10 @@ export class TextWatch {
   async update(thumb: Thumb | null): Promise<boolean> {
     // Reading the text costs more than a thumbnail, which shows whether there is anything new to read.
     if (!this.#now || !thumb || (this.#readFor && thumbDiff(thumb, this.#readFor) === 0)) return false
-    this.#readFor = thumb
     const now = await this.#read()
-    if (!now || now.whole === this.#now.whole) return false
+    if (!now) return false
+    this.#readFor = thumb
+    if (now.whole === this.#now.whole) return false
     this.#now = now
     this.#changedAt = Date.now()
     return true
@@ -66,11 +75,15 @@ export class TextWatch {
   isDone(): boolean {
     const [before, now] = [this.#before, this.#now]
     if (!before || !now) return false
-    if (this.#requiredAction === 'type' && this.#typeText)
-      return timesIn(now.whole, this.#typeText) > timesIn(before.whole, this.#typeText)
+    const hasPaused = Date.now() - this.#changedAt >= PAUSE_MS
     // A message that is being corrected before Return changes only its field.
-    if (this.#requiredAction === 'key' && now.fixed !== before.fixed) return true
-    return now.whole !== before.whole && Date.now() - this.#changedAt >= PAUSE_MS
+    if (this.#requiredAction === 'key')
+      return now.fixed !== before.fixed || (hasPaused && now.whole !== before.whole)
+    if (!this.#typeText) return hasPaused && now.typed !== before.typed
+    const isNewIn = (part: keyof WindowText) =>
+      timesIn(now[part], this.#typeText) > timesIn(before[part], this.#typeText)
+    // A text that was sent at once has left its field. Outside of a field it may also be a suggestion.
+    return isNewIn('typed') || (hasPaused && isNewIn('whole'))
   }
 
   async #read(): Promise<WindowText | null> {

@@ -30,6 +30,18 @@ it('is veiled during Jarn’s own click, which it does not take for the user’s
   expect([page.boxes.length, signals]).toEqual([1, []])
 })
 
+it('keeps the character off the content, and off the card of a line that no voice reads', async () => {
+  const { jarn, app, companion } = await overlayForTests()
+  app.elements.push({ ...elementAt('Price', 300, 150), bbox: { x: 300, y: 150, w: 80, h: 200 } })
+  const spots: (number | undefined)[] = []
+  await jarn.overlayHighlight([{ text: 'Save' }])
+  for (const ring of [true, false]) {
+    spots.push(companion.spot?.x)
+    await jarn.showCoachStep({ step: 1, text: 'This saves.', ring })
+  }
+  expect([...spots, companion.spot?.x]).toEqual([419, 339, 419])
+})
+
 it('finds its element again and rebinds after the native binding is lost', async () => {
   const { jarn, app, page, print, wait, running } = await overlayForTests({ binds: true })
   await jarn.overlayHighlight([{ text: 'Save' }])
