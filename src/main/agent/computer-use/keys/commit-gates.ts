@@ -227,8 +227,8 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
 
     async passCommit(press: Press): Promise<Halt | undefined> {
       const decision = await mayCommit(press)
-      if (!decision.ok && decision.asked && press.composer && press.field?.value)
-        deps.refusedDrafts.add(press.field.value)
+      if ((decision.ok || decision.asked) && press.composer && press.field?.value)
+        deps.refusedDrafts.noteAnswer(app, press.field.value, decision.ok)
       const why = decision.asked ? 'the user did not say yes' : 'it could not be shown to the user'
       if (!decision.ok) return { reason: 'held', observed: `${press.what} held: ${why}` }
       return (await backInFront(press.field)) ?? gateHolds(press, decision)

@@ -3,6 +3,7 @@ import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
 import type { KeysMatch, WaitDownloadSpec } from './grammar/records.ts'
 import type { FocusedField } from './read-back.ts'
+import type { RefusedDrafts } from './refused-drafts.ts'
 import type { KeysElement } from './selectors.ts'
 
 export interface KeysReply {
@@ -26,6 +27,8 @@ export interface KeysDeps {
   /** Whether the app is in front. It is brought back only from behind Jarn's own windows. */
   pinInFront(app: KeysFront): Promise<boolean>
   frontWindowId(): Promise<KeysWindow | null>
+  /** Whether the window is open, and neither minimized nor hidden. */
+  isWindowShown(window: KeysWindow): Promise<boolean | null>
   refront(window: KeysWindow): Promise<unknown>
   title(): Promise<string | null>
   focused(): Promise<FocusedField | null>
@@ -44,8 +47,7 @@ export interface KeysDeps {
     confirm: (question: string) => Promise<boolean>,
   ): Promise<string | null>
   key(chord: string): Promise<KeysReply>
-  /** The messages that the user refused to send. They may still stand in their message boxes. */
-  refusedDrafts: Pick<Set<string>, 'add' | 'has'>
+  refusedDrafts: RefusedDrafts
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>
   /** `before` had the focus until now. */

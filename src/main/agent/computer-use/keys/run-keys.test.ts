@@ -5,6 +5,7 @@ import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysDeps, KeysRunOptions } from './deps.ts'
 import type { KeysAction } from './grammar/records.ts'
 import { type FocusedField, fieldHolds } from './read-back.ts'
+import { createRefusedDrafts } from './refused-drafts.ts'
 import { runKeys } from './run-keys.ts'
 import { verifyHitMatchesSelector } from './selectors.ts'
 import { traceText } from './trace.ts'
@@ -37,6 +38,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     front: async () => ({ name: 'Chat', bundle: '' }),
     pinInFront: async () => screen.inFront,
     frontWindowId: async () => ({ id: screen.window, pid: 1 }),
+    isWindowShown: async (): Promise<boolean | null> => true,
     refront: async () => {},
     title: async () => 'Draft',
     focused: async () => screen.field,
@@ -45,7 +47,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     ],
     inputRefusal: async () => null,
     terminalTabDone: async (): Promise<boolean | null> => null,
-    refusedDrafts: new Set<string>(),
+    refusedDrafts: createRefusedDrafts(),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
     type: (text) => send(`type ${text}`, text),
     paste: (text) => send(`paste ${text}`, text),
@@ -84,24 +86,47 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
   }
 })
 
-test('replaces a message that the user refused, and adds to any other text', async () => {
+const REPLACED = ['cmd+a', 'type bye']
+test.each<[string, { typed?: string; left?: string }, KeysAction[], string[]]>([
+  ['replaces a message that it typed', {}, [{ type: 'bye' }], REPLACED],
+  [
+    'replaces a message to which the editor has added a line',
+    { left: 'hello\n' },
+    [{ type: 'bye' }],
+    REPLACED,
+  ],
+  ['keeps a message that the user typed', { typed: 'Dear Mara' }, [{ type: 'bye' }], ['type bye']],
+  ['adds a text that begins with a blank', {}, [{ type: ' and bye' }], ['type  and bye']],
+  [
+    'adds a text where a key has placed the caret',
+    {},
+    [{ key: 'cmd+down' }, { type: 'bye' }],
+    ['cmd+down', 'type bye'],
+  ],
+])('%s when the user has refused to send it', async (_name, { typed, left }, next, expected) => {
   const { run, confirm, inputs, screen } = setUp({ chat: true })
+  if (typed) screen.field = { ...screen.field, value: typed }
   confirm.mockResolvedValueOnce(false)
-  await run(SEND)
-  expect(screen.field.value).toBe('hello')
-  await run([{ type: 'bye' }])
-  await run([{ type: 'bye' }])
-  expect(inputs).toEqual(['type hello', 'cmd+a', 'type bye', 'type bye'])
+  await run(typed ? [{ key: 'Enter' }] : SEND)
+  if (left) screen.field = { ...screen.field, value: left }
+  inputs.length = 0
+  await run(next)
+  await run([{ type: 'more' }])
+  expect(inputs).toEqual([...expected, 'type more'])
 })
 
 test.each([
-  ['no window is left', null, 'Draft', ' [ok: the window has closed]'],
-  ['the app asks whether to save', { id: 2, pid: 1 }, 'Save?', ''],
-  ['only a tab has closed', { id: 1, pid: 1 }, 'Shop', ' [ok: the window now shows "Shop"]'],
-])('reports what cmd+w has closed when %s', async (_name, window, title, report) => {
+  ['no window is left', false, null, null, ' [ok: the window has closed]'],
+  ['the app has another window', false, { id: 2, pid: 1 }, 'Draft', ' [ok: the window has closed]'],
+  ['the app asks whether to save', true, { id: 2, pid: 1 }, 'Save?', ''],
+  ['the user goes to another app while it asks', true, { id: 3, pid: 2 }, 'Mail', ''],
+  ['the windows cannot be listed', null, null, null, ''],
+  ['only a tab has closed', true, { id: 1, pid: 1 }, 'Shop', ' [ok: the window now shows "Shop"]'],
+])('reports what cmd+w has closed when %s', async (_name, isShown, window, title, report) => {
   const { run, deps, inputs } = setUp({ effect: 'change' })
   const { frontWindowId } = deps
   Object.assign(deps, {
+    isWindowShown: async () => isShown,
     frontWindowId: async () => (inputs.length > 0 ? window : frontWindowId()),
     title: async () => (inputs.length > 0 ? title : 'Draft'),
   })
@@ -109,6 +134,13 @@ test.each([
   expect(traceText(await run(actions), actions)).toBe(
     `1. key cmd+w → AXTextField "Message" value ""${report}`,
   )
+})
+
+test('stops when the app asks whether to save before it closes the window', async () => {
+  const { run, deps } = setUp({ effect: 'change' })
+  const [button] = await deps.elements()
+  deps.elements = async () => ['Cancel', 'Don’t Save', 'Save'].map((label) => ({ ...button!, label }))
+  expect((await run([{ key: 'cmd+w' }])).stopped).toMatchObject({ reason: 'asks_to_close' })
 })
 
 test.each([

@@ -39,6 +39,9 @@ const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
 const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
+/** Beside "Cancel", in the question that an app asks before it closes a window. */
+const CLOSES_ANYWAY = /^(?:don['’]t save|discard(?: changes)?|delete|leave)$/i
+const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 
 interface OpOutcome {
   halt?: Halt
@@ -63,12 +66,14 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   let madeNew: { title: string | null; field: string; value?: string } | undefined
   const inTerminal = isTerminalTarget(pin.name, pin.bundle)
   let hasRunCommand = false
+  /** The text in which a key has placed the caret, so that the next text is added there. */
+  let placedIn: string | undefined
 
   async function inputHalt(action: 'key' | 'type' | 'click', text: string): Promise<Halt | undefined> {
     if (!(await deps.pinInFront(pin)))
       return {
         reason: 'focus_moved',
-        observed: `${pin.name} is no longer in front; nothing was pressed, typed or pasted`,
+        observed: `${pin.name} is no longer in front; nothing more was pressed, typed or pasted`,
       }
     let isDeclined = false
     const refusal = await deps.inputRefusal(action, text, async (question) => {
@@ -163,18 +168,32 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     }
   }
 
+  async function closeQuestion(): Promise<OpOutcome | undefined> {
+    const labels = ((await deps.elements()) ?? []).map(({ label }) => label.trim())
+    const anyway = labels.find((label) => CLOSES_ANYWAY.test(label))
+    if (!anyway || !labels.some((label) => /^cancel$/i.test(label))) return undefined
+    return halted(
+      'asks_to_close',
+      `the window is still open: the app asks first, with the buttons "Cancel" and "${anyway}"`,
+    )
+  }
+
   async function closes(press: () => Promise<OpOutcome>): Promise<OpOutcome> {
     const [old, oldTitle] = await Promise.all([deps.frontWindowId(), deps.title()])
     const sent = await press()
     if (!old || sent.halt) return sent
     for (const deadline = deps.now() + EXPECT_MS; ; await deps.sleep(POLL_MS, signal)) {
-      const [window, title] = await Promise.all([deps.frontWindowId(), deps.title()])
-      // Another window of the same app may ask whether to save.
-      if (window?.pid !== old.pid)
-        return { ...sent, expect: { pass: true, observed: 'the window has closed' } }
-      if (window.id === old.id && title && oldTitle && title !== oldTitle)
+      const [isShown, window, title] = await Promise.all([
+        deps.isWindowShown(old),
+        deps.frontWindowId(),
+        deps.title(),
+      ])
+      // While the app asks whether to save, the window stays.
+      if (isShown === false) return { ...sent, expect: { pass: true, observed: 'the window has closed' } }
+      if (window?.id === old.id && title && oldTitle && title !== oldTitle)
         return { ...sent, expect: { pass: true, observed: `the window now shows "${title}"` } }
-      if (deps.now() >= deadline || signal.aborted) return sent
+      if (deps.now() >= deadline || signal.aborted)
+        return (isShown && window?.pid === old.pid && (await closeQuestion())) || sent
     }
   }
 
@@ -220,6 +239,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       }
       if (NEW_CHORD.test(chord) && field)
         madeNew = { title: await deps.title(), field: fieldId(field), value: field.value }
+      if (CARET_KEY.test(chord)) placedIn = field?.value
       hasRunCommand ||= inTerminal && chord === 'return'
       const press = () => send(() => deps.key(given))
       return watches && CLOSE_CHORD.test(chord) ? closes(press) : press()
@@ -238,8 +258,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const act = { act: 'type', control: ofFocus(field), content: { text } } as const
       const halt = await gates.gateHolds({ what: 'Type', act, field })
       if (halt) return { halt }
+      const { value = '' } = field ?? {}
+      const isAddition = /^[\s,;]/.test(text) || placedIn === value
       // The text would be added to the message that the user refused.
-      if (field?.value && deps.refusedDrafts.has(field.value)) {
+      const replaces = value !== '' && !isAddition && deps.refusedDrafts.take(pin.name, value)
+      if (replaces) {
         const selected = await send(() => deps.key('cmd+a'))
         if (selected.halt) return selected
       }
@@ -253,6 +276,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       }
       const reader = { focused: deps.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
       const expect = await readBack(reader, text, isNavigationField(field))
+      const isAllTyped =
+        replaces || (field && !value.trim()) || deps.refusedDrafts.isLastTyped(pin.name, value)
+      if (isAllTyped) deps.refusedDrafts.noteTyped(pin.name, (await deps.focused())?.value ?? '')
       return { expect, ...(expect.pass === false && halted('not_typed', expect.observed)) }
     },
 

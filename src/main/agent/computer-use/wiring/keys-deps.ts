@@ -8,6 +8,7 @@ import { sameApp } from '../../../desktop/focus/same-app.ts'
 import { comboIsBlocked } from '../../../desktop/input/blocked-combos.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import { type AxRunReply, refused } from '../../../desktop/input/run-reply.ts'
+import { isVisible } from '../../../desktop/windows/app-windows.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import { userTopWindow } from '../../situation/user-top-window.ts'
@@ -115,6 +116,10 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
       return (await ask.opener.activateApp(pinned.name)).ok && sameApp(await readFront(), pinned)
     },
     frontWindowId: topWindow,
+    async isWindowShown({ id }) {
+      const { ok, windows: rows } = await windows.listWindows({ fresh: true, quiet: true })
+      return ok ? rows.some((row) => row.id === id && isVisible(row)) : null
+    },
     refront: ({ pid, id }) => ask.opener.raiseWindow(pid, id),
     title: async () => (await topWindow())?.title ?? null,
     focused: () => accessibility.readFocusedElement().catch(() => null),

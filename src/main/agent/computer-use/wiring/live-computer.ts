@@ -10,6 +10,7 @@ import type { LoopTool, ToolRunContext } from '../../tools/contract.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
 import { createMainHands } from '../hands/main-hands.ts'
+import { createRefusedDrafts } from '../keys/refused-drafts.ts'
 import { type ComputerToolDeps, computerTool } from '../tool/computer-tool.ts'
 import { findRunningApp, frontIsApp } from '../tool/front-window.ts'
 import { createLiveDialogs } from './dialogs.ts'
@@ -50,7 +51,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     loopGate,
     dialogs,
     computerAct,
-    refusedDrafts: new Set<string>(),
+    refusedDrafts: createRefusedDrafts(),
   }
   const keysFor = (askId: string) =>
     createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })

@@ -29,8 +29,14 @@ export function claimsWork(given = ''): boolean {
   return CLAIM.test(text) || (PASSIVE_CLAIM.test(text) && !NOT_SAID_AS_DONE.test(text))
 }
 
-/** As in "Corrected version:" above the text that was asked for. */
-const PRESENTS_TEXT = /^[^.!?\n]*:\W*\n/
+/** "Added to your list:" claims a change elsewhere. These verbs say how the text below was made. */
+const TEXT_MADE = [
+  String.raw`(?:corrected|edited|fixed|wrote)(?: \p{L}+){0,2}(?: for you)?`,
+  '(?:updated|changed)(?: the)? (?:version|text|wording|sentence|paragraph)',
+  String.raw`turned (?:it|this|that|them) into [^.!?\n]*`,
+].join('|')
+/** As in "Corrected version:" above the text that was asked for, or before it in quotes. */
+const PRESENTS_TEXT = new RegExp(String.raw`^\W*(?:I(?:['’]ve| have)? )?(?:${TEXT_MADE}):\W*[\n"“]`, 'iu')
 
 /** An answer can be the work itself: it copies to the clipboard, or holds a text that is written nowhere else. */
 const isWork = ({ input, text = '' }: LoopStep, { interpretation }: LoopPlan): boolean =>

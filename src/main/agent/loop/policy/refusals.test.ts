@@ -76,6 +76,7 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     undefined,
   ],
   ['giving up after a refusal by the gate', [failed(click(), 'gate_denied')], [shortAnswer], undefined],
+  ['an answer while an app asks whether to save', [failed(click(), 'asks_to_close')], [answer], undefined],
   [
     'an answer after another route worked',
     [failed(click()), verified(loopStep('files', { effect: 'change' }))],

@@ -83,6 +83,7 @@ describe('planner turns', () => {
     'Eggs added to your list.',
     'Got it, eggs added.',
     'Your reminder has been set for nine.',
+    "I've added these to your list:\n- eggs\n- milk",
   ])('refuses "%s" when no step has done it', async (text) => {
     const interpretation = emptyInterpretation('do', 'result')
     const claims = answerPlan(text, { interpretation })
@@ -97,6 +98,8 @@ describe('planner turns', () => {
     ['I ran into a problem with the app.', {}],
     ['Dark mode is already turned on.', {}],
     ['**Corrected version:**\n\nWe are late.', {}],
+    ["I've fixed it for you:\n\nWe are late.", {}],
+    ['Corrected: "We are late."', {}],
   ])('accepts "%s" at once', async (text, input) => {
     const interpretation = emptyInterpretation('do', 'result')
     const ask = startScriptedAsk([plan([step('reply', 'answer', { text, input })], { interpretation })])

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FRONT_CHANGED } from '../../../../desktop/input/typing.ts'
 import { typeInPieces } from './type-in-pieces.ts'
 
 const LINE = 'The train leaves at eight, from the second platform.'
@@ -32,4 +33,21 @@ test.each<[string, string, string, (typed: string, piece: string) => string, 'al
   ['the field reformats what is typed', '5551234567', '', () => '(555) 123-4567', null],
 ])('tells how much was typed when %s', async (_name, text, before, arrive, typed) => {
   expect(await typeSlowly(text, before, arrive)).toBe(typed)
+})
+
+test('types the rest when an app that came forward during the typing has gone again', async () => {
+  let value = 'Hi. '
+  let hasComeForward = false
+  const result = await typeInPieces(LINE, {
+    refusal: async () => null,
+    async type(piece) {
+      const isCut = !hasComeForward
+      hasComeForward = true
+      value += isCut ? piece.slice(0, 5) : piece
+      return isCut ? { ok: false, error: FRONT_CHANGED } : { ok: true }
+    },
+    focused: async () => ({ value }),
+    sleep: async () => {},
+  })
+  expect([result, value]).toEqual([{ ok: true }, `Hi. ${LINE}`])
 })

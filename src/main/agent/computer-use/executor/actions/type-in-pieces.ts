@@ -5,6 +5,8 @@ import { FOCUSED_VALUE_CAP, POLL_MS } from '../../keys/read-back.ts'
 /** The focus is checked again after this many characters, so that a switch of apps ends the typing. */
 const PIECE_CHARS = 24
 const FIELD_READS = 8
+/** Gives the focus guard time to send back an app that has come forward by itself. */
+const SEND_BACK_MS = 300
 
 const charactersIn = (text: string) => [...new Intl.Segmenter().segment(text)].length
 
@@ -86,12 +88,15 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
   let typed = 0
   /** The field that has the focus: where its part of the text begins, and what it held before. */
   let field = { start: 0, before: typist.before ?? (await readValue()) }
-  for (const piece of piecesOf(text)) {
-    const refusal = typed > 0 ? await typist.refusal(piece) : null
+  let hasResumed = false
+  const pieces = piecesOf(text)
+  for (let piece = pieces.shift(); piece !== undefined; piece = pieces.shift()) {
+    const refusal = typed > 0 || hasResumed ? await typist.refusal(piece) : null
     const reply = refusal ?? (await typist.type(piece))
     const end = typed + piece.length
     if (!reply.ok) {
       const hasLeft = !refusal && reply.error === FRONT_CHANGED
+      if (hasLeft) await typist.sleep(SEND_BACK_MS)
       const elsewhere = hasLeft && (await typist.refusal(piece))
       if (elsewhere) return { ok: false, reply: elsewhere, typed: null }
       // On a busy computer, the helper's time may run out when some or all of the keys have arrived.
@@ -100,6 +105,13 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
       const ofField = text.slice(field.start, end)
       // After a tab that may have been pressed, the field is not known.
       const length = piece === '\t' ? null : await lengthArrived(ofField, field.before, typist)
+      // The app is in front again, so the rest can follow.
+      if (hasLeft && !hasResumed && length !== null && length < ofField.length) {
+        hasResumed = true
+        typed = field.start + length
+        pieces.unshift(text.slice(typed, end))
+        continue
+      }
       if (length !== ofField.length)
         return {
           ok: false,
