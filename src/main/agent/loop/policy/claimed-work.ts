@@ -5,7 +5,8 @@ import { answerCopies } from '../planner/stream/streamed-answer.ts'
 import { hasActed } from '../turn/steps/ran.ts'
 import { hasOnlyAnswers } from './plan-shape.ts'
 
-const DONE = [...REQUEST_PASTS].join('|')
+/** Without the lookahead, V8 compiles the list once for each way to reach it, and the first use takes over 20 ms. */
+const DONE = String.raw`(?=\w)(?:${[...REQUEST_PASTS].join('|')})`
 /** Models begin with a word to the user, or with a sign: "✅ Done", "Got it, I added eggs", "**Done!**" */
 const LEAD =
   /^[^\p{L}\p{N}]*(?:(?:okay|ok|sure|yes|great|perfect|got it|all right|alright|of course)[,.!]* )?/iu

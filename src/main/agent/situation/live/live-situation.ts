@@ -1,12 +1,14 @@
 import type { Platform } from '../../../../platform/platform.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import { loadSharp } from '../../../desktop/perception/images/bitmap.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ScreenText } from '../../../desktop/perception/window/prefetch.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
@@ -172,18 +174,21 @@ export function createLiveSituation({
       snapshots.inventory.invalidate()
     },
 
-    /** Starts the slow reads while the user is still typing or speaking. */
+    /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
     prewarm(): void {
+      // The first use of the time zone data blocks the main thread for over 20 ms.
+      if (!prewarmedAt) localTimezoneLabel(Date.now())
       prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()
       // The first read loads the day files.
       log.thread(1).catch(() => {})
-      // The first use of the time zone data blocks the main thread for over 20 ms.
-      localTimezoneLabel(prewarmedAt)
       // So does the first use of these regular expressions, which compiles them.
       matchPublicWebResearchAsk('What is new today?', {})
       wordsOf('today')
+      toldSecrets('today')
+      // And loading sharp, which the first picture of the screen would do during the ask.
+      loadSharp().catch(() => {})
       apps.installedAppsCached().catch(() => {})
     },
   }

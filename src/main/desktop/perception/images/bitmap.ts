@@ -10,9 +10,11 @@ export interface Bitmap extends Size {
 /** A bitmap, or the bytes of a PNG, JPEG or WebP file. */
 export type ImageSource = Bitmap | Uint8Array
 
-/** sharp is loaded at first use, to keep it out of start-up. It works off the main thread. */
+/** sharp is loaded when it is needed, to keep it out of start-up. It works off the main thread. */
+export const loadSharp = async () => (await import('sharp')).default
+
 export async function openImage(source: ImageSource) {
-  const { default: sharp } = await import('sharp')
+  const sharp = await loadSharp()
   if (source instanceof Uint8Array) return sharp(source)
   return sharp(source.data, { raw: { width: source.width, height: source.height, channels: 4 } })
 }
