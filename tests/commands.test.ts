@@ -128,6 +128,27 @@ it('asks about a planned line that the policy does not allow by itself, and type
   await stepsOf(said)
 })
 
+it("judges a line in the folder of the tab's shell, also after an earlier line has left it", async () => {
+  mkdirSync(inHome('Harbour'))
+  writeFileSync(inHome('Harbour/log.txt'), 'the pilot boarded')
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('typeText', { text: 'cd Harbour\n' })
+  const said = 'In Terminal, search this folder for the pilot'
+  const search = 'grep -r pilot .'
+  await ask(
+    said,
+    inTerminal(said),
+    typing(`${search} > found.txt`),
+    typing('cd ..'),
+    typing(search),
+    finish(),
+  )
+  await soon(jarn.island).toContain(`Should I run "${search}" in Terminal?`)
+  expect(readFileSync(inHome('Harbour/found.txt'), 'utf8')).toContain('the pilot boarded')
+  await jarn.press('1 Do it', 'island.html')
+  await stepsOf(said)
+})
+
 it('refuses a typed line and an app script that name the blocked folder', async () => {
   const said = 'In Terminal, show my diary'
   const script = {

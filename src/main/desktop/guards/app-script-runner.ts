@@ -68,7 +68,7 @@ export interface AppScriptDeps {
   classifyText(text: string): PolicyDecision
   classifyShell(
     line: string,
-    context: { workspace: string; env: Record<string, string>; guardWorkspaceSecrets: true },
+    context: { workspace: string; cwd?: string; env: Record<string, string>; guardWorkspaceSecrets: true },
   ): PolicyDecision
   /** The first folder of the text that the user has blocked; empty when there is none. */
   blockedFolderInText(text: string): string
@@ -181,6 +181,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     ask: string,
     signal: AbortSignal,
     explicit: boolean,
+    cwd?: string,
   ): Promise<ScriptDecision> {
     const line = command.trim()
     const size = `${command.length} chars`
@@ -196,7 +197,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     if (refusal && (isFinal || !explicit)) return refuse(refusal)
     const hash = scriptHash('AppleScript', source)
     const isConfirmed = hasConsent(hash)
-    const context = { workspace: os.homeFolder, env: {}, guardWorkspaceSecrets: true } as const
+    const context = { workspace: os.homeFolder, cwd, env: {}, guardWorkspaceSecrets: true } as const
     const policy: PolicyDecision = refusal ? textPolicy : classifyShell(line, context)
     if (policy.blocked) return refuse(`it ${policy.reason || 'touches a folder you blocked'}`)
     if (policy.verdict !== 'allow' && !isConfirmed) {
@@ -275,17 +276,21 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
       newRun()
     },
 
-    /** Judges a command for the terminal; runs nothing. `explicit`: the user has asked for terminal work. */
+    /**
+     * Judges a command for the terminal; runs nothing. `explicit`: the user has asked for terminal work. `folder`: where
+     * the shell stands, by default the home folder.
+     */
     async judgeCommand(
       command: string,
       ask: string,
       outer?: AbortSignal,
       explicit = false,
+      folder?: string,
     ): Promise<ScriptDecision> {
       const stopped: ScriptDecision = { kind: 'refuse', reason: 'the run was stopped' }
       if (outer?.aborted) return stopped
       return stoppable(outer, (signal) =>
-        judgeLine(command, ask, signal, explicit).catch((error) => {
+        judgeLine(command, ask, signal, explicit, folder).catch((error) => {
           if (signal.aborted) return stopped
           throw error
         }),

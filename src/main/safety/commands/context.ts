@@ -22,6 +22,8 @@ export interface PolicyContext {
   allowSafeInlineCode?: boolean
   /** Only commands that change nothing are allowed. */
   readOnly?: boolean
+  /** The folder in which the shell stands. Without it, that is the workspace. */
+  cwd?: string
   /** The shell may stand anywhere, so a relative path does not lie in the workspace. */
   cwdUnknown?: boolean
 }

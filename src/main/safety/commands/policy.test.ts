@@ -78,6 +78,9 @@ it.each(
   aws s3 ls
   terraform plan
   lsof -i :3000
+  top -o cpu
+  git log --oneline | pbcopy
+  say -v Alex 'Tests passed'
   mystery --version`),
 )('allows %j', (line) => expect(judge(line)).toMatchObject({ verdict: 'allow' }))
 
@@ -172,6 +175,7 @@ it.each(
   rg --pre sh x
   less a
   vim a
+  say -o ~/x.aiff hi
   ln -s ~ h; rm h/notes.txt
   echo x > .git/hooks/pre-commit
   cat ~/.ssh/id_rsa
@@ -194,6 +198,22 @@ it.each(
   aws s3 cp a s3://b
   DATABASE_URL=postgres://db.example.com/a prisma migrate deploy`),
 )('asks about %j', (line) => expect(judge(line)).toMatchObject({ verdict: 'ask' }))
+
+it.each([
+  ['project', 'git diff', 'allow'],
+  ['project', 'grep -r x .', 'allow'],
+  ['project', 'echo x > notes.txt', 'allow'],
+  ['project', 'echo x > safe.sh', 'ask'],
+  ['project', 'grep -r x ..', 'ask'],
+  ['project', 'cat ../.ssh/config', 'ask'],
+  ['project', 'cd .. && git diff', 'ask'],
+  ['.ssh', 'cat config', 'ask'],
+  ['.ssh', "grep -r ''", 'ask'],
+  ['..', 'mkdir x', 'refuse'],
+])("in a terminal's shell that stands in ~/%s, answers %j with %s", (folder, line, verdict) => {
+  const context = { workspace: home, cwd: join(home, folder), guardWorkspaceSecrets: true }
+  expect(judge(line, context).verdict).toBe(verdict)
+})
 
 it("asks before any deletion when the workspace is the user's home folder", () => {
   const verdicts = ['rm Documents/a.txt', 'rm -rf Documents/build'].map(

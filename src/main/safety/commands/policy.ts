@@ -45,7 +45,7 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
 
   const start = (context: PolicyContext, state?: Partial<PolicyState>) => ({
     context: settingOf(context),
-    state: { cwd: context.workspace, cwdUnknown: context.cwdUnknown, depth: 0, ...state },
+    state: { cwd: context.cwd ?? context.workspace, cwdUnknown: context.cwdUnknown, depth: 0, ...state },
   })
 
   const decision = (

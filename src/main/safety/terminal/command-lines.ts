@@ -8,8 +8,13 @@ export type CommandDecision =
   | { kind: 'confirm'; reason: string; hash: string }
   | { kind: 'refuse'; reason: string }
 
-/** `explicit`: the user has asked for terminal work. */
-export type JudgeCommand = (command: string, ask: string, explicit: boolean) => Promise<CommandDecision>
+/** `explicit`: the user has asked for terminal work. `folder`: where the shell stands; undefined when unknown. */
+export type JudgeCommand = (
+  command: string,
+  ask: string,
+  explicit: boolean,
+  folder?: string,
+) => Promise<CommandDecision>
 
 /** One input on its way to a terminal. */
 export interface HeldInput {
@@ -25,6 +30,7 @@ export type Hold = Omit<TerminalBlock, 'danger' | 'label'> | null
 interface CommandLineDeps {
   gate: TerminalInputGate
   judge: JudgeCommand
+  shellFolder(app: string): Promise<string | undefined>
   log(line: string): void
 }
 
@@ -37,10 +43,11 @@ const LINE_EDITS = ['\x7f', '\b', '\x15', '\x03']
 const CONTINUATION = /\\\s*?[\r\n]+/g
 
 /** Judges what is typed into a shell, for asks that call for a terminal and for those that don't. */
-export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
-  async function decide(command: string, explicit: boolean): Promise<CommandDecision> {
+export function createCommandLines({ gate, judge, shellFolder, log }: CommandLineDeps) {
+  async function decide(app: string, command: string, explicit: boolean): Promise<CommandDecision> {
     try {
-      return await judge(command, gate.askText(), explicit)
+      const folder = await shellFolder(app).catch(() => undefined)
+      return await judge(command, gate.askText(), explicit, folder)
     } catch {
       return UNCHECKED
     }
@@ -81,7 +88,7 @@ export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
     if ([...text].some((char) => CONTROL_CHARACTER.test(char) && !LINE_EDITS.includes(char))) return SHAPE
     if (peek) return null
     const command = typedLine(gate.pendingLine(app), text).line
-    const decision = command.trim() ? await decide(command, true) : undefined
+    const decision = command.trim() ? await decide(app, command, true) : undefined
     if (decision && decision.kind !== 'run')
       return holdFor(decision, command, `${app}: a shell ask's command`)
     gate.setPendingLine(app, submit ? '' : command)
@@ -103,7 +110,7 @@ export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
       return { busyTab: true }
     }
     if (peek) return null
-    const decision = await decide(command, false)
+    const decision = await decide(app, command, false)
     if (decision.kind !== 'run') return holdFor(decision, command, `${app}: command`)
     gate.spendFreshShell(app)
     log(

@@ -24,6 +24,7 @@ function checkFor(ask: string, overrides: Partial<TerminalCheckDeps> = {}) {
     terminals: async () => [],
     frontTitles: () => [],
     frontTabIdle: async () => true,
+    shellFolder: async () => undefined,
     copyToClipboard: async (text) => copied.push(text) > 0,
     async judgeCommand(command) {
       judged.push(command)
@@ -93,6 +94,24 @@ test('judges the line that reaches the shell, with earlier pieces and continued 
   expect(judged).toEqual(['r', 'rm a b'])
   expect(terminalInputRefusal(block!)).toMatchObject({ ok: false, consentHash: 'h', command: 'rm a b' })
 })
+
+test.each([SHELL_ASK, OTHER_ASK])(
+  'for %j, judges a line in the folder of the shell, if that is known',
+  async (ask) => {
+    const folders: unknown[] = []
+    const known = ['/Users/mara/site']
+    const { check } = checkFor(ask, {
+      shellFolder: async () => known.pop() ?? Promise.reject(new Error('ps')),
+      async judgeCommand(_command, _ask, _explicit, folder) {
+        folders.push(folder)
+        return { kind: 'run' }
+      },
+    })
+    await check('type', 'git diff\n')
+    expect(await check('type', 'git diff\n')).toBeNull()
+    expect(folders).toEqual(['/Users/mara/site', undefined])
+  },
+)
 
 test('a peek judges, copies and remembers nothing', async () => {
   const { check, judged, copied } = checkFor(OTHER_ASK, busy)

@@ -30,6 +30,8 @@ export interface TerminalCheckDeps extends AgentWaitDeps {
   frontTitles(app: string): readonly string[]
   /** Null when it is unknown. */
   frontTabIdle(app: string): Promise<boolean | null>
+  /** The folder of the front tab's idle shell. Undefined when it is unknown. */
+  shellFolder(app: string): Promise<string | undefined>
   copyToClipboard(text: string): Promise<boolean>
   /** The script judge, on macOS only. Without it there is no command route. */
   judgeCommand?: JudgeCommand
@@ -44,13 +46,18 @@ const COPY_ASK = /\b(?:copy|clipboard)\b/i
 
 /** Returns the check that every writing input of a run passes before it is sent. Null lets the input go. */
 export function createTerminalInputCheck(deps: TerminalCheckDeps) {
-  const { system, gate, judgeCommand, log } = deps
+  const { system, gate, judgeCommand, shellFolder, log } = deps
 
   const byPolicy: JudgeCommand = async (line) => {
     const { verdict, reason = 'needs your go-ahead' } = deps.classifyLine(line)
     return verdict === 'allow' ? { kind: 'run' } : { kind: 'refuse', reason: `it ${reason}` }
   }
-  const { shellLine, commandRoute } = createCommandLines({ gate, log, judge: judgeCommand ?? byPolicy })
+  const { shellLine, commandRoute } = createCommandLines({
+    gate,
+    log,
+    shellFolder,
+    judge: judgeCommand ?? byPolicy,
+  })
   const tabIdle = (app: string) => deps.frontTabIdle(app).catch(() => null)
 
   async function hostedAgent(app: string) {

@@ -68,6 +68,11 @@ export function createTerminalInput(deps: TerminalInputDeps) {
     terminals: async () => (await terminals.getActiveWorkContext()).terminals,
     frontTitles: (app) => frontTitles(app, deps.lastWindowListing()),
     frontTabIdle: async (app) => (await readFrontTab(app)).tab?.idle ?? null,
+    async shellFolder(app) {
+      const { tab } = await readFrontTab(app)
+      // What is typed into a running program may reach a shell that stands elsewhere.
+      return tab?.idle && tab.cwd ? tab.cwd : undefined
+    },
     async freshTexts(app) {
       const text = await terminals.frontTerminalText(app)
       return text ? [text] : axTexts()

@@ -34,8 +34,8 @@ export function installComputerAct({
     platform,
     terminals,
     classifyShell: commandPolicy.classifyShell,
-    judgeCommand: (command, ask, explicit) =>
-      desktop.appScripts.judgeCommand(command, ask, undefined, explicit),
+    judgeCommand: (command, ask, explicit, folder) =>
+      desktop.appScripts.judgeCommand(command, ask, undefined, explicit, folder),
     onOpen: () => run.pin.askTargetsTerminal(),
     armed: () => run.pin.armed(),
     front: run.readFront,

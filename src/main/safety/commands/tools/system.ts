@@ -1,6 +1,6 @@
 import { type Rule, rulesFor } from '../context.ts'
 import { writeTargets } from '../places/targets.ts'
-import { hasLetter, isOption, operands, optionValues, positional } from '../shell/word.ts'
+import { hasLetter, hasLong, isOption, operands, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
 
 const readsWhen =
@@ -82,6 +82,11 @@ export const SYSTEM_RULES = rulesFor({
   ),
   'xcode-select': readsWhen(/^(?:-p|--print-path)$/, 'changes the developer tools of your Mac'),
   tailscale: readsWhen(/^(?:status|ip|version|netcheck)\b/, 'changes your Tailscale network'),
+  'top pbcopy': allow,
+  say: ({ args }) =>
+    hasLetter(args, 'on') || hasLong(args, '--output-file', '--network-send')
+      ? ask('saves speech to a file or sends it to another machine')
+      : allow(),
   security: () => ask('reads or changes your keychain'),
   open: () => ask('opens an app, a file or an address on your Mac'),
   'rsync sftp nc ncat netcat telnet ftp': () => ask('copies files or talks to another machine'),

@@ -105,14 +105,16 @@ export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
   return reaches ? ask('may reach into a folder you blocked') : allow()
 }
 
-/** The folder by which a command would read all hidden files of the home folder. */
-function wholeHomeRead(simple: SimpleCommand, where: Where): string | undefined {
+/** The folder by which a command would read all hidden files of the home folder, or a folder of keys. */
+function wholeFolderRead(simple: SimpleCommand, where: Where): string | undefined {
   const values = valuesOf(simple)
   const recursion = where.state.prose ? null : recursionOf(values, where)
   if (!recursion?.readsHiddenFiles) return undefined
   const home = where.context.disk.realTarget(where.context.home) ?? where.context.home
+  const holdsKeys = (path: string) =>
+    within(path, home) || (where.context.guardWorkspaceSecrets && remoteSecret(path))
   return [...values.slice(1), ...(recursion.fromHere ? ['.'] : [])].find(
-    (text) => text && spellings(text, where).some((path) => within(path, home)),
+    (text) => text && spellings(text, where).some(holdsKeys),
   )
 }
 
@@ -134,6 +136,6 @@ export function secretReads(simple: SimpleCommand, where: Where): Verdict {
   const read = args.filter((_, index) => index !== destination)
   const word =
     [...read, ...inputs].find(isSecret)?.value ??
-    wholeHomeRead({ ...simple, words: command ? [command, ...read] : [] }, where)
+    wholeFolderRead({ ...simple, words: command ? [command, ...read] : [] }, where)
   return word ? ask(`reads keys or credentials (${word})`) : allow()
 }
