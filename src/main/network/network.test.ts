@@ -66,8 +66,28 @@ it('reads the content of a page without its menus, with cells and struck prices 
 it.each([
   ['<!-- <nav> --><p>Shoe</p><nav>Sale</nav>', 'Shoe'],
   ['<nav><main>Shoe</main></nav><footer>Imprint</footer>', 'Shoe\nImprint'],
+  ['<header>Harbour Shop</header><main>Shoe</main><script type="application/json">{"a', 'Shoe\nHarbour Shop'],
   ['<nav><h1>Harbour Shop</h1>Sale</nav><p>Shoe</p>', 'Shoe'],
-])('keeps the content beside and inside menus: %s', async (html, text) => {
+  [
+    '<p>€35</p><div hidden><div>Sold</div> out</div><p class="mt-2 hidden md:block">In stock</p><p style="display: none"></p>',
+    '€35\n(hidden: Sold\nout)\nIn stock',
+  ],
+  ['<del> €9 </del><b style="text-decoration:line-through">€8</b> €7<s></s>', '~~€9~~ ~~€8~~ €7'],
+  [
+    '<table><caption>Bus</caption><tr><th rowspan=2>Stop<th colspan=2>Departs<tr><th>Mo<th>Sa<tr><td>Pier<td><td>\n<p>7:10</p>\n</table>',
+    'Bus\nStop | Departs | Departs\nStop | Mo | Sa\nPier | | 7:10',
+  ],
+  ['<table><tr><td>Menu<td><table><tr><td>Ann<td>12</table></table>', 'Menu\nAnn | 12'],
+  [
+    '<p>Set <code><i>A</i>_B</code></p><pre>  <i>a</i>:<br>    <i>b</i>: 1</pre>',
+    'Set A_B\n\n```\n  a:\n    b: 1\n```',
+  ],
+  ['Donau&shy;dampf<wbr>schiff<select><option>Red<option>Blue</select>', 'Donaudampfschiff\n- Red\n- Blue'],
+  [
+    '<head><base href="/eu/"></head><a class="[&>svg]:p-1" href="p/1"><img alt="Lamp"></a>€5',
+    'Links:\n- Lamp -> https://public.com/eu/p/1\n\nText:\n€5',
+  ],
+])('reads what a person would see: %s', async (html, text) => {
   const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
   expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toBe(text)
 })

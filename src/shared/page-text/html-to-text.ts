@@ -1,5 +1,6 @@
 // Entities are decoded once, after the last tag is gone. Decoding earlier would turn "&lt;id&gt;" into a tag.
 
+import { withoutCode } from './code-blocks.ts'
 import {
   cleanInline,
   decodeEntities,
@@ -9,6 +10,7 @@ import {
   withoutComments,
 } from './markup.ts'
 import { normalizeText } from './normalize-text.ts'
+import { tableRows } from './table-rows.ts'
 
 const MAIN_CONTENT_MIN = 2000
 const NOT_CONTENT =
@@ -42,9 +44,7 @@ function mainContent(html: string): string {
 
 function pipeTable(table: string): string {
   const cellText = (cell: string) => oneLineOf(cell).replace(/\||&(?:#0*124|#x0*7c|vert|verbar);/gi, '/')
-  const [header, ...rows] = [...elementsOf(table, 'tr')]
-    .map((row) => [...elementsOf(row.inner, 'th|td')].map(({ inner }) => cellText(inner)))
-    .filter((cells) => cells.length > 0)
+  const [header, ...rows] = [...tableRows(table)].map((cells) => cells.map(cellText))
   if (!header) return '\n'
   const lines = [header, header.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`)
   return `\n\n${lines.join('\n')}\n\n`
@@ -65,13 +65,9 @@ function listItems(html: string, marker: (index: number) => string): string {
 
 /** Converts a page to Markdown-like text with its headings, lists, tables, code and links. */
 export function htmlToText(html: string): string {
-  const code: string[] = []
-  let text = replaceElements(withoutComments(mainContent(html.replaceAll('\0', ''))), NOT_CONTENT, () => ' ')
-  text = text.replace(/<br\b[^<>]*>/gi, '\n')
-  text = replaceElements(text, 'pre', ({ inner }) => {
-    code.push(decodeEntities(replaceTags(inner, '')).replaceAll('\r', '').trim())
-    return `\n\0CODE${code.length - 1}\0\n`
-  })
+  const content = replaceElements(withoutComments(mainContent(html)), NOT_CONTENT, () => ' ')
+  const { rest, restore } = withoutCode(content)
+  let text = rest.replace(/<br\b[^<>]*>/gi, '\n')
   text = definitions(replaceElements(text, 'table', ({ inner }) => pipeTable(inner)))
   text = replaceElements(text, 'ol', ({ inner }) => `${listItems(inner, (index) => `${index + 1}.`)}\n`)
   text = listItems(text, () => '-')
@@ -81,7 +77,5 @@ export function htmlToText(html: string): string {
     ({ name, inner }) => `\n\n${'#'.repeat(Number(name[1]))} ${oneLineOf(inner)}\n\n`,
   )
   text = inlineHtml(text.replace(/<\/(?:p|div|section|ul|ol|dl|blockquote|tr)\s*>/gi, '\n'), true)
-  return normalizeText(
-    text.replace(/\0CODE(\d+)\0/g, (_, index) => `\n\`\`\`\n${code[Number(index)]}\n\`\`\`\n`),
-  )
+  return normalizeText(restore(text))
 }

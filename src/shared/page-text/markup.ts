@@ -3,7 +3,8 @@
 import { decodeHTMLStrict } from 'entities'
 
 /** A quoted attribute value may hold ">". The second form takes the tags whose quotes do not pair up. */
-const TAG = /<[a-z/!?][^<>"']*(?:(?:"[^"<]*"|'[^'<]*')[^<>"']*)*>|<[a-z/!?][^<>]*>/gi
+export const ATTRIBUTES = `[^<>"']*(?:(?:"[^"<]*"|'[^'<]*')[^<>"']*)*|[^<>]*`
+export const TAG = new RegExp(`<[a-z/!?](?:${ATTRIBUTES})>`, 'gi')
 const ENTITY = /&(?:#x([\da-f]+)|#(\d+)|[a-z][a-z\d]*);/gi
 
 export const replaceTags = (html: string, replacement: string): string => html.replace(TAG, replacement)
@@ -37,7 +38,7 @@ export interface HtmlElement {
 
 /** The elements with one of the names ("a|b"), each up to its first closing tag. Unclosed ones are skipped. */
 export function* elementsOf(html: string, names: string): Generator<HtmlElement> {
-  const opening = new RegExp(`<(${names})(?=[\\s>])([^<>]*)>`, 'gi')
+  const opening = new RegExp(`<(${names})(?=[\\s>])(${ATTRIBUTES})>`, 'gi')
   const unclosed = new Set<string>()
   for (let tag = opening.exec(html); tag; tag = opening.exec(html)) {
     const name = tag[1]!.toLowerCase()
@@ -72,3 +73,5 @@ export function replaceElements(
 /** The markup without comments and without the elements that a browser does not show as text. */
 export const visibleHtml = (html: string): string =>
   replaceElements(withoutComments(html), 'script|style|noscript|template|svg|head', () => ' ')
+    // A long page is cut, often inside its data.
+    .replace(/<(?:script|style)[\s>][\s\S]*/i, '')

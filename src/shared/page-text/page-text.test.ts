@@ -12,7 +12,8 @@ it.each([
     '<table><tr><th>A</th></tr><tr><td>&lt;id&gt; | &amp;lt;</td></tr></table>',
     '| A |\n| --- |\n| <id> / &lt; |',
   ],
-  ['<pre>a\n  &amp;lt;b</pre>', '```\na\n  &lt;b\n```'],
+  ['<table><tr><th>A<th>B<tr><td colspan=2>1</table>', '| A | B |\n| --- | --- |\n| 1 |'],
+  ['<pre>\n  a\n  &amp;lt;b</pre>', '```\n  a\n  &lt;b\n```'],
   ['<nav>Menu</nav><H2>Keys</H2><ol><li>One</li><li><b>Two</b></li></ol>', '## Keys\n\n1. One\n2. **Two**'],
   ['<dl><dt>-v</dt>\n<dd>See <a href="/v">docs</a></dd></dl>', '- -v: See [docs](/v)'],
   ['&#0;&#x110000;&#65;&AMP;&nosuch;', 'A&&nosuch;'],
@@ -47,6 +48,7 @@ it.each([
   ['text/html; charset=ISO-8859-1', ''],
   ['text/html', '<meta charset="windows-1252">'],
   ['text/html; charset=no-such', '<p>'],
+  ['text/csv', ''],
 ])('decodes a page by its charset: %s %s', async (type, start) => {
   const unknown = type.includes('no-such')
   const body = Buffer.from(`${start}Größe`, unknown ? 'utf8' : 'latin1')

@@ -1,8 +1,18 @@
 const HEADER_CHARSET = /\bcharset\s*=\s*["']?([\w:-]+)/i
 const META_CHARSET = /<meta\b[^<>]*\bcharset\s*=\s*["']?([\w:-]+)/i
 const META_WITHIN_BYTES = 1024
+/** Matches a text that has no character outside ASCII but those that could not be decoded. */
+const NOTHING_DECODED = /^\p{ASCII}*\ufffd[\p{ASCII}\ufffd]*$/u
 
-/** The text in the charset that the header or the page's start names, or else in UTF-8. */
+function decodeAs(charset: string | undefined, bytes: Uint8Array): string {
+  try {
+    return new TextDecoder(charset).decode(bytes)
+  } catch {
+    return new TextDecoder().decode(bytes)
+  }
+}
+
+/** The text in the charset that the header or the page's start names, or else in the one that fits. */
 function decode(bytes: Uint8Array, contentType: string): string {
   const isPage = !contentType || /html|xml/i.test(contentType)
   const head = isPage ? new TextDecoder('latin1').decode(bytes.subarray(0, META_WITHIN_BYTES)) : ''
@@ -10,11 +20,9 @@ function decode(bytes: Uint8Array, contentType: string): string {
   const fromPage = META_CHARSET.exec(head)?.[1]?.replace(/^utf-?16.*/i, 'utf-8')
   const hasUtf8Mark = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
   const charset = hasUtf8Mark ? 'utf-8' : (HEADER_CHARSET.exec(contentType)?.[1] ?? fromPage)
-  try {
-    return new TextDecoder(charset).decode(bytes)
-  } catch {
-    return new TextDecoder().decode(bytes)
-  }
+  const text = decodeAs(charset, bytes)
+  // Old pages and exported tables are often in Windows-1252 and name no charset, or that of the server.
+  return NOTHING_DECODED.test(text) ? decodeAs('windows-1252', bytes) : text
 }
 
 /** Reads at most `maxBytes` of a response's body as text, and cancels the rest. */

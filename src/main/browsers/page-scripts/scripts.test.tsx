@@ -268,10 +268,12 @@ it('leaves a list unchanged when it has no such choice', async () => {
 it('reads links and readiness', async () => {
   const page = await openPage(`<nav><a href="https://example.com/sale">Sale</a></nav>
     <div hidden><a href="https://example.com/mobile">Mobile menu</a></div><a href="https://example.com/a">Two\n words</a><a href="https://example.com/b">x</a>
-    <a href="mailto:a@example.com">Mail</a><a href="https://example.com/c" aria-label="Icon"></a>`)
+    <a href="mailto:a@example.com">Mail</a><a href="https://example.com/c" aria-label="Icon"></a>
+    <a href="#note-1">[1]</a><a href="https://example.com/d"><img alt="Blue lamp"></a>`)
   expect(page.run(PAGE_LINKS_JS).map(({ label }: { label: string }) => label)).toEqual([
     'Two words',
     'Icon',
+    'Blue lamp',
     'Sale',
   ])
   const before = page.run(PAGE_READY_JS)

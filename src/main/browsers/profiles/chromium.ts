@@ -20,12 +20,16 @@ const PROFILE_NAME = /^(?!.*\.\.)[\w .-]{1,64}$/
 const readObject = async (path: string) => asObject(parseJson(await readFile(path, 'utf8').catch(() => '')))
 
 /** The preferences of the profile that the browser used last; null when they can't be read. */
-export async function readChromiumPreferences(app: string, home: string): Promise<JsonObject | null> {
+export async function readChromiumPreferences(
+  app: string,
+  home: string,
+  file: 'Preferences' | 'Secure Preferences' = 'Preferences',
+): Promise<JsonObject | null> {
   const name = CHROMIUM_DIRS[canonicalBrowserApp(app)]
   if (!name) return null
   const folder = join(home, 'Library', 'Application Support', name)
   const lastUsed = textOr(asObject((await readObject(join(folder, 'Local State')))?.profile)?.last_used, '')
-  return readObject(join(folder, PROFILE_NAME.test(lastUsed) ? lastUsed : 'Default', 'Preferences'))
+  return readObject(join(folder, PROFILE_NAME.test(lastUsed) ? lastUsed : 'Default', file))
 }
 
 export async function chromiumSavedJsAllow(app: string, home: string): Promise<boolean | undefined> {

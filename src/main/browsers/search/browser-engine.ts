@@ -26,6 +26,11 @@ async function firefoxEngine(home: string): Promise<SearchEngineChoice | null> {
 /** The search engine that the user chose in a browser on macOS; null when its profile names none. */
 export async function browserEngine(browser: string, home: string): Promise<SearchEngineChoice | null> {
   if (/^firefox/i.test(browser.trim())) return firefoxEngine(home)
-  const provider = asObject((await readChromiumPreferences(browser, home))?.default_search_provider_data)
-  return choiceOfTemplate(asObject(provider?.template_url_data)?.url)
+  async function choiceIn(file: 'Preferences' | 'Secure Preferences') {
+    const preferences = await readChromiumPreferences(browser, home, file)
+    const provider = asObject(preferences?.default_search_provider_data)
+    return choiceOfTemplate(asObject(provider?.template_url_data)?.url)
+  }
+  // On macOS Chromium keeps the settings that other programs like to change in a file of their own.
+  return (await choiceIn('Secure Preferences')) ?? choiceIn('Preferences')
 }

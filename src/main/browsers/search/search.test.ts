@@ -22,7 +22,7 @@ const preferences = (url: string) =>
   JSON.stringify({ default_search_provider_data: { template_url_data: { url } } })
 const chrome = (last_used: string) => ({
   'Google/Chrome/Local State': JSON.stringify({ profile: { last_used } }),
-  'Google/Chrome/Default/Preferences': preferences('https://kagi.com/search?q={searchTerms}&x={y}'),
+  'Google/Chrome/Default/Secure Preferences': preferences('https://kagi.com/search?q={searchTerms}&x={y}'),
   'Google/Chrome/Profile 2/Preferences': preferences('https://google.com.evil.test/?q={searchTerms}'),
 })
 

@@ -88,6 +88,15 @@ it("joins a site's hosts, spells its name as its titles do, and merges its root 
   ])
 })
 
+it('names each site below a public suffix such as "gov.uk", and writes a name in its own letters', async () => {
+  const facts = await historyFacts([
+    row('https://www.gov.uk', 'Welcome to GOV.UK', 9),
+    row('https://www.nhs.uk', 'NHS website', 8),
+    row('https://xn--mnchen-3ya.de', '', 7),
+  ])
+  expect(facts.map(({ attrs }) => attrs.name)).toEqual(['GOV', 'NHS', 'München'])
+})
+
 it('ranks recent and aliased pages first and limits the pages of one host', async () => {
   const facts = await historyFacts([
     row('https://old.com/a', 'Old', 2, NOW - 50 * 86_400_000),

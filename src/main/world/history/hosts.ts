@@ -42,7 +42,9 @@ const SEARCH_ENGINE_HOST =
 export function siteLabel(hostname: string): string {
   const host = hostname.toLowerCase().replace(/\.$/, '')
   if (OUTLOOK_HOST.test(host)) return 'outlook'
-  const label = MICROSOFT_APP_HOST.exec(host)?.[1] ?? getDomainWithoutSuffix(host) ?? ''
+  // Some public suffixes, such as "gov.uk", are sites themselves.
+  const own = getDomainWithoutSuffix(host)?.replace(/^www$/, () => host.split('.')[1]!)
+  const label = MICROSOFT_APP_HOST.exec(host)?.[1] ?? own ?? ''
   return LABEL.test(label) ? label : ''
 }
 

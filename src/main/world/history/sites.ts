@@ -1,3 +1,4 @@
+import { domainToUnicode } from 'node:url'
 import { capitalised } from '../../../shared/util/words.ts'
 import { dayOf, type FactDraft } from '../facts/fact.ts'
 import { DAY_MS } from '../readers/reader.ts'
@@ -28,7 +29,7 @@ export function heaviest<Item, Value>(
 function spell(label: string, titles: readonly string[]): string {
   const words = titles.flatMap((title) => title.slice(0, 200).match(/[a-z\d-]+/gi) ?? [])
   const spelling = (word: string) => (word !== label && word.toLowerCase() === label ? word : undefined)
-  return heaviest(words, spelling) ?? capitalised(label)
+  return heaviest(words, spelling) ?? capitalised(domainToUnicode(label))
 }
 
 function siteRow(row: HistoryRow) {

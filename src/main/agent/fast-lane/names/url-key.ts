@@ -1,3 +1,4 @@
+import { isIP } from 'node:net'
 import { parse } from 'tldts'
 
 export interface UrlKey {
@@ -9,8 +10,8 @@ export interface UrlKey {
 
 /** "localhost:3000" is a host and a port, not a scheme. */
 const SCHEME = /^[a-z][a-z\d+.-]*:(?!\d+(?:[/?#]|$))/i
-/** File extensions that are also top-level domains. */
-const FILE_NAME = /^[^/]+\.(?:md|py|sh|rs|pl|zip|mov|ps)$/i
+/** File extensions that are also top-level domains. ".pl" is left out: its sites are opened far more often than its files. */
+const FILE_NAME = /^(?!www\.)[^/]+\.(?:md|py|sh|rs|zip|mov|ps)$/i
 
 /** Parses an address, reading one without a scheme as https. */
 export function parseAddress(text: string): URL | null {
@@ -30,8 +31,10 @@ export function looksLikeUrl(text: string): boolean {
   const target = text.trim()
   if (/^https?:\/\//i.test(target)) return true
   if (/^[~./\\]|[\s@]/.test(target) || SCHEME.test(target) || FILE_NAME.test(target)) return false
-  const { hostname, domain, isIcann, isIp } = parse(target)
-  return /(?:^|\.)localhost$/.test(hostname ?? '') || !!isIp || (!!domain && !!isIcann)
+  const { hostname, isIcann } = parse(target)
+  if (!hostname) return false
+  // Some suffixes, such as "gov.uk", are sites themselves.
+  return /(?:^|\.)localhost$/.test(hostname) || isIP(hostname) > 0 || (!!isIcann && hostname.includes('.'))
 }
 
 /** Whether an address carries more than a host and a path. */

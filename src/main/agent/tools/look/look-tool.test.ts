@@ -117,19 +117,20 @@ it('removes the sign-in prompt and secrets from the text, and takes no picture w
   expect(receipt).toEqual({ ok: true, out: 'Tides\n[hidden-secret]\nHigh water', data: {} })
 })
 
-it('shows the names of files and the mail addresses that fill a line of their own', async () => {
-  const text = 'Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\nSonne-2026.Regen'
+it('shows file names, mail addresses and prices that fill a line of their own', async () => {
+  const shown = 'Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\n39,99€/Monat'
+  const text = `${shown}\nSonne-2026.Regen`
   const { out } = await look({}, { frontText: async () => ({ text, cut: [], blank: null }) })
-  expect(out).toBe('Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\n[hidden-secret]')
+  expect(out).toBe(`${shown}\n[hidden-secret]`)
 })
 
 it('adds a picture when the text lacks what the step needs, and finds text below the fold', async () => {
   expect((await look({ text: 'the chart' }, {})).out).toContain(
     'does not show "the chart": picture f-12345678',
   )
-  const textMarkers = async () => ({ text: 'a\nb\nc\nFerry\nd\ne', truncated: false })
+  const textMarkers = async () => ({ text: 'a\nb\nFerry\nNew\n4.5 stars\n€9\n€7\nc\nd', truncated: false })
   expect((await look({ input: { find: 'ferry' } }, { textMarkers })).out).toBe(
-    '(the lines around "ferry":)\nc\nFerry\nd',
+    '(the lines around "ferry":)\nb\nFerry\nNew\n4.5 stars\n€9\n€7',
   )
 })
 

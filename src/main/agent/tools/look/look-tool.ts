@@ -22,6 +22,8 @@ import { viewStateNote } from './view-state.ts'
 
 const HANDLE_ID = /^[wts]\d+$/
 const FOUND_LINES_MAX = 40
+/** A product's price and the rest of a table's row follow the name, each on a line of its own. */
+const LINES_AFTER = 4
 const FOUND_ELEMENTS_MAX = 10
 const LABEL_MAX = 80
 const SELECTION_CAP_MS = 1000
@@ -76,8 +78,8 @@ function cleaned(text: string): string {
 /** The lines that contain the text, each with its neighbours. */
 function linesAround(text: string, find: string): string {
   const lines = text.split('\n')
-  const matches = (line = '') => line.toLowerCase().includes(find.toLowerCase())
-  const near = lines.filter((line, at) => matches(line) || matches(lines[at - 1]) || matches(lines[at + 1]))
+  const matches = (line: string) => line.toLowerCase().includes(find.toLowerCase())
+  const near = lines.filter((_line, at) => lines.slice(Math.max(0, at - LINES_AFTER), at + 2).some(matches))
   return near.length > 0
     ? `(the lines around "${find}":)\n${near.slice(0, FOUND_LINES_MAX).join('\n')}`
     : `("${find}" is not in this text)\n${text}`

@@ -20,5 +20,8 @@ export function looksSecret(line: string): boolean {
   const text = line.trim()
   if (!/^\S{12,128}$/.test(text) || isHttpUrl(text)) return false
   if (FILE_NAME.test(text) || MAIL_ADDRESS.test(text)) return false
-  return looksLikeSecret(text) || (!looksLikeCode(text) && CHARACTER_KINDS.every((kind) => kind.test(text)))
+  if (looksLikeSecret(text)) return true
+  // "39,99€/Monat" and a line of Japanese have characters that no password has.
+  if (!/^[!-~\p{Script=Latin}]+$/u.test(text)) return false
+  return !looksLikeCode(text) && CHARACTER_KINDS.every((kind) => kind.test(text))
 }

@@ -57,7 +57,7 @@ const SERVICES: readonly Service[] = [
           url.pathname,
         ) ?? []
       if (kind) return `spotify:${kind.toLowerCase()}:${id}`
-      const words = /^\/search\/(.+)/.exec(url.pathname)?.[1]
+      const words = /^\/search\/([^/]+)/.exec(url.pathname)?.[1]
       if (words) return `spotify:search:${words}`
       return isRoot(url) ? THE_APP : null
     },

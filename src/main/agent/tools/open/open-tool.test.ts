@@ -165,6 +165,7 @@ it.each<[string, string | undefined, string[]?]>([
   ['https://notzoom.us/j/123', undefined],
   ['https://app.slack.com/client/T1/C2', 'slack://channel?team=T1&id=C2'],
   ['https://open.spotify.com/track/x1', undefined],
+  ['https://open.spotify.com/search/daft%20punk/tracks', 'spotify:search:daft%20punk', ['Spotify']],
   ['https://open.spotify.com/intl-de/track/x1?si=2', 'spotify:track:x1', ['Spotify']],
 ])(
   'maps %s to the desktop link %s',

@@ -2,7 +2,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import type { LoopTool, ReceiptData, ToolReceipt } from '../contract.ts'
 
-const OUT_MAX = 12_000
+export const OUT_MAX = 12_000
 
 /** A tool that only reads, and needs no screen. */
 export const free = (run: LoopTool['run']): LoopTool => ({ lane: 'free', gate: 'none', run })

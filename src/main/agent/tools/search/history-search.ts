@@ -17,6 +17,8 @@ type ResultOf = (at: number) => { status: string; gist: string; reportPath?: str
 /** A date without a time stands for that local day, from its start or to its end. */
 function timeOf(value: unknown, timeOfDay: string): number | undefined {
   if (typeof value !== 'string') return typeof value === 'number' ? value : undefined
+  // "Dec 26" would be read as a day in 2001.
+  if (!/\d{4}/.test(value)) return undefined
   return Date.parse(/^\d{4}-\d\d-\d\d$/.test(value) ? `${value}T${timeOfDay}` : value) || undefined
 }
 

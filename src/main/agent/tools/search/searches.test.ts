@@ -26,6 +26,13 @@ it.each([
   expect(await run(tool, { target })).toMatchObject(receipt)
 })
 
+it('fetches the address beside the words to look for, and says when the text was cut', async () => {
+  const tool = docsFetchTool(async () => 'word '.repeat(9999))
+  const { out, data } = await run(tool, { target: 'shipping', input: { url: 'https://example.com/help' } })
+  expect(data).toEqual({ url: 'https://example.com/help' })
+  expect(out).toMatch(/word\s+\(The page goes on/)
+})
+
 it("lists matches outside an empty time window under a warning, with a delegated task's result", async () => {
   const report = { id: 'a1', kind: 'text', title: 'Report' }
   const hit: ActionLogHit = {
@@ -57,7 +64,7 @@ it.each([
   [
     'history without words or a readable time',
     historySearchTool({ search: failing }),
-    { input: { since: 'soon' } },
+    { input: { since: 'soon', until: 'Dec 26' } },
     { error: 'no_query' },
   ],
   ['memory that is off', memorySearchTool(async () => null), { target: 'a' }, { error: 'unreadable' }],

@@ -3,9 +3,12 @@ import { asObject, type JsonObject, parseJson } from '../../../../shared/util/js
 
 const FIELD_MAX = 200
 const FENCED_BODY_MIN = 200
-const CORE_KEYS =
-  'id identifier key number title name subject summary state status priority assignee from start'.split(' ')
-const KEEP_KEYS = [...CORE_KEYS, 'end', 'date', 'due', 'location', 'url', 'updatedAt', 'labels']
+const CORE_KEYS = [
+  'id identifier key number title name subject summary state status priority assignee from start end date due location',
+  // Messages, tasks and contacts say nothing without these.
+  'text snippet user dueDateTime names phoneNumbers emailAddresses',
+].flatMap((keys) => keys.split(' '))
+const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
 /** Calendars put the time of an event into "dateTime" or "date". */
 const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date']
@@ -31,6 +34,9 @@ function scalarOf(value: unknown): Scalar {
     return cutCharsSafe(value.slice(0, 5).map(scalarOf).filter(isShown).join(', '), FIELD_MAX) || undefined
   const fields = asObject(value)
   if (!fields) return undefined
+  // Some calendars write a time without its offset, and name the zone beside it.
+  if (typeof fields.timeZone === 'string' && /T[\d:.]+$/.test(String(fields.dateTime)))
+    return `${fields.dateTime} ${fields.timeZone}`
   const name = NAMING_KEYS.map((key) => fields[key]).find((each) =>
     ['string', 'number'].includes(typeof each),
   )

@@ -47,7 +47,8 @@ it('shortens a long list inside its fence, and says how much is not shown', () =
   const nodes = Array.from({ length: 500 }, (_, id) => ({
     id,
     state: { name: 'Open' },
-    start: { dateTime: '2026-03-14T09:00' },
+    start: { dateTime: '2026-03-14T09:00', timeZone: 'UTC' },
+    text: 'Late',
     url: 'https://tracker.org/',
     body: 'x'.repeat(300),
   }))
@@ -56,7 +57,8 @@ it('shortens a long list inside its fence, and says how much is not shown', () =
   const { items, shown, ...rest } = JSON.parse(splitFence(out).body)
   expect(out.length).toBeLessThanOrEqual(1000)
   expect(out.length).toBeGreaterThan(940)
-  expect([items[1], items.length]).toEqual([{ id: 1, state: 'Open', start: '2026-03-14T09:00' }, shown])
+  const item = { id: 1, state: 'Open', start: '2026-03-14T09:00 UTC', text: 'Late' }
+  expect([items[1], items.length]).toEqual([item, shown])
   expect(rest).toEqual({
     total_in_result: 500,
     not_shown: 500 - shown,

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { decodeHTML } from 'entities'
+import { sectionize } from '../../../../shared/page-text/sections.ts'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
@@ -7,6 +8,8 @@ import { readText } from '../files.ts'
 
 const TITLE_MAX = 100
 const ABOUT_MAX = 200
+/** What the tools that create a project write there. */
+const DEFAULT_TITLE = /^(?:vite \+ .*|react app|create next app|document|%\w+%)$/i
 const PUBLIC_SITE = /^https?:\/\/(?!localhost\b|127\.)[^\s/@]+\.[^\s/@]+(?:\/\S*)?$/i
 
 export interface ProjectDescription {
@@ -23,7 +26,8 @@ function pageAbout(page: string): string {
 function describeProject(manifestText: string, page: string, readme: string): ProjectDescription {
   const manifest = asObject(parseJson(manifestText))
   const pageTitle = oneLine(decodeHTML(/<title\b[^<>]*>([^<]*)/i.exec(page)?.[1] ?? ''), TITLE_MAX)
-  const title = pageTitle || oneLine(/^# (.+)/m.exec(readme)?.[1] ?? '', TITLE_MAX)
+  const heading = sectionize(readme).find(({ level }) => level === 1)?.heading ?? ''
+  const title = pageTitle && !DEFAULT_TITLE.test(pageTitle) ? pageTitle : oneLine(heading, TITLE_MAX)
   const about = oneLine(textOr(manifest?.description, '') || pageAbout(page), ABOUT_MAX)
   const homepage = oneLine(textOr(manifest?.homepage, ''), 300)
   return presentFields({

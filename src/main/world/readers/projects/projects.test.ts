@@ -24,7 +24,11 @@ const WINDOWS = {
 }
 
 it('reads the repositories and folders in which coding sessions ran', async () => {
-  const home = folderWith({ 'notes/README.md': 'intro\n# Field notes\n', 'private/README.md': '# Diary' })
+  const home = folderWith({
+    'notes/index.html': '<title>Vite + React</title>',
+    'notes/README.md': '```\n# install\n```\n# [Field notes](https://a.example) ![CI](ci.svg)\n',
+    'private/README.md': '# Diary',
+  })
   const shop = makeRepo(join(home, 'shop'), 'https://ada:hunter2@github.com/acme/shop.git', 'Start', {
     'package.json': '{"homepage":"https://shop.example"}',
     'public/index.html': '<title>Tea &amp; Cake</title><meta content="Ada\'s shop" name="description">',
