@@ -54,9 +54,16 @@ export const modelRequestOf = ({
   output_config: { format },
 })
 
+const JSON_STRING = /"(?:[^"\\]|\\.)*"/gs
+const escaped = (character: string) => JSON.stringify(character).slice(1, -1)
+
+/** Reads JSON that a model wrote. Models often leave the line breaks of a longer text unescaped. */
+export const parseWrittenJson = (text: string): unknown =>
+  parseJson(text) ?? parseJson(text.replace(JSON_STRING, (string) => string.replace(/\p{Cc}/gu, escaped)))
+
 /** A server that ignores `output_config` may put a code fence or a sentence around the JSON. */
 const jsonIn = (text: string): unknown =>
-  parseJson(text) ?? parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
+  parseWrittenJson(text) ?? parseWrittenJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
 
 /** Streams the reply's JSON text. An invalid reply is asked for once more after a reset frame, then refused with 502. */
 export async function* writeStructured<Value>(

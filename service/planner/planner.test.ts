@@ -146,6 +146,14 @@ it.each([
     'null for an empty member, and an object as input',
     (json: string) => json.replace('"say":""', '"say":null').replace('"input":""', '"input":{"full":true}'),
   ],
+  [
+    'an unescaped line break in the input',
+    (json: string) => json.replace('"input":""', String.raw`"input":"{\"find\":\"a\nb\"}"`),
+  ],
+  [
+    'a text for a list, and no `next`',
+    (json: string) => json.replace('"after":[]', '"after":""').replace(/"next":"\w+",/, ''),
+  ],
 ])('reads a plan with %s at once', async (_, write) => {
   service.model.queue({ text: write(JSON.stringify(planOf({ tool: 'look' }))) })
   expect((await plan()).body.plan.steps).toMatchObject([{ id: 'one', tool: 'look', say: '' }])
@@ -158,8 +166,10 @@ it.each([
   ['person', 'Mara Lind', 'person:Mara-Lind'],
   ['person', 'mara@a.test', 'mara@a.test'],
   ['person', '', 'person:Mara'],
+  ['file', 'Shopping', 'w2'],
+  ['tab', '', 'w2'],
 ])('reads the destination %s "%s" as the id %s', async (kind, id, expected) => {
-  const sends = planOf({ tool: 'computer', effect: 'send', text: 'Send hello' })
+  const sends = planOf({ tool: 'computer', target: 'w2', effect: 'send', text: 'Send hello' })
   const interpretation = emptyInterpretation('do', 'result')
   interpretation.destination = { kind, id, display: 'Mara', account: '', from: 'user' }
   service.model.queue({ json: { ...sends, interpretation } })

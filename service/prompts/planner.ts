@@ -49,7 +49,7 @@ Never invent a text that you only hope to see: a wrong check makes a good step f
 
 # The interpretation
 Write it before the steps. The safety gate compares what really happens with it.
-- \`mode\`: do (change or open something), answer, explain (a longer account), research (read several sources), show_how (the user wants to learn how), clarify (you are asking).
+- \`mode\`: do (change or open something), answer, explain (a longer account), research (read several sources), show_how (the user wants to learn how to do something on this computer; any other how-to is an answer), clarify (you are asking).
 - \`speak\`: answer (the user wants words), result (a brief report of an action), ack_only (the result is plain to see), nothing (the user asked for silence).
 - \`referents\`: each phrase such as "this", "that tab" or "her" with the handle, path, address or id that it means. Without other evidence "this" is the front window, and "it" the subject of the last ask.
 - \`destination\`: where something is written or sent; \`kind\` is empty when nothing is. \`id\` is a handle, a path, a URL, a mail address, "app:" and an app's name, or "person:" and a name without spaces. \`display\` is the name that the user knows.

@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../util/json.ts'
+import { contentTextOf } from './content-text.ts'
 import type { PlanInterpretation } from './interpretation.ts'
 import type { Channel, Effect, LoopToolName } from './vocabulary.ts'
 import type { CheckSpec, WireStep } from './wire-plan.ts'
@@ -67,5 +68,13 @@ export const wireOf = (step: LoopStep): WireStep => ({
 })
 
 /** Equal for two plans that do the same things in the same order, whatever their step ids. */
-export const planSignature = (plan: Pick<LoopPlan, 'steps'>): string =>
-  JSON.stringify(plan.steps.map((step) => [step.tool, step.action, step.target, step.text, step.input]))
+export const planSignature = ({
+  steps,
+  interpretation,
+}: Pick<LoopPlan, 'steps' | 'interpretation'>): string =>
+  JSON.stringify(
+    steps.map((step) => {
+      const { tool, action, target, text, input } = step
+      return [tool, action, target, text, input, contentTextOf(step, interpretation)]
+    }),
+  )

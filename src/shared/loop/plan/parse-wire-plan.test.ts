@@ -119,6 +119,15 @@ it('repairs step ids and the links to them, but not texts', () => {
   expect(repairStepIds(sound)).toBe(sound)
 })
 
+it('relinks references to a repaired id', () => {
+  const input = '{"q":"{{ out:readNote:1 }}"}'
+  const wire = planOf({ id: 'readNote' }, { text: '{{out:readNote}}', input, after: ['readNote'] })
+  const content = [{ id: 'note', text: '{{out:readNote}}', from: 'step', source_step: '' }]
+  const plan = accepted({ ...wire, interpretation: { ...emptyInterpretation('do', 'result'), content } })
+  expect(plan.steps[1]).toMatchObject({ text: '{{out:readnote}}', input: { q: '{{out:readnote:1-1}}' } })
+  expect(plan.interpretation?.content).toMatchObject([{ text: '{{out:readnote}}' }])
+})
+
 it("reads a reused id as this plan's step only downstream of it", () => {
   const reader = {
     uses: ['a'],

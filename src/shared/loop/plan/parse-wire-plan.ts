@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { asObject, type JsonObject, parseJson, textOr } from '../../util/json.ts'
 import type { BindingContext } from './binding.ts'
+import { withOwnText } from './content-text.ts'
 import { hasCycle, upstreamOf } from './dependencies.ts'
 import { freeStepId, isHandleId } from './ids.ts'
 import { type Parsed, parseInterpretation, type Refused, refused } from './interpretation.ts'
@@ -58,6 +59,7 @@ export function parseWirePlan(value: unknown, context: PlanParseContext): PlanPa
     priorIds,
     tools: new Set(context.tools),
     reassigned: reassign(ids, priorIds, context.turn),
+    repaired: new Map(shaped.data.steps.map(({ id }, index) => [id, ids[index]!])),
   }
   const steps: LoopStep[] = []
   for (const given of wire.steps) {
@@ -67,17 +69,23 @@ export function parseWirePlan(value: unknown, context: PlanParseContext): PlanPa
   }
   // The card shows one answer, so a second would replace the first.
   if (steps.filter(({ tool }) => tool === 'answer').length > 1) return refused('two_answers')
-  if (repeatsEarlierPlan(steps, [...context.priorPlans])) return refused('repeated_plan')
-
-  const plan: LoopPlan = { steps, ack: wire.ack, reading: wire.reading, next: wire.next }
-  if (wire.ask.question.trim()) plan.ask = wire.ask
-  if (wire.interpretation == null) return { ok: true, plan }
 
   const relinked = renameSourceSteps(wire.interpretation, (id) => scope.reassigned.get(id) ?? id)
-  const interpretation = parseInterpretation(relinked, bindingContextOf(steps, priorIds, context))
-  return interpretation.ok
-    ? { ok: true, plan: { ...plan, interpretation: interpretation.value } }
-    : interpretation
+  const parsed =
+    wire.interpretation == null
+      ? undefined
+      : parseInterpretation(relinked, bindingContextOf(steps, priorIds, context))
+  if (parsed && !parsed.ok) return parsed
+  const interpretation = parsed?.value
+  const plan: LoopPlan = {
+    steps: steps.map((step) => withOwnText(step, interpretation)),
+    ack: wire.ack,
+    reading: wire.reading,
+    next: wire.next,
+    ...(interpretation && { interpretation }),
+    ...(wire.ask.question.trim() && { ask: wire.ask }),
+  }
+  return repeatsEarlierPlan(plan, [...context.priorPlans]) ? refused('repeated_plan') : { ok: true, plan }
 }
 
 /** An ask has one id space, so a step that reuses an id of an earlier turn gets a fresh one. */
@@ -97,9 +105,14 @@ interface StepScope {
   priorIds: ReadonlySet<string>
   tools: ReadonlySet<string>
   reassigned: ReadonlyMap<string, string>
+  /** The ids as the planner wrote them, to those that follow the pattern. */
+  repaired: ReadonlyMap<string, string>
 }
 
-function parseStep(given: WireStep, { steps, priorIds, tools, reassigned }: StepScope): Parsed<LoopStep> {
+function parseStep(
+  given: WireStep,
+  { steps, priorIds, tools, reassigned, repaired }: StepScope,
+): Parsed<LoopStep> {
   const tool = given.tool.trim()
   if (!isOneOf(LOOP_TOOL_NAMES, tool) || !tools.has(tool)) return refused('unknown_tool', tool)
   const givenInput = given.input.trim() ? asObject(parseJson(given.input)) : {}
@@ -116,7 +129,7 @@ function parseStep(given: WireStep, { steps, priorIds, tools, reassigned }: Step
   const renamed = (id: string) => reassigned.get(id) ?? id
   // A reused id that is not upstream still means the earlier turn's step.
   const linked = (id: string) => (upstream.has(id) ? renamed(id) : id)
-  const relink = (text: string) => relinkRefs(text, linked)
+  const relink = (text: string) => relinkRefs(text, (id) => linked(repaired.get(id) ?? id))
   const checkOf = ({ kind, target: untrimmed, value }: CheckSpec): CheckSpec => {
     const target = untrimmed.trim()
     if (!isOneOf(RECEIPT_CHECK_KINDS, kind)) return { kind, target, value }
@@ -157,10 +170,10 @@ function effectOf(tool: LoopToolName, action: string, planned: Effect): Effect {
 }
 
 /** Reading the same thing again is useful once another plan has run in between. */
-function repeatsEarlierPlan(steps: LoopStep[], priorPlans: string[]): boolean {
-  if (steps.length === 0) return false
-  const signature = planSignature({ steps })
-  return steps.every((step) => step.effect === 'read')
+function repeatsEarlierPlan(plan: LoopPlan, priorPlans: string[]): boolean {
+  if (plan.steps.length === 0) return false
+  const signature = planSignature(plan)
+  return plan.steps.every((step) => step.effect === 'read')
     ? priorPlans.at(-1) === signature
     : priorPlans.includes(signature)
 }

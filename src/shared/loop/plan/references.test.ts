@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { resolveRefs, resolveRefsDeep, WALK_DEPTH } from './references.ts'
 
 const OUTPUTS = new Map([
+  ['prüfen', 'gut'],
   ['list', 'a\nb\nc\nd\ne'],
   ['a-abc123-1', '$& {{out:list}}'],
 ])
@@ -11,6 +12,8 @@ it.each([
   ['{{out:list:0-2}}', 'a\nb'],
   ['{{out:list:5-3}}', 'e'],
   ['{{out:list:4-99}}', 'd\ne'],
+  ['{{ out:list:2 }}', 'b'],
+  ['{{out:prüfen}}', 'gut'],
   ['{{out:a-abc123-1}}', '$& {{out:list}}'],
   ['Dear {{name}}', 'Dear {{name}}'],
 ])('resolves %s', (given, text) => {

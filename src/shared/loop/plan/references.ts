@@ -1,13 +1,16 @@
-/** Output references: `{{out:ID}}` stands for the output of a step or an artifact, `{{out:ID:2-5}}` for lines of it. */
+/**
+ * Output references: `{{out:ID}}` stands for the output of a step or an artifact, `{{out:ID:2-5}}` for lines of it and
+ * `{{out:ID:2}}` for one line.
+ */
 import { asObject } from '../../util/json.ts'
 
-const REFERENCE = /\{\{out:([\w-]+)(?::(\d+)-(\d+))?\}\}/g
+const REFERENCE = /\{\{\s*out:\s*([^\s{}:]+)(?::(\d+)(?:-(\d+))?)?\s*\}\}/g
 export const WALK_DEPTH = 8
 
 export type OutputLookup = (id: string) => string | null | undefined
 export type Missing = { ok: false; missing: string }
 
-const referenceTo = (id: string): string => `{{out:${id}}}`
+export const referenceTo = (id: string): string => `{{out:${id}}}`
 
 /** Copies a JSON value with `change` applied to every string above the depth limit. */
 export function mapStrings<Value>(value: Value, change: (text: string) => string, depth = 0): Value {
@@ -21,7 +24,7 @@ export function mapStrings<Value>(value: Value, change: (text: string) => string
 }
 
 /** Returns the ids that a text, or the strings inside a JSON value, refer to. */
-function referencedIds(value: unknown): string[] {
+export function referencedIds(value: unknown): string[] {
   const ids: string[] = []
   mapStrings(value, (text) => {
     for (const match of text.matchAll(REFERENCE)) ids.push(match[1]!)
@@ -33,7 +36,7 @@ function referencedIds(value: unknown): string[] {
 export const hasReference = (value: unknown): boolean => referencedIds(value).length > 0
 
 export const relinkRefs = (text: string, rename: (id: string) => string): string =>
-  text.replace(REFERENCE, (_marker, id: string, first?: string, last?: string) =>
+  text.replace(REFERENCE, (_marker, id: string, first?: string, last = first) =>
     first === undefined ? referenceTo(rename(id)) : `{{out:${rename(id)}:${first}-${last}}}`,
   )
 
@@ -49,7 +52,7 @@ export function resolveRefsDeep<Value>(
   const missing = referencedIds(value).find((id) => typeof get(id) !== 'string')
   if (missing !== undefined) return { ok: false, missing }
   const fill = (text: string) =>
-    text.replace(REFERENCE, (_marker, id: string, first?: string, last?: string) =>
+    text.replace(REFERENCE, (_marker, id: string, first?: string, last = first) =>
       first === undefined ? get(id)! : linesOf(get(id)!, Number(first), Number(last)),
     )
   return { ok: true, value: mapStrings(value, fill) }

@@ -1,5 +1,6 @@
 import { asObject } from '../../util/json.ts'
 import { freeStepId, isStepId } from './ids.ts'
+import { relinkRefs } from './references.ts'
 import type { WireStep } from './wire-plan.ts'
 
 function baseOf(id: string): string {
@@ -35,13 +36,17 @@ export function repairStepIds<Plan extends { steps: WireStep[]; interpretation?:
   return { ...wire, steps, interpretation: renameSourceSteps(wire.interpretation, rename) }
 }
 
-/** Maps `source_step` of each content item. The interpretation is not validated yet and may have any shape. */
+/** Maps what each content item names as its source. The interpretation is not validated yet and may have any shape. */
 export function renameSourceSteps(interpretation: unknown, rename: (id: string) => string): unknown {
   const given = asObject(interpretation)
   if (!given || !Array.isArray(given.content)) return interpretation
   const content = given.content.map((item) => {
-    const source = asObject(item)?.source_step
-    return typeof source === 'string' ? { ...item, source_step: rename(source) } : item
+    const { source_step: source, text } = asObject(item) ?? {}
+    return {
+      ...item,
+      ...(typeof source === 'string' && { source_step: rename(source) }),
+      ...(typeof text === 'string' && { text: relinkRefs(text, rename) }),
+    }
   })
   return { ...given, content }
 }

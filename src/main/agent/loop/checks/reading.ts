@@ -1,3 +1,4 @@
+import { comparableText } from '../../../../shared/desktop/label-match.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import type { ToolReceipt } from '../../tools/contract.ts'
 import type { TargetProbe } from './probe/target-probe.ts'
@@ -19,7 +20,7 @@ export interface CheckContext {
 }
 
 /** The form in which titles and screen texts are compared. */
-export const fold = (text: string): string => text.normalize('NFKC').toLowerCase().replace(/\s+/g, ' ').trim()
+export const fold = comparableText
 
 export const holds = (text: string | undefined, part: string): boolean =>
   fold(text ?? '').includes(fold(part))

@@ -73,6 +73,12 @@ test.each<[string, string, Partial<TargetProbe>, boolean | null]>([
   ['a file too large to read', 'file_is|~/a|contains:x', file(), null],
   ['a file that is still there', 'file_is|~/a|gone', file(), false],
   ['text in the focused field', 'text_visible||hello  Ann', { fieldText: async () => 'Hello ann!' }, true],
+  [
+    'a text whose quotes and dash the app has changed',
+    `text_visible||I'm late - "really"`,
+    { text: async () => 'Mara\nI’m late – “really”' },
+    true,
+  ],
   ['other text on screen', 'text_visible||hello', { text: async () => 'Inbox' }, false],
   ['no such window', 'window_exists|Notes|', { windows: async () => [] }, false],
   ['a session with the prompt', 'session_got|s1|', tail('fix the login bug'), true],

@@ -3,6 +3,7 @@ import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import {
   normalizeStepEffect,
   relocateSelfOpenWaitFor,
+  sequenceFileUses,
   sequencePostActLooks,
   uncheckedCommand,
 } from './shape-steps.ts'
@@ -23,6 +24,17 @@ test('a look waits for the latest acting step before it', () => {
     loopStep('look'),
   ]
   expect(sequencePostActLooks(steps).map(({ after }) => after)).toEqual([[], [], [], ['open']])
+})
+
+test('reading or opening a file waits for the latest change of files before it', () => {
+  const path = { target: '~/list.txt' }
+  const steps = [
+    loopStep('open', path),
+    loopStep('files', { ...path, action: 'write' }),
+    loopStep('open', { ...path, id: 'shows' }),
+    loopStep('open', { target: 'Notes', id: 'other' }),
+  ]
+  expect(sequenceFileUses(steps).map(({ after }) => after)).toEqual([[], [], ['files'], []])
 })
 
 test('a look that the acting step waits for gets no dependency', () => {

@@ -1,5 +1,9 @@
+import { contentTextOf } from '../../../../shared/loop/plan/content-text.ts'
 import { upstreamOf } from '../../../../shared/loop/plan/dependencies.ts'
+import { isFilePath } from '../../../../shared/loop/plan/ids.ts'
+import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { referencedIds } from '../../../../shared/loop/plan/references.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
@@ -52,22 +56,56 @@ export function relocateSelfOpenWaitFor(step: LoopStep): LoopStep {
   }
 }
 
+const changesFiles = (step: LoopStep): boolean => step.tool === 'files' && !isFileRead(step)
+
 function acts(step: LoopStep): boolean {
   if (step.tool === 'session') return step.action !== 'read'
-  if (step.tool === 'files') return !isFileRead(step)
-  return step.tool === 'computer' || step.tool === 'open'
+  return changesFiles(step) || step.tool === 'computer' || step.tool === 'open'
 }
 
-/** Makes a look without dependencies wait for the latest acting step before it, unless that forms a cycle. */
-export function sequencePostActLooks(steps: LoopStep[]): LoopStep[] {
+/** Makes these steps wait for the latest such change before them, unless they have dependencies or that forms a cycle. */
+function afterLatest(
+  change: (step: LoopStep) => boolean,
+  steps: LoopStep[],
+  follows: (step: LoopStep) => boolean,
+): LoopStep[] {
   const sequenced = [...steps]
   for (const [index, step] of steps.entries()) {
-    if (step.tool !== 'look' || step.after.length > 0) continue
-    const acting = steps.slice(0, index).findLast(acts)
-    if (acting && !upstreamOf(acting, sequenced).has(step.id))
-      sequenced[index] = { ...step, after: [acting.id] }
+    if (!follows(step) || step.after.length > 0) continue
+    const latest = steps.slice(0, index).findLast(change)
+    if (latest && !upstreamOf(latest, sequenced).has(step.id))
+      sequenced[index] = { ...step, after: [latest.id] }
   }
   return sequenced.every((step, index) => step === steps[index]) ? steps : sequenced
+}
+
+/** Makes a look without dependencies wait for the latest acting step before it. */
+export const sequencePostActLooks = (steps: LoopStep[]): LoopStep[] =>
+  afterLatest(acts, steps, ({ tool }) => tool === 'look')
+
+const usesFiles = (step: LoopStep): boolean =>
+  isFileRead(step) || (step.tool === 'open' && isFilePath(step.target ?? ''))
+
+/** Makes reading or opening a file wait for the latest change of files before it. */
+export const sequenceFileUses = (steps: LoopStep[]): LoopStep[] => afterLatest(changesFiles, steps, usesFiles)
+
+/** Makes a step wait for the steps of its plan whose output it quotes, unless that forms a cycle. */
+export function awaitQuoted(steps: LoopStep[], interpretation?: PlanInterpretation): LoopStep[] {
+  const waiting = [...steps]
+  for (const [index, step] of steps.entries()) {
+    const texts = [step.target, step.text, step.input, contentTextOf(step, interpretation)]
+    const quoted = new Set(referencedIds(texts))
+    const missing = waiting.filter(
+      (other) =>
+        quoted.has(other.id) &&
+        other.id !== step.id &&
+        !upstreamOf(step, waiting).has(other.id) &&
+        !upstreamOf(other, waiting).has(step.id),
+    )
+    if (missing.length > 0)
+      waiting[index] = { ...step, after: [...step.after, ...missing.map(({ id }) => id)] }
+  }
+  return waiting
 }
 
 /** Makes an answer which says that something was done wait for the plan's changes, since one of them may fail. */

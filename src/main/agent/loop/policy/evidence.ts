@@ -1,9 +1,13 @@
 // Decides whether what the ask has verified so far is enough for a plan that only answers.
 
-import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
-import { answersShort, asksUser, hasOnlyAnswers } from './plan-shape.ts'
-import { type Route, type RouteSet, routeOf } from './routes.ts'
-import { failedOnWorld, isPending, type RouteTry } from './tries.ts'
+import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
+import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { hasReference } from '../../../../shared/loop/plan/references.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { claimsWork } from './claimed-work.ts'
+import { answersShort, asksUser, hasOnlyAnswers, isAnswer } from './plan-shape.ts'
+import { onlyGathers, type Route, type RouteSet, routeOf } from './routes.ts'
+import { failedOnWorld, isPending, openFailures, type RouteTry } from './tries.ts'
 
 export const isScreenRead = (route: Route): boolean => route === 'screen' || route === 'screen_picture'
 
@@ -46,6 +50,16 @@ export const verifiedReadSettlesAnswer = (
   routes: RouteSet,
 ): boolean => nothingDeeperLeft(sourcesOf(plan, tries), usedRoutes(plan, tries), routes)
 
+/** "Did Mara reply?" is answered by "I don't see a reply". For another question, that would be a missing fact. */
+const ASKS_WHETHER = phrase`^(?:is|are|am|was|were|does|did|do (?:I|you|we|they|any)|has|have (?:I|you|we|they|any)|any(?:thing|one|body)?)\b`
+
+/** Whether the plan answers a yes-or-no question from something that was read. */
+export const answersWhether = (said: string, plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
+  ASKS_WHETHER.test(stripLeadFiller(said)) &&
+  openFailures(tries).length === 0 &&
+  sourcesOf(plan, tries).length > 0 &&
+  !plan.steps.some(({ input }) => input.partial === true)
+
 /** Whether the plan ends in a complete answer from something that was read. */
 export const answersFromRead = (plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
   !answersShort(plan) && sourcesOf(plan, tries).length > 0
@@ -68,4 +82,12 @@ export function verifiedOutcomeAfterFailure(
   // A step that was skipped is no source, so naming it is a slip.
   const citesNothing = !tries.some(({ id }) => plan.steps.some(({ uses }) => uses.includes(id)))
   return reads.length > 0 && citesNothing && plan.interpretation?.mode === 'answer'
+}
+
+/** Whether an answer rests on reads of its own plan although it does not quote them, and so cannot know what they say. */
+export function isWrittenBlind(answer: LoopStep, steps: readonly LoopStep[]): boolean {
+  if (!isAnswer(answer) || hasReference([answer.text, answer.input])) return false
+  const reads = steps.filter(onlyGathers)
+  const onlyReadsBeside = reads.length > 0 && steps.every((step) => isAnswer(step) || onlyGathers(step))
+  return onlyReadsBeside || (!claimsWork(answer.text) && reads.some(({ id }) => answer.uses.includes(id)))
 }

@@ -84,6 +84,7 @@ describe('planner turns', () => {
     'Got it, eggs added.',
     'Your reminder has been set for nine.',
     "I've added these to your list:\n- eggs\n- milk",
+    "I'll let you know when the eggs are there.",
   ])('refuses "%s" when no step has done it', async (text) => {
     const interpretation = emptyInterpretation('do', 'result')
     const claims = answerPlan(text, { interpretation })
@@ -100,10 +101,33 @@ describe('planner turns', () => {
     ['**Corrected version:**\n\nWe are late.', {}],
     ["I've fixed it for you:\n\nWe are late.", {}],
     ['Corrected: "We are late."', {}],
+    ['I made you a packing list for the cabin:\n\n- socks', {}],
   ])('accepts "%s" at once', async (text, input) => {
     const interpretation = emptyInterpretation('do', 'result')
     const ask = startScriptedAsk([plan([step('reply', 'answer', { text, input })], { interpretation })])
     expect((await ask.finish()).turns).toBe(1)
+  })
+
+  it('refuses to say that something was sent when it was only opened', async () => {
+    const interpretation = emptyInterpretation('do', 'result')
+    const opens = step('opens', 'open', { target: 'Chat' })
+    const answering = (text: string) => plan([opens, step('reply', 'answer', { text })], { interpretation })
+    const ask = startScriptedAsk([answering('I told Mara about it.'), answering('I opened Chat.')])
+    expect((await ask.finish()).turns).toBe(2)
+    expect(ask.logged('plan_refused')).toMatchObject([
+      { turn: 0, reason: expect.stringMatching(/^nothing_done/) },
+    ])
+  })
+
+  it('does not show an answer that was written before the reads of its plan', async () => {
+    const interpretation = emptyInterpretation('answer', 'answer')
+    const guesses = step('guess', 'answer', { text: 'It is warm.' })
+    const ask = startScriptedAsk([
+      plan([step('read', 'look'), guesses], { interpretation }),
+      answerPlan('It says {{out:read}}.', { interpretation }),
+    ])
+    expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
+    expect(ask.requests[1]!.log[0]!.results).toMatchObject([{ id: 'read' }, { state: 'skipped' }])
   })
 
   it('gives the planner what was read in an app that it opened for a question', async () => {
@@ -125,6 +149,19 @@ describe('planner turns', () => {
     })
     expect((await ask.finish()).turns).toBe(2)
     expect(ask.logged('plan_refused')).toEqual([])
+  })
+
+  it.each([
+    ['did Mara reply?', 2],
+    ['when did Mara reply?', 3],
+  ])('asked "%s", accepts "I don\'t see a reply" in turn %i', async (said, turns) => {
+    const interpretation = emptyInterpretation('answer', 'answer')
+    const answers = plan([step('reply', 'answer', { text: "I don't see a reply.", uses: ['read'] })], {
+      interpretation,
+    })
+    const reads = plan([step('read', 'look')], { interpretation, ...goOn })
+    const ask = startScriptedAsk([reads, answers, answers], { request: { said } })
+    expect((await ask.finish()).turns).toBe(turns)
   })
 
   it('shows no claim of a change that fails beside it', async () => {

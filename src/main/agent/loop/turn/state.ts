@@ -33,6 +33,8 @@ export class AskState {
   /** The signatures of the plans that have run. */
   readonly ranPlans: string[] = []
   readonly tries: RouteTry[] = []
+  /** What was sent, published or paid, with the turn that did it. */
+  readonly committed = new Map<string, { turn: number; result: StepResult }>()
   /** The steps whose checks could not all be read. */
   readonly unread = new Map<string, CheckedStep>()
   /** The steps that already had a line spoken for them. */

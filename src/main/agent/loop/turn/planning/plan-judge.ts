@@ -1,5 +1,6 @@
 import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { claimWithoutWork } from '../../policy/claimed-work.ts'
+import { answersWhether } from '../../policy/evidence.ts'
 import { guideDue } from '../../policy/guide-due.ts'
 import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from '../../policy/refusals.ts'
 import { routesOf } from '../../policy/routes.ts'
@@ -34,7 +35,9 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
     if (budget.isLastTurn(turn)) return judgeLastTurn(plan)
     const front = state.lastFront ?? situation.front
     const refusal = [
-      routeRefusal(plan, state.tries, routes, { final: false }),
+      answersWhether(ask.input.said, plan, state.tries)
+        ? undefined
+        : routeRefusal(plan, state.tries, routes, { final: false }),
       askBeforeInvestigating(plan, state.tries, routes, { final: false }),
       guideDue(plan, routes, { final: false, frontApp: front.app, frontUrl: front.url }),
       claimWithoutWork(plan, state.all),

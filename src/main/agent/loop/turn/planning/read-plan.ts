@@ -2,9 +2,11 @@ import { type PlanParseResult, parseWirePlan } from '../../../../../shared/loop/
 import { rebindPlanIds } from '../../../../../shared/loop/plan/rebind-plan-ids.ts'
 import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import {
+  awaitQuoted,
   holdClaims,
   normalizeStepEffect,
   relocateSelfOpenWaitFor,
+  sequenceFileUses,
   sequencePostActLooks,
 } from '../../plan/shape-steps.ts'
 import { asWireStep } from '../../planner/stream/wire-steps.ts'
@@ -34,6 +36,8 @@ export function readPlan(ask: Ask, received: WirePlan, turn: number): PlanParseR
     },
   )
   if (!parsed.ok) return parsed
+  const { interpretation } = parsed.plan
   const steps = parsed.plan.steps.map(normalizeStepEffect).map(relocateSelfOpenWaitFor)
-  return { ok: true, plan: { ...parsed.plan, steps: holdClaims(sequencePostActLooks(steps)) } }
+  const ordered = awaitQuoted(sequenceFileUses(sequencePostActLooks(steps)), interpretation)
+  return { ok: true, plan: { ...parsed.plan, steps: holdClaims(ordered) } }
 }

@@ -14,16 +14,17 @@ const forget = (id: string) =>
   step(id, 'memory_write', { action: 'forget', target: `note ${id}`, effect: 'delete' })
 
 describe('lanes and dependencies', () => {
-  it('runs screen steps one at a time and free steps beside them, up to the limit', async () => {
+  it('runs screen steps and opens one at a time and free steps beside them, up to the limit', async () => {
     const steps = [
       step('a', 'computer', slow(100)),
       step('b', 'computer', slow(100)),
+      step('o', 'open', slow(100)),
       ...['x', 'y', 'z'].map((id) => step(id, 'memory_write', { action: 'list', ...slow(30) })),
     ]
     const ask = startScriptedAsk([plan(steps)], { budget: { freeParallel: 2 } })
     const outcome = await ask.finish()
-    expect(ask.activity.join(' ')).toBe('+a +x +y -x +z -y -z -a +b -b')
-    expect(outcome.steps.map(({ id }) => id)).toEqual(['a', 'b', 'x', 'y', 'z'])
+    expect(ask.activity.join(' ')).toBe('+a +x +y -x +z -y -z -a +b -b +o -o')
+    expect(outcome.steps.map(({ id }) => id)).toEqual(['a', 'b', 'o', 'x', 'y', 'z'])
   })
 
   it('opens one thing at a time, since each is checked by what is in front', async () => {
@@ -81,11 +82,38 @@ describe('lanes and dependencies', () => {
     expect(ask.activity).not.toContain('+waits')
   })
 
-  it('accepts a step again that started before the output which it quotes', async () => {
-    const types = step('types', 'computer', { text: '{{out:read}}', effect: 'change' })
-    const ask = startScriptedAsk([plan([step('read', 'look', { input: { ms: 50 } }), types]), plan([types])])
-    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
+  const content = (text: string, source_step = '') => ({
+    ...emptyInterpretation('do', 'result'),
+    content: [{ id: 'note', text, from: 'step', source_step }],
+  })
+  it.each([
+    ['in its text', { text: '{{out:read}}' }, undefined],
+    ['in the content that it names', { content_ref: 'note' }, content('{{out:read}}')],
+    ['as the source of the content that it names', { content_ref: 'note' }, content('', 'read')],
+  ])('starts a step after the output which it quotes %s', async (_name, quotes, interpretation) => {
+    const writes = step('writes', 'session', { action: 'send', effect: 'change', ...quotes })
+    const steps = [step('read', 'look', { input: { ms: 50 } }), writes]
+    const ask = startScriptedAsk([plan(steps, { interpretation })])
+    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 1 })
     expect(ask.calls.at(-1)!.step.text).toBe('read output')
+  })
+
+  it.each([
+    ['the same text', 'hello', ['+sends', '+adds', '+adds_t1']],
+    ['another text', 'goodbye', ['+sends', '+adds', '+sends_t1', '+adds_t1']],
+  ])('starts what is new in a later plan that sends %s', async (_name, text, started) => {
+    const sends = step('sends', 'computer', { text: 'Send it', effect: 'send', content_ref: 'note' })
+    const fails = step('adds', 'computer', {
+      input: { receipt: { ok: false, error: 'hands_failed' } },
+      effect: 'change',
+    })
+    const adds = step('adds', 'computer', { text: 'Add eggs', effect: 'change' })
+    const ask = startScriptedAsk([
+      plan([sends, fails], { interpretation: content('hello') }),
+      plan([sends, adds], { interpretation: content(text) }),
+    ])
+    expect((await ask.finish()).status).toBe('done')
+    expect(ask.activity.filter((each) => each.startsWith('+'))).toEqual(started)
   })
 
   it("does not let a later step quote a failed step's message", async () => {

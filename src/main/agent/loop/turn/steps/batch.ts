@@ -1,17 +1,22 @@
 import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
+import { isWrittenBlind } from '../../policy/evidence.ts'
 import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import { unlessAborted } from '../stops.ts'
 import { announceStep, onlyReads, reportSteps } from './narration.ts'
 import { cancelled, notRun, type PreStarted, type Ran, wasTried } from './ran.ts'
 import { recordStep } from './record.ts'
+import { runOnce } from './run-once.ts'
 import { runStep } from './run-step.ts'
 
-/** `runStep` that never rejects. */
+const WRITTEN_BLIND =
+  'not shown: this answer was written before the reads of its plan had a result. Answer from their output now'
+
+/** Never rejects. */
 export const startStep = (ask: Ask, step: LoopStep, batch: readonly string[]): Promise<Ran> =>
-  runStep(ask, step, batch).catch((error) => {
+  runOnce(ask, step, () => runStep(ask, step, batch)).catch((error) => {
     reportError(error, { where: 'loop.step', data: { tool: step.tool } })
     return notRun(step, 'failed', 'loop_error')
   })
@@ -39,14 +44,13 @@ export async function runBatch(
   const running = new Map<LoopStep, Promise<void>>()
   const done = new Map<string, StepResult>()
 
-  const isScreenStep = ({ tool }: LoopStep) => ask.deps.tools[tool]?.lane === 'screen'
+  // An open brings another window to the front, where a screen step would then look or type.
+  const isScreenStep = ({ tool }: LoopStep) => tool === 'open' || ask.deps.tools[tool]?.lane === 'screen'
   const isReady = (step: LoopStep) => step.after.every((id) => depMet(ask, step, done.get(id)))
   const canNeverRun = (step: LoopStep) =>
     step.after.some((id) => done.has(id) && !depMet(ask, step, done.get(id)))
 
   function laneHasRoom(step: LoopStep): boolean {
-    // Each open is checked by what is in front, where the next one would take its place.
-    if (step.tool === 'open' && [...running.keys()].some(({ tool }) => tool === 'open')) return false
     const busy = [...running.keys()].filter((other) => isScreenStep(other) === isScreenStep(step)).length
     return busy < (isScreenStep(step) ? 1 : ask.budget.freeParallel)
   }
@@ -81,6 +85,9 @@ export async function runBatch(
     )
   }
 
+  for (const step of plan.steps)
+    if (isWrittenBlind(step, plan.steps))
+      finish(step, notRun(step, 'skipped', 'written_blind', WRITTEN_BLIND))
   while (pending.size > 0 || running.size > 0) {
     if (ask.stops.soft.aborted) for (const step of pending) finish(step, cancelled(step))
     skipBlocked()

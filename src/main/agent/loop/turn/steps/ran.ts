@@ -1,5 +1,5 @@
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
-import { isActingTool, type StepResult, type StepState } from '../../../../../shared/loop/steps.ts'
+import type { StepResult, StepState } from '../../../../../shared/loop/steps.ts'
 
 /** What running one step left behind. */
 export interface Ran {
@@ -27,12 +27,9 @@ export function notRun({ id, tool }: LoopStep, state: StepState, error: string, 
 
 export const cancelled = (step: LoopStep): Ran => notRun(step, 'cancelled', 'cancelled')
 
-export const didRun = ({ state }: StepResult): boolean => state === 'verified' || state === 'unverified'
+export const didRun = ({ state }: Pick<StepResult, 'state'>): boolean =>
+  state === 'verified' || state === 'unverified'
 
 /** A step that started before the output it quotes never reached its tool, so the planner may repeat it. */
 export const wasTried = ({ state, error }: StepResult): boolean =>
   state !== 'skipped' && state !== 'cancelled' && !error?.startsWith(MISSING_REF)
-
-/** Whether any step worked on the user's computer. */
-export const hasActed = (results: readonly StepResult[]): boolean =>
-  results.some((result) => isActingTool(result.tool) && didRun(result))

@@ -1,6 +1,7 @@
+import { contentTextOf, withContentText } from '../../../../../shared/loop/plan/content-text.ts'
 import type { PlanInterpretation } from '../../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
-import { resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
+import { resolveRefs, resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { asObject, textOr } from '../../../../../shared/util/json.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
@@ -32,7 +33,11 @@ function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep
   const texts = resolveRefsDeep({ text: step.text, target: step.target }, lookUp)
   if (!texts.ok) return texts
   const input = resolveRefsDeep(step.input, lookUp)
-  return input.ok ? { step: { ...step, ...texts.value, input: input.value } } : input
+  if (!input.ok) return input
+  const content = resolveRefs(contentTextOf(step, state.interp), lookUp)
+  if (!content.ok) return content
+  if (state.interp) state.interp = withContentText(state.interp, step, content.text)
+  return { step: { ...step, ...texts.value, input: input.value } }
 }
 
 async function callTool({ deps, stops }: Ask, tool: LoopTool, context: ToolRunContext): Promise<ToolReceipt> {
@@ -145,7 +150,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   if (!tool) return notRun(planned, 'failed', 'unknown_tool')
   const filled = resolveNow(ask, planned)
   if ('missing' in filled) {
-    const out = `nothing was done: ${filled.missing} had no output yet. A step must list in after every step of its plan that it quotes`
+    const out = `nothing was done: there is no output of ${filled.missing}. Quote a step that returned one, or write the text itself`
     return notRun(planned, 'failed', `${MISSING_REF}:${filled.missing}`, out)
   }
   const effect = relayEffect(filled.step, situation.sessions, state.interp, situation.windows)
