@@ -4,7 +4,7 @@ const URL_MAX = 500
 const IMAGE_URL_MAX = 600
 
 function addressWith(protocols: readonly string[], value: unknown, max: number): string {
-  const address = trimmedText(value, max)
+  const address = trimmedText(value, max).replace(/^www\.(?=\S+$)/i, 'https://www.')
   return protocols.includes(URL.parse(address)?.protocol ?? '') ? address : ''
 }
 

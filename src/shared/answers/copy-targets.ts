@@ -22,7 +22,10 @@ export function normalizeCopyTargets(raw: unknown): CopyTarget[] {
   const targets: CopyTarget[] = []
   for (const entry of objectsOf(raw)) {
     if (targets.length === COPY_TARGETS_MAX) break
-    const text = textOr(entry.text, '').replaceAll('\0', '')
+    const text = (typeof entry.text === 'number' ? `${entry.text}` : textOr(entry.text, '')).replaceAll(
+      '\0',
+      '',
+    )
     if (!text.trim() || text.length > COPY_TEXT_MAX || looksLikeSecret(text)) continue
     if (targets.some((target) => target.text === text)) continue
     const named = trimmedText(entry.kind)

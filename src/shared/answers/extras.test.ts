@@ -22,13 +22,31 @@ test.each([
       visual: { title: 'Steps', kind: 'steps', items: [{ label: 'One' }, { label: 'Two', sub: 's' }] },
     },
   ],
+  [{ title: 'Pros', content: '- fast' }, { text: '## Pros\n- fast' }],
+  ['Only a text', { text: 'Only a text' }],
   [{ code: '  x\n' }, { text: '', visual: { title: 'Code', kind: 'code', language: 'text', code: '  x\n' } }],
 ])('normalizes the section %j', (entry, section) => {
   expect(answerExtrasOf({ sections: [entry] })).toStrictEqual({ sections: [section] })
 })
 
+test('shows a long section to its end, and figures that are numbers', () => {
+  const text = 'Dear Ms. Hale, thank you for the interview. '.repeat(50).trim()
+  const [url, price, rating] = ['https://a.test/', 249, 4.5]
+  expect(
+    answerExtrasOf({
+      sections: [{ text }],
+      cards: [{ kind: 'place', title: '**Luigi**', url, price, rating }],
+      copyTargets: [{ text: 30_115 }],
+    }),
+  ).toEqual({
+    sections: [{ text }],
+    cards: [{ kind: 'place', title: 'Luigi', url, price: '249', rating: '4.5' }],
+    copyTargets: [{ kind: 'value', label: 'Copy', text: '30115' }],
+  })
+})
+
 test('cards accept http and https, links and pictures only https', () => {
-  const urls = ['javascript:alert(1)', 'http://a.test/', 'https://www.b.test/x']
+  const urls = ['javascript:alert(1)', 'http://a.test/', 'https://www.b.test/x', 'www.c.test']
   expect(
     answerExtrasOf({
       cards: urls.map((url) => ({ title: 'T', url, imageUrl: url })),
@@ -38,8 +56,12 @@ test('cards accept http and https, links and pictures only https', () => {
     cards: [
       { kind: 'web', title: 'T', url: urls[1] },
       { kind: 'web', title: 'T', url: urls[2], imageUrl: urls[2] },
+      { kind: 'web', title: 'T', url: 'https://www.c.test', imageUrl: 'https://www.c.test' },
     ],
-    links: [{ label: 'b.test', url: urls[2] }],
+    links: [
+      { label: 'b.test', url: urls[2] },
+      { label: 'c.test', url: 'https://www.c.test' },
+    ],
   })
 })
 

@@ -10,6 +10,7 @@ import { normalizeCopyTargets } from './copy-targets.ts'
 import { sanitizeNotchEmbeds } from './embeds/sanitize.ts'
 import type { AnswerDefinition, AnswerExtras, AnswerLink, AnswerNext } from './records.ts'
 import { normalizeAnswerSections } from './sections.ts'
+import { cellText, labelText } from './visuals/fields.ts'
 
 export const ANSWER_TITLE_MAX = 80
 export const ANSWER_LINKS_MAX = 3
@@ -34,14 +35,14 @@ function linksOf(raw: unknown): AnswerLink[] {
     .flatMap((entry) => {
       const url = secureAddress(entry.url)
       if (!url) return []
-      return { label: trimmedText(entry.label, 60) || siteHost(url), url }
+      return { label: labelText(entry.label ?? entry.title, 60) || siteHost(url), url }
     })
     .slice(0, ANSWER_LINKS_MAX)
 }
 
 function definitionsOf(raw: unknown): AnswerDefinition[] {
   return objectsOf(raw)
-    .map((entry) => ({ term: trimmedText(entry.term, 60), definition: trimmedText(entry.definition, 240) }))
+    .map((entry) => ({ term: trimmedText(entry.term, 60), definition: cellText(entry.definition, 400) }))
     .filter(({ term, definition }) => term && definition)
     .slice(0, DEFINITIONS_MAX)
 }
@@ -57,7 +58,7 @@ function nextOf(raw: unknown): AnswerNext | undefined {
 export function answerExtrasOf(input: unknown): AnswerExtras | undefined {
   const given = asObject(input) ?? {}
   const extras = presentFields({
-    title: trimmedText(given.title, ANSWER_TITLE_MAX),
+    title: labelText(given.title, ANSWER_TITLE_MAX),
     sections: normalizeAnswerSections(given.sections),
     cards: normalizeAnswerCards(given.cards),
     embeds: sanitizeNotchEmbeds(given.embeds, EMBEDS_MAX),

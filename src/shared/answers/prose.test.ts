@@ -19,3 +19,21 @@ test('cuts prose around closed fences and drops empty blocks', () => {
     { kind: 'prose', text: 'done ```open' },
   ])
 })
+
+test.each([
+  ['a README with a block of its own', 'markdown', '# App\n```bash\nnpm i\n```\n## Use\nnpm start'],
+  ['three backticks within a line', 'python', 'find(r"```(\\w+)", """ ``` """)\nprint()'],
+])('keeps code that holds %s in one piece', (_, language, code) => {
+  expect(splitProse(`\`\`\`${language}\n${code}\n\`\`\`\nDone.`)).toEqual([
+    { kind: 'code', language, code },
+    { kind: 'prose', text: 'Done.' },
+  ])
+})
+
+test.each(['```ts:src/a.ts', '```ts {1,3}', '~~~ts'])(
+  'reads the language of a block that opens with %s',
+  (opening) => {
+    const code = `${opening}\nlet a\n${opening.slice(0, 3)}`
+    expect(splitProse(code)).toEqual([{ kind: 'code', language: 'ts', code: 'let a' }])
+  },
+)

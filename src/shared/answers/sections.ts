@@ -1,42 +1,45 @@
 import { stripMarkdown } from '../speech/markdown.ts'
-import { cutCharsSafe, trimmedText } from '../util/cut-text.ts'
+import { cutCharsSafe, ellipsize, trimmedText } from '../util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../util/json.ts'
-import { listOf, objectsOf, presentFields } from '../util/present.ts'
+import { listOf, presentFields } from '../util/present.ts'
 import type { AnswerSection, AnswerVisual } from './records.ts'
+import { cellText, labelText } from './visuals/fields.ts'
+import { writtenVisual } from './visuals/written-visual.ts'
 
 /** The title of a visual that was given none. */
 export const UNTITLED_VISUAL = 'Visual'
 
-const SECTIONS_MAX = 6
-const TEXT_MAX = 1500
+/** More than the planner is asked for, since an answer that ends early would mislead. */
+const SECTIONS_MAX = 12
+const TEXT_MAX = 8000
 const HEADING_MAX = 120
-const STEPS_MAX = 10
-const CODE_MAX = 2000
+const STEPS_MAX = 20
+const CODE_MAX = 8000
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
 const CONTROL_CHARACTERS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
 
 function textOf(entry: JsonObject, heading: string): string {
-  const direct = textOr(entry.text, '').replace(CONTROL_CHARACTERS, ' ').trim()
+  const direct = textOr(entry.text ?? entry.content, '')
+    .replace(CONTROL_CHARACTERS, ' ')
+    .trim()
   const parts = [heading, entry.body, ...listOf(entry.tips)].map((part) => trimmedText(part))
   const needsHeading = direct && heading && !stripMarkdown(direct).startsWith(heading)
   const headed = needsHeading ? `## ${heading}\n${direct}` : direct
-  return cutCharsSafe(headed || parts.filter(Boolean).join('\n'), TEXT_MAX)
+  return ellipsize(headed || parts.filter(Boolean).join('\n'), TEXT_MAX)
 }
 
 function givenVisual(visual: JsonObject, heading: string): AnswerVisual | undefined {
-  let kind = trimmedText(visual.kind)
-  if (!kind) return undefined
-  if (kind === 'comparison') kind = 'compare'
-  if (kind === 'sketch') kind = trimmedText(visual.ui) ? 'show' : 'flow'
-  return { ...visual, kind, title: trimmedText(visual.title, HEADING_MAX) || heading || UNTITLED_VISUAL }
+  const written = writtenVisual(visual)
+  if (!written.kind) return undefined
+  return { ...written, title: labelText(visual.title, HEADING_MAX) || labelText(heading) || UNTITLED_VISUAL }
 }
 
 function stepsVisual(steps: unknown[], heading: string): AnswerVisual | undefined {
   const items = steps
     .map((step) => asObject(step) ?? { label: step })
     .map(({ label, sub }) => ({
-      label: trimmedText(label, 140),
-      ...presentFields({ sub: trimmedText(sub, 200) }),
+      label: cellText(label, 140),
+      ...presentFields({ sub: cellText(sub, 400) }),
     }))
     .filter(({ label }) => label)
     .slice(0, STEPS_MAX)
@@ -59,9 +62,10 @@ function visualOf(entry: JsonObject, heading: string): AnswerVisual | undefined 
 }
 
 export function normalizeAnswerSections(raw: unknown): AnswerSection[] {
-  return objectsOf(raw)
-    .map((entry) => {
-      const heading = trimmedText(entry.heading, HEADING_MAX)
+  return listOf(raw)
+    .map((entry) => asObject(entry) ?? { text: entry })
+    .map((entry: JsonObject) => {
+      const heading = trimmedText(entry.heading || entry.title, HEADING_MAX)
       return { text: textOf(entry, heading), ...presentFields({ visual: visualOf(entry, heading) }) }
     })
     .filter(({ text, visual }) => text || visual)

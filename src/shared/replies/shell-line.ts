@@ -9,3 +9,6 @@ export const WRAPPER_BINS: ReadonlySet<string> = new Set('sudo env nohup time np
 /** Whether a code block with this language tag holds commands for a terminal. */
 export const isShellLanguage = (lang: string | null | undefined): boolean =>
   SHELL_LANGS.has(lang?.trim().toLowerCase() ?? '')
+
+/** Removes the "$" that stands for the terminal's prompt. A shell would take it for a command. */
+export const withoutPrompts = (commands: string): string => commands.replace(/^[ \t]*\$ [ \t]*(?=\S)/gm, '')

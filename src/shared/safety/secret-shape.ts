@@ -38,6 +38,6 @@ export function looksLikeSecret(value: unknown): boolean {
     [...text.matchAll(SECRET_ASSIGN_RE)].some(
       ([, name = '', sign = '', value = '']) => !PLACEHOLDER_RE.test(value) && !isWording(name, sign, value),
     ) ||
-    text.split(/\s+/).some(isRandomToken)
+    text.split(/[\s"'(){}]+/).some(isRandomToken)
   )
 }

@@ -21,7 +21,9 @@ const SUBSCRIPTS = charMap('0123456789+-=()aeijkmnotx', '₀₁₂₃₄₅₆�
 const ARGUMENT = String.raw` ?(\{[^{}]*\}|[^\s{}\\[])`
 /** A fraction or root may hold one level of groups, as in "\frac{x^{2}}{2}". */
 const GROUP = String.raw` ?(\{(?:[^{}]|\{[^{}]*\})*\}|[^\s{}\\[])`
-const TEXT_STYLE_RE = /\\(?:text|mathrm|mathbb|mathbf|mathit|operatorname|textbf|mathsf) ?\{([^{}]*)\}/g
+const TEXT_STYLE_RE =
+  /\\(?:text(?:bf|it|rm)?|math(?:rm|bb|bf|it|sf|cal)|operatorname|boldsymbol|boxed|underline|vec) ?\{([^{}]*)\}/g
+const ENVIRONMENT_RE = /\\(?:begin|end) ?\{[^{}]*\}|(?<!\\)&/g
 const FRACTION_RE = new RegExp(String.raw`\\[dt]?frac${GROUP}${GROUP}`, 'g')
 const ROOT_RE = new RegExp(String.raw`\\sqrt(?:\[([^[\]]*)\])?${GROUP}`, 'g')
 const SIZED_DELIMITER_RE = /\\(?:left|right|[bB]igg?) ?(?:([()[\]|])|\\([{}])|\.)/g
@@ -45,7 +47,7 @@ function script(mark: string, argument: string): string {
 /** Converts one LaTeX math expression to plain symbols. */
 function mathToText(math: string): string {
   // In "\in\mathbb{R}", the letter must not become part of the first command.
-  let text = math.replace(/(?<=\\[a-z]+)(?=\\(?:math|text|operator))/gi, ' ')
+  let text = math.replace(ENVIRONMENT_RE, '').replace(/(?<=\\[a-z]+)(?=\\(?:math|text|operator))/gi, ' ')
   for (let pass = 0; pass < NESTING_PASSES; pass++) {
     text = text
       .replace(TEXT_STYLE_RE, '$1')
@@ -98,8 +100,20 @@ function bracketed(span: string, inner: string, before: string, after: string): 
   return isText ? `${span[1]}${text}${span.at(-1)}` : text
 }
 
+/** Models use these tags where Markdown has no mark, as in "m<sup>2</sup>" and "<kbd>Ctrl</kbd>". */
+const HTML_TAG_RE = /<(sup|sub|kbd|u)>([^<>\n]*)<\/\1>/gi
+
+function untagged(tag: string, inner: string): string {
+  const mark = { sup: '^', sub: '_' }[tag.toLowerCase()]
+  if (!mark) return inner
+  const text = script(mark, inner)
+  // The raised text of "19th" or of a footnote's sign "[1]" is no exponent.
+  return text.startsWith(mark) && /^(?:[^\d+\-*/=]+|\[\d+\])$/.test(inner) ? inner : text
+}
+
 const delimitedMathToText = (text: string) =>
   text
+    .replace(HTML_TAG_RE, (_, tag, inner) => untagged(tag, inner))
     .replace(DELIMITED_MATH_RE, (span, dollars, display, inline, at) => {
       if (dollars) return isDisplayMath(dollars.trim()) ? mathToText(dollars) : span
       return bracketed(span, display ?? inline, text.slice(0, at), text.slice(at + span.length))
@@ -108,11 +122,11 @@ const delimitedMathToText = (text: string) =>
 
 /** Converts the delimited LaTeX of a text to plain symbols, except in code spans. */
 export const mathToPlainText = (text: string): string =>
-  /\$|\\[([]/.test(text) ? withSpansHeld(text, CODE_SPAN_RE, delimitedMathToText) : text
+  /\$|\\[([]|<\//.test(text) ? withSpansHeld(text, CODE_SPAN_RE, delimitedMathToText) : text
 
 /** Converts every LaTeX span of a text to plain symbols. */
 export function latexToText(text: string): string {
-  if (!/[\\$^_]/.test(text)) return text
+  if (!/[\\$^_]|<\//.test(text)) return text
   return withSpansHeld(text, WINDOWS_PATH_RE, (masked) =>
     delimitedMathToText(masked).replace(
       COMMAND_RUN_RE,

@@ -31,7 +31,7 @@ export const stripLabelMarks = (label: string): string =>
 /** The mark of a quoted line. In "> 50% agree" and ">= 5" it compares, unless a line beside it is quoted. */
 export const QUOTE_MARK = /^[ \t]*>(?! ?(?:=|[$€£¥]?\d(?!\d*[.)] )))/
 
-function stripHeadingAndQuoteMarks(text: string): string {
+export function stripHeadingAndQuoteMarks(text: string): string {
   return text
     .replace(/^ {0,3}#{1,6}[ \t]+/gm, '')
     .replace(/^[ \t]*>.*(?:\n[ \t]*>.*)*/gm, (lines) =>

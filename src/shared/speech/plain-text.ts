@@ -5,12 +5,22 @@ import { stripMarkdown } from './markdown.ts'
 /** Ends before trailing punctuation and emphasis marks, which belong to the sentence. */
 const WEB_ADDRESS_RE = /\b(?:https?:\/\/|www\.)[^\s<>"`)\]]*[^\s<>"`)\].,;:!?*]/gi
 
+const DAY_OR_MONTH = [
+  '(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?',
+  'may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?',
+].join('|')
+/** The dash of a range, as in "10 AM – 6 PM", "$5–$10" or "Monday – Friday". */
+const RANGE_DASH_RE = new RegExp(
+  String.raw`(?<=\d) ?[—–] ?(?=\d)|(?<=\d ?(?:[ap]\.?m\.?|[%€°kmb])?) ?– ?(?=[$€£¥]?\d)|(?<=\b(?:${DAY_OR_MONTH})) ?– ?(?=(?:${DAY_OR_MONTH})\b)`,
+  'giu',
+)
+
 function dashesToCommas(text: string): string {
   return text
-    .replace(/(?<=\d) ?[—–] ?(?=\d)/g, '–')
+    .replace(RANGE_DASH_RE, '–')
     .replace(/ ?[—–] ?$|^ ?[—–] ?/gm, '')
     .replace(/ ?— ?/g, ', ')
-    .replace(/ – ?|– |(?<![\p{L}\p{N}])–|–(?![\p{L}\p{N}])/gu, ', ')
+    .replace(/ – ?|– |(?<![\p{L}\p{N}\p{Sc}%°.])–|–(?![\p{L}\p{N}\p{Sc}])/gu, ', ')
 }
 
 function withoutStrayCommas(text: string): string {

@@ -18,6 +18,7 @@ test.each([
   ['2*3*4 and user_id_field', '2*3*4 and user_id_field'],
   ['src/*.ts, lib/*.js, *now*', 'src/*.ts, lib/*.js, now'],
   ['the *.env* file', 'the .env file'],
+  ['Open Monday – Friday, 10 AM – 6 PM, $5–$10 – cash', 'Open Monday–Friday, 10 AM–6 PM, $5–$10, cash'],
   ['3 — 5, A–Z, fast — and cheap —', '3–5, A–Z, fast, and cheap'],
   ['Done. , next ,', 'Done. next'],
   ['24. Dezember', '24. Dezember'],

@@ -62,11 +62,11 @@ export function recordOf(bullet: string): RecordItem | undefined {
 }
 
 /**
- * Code, headings, tables, links, formulas, checklists and nested lists need the text's own layout; the lines of a code
- * block can also look like bullets.
+ * Code, names such as __init__, headings, tables, links, formulas, checklists and indented lines need the text's own
+ * layout; the lines of a code block can also look like bullets.
  */
 const STRUCTURE_RE =
-  /`|^\s*#{1,4}\s|\|.*\||\]\(|\$\$[^$\n]+\$\$|^\s*\$\$\s*$|\\[([]|^\s*[-*•]\s+\[[ x]\]\s|^(?: {2,}|\t)\s*[-*•]\s/im
+  /`|__[a-z]+__|^\s*#{1,4}\s|\|.*\||\]\(|^\s*[-*•]\s.*https:\/\/|\$\$[^$\n]+\$\$|^\s*\$\$\s*$|\\[([]|^\s*[-*•]\s+\[[ x]\]\s|^(?: {2}|\t)\s*\S/im
 
 const fitsRecord = ({ title, meta = '' }: RecordItem) =>
   title.length < RECORD_TITLE_MAX && meta.length < RECORD_META_MAX
@@ -77,20 +77,16 @@ export function loopAnswerCard(text: string, extras?: AnswerExtras): AnswerCard 
   const plain = { answer: text.trim(), sections: extras?.sections ?? [], ...(title && { title }) }
   if (plain.sections.length > 0 || STRUCTURE_RE.test(text)) return plain
 
-  const records: RecordItem[] = []
-  const lead: string[] = []
-  const trailing: string[] = []
-  for (const line of plain.answer.split('\n')) {
-    const record = recordOf(BULLET.exec(line)?.[1] ?? '')
-    // One table would merge two lists, such as pros and cons, or cut a long item short.
-    if (record && (trailing.length > 0 || !fitsRecord(record))) return plain
-    if (record) records.push(record)
-    else if (line.trim()) (records.length === 0 ? lead : trailing).push(line.trim())
-  }
-  if (records.length < 2) return plain
+  const lines = plain.answer.split('\n')
+  const records = lines.map((line) => recordOf(BULLET.exec(line)?.[1] ?? ''))
+  const [start, end] = [records.findIndex(Boolean), records.findLastIndex(Boolean) + 1]
+  const items = records.slice(start, end).filter((record) => record !== undefined)
+  const isOneList = lines.slice(start, end).filter((line) => line.trim()).length === items.length
+  // One table would merge two lists, such as pros and cons, cut a long item short, or leave out the end of a long list.
+  if (!isOneList || items.length < 2 || items.length > RECORDS_MAX || !items.every(fitsRecord)) return plain
 
-  const items = records.slice(0, RECORDS_MAX)
-  const visual = { kind: 'records', title: '', items, more: records.length - items.length }
-  const closing = trailing.length > 0 ? [{ text: trailing.join('\n') }] : []
-  return { ...plain, answer: lead.join('\n'), sections: [{ text: '', visual }, ...closing] }
+  const visual = { kind: 'records', title: '', items }
+  const trailing = lines.slice(end).join('\n').trim()
+  const sections = [{ text: '', visual }, ...(trailing ? [{ text: trailing }] : [])]
+  return { ...plain, answer: lines.slice(0, start).join('\n').trim(), sections }
 }

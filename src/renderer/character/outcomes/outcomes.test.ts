@@ -153,12 +153,15 @@ describe('the answer card', () => {
     expect(recordOf(bullet)).toEqual(record)
   })
 
-  it('turns a list into at most 20 records between its lead and its trailing text', () => {
-    const bullets = Array.from({ length: 25 }, (_, at) => `- item ${at}`)
-    const { answer, sections } = loopAnswerCard(['Found these:', ...bullets, 'That is all.'].join('\n'))
-    expect(answer).toBe('Found these:')
-    expect(sections).toMatchObject([{ visual: { kind: 'records', more: 5 } }, { text: 'That is all.' }])
-    expect(sections[0]?.visual?.items).toHaveLength(20)
+  it('turns a list into records between its lead and its trailing text, whose paragraphs stay', () => {
+    const text = 'You asked.\n\nFound these:\n\n- sea.jpg\n- sky.jpg (new)\n\nThat is all.\n\nDelete them?'
+    expect(loopAnswerCard(text)).toMatchObject({
+      answer: 'You asked.\n\nFound these:',
+      sections: [
+        { visual: { kind: 'records', items: [{ title: 'sea.jpg' }, { title: 'sky.jpg', pill: 'new' }] } },
+        { text: 'That is all.\n\nDelete them?' },
+      ],
+    })
   })
 
   it.each([
@@ -168,6 +171,10 @@ describe('the answer card', () => {
     'Run these:\n- `rm *.log`\n- `ls`',
     '## Options\nThere are two.\n- walk\n- ride',
     'Read:\n- [A](https://a.com)\n- [B](https://b.com)',
+    'Read:\n- https://a.com\n- https://b.com',
+    `All 27:\n${'- a country\n'.repeat(27).trim()}`,
+    'Call:\n- Ann\n- Ben\n  before noon',
+    'New:\n- __init__.py\n- main.py',
     'Pack:\n- [ ] Passport\n- [x] Tickets',
     'Buy:\n- Fruit\n  - Apples\n- Bread',
     `Two reasons:\n- it is short\n- ${'it goes on and on '.repeat(8)}to the end`,

@@ -22,6 +22,14 @@ export function textRepeatsTitle(
   return isFollowed && answer.replace(/\.$/, '') === title
 }
 
+const REPEATED_MIN_CHARS = 40
+
+/** Whether a section, below its heading, only says again what the answer's text says. */
+export function repeatsAnswer(section: string, answer: string): boolean {
+  const body = section.replace(/^## .*\n/, '').trim()
+  return body === answer.trim() || (body.length >= REPEATED_MIN_CHARS && answer.includes(body))
+}
+
 /** The day's quote, unless it is left over from an earlier answer. */
 export const stockOf = ({ answer, answerStockToday }: IslandState) =>
   answerStockToday?.forAnswer === answer ? answerStockToday : undefined

@@ -16,7 +16,7 @@ import { actionsOf, linkAction } from './actions/actions.ts'
 import type { PromptDoc } from './actions/prompt-doc.ts'
 import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
 import styles from './answer.module.css'
-import { textRepeatsTitle } from './answer-facts.ts'
+import { repeatsAnswer, textRepeatsTitle } from './answer-facts.ts'
 import { Attachments } from './attachments.tsx'
 import { CopyBar } from './copy-bar.tsx'
 import { Prose } from './prose.tsx'
@@ -102,7 +102,7 @@ export function AnswerView(props: AnswerViewProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position
           <div key={index} className={styles.section}>
             <KeyTerms value={collectKeyTerms([section.visual])}>
-              {section.text.trim() !== answer.trim() && <Prose text={section.text} />}
+              {!repeatsAnswer(section.text, answer) && <Prose text={section.text} />}
             </KeyTerms>
             <SectionVisual section={section} cardTitle={title} compact={width < ANSWER_W} />
           </div>

@@ -107,6 +107,12 @@ it('moves the mark along with the speech and keeps it in view', async () => {
   await expect.element(page.getByText('This is sentence number 119.')).toBeInViewport()
 })
 
+it('keeps a table while the answer is spoken', async () => {
+  const answer = 'Two plans.\n\n| Plan | Price |\n|---|---|\n| Free | $0 |'
+  await showIsland({ answer, speaking: true, readAlong: { startedAt: Date.now(), chars: 0 } })
+  await expect.element(page.getByRole('cell', { name: '$0' })).toBeVisible()
+})
+
 it('says once that a fact was saved', async () => {
   const fact = {
     id: 'm1',

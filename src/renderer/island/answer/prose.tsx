@@ -1,11 +1,10 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
 import { splitProse } from '../../../shared/answers/prose.ts'
 import type { ReadAlongCue } from '../../../shared/island/records.ts'
-import { mathToPlainText } from '../../../shared/speech/latex.ts'
-import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { AnswerCode } from '../visuals/code/answer-code.tsx'
 import { AnswerText } from './text/answer-text.tsx'
 import { chunkSentences } from './text/blocks.ts'
+import { plainLines } from './text/inline-marks.ts'
 
 const SENTENCES_PER_PARAGRAPH = 3
 const LONG_PARAGRAPH_CHARS = 420
@@ -28,7 +27,7 @@ export function Prose({ text, readAlong }: { text: string; readAlong?: ReadAlong
       <AnswerText
         key={index}
         wide
-        text={cue ? toPlainText(mathToPlainText(piece.text)) : piece.text}
+        text={cue ? plainLines(piece.text) : piece.text}
         rawText={withParagraphs(piece.text)}
         readAlong={cue}
       />

@@ -9,6 +9,16 @@ const MAX_SERIES = 4
 const SAMPLES = 120
 const CONTINUOUS_STEPS = 100
 
+/** The variable that the formulas use, because programs often leave its name out. */
+export const variableOf = ({ variable, series, from, to }: PropsOf<'Plot'>): string =>
+  variable ||
+  ['n', 'x', 't'].find((name) =>
+    series.some(({ expr }) =>
+      [from, (from + to) / 2, to].some((x) => !Number.isNaN(functionOf(expr, name)(x))),
+    ),
+  ) ||
+  'n'
+
 /** Samples a plot's curves and scales them into the chart's frame. Returns null when there is nothing to draw. */
 export function plotModel(props: PropsOf<'Plot'>) {
   const [from, to] = [Math.min(props.from, props.to), Math.max(props.from, props.to)]
@@ -17,8 +27,9 @@ export function plotModel(props: PropsOf<'Plot'>) {
   const level = (value: number) => (props.log ? Math.log10(value) : value)
   const evenXs = Array.from({ length: SAMPLES + 1 }, (_, index) => from + (span * index) / SAMPLES)
 
+  const variable = variableOf(props)
   const sampled = props.series.slice(0, MAX_SERIES).map(({ label, expr }) => {
-    const valueAt = functionOf(expr, props.variable || 'n')
+    const valueAt = functionOf(expr, variable)
     // A factorial, for one, has values only at whole numbers.
     const wholeOnly = wholeSteps && evenXs.every((x) => Number.isInteger(x) || Number.isNaN(valueAt(x)))
     const points = (wholeOnly ? evenXs.map(Math.round) : evenXs).map((x) => ({ x, value: valueAt(x) }))

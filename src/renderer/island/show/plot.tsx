@@ -6,7 +6,7 @@ import { classNames } from '../../shared/class-names.ts'
 import { Slider } from '../visuals/slider.tsx'
 import kit from '../visuals/visuals.module.css'
 import { showColor } from './colors.ts'
-import { H, PAD, plotModel, W } from './plot-model.ts'
+import { H, PAD, plotModel, variableOf, W } from './plot-model.ts'
 import styles from './show.module.css'
 
 const FLOOR = H - PAD.bottom
@@ -19,7 +19,7 @@ export function Plot(props: PropsOf<'Plot'>) {
   const { from, to, low, high, step, curves, xOf, yOf } = model
   const x = picked ?? to
   const zeroY = props.log ? FLOOR : yOf(0)
-  const name = props.xLabel || props.variable || 'n'
+  const name = props.xLabel || variableOf(props)
   return (
     <div className={classNames(kit.panel, kit.padded, kit.stack, styles.plot)}>
       <svg viewBox={`0 0 ${W} ${H}`} role="img" aria-label={curves.map(({ label }) => label).join(', ')}>

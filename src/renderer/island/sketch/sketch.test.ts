@@ -30,6 +30,13 @@ it('leads a link over the objects between its ends, with its label above it', ()
   expect(links[1]!.start[1]).toBe(42)
 })
 
+it('places objects without a position in a row, and joins them by the names of their lines', () => {
+  const program = 'root = Scene([a, b], [Link(a, b, "asks")])\na = Obj("user", "Ann")\nb = Obj("db", "Notes")'
+  const { objects, links } = sceneLayout(showTree(program)!.props as PropsOf<'Scene'>)!
+  expect(objects[1]!.x).toBeGreaterThan(objects[0]!.x)
+  expect(links).toMatchObject([{ label: { text: 'asks' } }])
+})
+
 it.each(['Link(0, 0)', 'Link(0, 7)', 'Link(-1, 0)', 'Link("nobody", 1)', 'Link(2, 3)'])(
   'does not draw %s',
   (link) => {

@@ -1,12 +1,12 @@
 import type { BarRow } from '../../../shared/answers/visuals/figures.ts'
 
 const WHOLE_SUB_CHARS = 10
-const NUMBER = String.raw`[$€£¥]?\d+(?:[.,:/]\d+)*`
+const NUMBER = String.raw`[$€£¥]?(?:\d{1,3}(?:[ \u00a0\u202f’]\d{3})+(?!\d)|\d+(?:[.,:/]\d+)*)`
 /** With the words and figures without which the number would say something else, as in "2 h 30 min" or "5 million". */
 const LEADING_NUMBER = new RegExp(
   [
-    `^[-−–]?${NUMBER}(?:%?(?: ?[-–] ?| (?:to|of|in|out of) )${NUMBER})?`,
-    String.raw`(?: ?%| percent\b|[kmbx]\b| (?:thousand|bn|mio|mrd|[mbt]r?illi(?:on|ard)\p{L}*)`,
+    `^[-−–]?${NUMBER}(?:[%kmb]?(?: ?[-–] ?| (?:to|of|in|out of) )${NUMBER})?`,
+    String.raw`(?: ?%| percent\b|(?:[kmbx]|[bmt]n)\b| (?:thousand|bn|mio|mrd|[mbt]r?illi(?:on|ard)\p{L}*)`,
     String.raw`| ?(?:d|hr?s?|m|min|ft|st|lb|kg) \d+ ?(?:hr?s?|m|min|s|sec|in|lb|oz|g)\b| ?h ?\d\d\b)?`,
   ].join(''),
   'iu',

@@ -76,7 +76,7 @@ function Widget({ visual, title, compact }: WidgetProps) {
       return table.rows.length > 0 && <DataTable {...table} renderLead={() => null} />
     }
     case 'comparison-card':
-      return <ComparisonCard {...comparisonOf(nodesOf(visual))!} />
+      return <ComparisonCard {...comparisonOf(visual.nodes)!} />
     case 'flow-graph':
       return <FlowGraph {...choice.graph} compact={compact} />
     case 'hub': {
@@ -105,7 +105,9 @@ export function SectionVisual({ section, cardTitle, compact }: SectionVisualProp
   // A section's heading is the first line of its text, and the title of a visual that has none of its own.
   const [heading = ''] = section.text.split('\n', 1)
   const title = visualTitleFor(heading, visualTitleFor(cardTitle, visual.title))
-  const captioned = title && !SELF_TITLED.includes(pickElement(section).element)
+  const { element } = pickElement(section)
+  if (element === 'none') return null
+  const captioned = title && !SELF_TITLED.includes(element)
   return (
     <figure className={kit.visual} data-kind={visual.kind}>
       {captioned && <figcaption>{title}</figcaption>}

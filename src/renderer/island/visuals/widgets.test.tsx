@@ -75,7 +75,7 @@ it("opens a record's link through the bridge, and says when that failed", async 
   expect(openUrl.mock.calls).toEqual([['https://tracker.test/1']])
 })
 
-it('shows one prompt for a command that brings its own, none for a comment, and copies it as written', async () => {
+it('shows one prompt for a command that brings its own, none for a comment, and copies none', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   const code = '  $ ls -la\r\n\r\n# all files'
   await showVisuals({ kind: 'code', language: 'PowerShell ', code })
@@ -85,7 +85,7 @@ it('shows one prompt for a command that brings its own, none for a comment, and 
     1,
   ])
   await button('Copy').click()
-  expect(write.mock.calls).toEqual([[code]])
+  expect(write.mock.calls).toEqual([['ls -la\r\n\r\n# all files']])
 })
 
 it('plays a stepper to its end by itself, and stays where the user then goes', async () => {

@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
-import { mathToPlainText } from '../../../shared/speech/latex.ts'
-import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { MicOffIcon } from '../../shared/icons/line-icons.tsx'
 import { AnswerText } from '../answer/text/answer-text.tsx'
 import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
+import { plainLines } from '../answer/text/inline-marks.ts'
 import { ConnectionState } from '../chips/state-lines.tsx'
 import { Suggestions } from '../chips/suggestions.tsx'
 import { IconButton } from '../controls/button.tsx'
@@ -124,7 +123,7 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
     return (
       <div className={styles.answer} data-scroller data-answer>
         <AnswerText
-          text={toPlainText(mathToPlainText(answer))}
+          text={plainLines(answer)}
           rawText={answer}
           wide={isWideRealtimeAnswer(answer)}
           readAlong={readAlong}

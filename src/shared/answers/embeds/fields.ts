@@ -46,7 +46,10 @@ export const listOrEmpty = <Item extends z.ZodType>(item: Item, max: number) =>
   list(item, max).catch(() => [])
 
 export const flag = optional(z.boolean())
-export const percent = optional(number.transform((value) => clamp(value, 0, 100))).describe('0-100')
+/** Models also write a fraction, such as 0.4 for 40 %. */
+export const percent = optional(
+  number.transform((value) => clamp(value > 0 && value < 1 ? value * 100 : value, 0, 100)),
+).describe('0-100')
 export const link = optional(z.string().transform(webAddress).pipe(notEmpty))
 export const image = optional(z.string().transform(imageAddress).pipe(notEmpty))
 export const color = optional(z.string().regex(/^#(?:[\da-f]{3}){1,2}$/i)).describe('#rrggbb')

@@ -33,6 +33,58 @@ test.each([
     { kind: 'recipe', title: 'Soup', ingredients: [], steps: [] },
   ],
   [
+    'weather whose icon only its condition tells',
+    {
+      kind: 'weather',
+      temperature: 9,
+      condition: 'Light rain',
+      forecast: [{ day: 'Mon', high: 8, condition: 'Fog' }],
+    },
+    {
+      kind: 'weather',
+      location: '',
+      temp: '9',
+      condition: 'Light rain',
+      icon: 'rain',
+      forecast: [{ label: 'Mon', temp: '8', icon: 'fog' }],
+    },
+  ],
+  [
+    'entries that are texts in place of records',
+    { kind: 'checklist', title: 'Trip', items: ['Passport', { label: 'Charger', checked: true }] },
+    { kind: 'checklist', title: 'Trip', items: [{ text: 'Passport' }, { text: 'Charger', done: true }] },
+  ],
+  [
+    'entries that are records in place of texts',
+    {
+      kind: 'recipe',
+      name: 'Soup',
+      ingredients: [{ amount: '1 l', item: 'water' }],
+      steps: [{ text: 'Boil' }],
+    },
+    { kind: 'recipe', title: 'Soup', ingredients: ['1 l water'], steps: ['Boil'] },
+  ],
+  [
+    "the names of another app's fields, and a fraction",
+    { kind: 'flight', from: 'JFK', to: 'SFO', progress: 0.4 },
+    {
+      kind: 'flight',
+      airline: '',
+      flightNumber: '',
+      status: '',
+      fromCode: 'JFK',
+      departTime: '',
+      toCode: 'SFO',
+      arriveTime: '',
+      progress: 40,
+    },
+  ],
+  [
+    'a stage that only the status tells',
+    { kind: 'package', carrier: 'UPS', status: 'Out for delivery today' },
+    { kind: 'package', carrier: 'UPS', status: 'Out for delivery today', stage: 3 },
+  ],
+  [
     'marked words and numbers in a recipe',
     { kind: 'recipe', title: 'Soup', ingredients: ['1 **ripe** melon'], steps: ['1. Peel it.'] },
     { kind: 'recipe', title: 'Soup', ingredients: ['1 ripe melon'], steps: ['Peel it.'] },

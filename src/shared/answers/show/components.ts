@@ -1,11 +1,16 @@
 // The components that a show program can call. The parser and the planner's prompt both read this table.
 import { z } from 'zod'
+import { asObject } from '../../util/json.ts'
 
 const text = z.union([z.string(), z.number()]).transform(String).pipe(z.string())
 const cells = z.array(z.array(text))
 const nodes = z.array(z.unknown())
 const series = z.array(z.object({ label: text, expr: text }))
-const reference = z.union([z.number(), z.string()])
+/** A program may also pass the object itself, by the name of its line. */
+const reference = z.preprocess(
+  (value) => asObject(asObject(value)?.props)?.label ?? value,
+  z.union([z.number(), z.string()]),
+)
 const flag = z.boolean().optional()
 
 /** The order of the props is the order of a call's arguments. */
@@ -52,8 +57,8 @@ export const SHOW_COMPONENTS = {
   Obj: component('One drawn object in a Scene, at column col (0-4) and row row (0-2).', {
     kind: text,
     label: text,
-    col: z.number(),
-    row: z.number(),
+    col: z.number().optional(),
+    row: z.number().optional(),
     hot: flag,
     note: text.optional(),
   }),

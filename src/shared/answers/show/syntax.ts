@@ -47,11 +47,13 @@ function expressionOf(tokens: Token[]): Expression {
     return found
   }
 
+  /** Models often leave out the last brackets of a long statement. */
   function until<Item>(closer: string, read: () => Item): Item[] {
     const items: Item[] = []
-    while (!accept(closer)) {
+    while (at < tokens.length && !accept(closer)) {
       items.push(read())
-      if (!accept(',') && tokens[at]?.source !== closer) throw new SyntaxError(`missing ${closer}`)
+      if (at < tokens.length && !accept(',') && tokens[at]!.source !== closer)
+        throw new SyntaxError(`missing ${closer}`)
     }
     return items
   }

@@ -1,5 +1,5 @@
 import { objectsOf, presentFields } from '../../util/present.ts'
-import { cellText } from './fields.ts'
+import { cellText, labelText } from './fields.ts'
 
 export interface ComparisonOption {
   id: string
@@ -17,7 +17,7 @@ export interface ComparisonView {
 /** The nodes alternate between the two options. The first node of each names it; the rest are its traits. */
 export function comparisonOf(nodes: unknown): ComparisonView | null {
   const clean = objectsOf(nodes)
-    .map(({ id, label, sub }) => ({ id: cellText(id), label: cellText(label), sub: cellText(sub) }))
+    .map(({ id, label, sub }) => ({ id: cellText(id), label: labelText(label), sub: labelText(sub) }))
     .filter(({ label }) => label)
   if (clean.length < 2) return null
   const traitLabels = clean.filter((_, index) => index >= 2 && index % 2 === 0).map(({ label }) => label)

@@ -1,10 +1,10 @@
 import { stripLabelMarks } from '../../speech/markdown.ts'
-import { trimmedText } from '../../util/cut-text.ts'
+import { ellipsize, trimmedText } from '../../util/cut-text.ts'
 import { asObject, type JsonObject } from '../../util/json.ts'
 
 /** A label or a cell as trimmed text. Models often write figures as numbers. */
-export const cellText = (value: unknown, max?: number): string =>
-  trimmedText(typeof value === 'number' ? String(value) : value, max)
+export const cellText = (value: unknown, max = Number.POSITIVE_INFINITY): string =>
+  ellipsize(trimmedText(typeof value === 'number' ? String(value) : value), max)
 
 /** A label without its Markdown, for widgets that draw plain text. */
 export const labelText = (value: unknown, max?: number): string =>

@@ -1,3 +1,4 @@
+import { trimmedText } from '../../util/cut-text.ts'
 import { numberOr } from '../../util/json.ts'
 import { oneLine } from '../../util/one-line.ts'
 import { objectsOf, presentFields } from '../../util/present.ts'
@@ -21,13 +22,21 @@ const ARITHMETIC_CHARACTERS = /^[\d\s.,+−×÷^=%$€£()/*x-]+$/
 /** A hyphen or a slash without blanks is a range or a date, as in "2020-2024" and "24/7". */
 const OPERATION = /[\d%)](?: ?[+−×÷^=*x] ?| [-/] )[\d$€£(]/
 
+/** Models also write an amount as it is shown, such as "$1,200" or "45%". */
+function amountOf(written: string): number | null {
+  const [, sign, digits] = /^([-+]?)[$€£¥]?((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?) ?%?$/.exec(written) ?? []
+  return digits ? Number(`${sign}${digits.replaceAll(',', '')}`) : null
+}
+
 export function barsOf(visual: unknown): BarRow[] | null {
   const { bars } = fieldsOf(visual, 'chart')
   if (!Array.isArray(bars)) return null
   return objectsOf(bars).flatMap((bar) => {
     const label = labelText(bar.label)
-    const value = numberOr(cellText(bar.value) ? Number(bar.value) : null, null)
-    return label && value !== null ? { label, value, ...presentFields({ sub: labelText(bar.sub) }) } : []
+    const written = trimmedText(bar.value)
+    const value = numberOr(bar.value, null) ?? amountOf(written)
+    const sub = labelText(bar.sub) || (written === `${value}` ? '' : written)
+    return label && value !== null ? { label, value, ...presentFields({ sub }) } : []
   })
 }
 

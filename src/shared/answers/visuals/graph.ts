@@ -19,6 +19,9 @@ export interface FlowLayout {
   edges: GraphEdge[]
 }
 
+/** A graph with more nodes has no room on the card. */
+export const GRAPH_NODES_MAX = 6
+
 export function nodesOf(visual: unknown): GraphNode[] {
   return objectsOf(asObject(visual)?.nodes)
     .map(({ id, label, sub }, index) => ({
@@ -27,18 +30,21 @@ export function nodesOf(visual: unknown): GraphNode[] {
       ...presentFields({ sub: labelText(sub) }),
     }))
     .filter(({ label }) => label)
-    .slice(0, 6)
+    .slice(0, GRAPH_NODES_MAX)
 }
 
 export function edgesOf(visual: unknown, nodes: readonly GraphNode[]): GraphEdge[] {
-  const ids = new Set(nodes.map(({ id }) => id))
+  const idOf = (end: unknown) => {
+    const named = cellText(end)
+    return (nodes.find(({ id }) => id === named) ?? nodes.find(({ label }) => label === named))?.id
+  }
   return objectsOf(asObject(visual)?.edges)
     .map(({ from, to, label }) => ({
-      from: cellText(from),
-      to: cellText(to),
+      from: idOf(from),
+      to: idOf(to),
       ...presentFields({ label: labelText(label, 26) }),
     }))
-    .filter(({ from, to }) => from !== to && ids.has(from) && ids.has(to))
+    .filter((edge): edge is GraphEdge => edge.from !== edge.to && !!edge.from && !!edge.to)
 }
 
 /** The node that every edge touches and that is linked to all other nodes; undefined when there is none. */

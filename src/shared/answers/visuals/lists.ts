@@ -2,6 +2,7 @@ import { clamp } from '../../util/clamp.ts'
 import { trimmedText } from '../../util/cut-text.ts'
 import { asObject, type JsonObject, numberOr } from '../../util/json.ts'
 import { listOf, objectsOf, presentFields } from '../../util/present.ts'
+import { siteHost } from '../../util/site-host.ts'
 import { cellText, fieldsOf, labelText } from './fields.ts'
 
 export interface RecordsView {
@@ -65,9 +66,9 @@ export function recordsOf(visual: unknown): RecordsView | null {
 }
 
 // Instructions and dates that are cut short would mislead, so the limits are those of a whole answer's steps.
-const ROWS_MAX = 10
+const ROWS_MAX = 20
 const TITLE_MAX = 140
-const DETAIL_MAX = 200
+const DETAIL_MAX = 400
 const TIME_MAX = 24
 
 /** A step's own number would stand beside the one that the timeline gives it. */
@@ -97,7 +98,7 @@ export function timelineOf(visual: unknown): TimelineRow[] | null {
 export function sourcesOf(visual: unknown): SourceRow[] | null {
   const rows = objectsOf(fieldsOf(visual, 'sources').items)
     .map(({ domain, title }) => ({
-      domain: trimmedText(domain)
+      domain: (siteHost(trimmedText(domain)) || trimmedText(domain))
         .toLowerCase()
         .replace(/^www\./, '')
         .slice(0, 40),

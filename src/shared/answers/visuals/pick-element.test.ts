@@ -3,6 +3,7 @@ import { comparisonOf } from './comparison.ts'
 import { flowLayoutOf } from './graph.ts'
 import { pickElement, visualTitleFor } from './pick-element.ts'
 import { SPEC_VALUE_MAX } from './tables.ts'
+import { writtenVisual } from './written-visual.ts'
 
 const nodes = ['a', 'b', 'c'].map((id) => ({ id }))
 const edges = (...pairs: string[]) => pairs.map(([from, to]) => ({ from, to }))
@@ -71,6 +72,11 @@ test.each<[string, object, object]>([
     { kind: 'diff', lines: [{ type: 'add', text: ' x' }, { type: 'hunk' }] },
     { diff: { filename: 'change', additions: 1, deletions: 0, lines: [{ kind: 'added', text: ' x' }] } },
   ],
+  [
+    'a long step, with a mark where it is cut',
+    { kind: 'steps', items: [{ label: 'A', sub: 'x'.repeat(500) }, { label: 'B' }] },
+    { events: [{ detail: `${'x'.repeat(399)}…` }, { title: 'B' }] },
+  ],
   ['a star', { kind: 'hub', nodes, edges: edges('ab', 'ac') }, { element: 'hub' }],
   ['a hub of two hops', { kind: 'hub', nodes, edges: edges('ab', 'bc') }, { element: 'flow-graph' }],
   ['an unknown kind', { kind: 'pie' }, { element: 'none', why: 'unknown kind pie' }],
@@ -89,6 +95,89 @@ test.each('records math show code diff sources steps timeline spec compare hub f
     }
   },
 )
+
+test.each<[string, object, object]>([
+  [
+    'a steps list of texts',
+    { kind: 'steps', steps: ['Open it', 'Save'] },
+    { events: [{ title: 'Open it' }, {}] },
+  ],
+  [
+    'dates in place of times',
+    { kind: 'timeline', items: [{ date: 1969, name: 'Moon' }, [1981, 'Shuttle']] },
+    {
+      events: [
+        { time: '1969', title: 'Moon' },
+        { time: '1981', title: 'Shuttle' },
+      ],
+    },
+  ],
+  [
+    'table rows that name their cells',
+    {
+      type: 'table',
+      headers: ['A', 'Free'],
+      rows: [
+        { A: 'x', Free: true },
+        { A: 'y', Free: false },
+      ],
+    },
+    {
+      spec: {
+        rows: [
+          { label: 'x', value: '✓' },
+          { label: 'y', value: '✗' },
+        ],
+      },
+    },
+  ],
+  ['a bar chart', { kind: 'bars', data: [{ name: 'Rent', value: 900 }] }, { element: 'chart' }],
+  [
+    'amounts that are no plain numbers',
+    {
+      kind: 'chart',
+      bars: [
+        { label: 'A', value: '$1.2M' },
+        { label: 'B', value: '$800k' },
+      ],
+    },
+    { spec: { rows: [{ value: '$1.2M' }, { value: '$800k' }] } },
+  ],
+  [
+    'two options with their own traits',
+    {
+      kind: 'comparison',
+      options: [
+        { name: 'Mac', pros: ['quiet'] },
+        { name: 'PC', pros: ['cheap', 'fast'] },
+      ],
+    },
+    { element: 'comparison-card' },
+  ],
+  [
+    'edges between labels',
+    { kind: 'flow', nodes: ['Ask', 'Plan'], edges: [{ source: 'Ask', target: 'Plan' }] },
+    { graph: { edges: [{ from: 'n0', to: 'n1' }] } },
+  ],
+  [
+    'eight nodes',
+    { kind: 'flow', nodes: Array(8).fill('Step') },
+    { events: Array(8).fill({ title: 'Step' }) },
+  ],
+  [
+    'fenced code',
+    { kind: 'code', lang: 'js', code: '```js\nlet a\n```' },
+    { code: { language: 'js', code: 'let a' } },
+  ],
+  [
+    "a diff's own signs",
+    { kind: 'diff', lines: ['+new', '-old', { type: 'remove', text: 'older' }] },
+    { diff: { additions: 1, deletions: 2 } },
+  ],
+  ['a kind that does not exist', { kind: 'list', items: ['a', 'b'] }, { element: 'outline' }],
+])('draws a written visual with %s', (_, visual, choice) => {
+  expect(pickElement({ visual: writtenVisual({ ...visual }) })).toMatchObject(choice)
+})
 
 test.each([
   [[], ['0,0', '1,0', '2,0']],

@@ -1,10 +1,11 @@
 import { trimmedText } from '../../util/cut-text.ts'
 import { asObject, type JsonObject } from '../../util/json.ts'
+import { listOf } from '../../util/present.ts'
 import { type CodeView, codeOf, type DiffView, diffOf } from './code.ts'
 import { comparisonOf } from './comparison.ts'
 import { cellText } from './fields.ts'
-import { mathBlockOf } from './figures.ts'
-import { type FlowLayout, flowLayoutOf, nodesOf, starCentreOf } from './graph.ts'
+import { barsOf, mathBlockOf } from './figures.ts'
+import { type FlowLayout, flowLayoutOf, GRAPH_NODES_MAX, starCentreOf } from './graph.ts'
 import {
   type RecordsView,
   recordsOf,
@@ -54,6 +55,9 @@ function pickTable(visual: JsonObject): AnswerElementChoice {
 }
 
 function pickGraph(visual: JsonObject): AnswerElementChoice {
+  const isLong = listOf(visual.nodes).length > GRAPH_NODES_MAX
+  const events = isLong && timelineOf({ kind: 'steps', items: visual.nodes })
+  if (events) return { element: 'timeline', why: 'graph with too many nodes to draw', events }
   const graph = flowLayoutOf(visual)
   if (!graph) return none('graph with fewer than two nodes')
   if (visual.kind === 'flow') return { element: 'flow-graph', why: 'flow kind', graph }
@@ -112,13 +116,19 @@ export function pickElement(section: unknown): AnswerElementChoice {
     case 'table':
       return pickTable(visual)
     case 'compare':
-      return comparisonOf(nodesOf(visual))
+      return comparisonOf(visual.nodes)
         ? { element: 'comparison-card', why: 'compare kind' }
         : none('compare with nothing to compare')
     case 'hub':
     case 'flow':
       return pickGraph(visual)
-    case 'chart':
+    case 'chart': {
+      const spec = specOf({ ...visual, kind: 'spec', rows: visual.bars })
+      const isReadable = listOf(visual.bars).length === barsOf(visual)?.length
+      if (spec && !isReadable)
+        return { element: 'spec-sheet', why: 'chart with values that are no numbers', spec }
+      return { element: 'chart', why: 'chart kind' }
+    }
     case 'layers':
     case 'outline':
     case 'chips':

@@ -18,13 +18,14 @@ export interface SecureTableView {
 }
 
 export const SPEC_VALUE_MAX = 32
-const SHEET_ROWS_MAX = 6
+const SHEET_ROWS_MAX = 20
+const TABLE_SHEET_ROWS_MAX = 6
 const SHEET_LABEL_MAX = 80
 const SECURE_CELL_MAX = 24
 const SECURE_COLUMNS_MAX = 4
 const SECURE_ROWS_MAX = 6
 const DATA_COLUMNS_MAX = 8
-const DATA_ROWS_MAX = 20
+const DATA_ROWS_MAX = 100
 
 /** The cells of any table. `more` counts the rows that were left out. */
 export function dataTableOf(visual: unknown): { columns: string[]; rows: string[][]; more: number } {
@@ -64,8 +65,7 @@ export function specOf(visual: unknown): SpecSheetView | null {
 export function specSheetOf(visual: unknown): SpecSheetView | null {
   const { title, columns, rows } = fieldsOf(visual, 'table')
   if (listOf(columns).filter((column) => cellText(column)).length !== 2) return null
-  // A longer table stays a table, since a sheet would drop rows without saying so.
-  if (listOf(rows).length > SHEET_ROWS_MAX) return null
+  if (listOf(rows).length > TABLE_SHEET_ROWS_MAX) return null
   const cells = listOf(rows).map(listOf)
   // A blank header, as above a column of row names, does not make its column empty.
   if (cells.some((row) => row.slice(2).some((cell) => cellText(cell)))) return null

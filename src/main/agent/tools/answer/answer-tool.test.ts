@@ -94,7 +94,7 @@ it('links the pages that were read, and not the addresses that stand in their te
 
 it('offers code, tables, paths and commands for copying, each once', async () => {
   const text =
-    '```sh\na | b\n--|--\n```\n| x |\n|---|\n\nIn `~/a b`, not `this | that.`, run `git pull` or `git pull`.'
+    '```sh\n$ a | b\n--|--\n```\n| x |\n|---|\n\nIn `~/a b`, not `this | that.`, but not `/^\\d+$/.test(id)`, run `git pull` or `git pull`.'
   expect((await answer({ text })).extras.copyTargets).toEqual([
     { kind: 'code', label: 'Copy sh', text: 'a | b\n--|--' },
     { kind: 'table', label: 'Copy table', text: '| x |\n|---|' },

@@ -1,22 +1,26 @@
 import { normalizeCopyTargets } from '../../../../shared/answers/copy-targets.ts'
-import { splitProse } from '../../../../shared/answers/prose.ts'
+import { type ProsePart, splitProse } from '../../../../shared/answers/prose.ts'
 import type { CopyTarget } from '../../../../shared/answers/records.ts'
+import { isShellLanguage, withoutPrompts } from '../../../../shared/replies/shell-line.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 
 type Candidate = Omit<CopyTarget, 'label'> & { label?: string }
 
-const FENCED_BLOCK = /```([^\n`]*)\n([\s\S]*?)```/g
 const INLINE_CODE = /`([^`\n]+)`/g
 const TABLE_SEPARATOR = /^(?=.*--)[\s|:-]+$/
-const INLINE_PATH = /^(?:~?\/|\.{1,2}[/\\]|[a-z]:[/\\]|\\\\)[^\s|&;][^|&;]*$/i
+const INLINE_PATH = /^(?:~?\/|\.{1,2}[/\\]|[a-z]:[/\\]|\\\\)[^\s|&;^][^|&;^{}]*$/i
 const COMMAND_PREFIX =
   /^(?:sudo|git|gh|npm|npx|pnpm|yarn|bun|node|deno|python3?|pip3?|uv|brew|apt|apt-get|winget|choco|cargo|go|make|docker|kubectl|curl|wget|ssh|scp|cd|ls|cat|cp|mv|rm|mkdir|chmod|chown|grep|find|tar|open|defaults|killall|export)\s+\S/
 const JOINED_COMMANDS = /\s(?:&&|\|\|?)\s/
 
-const codeBlocks = (text: string): Candidate[] =>
-  splitProse(text).flatMap((part) =>
+const codeBlocks = (parts: ProsePart[]): Candidate[] =>
+  parts.flatMap((part) =>
     part.kind === 'code'
-      ? { kind: 'code', text: part.code, label: `Copy ${cutCharsSafe(part.language, 20)}` }
+      ? {
+          kind: 'code',
+          text: isShellLanguage(part.language) ? withoutPrompts(part.code) : part.code,
+          label: `Copy ${cutCharsSafe(part.language, 20)}`,
+        }
       : [],
   )
 
@@ -47,11 +51,12 @@ export function extractAutoCopyTargets(
   copyValue: string | null,
   existing: readonly CopyTarget[] = [],
 ): CopyTarget[] {
-  const prose = text.replace(FENCED_BLOCK, (block) => ' '.repeat(block.length))
+  const parts = splitProse(text)
+  const prose = parts.flatMap((part) => (part.kind === 'prose' ? part.text : [])).join('\n\n')
   return normalizeCopyTargets([
     ...existing,
     ...(copyValue === null ? [] : [{ kind: 'value', text: copyValue }]),
-    ...codeBlocks(text),
+    ...codeBlocks(parts),
     ...tables(prose),
     ...inlineSpans(prose),
   ])

@@ -1,6 +1,7 @@
 import { Fragment, useEffect, useMemo, useReducer, useRef, useState } from 'react'
 import type { ReadAlongCue } from '../../../../shared/island/records.ts'
 import { prefersReducedMotion } from '../../../shared/reduced-motion.ts'
+import { wideBlocks } from './blocks.ts'
 import { createReadAlongFollower, readAlongClock, readAlongPlan } from './read-along.ts'
 import { renderWideAnswerBlocks } from './rich-text.tsx'
 import styles from './text.module.css'
@@ -55,8 +56,14 @@ export function AnswerText({ text, rawText = '', wide = false, readAlong, now = 
     follower.follow(scrollerOf(element.current!), { top: sentence.offsetTop, height: sentence.offsetHeight })
   }, [follower, text, marked])
 
+  // As plain sentences, the cells of a table would say nothing.
+  const hasTable = useMemo(
+    () => wide && wideBlocks(rawText || text).some(({ kind }) => kind === 'table'),
+    [wide, rawText, text],
+  )
+
   function content() {
-    if (!plan || marked < 0) return wide ? renderWideAnswerBlocks(rawText || text) : text
+    if (!plan || marked < 0 || hasTable) return wide ? renderWideAnswerBlocks(rawText || text) : text
     return plan.sentences.map(({ start, end }, index) => (
       <Fragment key={start}>
         <span

@@ -1,6 +1,6 @@
 import { secureAddress } from '../../../../shared/answers/addresses.ts'
 import { mathToPlainText } from '../../../../shared/speech/latex.ts'
-import { stripLabelMarks } from '../../../../shared/speech/markdown.ts'
+import { stripHeadingAndQuoteMarks, stripLabelMarks } from '../../../../shared/speech/markdown.ts'
 import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
@@ -10,14 +10,14 @@ export type InlinePart =
   | { kind: 'strong' | 'em' | 's'; text: string }
   | { kind: 'link'; text: string; url: string }
 
-const CODE_SPAN = /(?<ticks>`{1,2})(?<code>[^`]+)\k<ticks>/
+const CODE_SPAN = /``(?<withTicks>(?:[^`]|`(?!`))+)``|`(?<code>[^`]+)`/
 
 const TOKEN = new RegExp(
   [
     // A Windows path keeps its backslashes and underscores.
     /(?<path>\b[a-z]:\\\S*|(?<!\S)\\\\\S+)/,
     CODE_SPAN,
-    /\\(?<escaped>[*_~`$#[\]|])/,
+    /\\(?<escaped>[*_~`$#[\]|&>!+%]|(?<![a-z]\\)[.-])/,
     // In code, brackets after a name are an index, as in "handlers[0](event)".
     /!?\[(?:(?<![\w\])]!?\[)|(?=[^[\]\n]*\]\(https?:))(?<label>[^[\]\n]*)\]\((?<target>(?:[^()\n]|\([^()\n]*\))+)\)/u,
     /\[\^(?<footnote>\d+)\]/,
@@ -32,22 +32,45 @@ const TOKEN = new RegExp(
     /(?<![\w*/])\*(?![\s*,;:)]|\.(?:\s|$))(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*]|\.\w)/,
     /(?<![\p{L}\p{N}_])_(?![\s_])(?<underscore>[^_\n]+)(?<!\s)_(?![\p{L}\p{N}_])/u,
     /~~(?<struck>[^~\n]+)~~/,
-    /(?<lineBreak><br\s*\/?>)/,
+    /(?<lineBreak><br\s*\/?>|(?<=\S)\\\n)/,
   ]
     .map(({ source }) => source)
     .join('|'),
   'giu',
 )
 
+/** The letters and digits of an address or a phone number, which a label may write in another form. */
+const bareForm = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+
+function contactText(label: string, address: string): string {
+  const [shown, bare] = [bareForm(label), bareForm(address)]
+  return shown.includes(bare) || (/\d{7}/.test(shown) && bare.endsWith(shown))
+    ? label
+    : `${label} (${address})`
+}
+
 function linkPart(label: string, written: string): InlinePart {
   const target = written.trim().replace(/^<(.*)>$|\s+["'].*$/, '$1')
   const url = secureAddress(target)
   if (url) return { kind: 'link', text: stripLabelMarks(label).trim() || url, url }
+  const [, contact] = /^(?:mailto|tel):([^?]+)/i.exec(target) ?? []
+  if (contact) return { kind: 'text', text: label ? contactText(label, contact) : contact }
   return { kind: 'text', text: label && label !== target ? `${label} (${target})` : target }
 }
 
 function partsOfToken(token: string, groups: Record<string, string | undefined>): InlinePart[] {
-  const { code, escaped, label, target, footnote, bracketed, address, struck, lineBreak } = groups
+  const {
+    withTicks,
+    code = withTicks?.trim(),
+    escaped,
+    label,
+    target,
+    footnote,
+    bracketed,
+    address,
+    struck,
+    lineBreak,
+  } = groups
   const strong = groups.strong ?? groups.strongUnderscore
   const em = groups.star ?? groups.underscore
   if (code) return [{ kind: 'code', text: code }]
@@ -82,3 +105,21 @@ export function inlineParts(written: string): InlinePart[] {
   add({ kind: 'text', text: text.slice(end) })
   return parts
 }
+
+const withoutInlineMarks = (text: string): string =>
+  inlineParts(text)
+    .map((part) => (['strong', 'em', 's'].includes(part.kind) ? withoutInlineMarks(part.text) : part.text))
+    .join('')
+
+/**
+ * Returns a text without its marks, line by line, for a view that draws none. Unlike the text for the voice, it keeps its
+ * dashes and the numbers of its lists.
+ */
+export const plainLines = (written: string): string =>
+  withoutInlineMarks(
+    stripHeadingAndQuoteMarks(written)
+      .replace(/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
+      .replace(/^([ \t]*)[-*][ \t]+/gm, '$1• '),
+  )
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()

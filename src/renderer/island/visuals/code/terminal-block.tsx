@@ -7,11 +7,10 @@ import styles from './code.module.css'
 import { CopyButton, type CopyProps, HeadedPanel } from './code-block.tsx'
 
 function ShellLine({ line }: { line: string }) {
-  const shown = line.replace(/^\s*\$ \s*(?=\S)/, '')
   return (
     <>
-      {/^\s*[^\s#]/.test(shown) && <span className={styles.shellPrompt} aria-hidden="true" />}
-      {tokenizeShellLine(shown).map(({ kind, text }, index) => (
+      {/^\s*[^\s#]/.test(line) && <span className={styles.shellPrompt} aria-hidden="true" />}
+      {tokenizeShellLine(line).map(({ kind, text }, index) => (
         <span key={index} data-token={kind}>
           {text}
         </span>
