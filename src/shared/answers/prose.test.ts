@@ -30,6 +30,17 @@ test.each([
   ])
 })
 
+test.each([
+  ['```\nnpm i\n```Then start it.', 'Then start it.'],
+  ['```\nnpm i``` then start it.', 'then start it.'],
+  ['```\nnpm i\n```.\n```\n```', '.'],
+])('ends the code where text follows its closing fence: %j', (text, prose) => {
+  expect(splitProse(text)).toEqual([
+    { kind: 'code', language: 'code', code: 'npm i' },
+    { kind: 'prose', text: prose },
+  ])
+})
+
 test.each(['```ts:src/a.ts', '```ts {1,3}', '~~~ts'])(
   'reads the language of a block that opens with %s',
   (opening) => {

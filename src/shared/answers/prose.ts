@@ -8,7 +8,7 @@ export type ProsePart = { kind: 'prose'; text: string } | { kind: 'code'; langua
  */
 const OPENING =
   /(?:^(?<indent>[ \t]+))?(?<fence>`{3,}|(?<=^[ \t]*)~{3,}(?=[\w+#.-]*$))(?<info>(?<tag>[a-z\d+#.-]*)(?:[:{]\S*|[ \t]+(?:\{|\w+=)[^\n`]*)?[ \t]*\r?\n)?/gim
-const LANGUAGE = /^[a-z\d+#.-]+\s*$/i
+const LANGUAGE = /^[a-z][a-z\d+#.-]*\s*$/i
 
 /** Code inside a list is indented as far as its fence. */
 const withoutIndent = (code: string, indent: string) =>
@@ -16,7 +16,8 @@ const withoutIndent = (code: string, indent: string) =>
 
 /**
  * Returns where the code ends that the text begins with; -1 when its fence is never closed. The code may hold three
- * backticks within a line, and whole fenced blocks when it is Markdown itself.
+ * backticks within a line, and whole fenced blocks when it is Markdown itself. Without a fence that ends its line, the
+ * first one closes the code.
  */
 function endOfCode(text: string, fence: string): number {
   const ends: number[] = []
@@ -31,7 +32,7 @@ function endOfCode(text: string, fence: string): number {
       if (openBlocks-- === 0) return ends.at(-1)!
     }
   }
-  return ends[0] ?? -1
+  return ends[0] ?? text.indexOf(fence)
 }
 
 /** Cuts answer text around its fenced code. A fence that is never closed stays in the prose. */

@@ -20,6 +20,8 @@ test.each([
   ['a long file name', 'Report_Final_2026_Version_12_With_All_Comments.pdf', false],
   ['a long call in code', 'photo.rename(photo.with_name(f"{taken:%Y-%m-%d_%H%M%S}.jpg"))', false],
   ['a random token in a call', `connect("A${lower}")`, true],
+  ['a generated password with brackets', `xK9(mP2{vL8"qR4}wT6'nB3)zH7_cJ5+dF1=gS0`, true],
+  ['an address with brackets', `https://maps.test/?q=(A${lower})`, false],
   ['a title with "secret"', 'write a story called The Secret: Origins', false],
   ['a secret of letters in a setting', 'client_secret=correct-horse', true],
   ['a secret of letters in JSON', '{"client_secret": "correct-horse"}', true],

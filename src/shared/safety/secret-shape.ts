@@ -24,6 +24,10 @@ const RANDOM_TOKEN_MIN = 36
 const FILE_TYPE_RE = /\.[a-z][a-z\d]{1,4}$/i
 const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
 
+/** A call in code may be as long and as mixed as a key, so its names and texts are judged one by one. */
+const CALL_RE = /^[\w.]+\(.*\)[;,]?$/
+const partsOf = (word: string) => (CALL_RE.test(word) ? word.split(/["'(){}]+/) : [word])
+
 function isRandomToken(token: string): boolean {
   if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || /^https?:/i.test(token)) return false
   if (FILE_TYPE_RE.test(token)) return false
@@ -38,6 +42,6 @@ export function looksLikeSecret(value: unknown): boolean {
     [...text.matchAll(SECRET_ASSIGN_RE)].some(
       ([, name = '', sign = '', value = '']) => !PLACEHOLDER_RE.test(value) && !isWording(name, sign, value),
     ) ||
-    text.split(/[\s"'(){}]+/).some(isRandomToken)
+    text.split(/\s+/).flatMap(partsOf).some(isRandomToken)
   )
 }

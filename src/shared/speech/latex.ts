@@ -108,7 +108,7 @@ function untagged(tag: string, inner: string): string {
   if (!mark) return inner
   const text = script(mark, inner)
   // The raised text of "19th" or of a footnote's sign "[1]" is no exponent.
-  return text.startsWith(mark) && /^(?:[^\d+\-*/=]+|\[\d+\])$/.test(inner) ? inner : text
+  return text.startsWith(mark) && /^(?:\*+|[^\d+\-*/=]+|\[\d+\])$/.test(inner) ? inner : text
 }
 
 const delimitedMathToText = (text: string) =>

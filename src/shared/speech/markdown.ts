@@ -48,11 +48,12 @@ function stripListMarks(text: string): string {
   return text.replace(LIST_MARK_RE, (mark, number) => (number === undefined || isList ? '' : mark))
 }
 
+/** Removes the fences of code blocks and keeps the code. */
+export const stripFences = (text: string): string =>
+  text.replace(/\r\n?/g, '\n').replace(FENCED_BODY_RE, '$1').replace(LONE_FENCE_RE, '')
+
 export function stripMarkdown(text: string | null | undefined): string {
-  const unfenced = (text ?? '')
-    .replace(/\r\n?/g, '\n')
-    .replace(FENCED_BODY_RE, '$1')
-    .replace(LONE_FENCE_RE, '')
+  const unfenced = stripFences(text ?? '')
   const unmarked = stripListMarks(stripHeadingAndQuoteMarks(unfenced)).replace(MARKDOWN_LINK_RE, '$2')
   return stripEmphasis(unmarked).replace(/~{2,}/g, '')
 }

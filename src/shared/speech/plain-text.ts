@@ -9,9 +9,18 @@ const DAY_OR_MONTH = [
   '(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?',
   'may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?',
 ].join('|')
-/** The dash of a range, as in "10 AM – 6 PM", "$5–$10" or "Monday – Friday". */
+/**
+ * The dash of a range, as in "10 AM – 6 PM", "$5–$10" or "Monday – Friday". Its ends are alike: in "iPhone 15 – $799" and
+ * "at 3 pm – 15 minutes", the dash joins two parts of a sentence.
+ */
 const RANGE_DASH_RE = new RegExp(
-  String.raw`(?<=\d) ?[—–] ?(?=\d)|(?<=\d ?(?:[ap]\.?m\.?|[%€°kmb])?) ?– ?(?=[$€£¥]?\d)|(?<=\b(?:${DAY_OR_MONTH})) ?– ?(?=(?:${DAY_OR_MONTH})\b)`,
+  [
+    String.raw`(?<=\d) ?[—–] ?(?=\d)`,
+    String.raw`(?<=[$€£¥]\d[\d.,]*[kmb]?) ?– ?(?=[$€£¥]\d)`,
+    String.raw`(?<=\d ?(?:[%€]|°[cf]?)) ?– ?(?=\d[\d.,]* ?[%€°])`,
+    String.raw`(?<=\d ?[ap]\.?m\.?) ?– ?(?=\d[\d:]* ?[ap]\.?m\b)`,
+    String.raw`(?<=\b(?:${DAY_OR_MONTH})) ?– ?(?=(?:${DAY_OR_MONTH})\b)`,
+  ].join('|'),
   'giu',
 )
 

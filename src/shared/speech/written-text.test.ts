@@ -19,6 +19,7 @@ test.each([
   ['src/*.ts, lib/*.js, *now*', 'src/*.ts, lib/*.js, now'],
   ['the *.env* file', 'the .env file'],
   ['Open Monday – Friday, 10 AM – 6 PM, $5–$10 – cash', 'Open Monday–Friday, 10 AM–6 PM, $5–$10, cash'],
+  ['iPhone 15 – $799, at 3 pm – 15 minutes', 'iPhone 15, $799, at 3 pm, 15 minutes'],
   ['3 — 5, A–Z, fast — and cheap —', '3–5, A–Z, fast, and cheap'],
   ['Done. , next ,', 'Done. next'],
   ['24. Dezember', '24. Dezember'],

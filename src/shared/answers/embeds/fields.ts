@@ -48,7 +48,7 @@ export const listOrEmpty = <Item extends z.ZodType>(item: Item, max: number) =>
 export const flag = optional(z.boolean())
 /** Models also write a fraction, such as 0.4 for 40 %. */
 export const percent = optional(
-  number.transform((value) => clamp(value > 0 && value < 1 ? value * 100 : value, 0, 100)),
+  number.transform((value) => clamp(value > 0 && value < 1 ? Math.round(value * 100) : value, 0, 100)),
 ).describe('0-100')
 export const link = optional(z.string().transform(webAddress).pipe(notEmpty))
 export const image = optional(z.string().transform(imageAddress).pipe(notEmpty))

@@ -60,7 +60,7 @@ test.each([
       kind: 'recipe',
       name: 'Soup',
       ingredients: [{ amount: '1 l', item: 'water' }],
-      steps: [{ text: 'Boil' }],
+      steps: [{ step: 1, text: 'Boil' }],
     },
     { kind: 'recipe', title: 'Soup', ingredients: ['1 l water'], steps: ['Boil'] },
   ],
@@ -83,6 +83,16 @@ test.each([
     'a stage that only the status tells',
     { kind: 'package', carrier: 'UPS', status: 'Out for delivery today' },
     { kind: 'package', carrier: 'UPS', status: 'Out for delivery today', stage: 3 },
+  ],
+  [
+    'a stage that is still to come',
+    { kind: 'package', carrier: 'UPS', status: 'Shipped, will be delivered on Friday' },
+    { kind: 'package', carrier: 'UPS', status: 'Shipped, will be delivered on Friday', stage: 2 },
+  ],
+  [
+    'a small fraction',
+    { kind: 'media', title: 'Song', progress: 0.006 },
+    { kind: 'media', title: 'Song', progress: 1 },
   ],
   [
     'marked words and numbers in a recipe',

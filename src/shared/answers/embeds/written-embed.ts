@@ -10,7 +10,6 @@ const RECORD_LISTS: Record<string, string[]> = {
   forecast: ['label', 'temp', 'icon'],
   cities: ['city', 'timeZone'],
 }
-const TEXT_LISTS = ['ingredients', 'steps']
 
 /** A text that a model split into fields, such as the amount and the name of an ingredient. */
 function joinedText(entry: unknown): unknown {
@@ -20,15 +19,25 @@ function joinedText(entry: unknown): unknown {
   return texts.filter(Boolean).join(' ')
 }
 
+/** The mini app numbers the steps itself. */
+function stepText(step: unknown): unknown {
+  const fields = Object.entries(asObject(step) ?? {}).filter(([, value]) => typeof value !== 'number')
+  return fields.length > 0 ? joinedText(Object.fromEntries(fields)) : step
+}
+
 function writtenList(name: string, entries: unknown[]): unknown[] {
-  if (TEXT_LISTS.includes(name)) return entries.map(joinedText)
+  if (name === 'ingredients') return entries.map(joinedText)
+  if (name === 'steps') return entries.map(stepText)
   const fields = RECORD_LISTS[name]
   return fields ? entries.map((entry) => entryOf(entry, fields)) : entries
 }
 
+/** A stage that is still to come, as in "Not yet shipped" and "Will be delivered on Friday". */
+const FUTURE_STAGE = /\b(?:not|yet|be) (?:shipped|out for|delivered)/i
+
 /** A parcel's stage from 1, as its number or in words, such as "In transit". */
 function stageOf({ stage, status }: JsonObject): unknown {
-  const words = `${stage ?? status ?? ''}`
+  const words = `${stage ?? status ?? ''}`.replace(FUTURE_STAGE, '')
   const passed = [/./, /shipped|transit|on (?:its|the) way/i, /out for/i, /\bdelivered/i]
   return /^\d/.test(words) ? stage : passed.findLastIndex((stageWords) => stageWords.test(words)) + 1
 }

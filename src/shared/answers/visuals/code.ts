@@ -46,7 +46,7 @@ export function diffOf(visual: unknown): DiffView | null {
   const fields = fieldsOf(visual, 'diff')
   const lines = listOf(fields.lines)
     .map((line) =>
-      typeof line === 'string' ? { type: line[0], text: line.slice(1) } : (asObject(line) ?? {}),
+      typeof line === 'string' ? { type: line[0], text: line.replace(/^[-+ ]/, '') } : (asObject(line) ?? {}),
     )
     .filter(({ text }) => typeof text === 'string')
     .map(({ type, text }) => ({ kind: lineKind(type), text: cutCharsSafe(textOr(text, ''), 200) }))

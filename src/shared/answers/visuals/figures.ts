@@ -24,7 +24,7 @@ const OPERATION = /[\d%)](?: ?[+−×÷^=*x] ?| [-/] )[\d$€£(]/
 
 /** Models also write an amount as it is shown, such as "$1,200" or "45%". */
 function amountOf(written: string): number | null {
-  const [, sign, digits] = /^([-+]?)[$€£¥]?((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?) ?%?$/.exec(written) ?? []
+  const [, sign, digits] = /^([-+]?)[$€£¥]?((?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d+)?) ?%?$/.exec(written) ?? []
   return digits ? Number(`${sign}${digits.replaceAll(',', '')}`) : null
 }
 

@@ -144,15 +144,16 @@ test.each<[string, object, object]>([
     { spec: { rows: [{ value: '$1.2M' }, { value: '$800k' }] } },
   ],
   [
-    'two options with their own traits',
+    'a bar without an amount',
     {
-      kind: 'comparison',
-      options: [
-        { name: 'Mac', pros: ['quiet'] },
-        { name: 'PC', pros: ['cheap', 'fast'] },
+      kind: 'chart',
+      bars: [
+        { label: '2024', value: 3 },
+        { label: '2025', value: null },
+        { label: '2026', value: '.5' },
       ],
     },
-    { element: 'comparison-card' },
+    { element: 'chart' },
   ],
   [
     'edges between labels',
@@ -164,6 +165,7 @@ test.each<[string, object, object]>([
     { kind: 'flow', nodes: Array(8).fill('Step') },
     { events: Array(8).fill({ title: 'Step' }) },
   ],
+  ['eight nodes in no order', { kind: 'hub', nodes: Array(8).fill('Client') }, { element: 'outline' }],
   [
     'fenced code',
     { kind: 'code', lang: 'js', code: '```js\nlet a\n```' },
@@ -171,12 +173,54 @@ test.each<[string, object, object]>([
   ],
   [
     "a diff's own signs",
-    { kind: 'diff', lines: ['+new', '-old', { type: 'remove', text: 'older' }] },
-    { diff: { additions: 1, deletions: 2 } },
+    { kind: 'diff', lines: ['+new', '-old', { type: 'remove', text: 'older' }, 'same'] },
+    { diff: { additions: 1, deletions: 2, lines: [{}, {}, {}, { text: 'same' }] } },
   ],
   ['a kind that does not exist', { kind: 'list', items: ['a', 'b'] }, { element: 'outline' }],
+  ['several lists of an unknown kind', { kind: 'pie', labels: ['a'], values: [1] }, { element: 'none' }],
+  ['a list without labels', { kind: 'gallery', images: [{ url: 'https://a.test' }] }, { element: 'none' }],
 ])('draws a written visual with %s', (_, visual, choice) => {
   expect(pickElement({ visual: writtenVisual({ ...visual }) })).toMatchObject(choice)
+})
+
+test.each<[string, object, object]>([
+  [
+    'rows that leave out cells',
+    {
+      kind: 'table',
+      rows: [
+        { A: 1, C: 3 },
+        { A: 1, B: 2, C: 3 },
+      ],
+    },
+    {
+      columns: ['A', 'C', 'B'],
+      rows: [
+        [1, 3, undefined],
+        [1, 3, 2],
+      ],
+    },
+  ],
+  [
+    'options that list their own traits',
+    {
+      kind: 'comparison',
+      options: [
+        { name: 'Mac', pros: ['quiet', 'light'], cons: ['expensive'] },
+        { name: 'PC', pros: ['cheap'] },
+        { name: 'Tablet', cons: ['small'] },
+      ],
+    },
+    {
+      columns: ['', 'Mac', 'PC', 'Tablet'],
+      rows: [
+        ['Pros', 'quiet, light', 'cheap', ''],
+        ['Cons', 'expensive', '', 'small'],
+      ],
+    },
+  ],
+])('keeps each cell in its column in a table of %s', (_, visual, table) => {
+  expect(writtenVisual({ ...visual })).toMatchObject({ kind: 'table', ...table })
 })
 
 test.each([

@@ -7,6 +7,7 @@ import { cellText } from './fields.ts'
 import { barsOf, mathBlockOf } from './figures.ts'
 import { type FlowLayout, flowLayoutOf, GRAPH_NODES_MAX, starCentreOf } from './graph.ts'
 import {
+  itemsOf,
   type RecordsView,
   recordsOf,
   type SourceRow,
@@ -56,6 +57,7 @@ function pickTable(visual: JsonObject): AnswerElementChoice {
 
 function pickGraph(visual: JsonObject): AnswerElementChoice {
   const isLong = listOf(visual.nodes).length > GRAPH_NODES_MAX
+  if (isLong && visual.kind === 'hub') return { element: 'outline', why: 'hub with too many nodes to draw' }
   const events = isLong && timelineOf({ kind: 'steps', items: visual.nodes })
   if (events) return { element: 'timeline', why: 'graph with too many nodes to draw', events }
   const graph = flowLayoutOf(visual)
@@ -124,8 +126,7 @@ export function pickElement(section: unknown): AnswerElementChoice {
       return pickGraph(visual)
     case 'chart': {
       const spec = specOf({ ...visual, kind: 'spec', rows: visual.bars })
-      const isReadable = listOf(visual.bars).length === barsOf(visual)?.length
-      if (spec && !isReadable)
+      if (spec && spec.rows.length > (barsOf(visual)?.length ?? 0))
         return { element: 'spec-sheet', why: 'chart with values that are no numbers', spec }
       return { element: 'chart', why: 'chart kind' }
     }
@@ -133,7 +134,9 @@ export function pickElement(section: unknown): AnswerElementChoice {
     case 'outline':
     case 'chips':
     case 'frame':
-      return { element: kind, why: `${kind} kind` }
+      return itemsOf(visual).length > 0
+        ? { element: kind, why: `${kind} kind` }
+        : none(`${kind} kind with no labelled items`)
     default:
       return none(`unknown kind ${cellText(kind)}`)
   }

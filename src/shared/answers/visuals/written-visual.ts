@@ -1,7 +1,9 @@
 import { trimmedText } from '../../util/cut-text.ts'
 import { asObject, type JsonObject } from '../../util/json.ts'
-import { listOf, presentFields } from '../../util/present.ts'
+import { listOf, objectsOf, presentFields } from '../../util/present.ts'
+import { capitalised } from '../../util/words.ts'
 import { entryOf, fieldOf, withFields } from '../written-fields.ts'
+import { cellText } from './fields.ts'
 
 /** For each kind that lists entries: the list's field, then the entries' fields in their usual order. */
 const LISTS: Record<string, [list: string, ...fields: string[]]> = {
@@ -22,24 +24,40 @@ const LISTS: Record<string, [list: string, ...fields: string[]]> = {
 }
 const OTHER_KINDS = ['table', 'math', 'show', 'code', 'diff']
 
-/** The traits of two options that list their own, in the order of a comparison's nodes. */
-function ownTraits(options: unknown[]): unknown[] {
-  const traits = options.map((option) => Object.values(asObject(option) ?? {}).find(Array.isArray) ?? [])
-  const rows = Math.max(0, ...traits.map(({ length }) => length))
-  return Array.from({ length: rows }, (_, row) => traits.map((each) => each[row] ?? '–')).flat()
+/** Options that list their own traits, such as pros and cons, as a table with a column for each option. */
+function optionTable(options: JsonObject[]) {
+  const lists = new Set(
+    options.flatMap((option) => Object.keys(option).filter((name) => Array.isArray(option[name]))),
+  )
+  const cellOf = (traits: unknown) =>
+    listOf(traits)
+      .map((trait) => cellText(entryOf(trait, ['label']).label))
+      .filter(Boolean)
+      .join(', ')
+  return lists.size === 0
+    ? undefined
+    : {
+        kind: 'table',
+        columns: ['', ...options.map((option) => fieldOf(option, 'label'))],
+        rows: [...lists].map((name) => [capitalised(name), ...options.map((option) => cellOf(option[name]))]),
+      }
 }
 
 function tableOf(visual: JsonObject): JsonObject {
   const rows = listOf(visual.rows)
-  const headers = [visual.columns, visual.headers, visual.header, Object.keys(asObject(rows[0]) ?? {})]
+  const names = new Set(rows.flatMap((row) => Object.keys(asObject(row) ?? {})))
+  const headers = [visual.columns, visual.headers, visual.header, [...names]]
   const columns = (headers.find(Array.isArray) ?? []).map((column) => {
     const fields = asObject(column)
     return fields ? fieldOf(fields, 'label') : column
   })
-  const cellsOf = (row: JsonObject) =>
-    columns.every((column) => Object.hasOwn(row, `${column}`))
-      ? columns.map((column) => row[`${column}`])
-      : Object.values(row).flat()
+  const cellsOf = (row: JsonObject) => {
+    const cells = Object.values(row).flat()
+    const named = columns.filter((column) => Object.hasOwn(row, `${column}`))
+    // A row may leave out a cell. With as many cells as columns, they stand in the order of the columns.
+    const isNamed = named.length === columns.length || (named.length > 0 && cells.length < columns.length)
+    return isNamed ? columns.map((column) => row[`${column}`]) : cells
+  }
   const sign = (cell: unknown) => (typeof cell === 'boolean' ? (cell ? '✓' : '✗') : cell)
   return {
     ...visual,
@@ -48,9 +66,13 @@ function tableOf(visual: JsonObject): JsonObject {
   }
 }
 
-/** A visual of an unknown kind that lists something is drawn as a chart of its amounts, or as a plain list. */
-function knownKind(kind: string, entries: unknown[]): string {
-  if (Object.hasOwn(LISTS, kind) || OTHER_KINDS.includes(kind) || entries.length === 0) return kind
+/**
+ * A visual of an unknown kind that has one list is drawn as a chart of its amounts, or as a plain list. Of several lists,
+ * such as pros and cons, one alone would mislead.
+ */
+function knownKind(kind: string, [entries = [], ...others]: unknown[][]): string {
+  if (Object.hasOwn(LISTS, kind) || OTHER_KINDS.includes(kind)) return kind
+  if (entries.length === 0 || others.length > 0) return kind
   return entries.every((entry) => typeof asObject(entry)?.value === 'number') ? 'chart' : 'outline'
 }
 
@@ -62,16 +84,17 @@ export function writtenVisual(visual: JsonObject): JsonObject & { kind: string }
   const listed = Object.entries(visual).flatMap(([name, value]) =>
     Array.isArray(value) && name !== 'edges' ? [value] : [],
   )
-  const kind = written && knownKind(written, listed[0] ?? [])
+  const kind = written && knownKind(written, listed)
   const [list, ...names] = LISTS[kind] ?? []
   if (list) {
     const given = Array.isArray(visual[list]) ? visual[list] : (listed[0] ?? [visual.text].filter(Boolean))
-    const entries = kind === 'compare' ? [...given, ...ownTraits(given)] : given
+    const table = kind === 'compare' && optionTable(objectsOf(given))
+    if (table) return { ...visual, ...table }
     return {
       ...visual,
       kind,
       ...presentFields({
-        [list]: entries.map((entry) => entryOf(entry, names)),
+        [list]: given.map((entry) => entryOf(entry, names)),
         edges: listOf(visual.edges).map((edge) => entryOf(edge, ['from', 'to', 'label'])),
       }),
     }

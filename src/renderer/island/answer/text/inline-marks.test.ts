@@ -18,7 +18,10 @@ it.each<[string, unknown[]]>([
   [`(${LOCK}), <${LOCK}>`, ['(', ['link', LOCK, LOCK], '), ', ['link', LOCK, LOCK]]],
   ['[mail me](mailto:ada@a.com?subject=Hi)', ['mail me (ada@a.com)']],
   ['[ada@a.com](mailto:ada@a.com), [(800) 555-0199](tel:+18005550199)', ['ada@a.com, (800) 555-0199']],
-  ['<kbd>Ctrl</kbd>+<kbd>C</kbd>, 12 m<sup>2</sup>, the 19<sup>th</sup>', ['Ctrl+C, 12 m², the 19th']],
+  [
+    '<kbd>Ctrl</kbd>+<kbd>C</kbd>, 12 m<sup>2</sup>, the 19<sup>th</sup>, $5<sup>*</sup>',
+    ['Ctrl+C, 12 m², the 19th, $5*'],
+  ],
   ['H<sub>2</sub>O is `H<sub>2</sub>O`', ['H₂O is ', ['code', 'H<sub>2</sub>O']]],
   ['请看[文档](https://a.com)', ['请看', ['link', '文档', 'https://a.com']]],
   ['共**5**个 *...*', ['共', ['strong', '5'], '个 ', ['em', '...']]],
@@ -55,7 +58,7 @@ it.each<[string, unknown[]]>([
     'my_notes_old.txt and __init__',
     'C:\\Users\\_ada_\\$notes and \\\\server\\_a_\\b',
     'US$ 5 and A$ 6',
-    'notes\\.env, docker run \\\n  -p 80:80',
+    'notes\\.env, \\d+\\.\\d+, docker run \\\n  -p 80:80',
     '** and `` and []()',
   ].map((text): [string, string[]] => [text, [text]]),
 ])('reads the marks of %j', (text, parts) => {
@@ -64,6 +67,6 @@ it.each<[string, unknown[]]>([
 
 it('shows a text without marks as it was written, with its ranges and its numbers', () => {
   const text =
-    '## Hours\n1. **Shop**: 10 AM – 6 PM\n2. *Bar*: $5–$10\n\n---\n\n- `ls`\n> See [it](https://a.com)\n> 50%'
-  expect(plainLines(text)).toBe('Hours\n1. Shop: 10 AM – 6 PM\n2. Bar: $5–$10\n\n• ls\nSee it\n50%')
+    '```sh\nls\n```\n## Hours\n1. **Shop**: 10 AM – 6 PM\n2. *Bar*: $5–$10\n\n---\n\n- `ls`\n> See [it](https://a.com)\n> 50%'
+  expect(plainLines(text)).toBe('ls\nHours\n1. Shop: 10 AM – 6 PM\n2. Bar: $5–$10\n\n• ls\nSee it\n50%')
 })

@@ -1,6 +1,10 @@
 import { secureAddress } from '../../../../shared/answers/addresses.ts'
 import { mathToPlainText } from '../../../../shared/speech/latex.ts'
-import { stripHeadingAndQuoteMarks, stripLabelMarks } from '../../../../shared/speech/markdown.ts'
+import {
+  stripFences,
+  stripHeadingAndQuoteMarks,
+  stripLabelMarks,
+} from '../../../../shared/speech/markdown.ts'
 import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
@@ -17,7 +21,7 @@ const TOKEN = new RegExp(
     // A Windows path keeps its backslashes and underscores.
     /(?<path>\b[a-z]:\\\S*|(?<!\S)\\\\\S+)/,
     CODE_SPAN,
-    /\\(?<escaped>[*_~`$#[\]|&>!+%]|(?<![a-z]\\)[.-])/,
+    /\\(?<escaped>[*_~`$#[\]|&>!+%]|(?<=(?:^|[\s\d])\\)[.-])/,
     // In code, brackets after a name are an index, as in "handlers[0](event)".
     /!?\[(?:(?<![\w\])]!?\[)|(?=[^[\]\n]*\]\(https?:))(?<label>[^[\]\n]*)\]\((?<target>(?:[^()\n]|\([^()\n]*\))+)\)/u,
     /\[\^(?<footnote>\d+)\]/,
@@ -117,7 +121,7 @@ const withoutInlineMarks = (text: string): string =>
  */
 export const plainLines = (written: string): string =>
   withoutInlineMarks(
-    stripHeadingAndQuoteMarks(written)
+    stripHeadingAndQuoteMarks(stripFences(written))
       .replace(/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, '')
       .replace(/^([ \t]*)[-*][ \t]+/gm, '$1• '),
   )

@@ -7,6 +7,8 @@ const READ_ALONG_LINE_PAUSE_MS = 300
 const FOLLOW_EDGE_PX = 12
 const SENTENCE_END_RE = /[.!?…]+["”’')\]]*(?=\s|$)/g
 const PARAGRAPH_BREAK_RE = /\n+/g
+/** The number of a list's item is read together with its first sentence. */
+const LIST_NUMBER_RE = /(?:^|\n)[ \t]*\d{1,3}\.$/
 
 export interface ReadAlongSentence {
   start: number
@@ -25,7 +27,9 @@ export function readAlongSentences(text = ''): ReadAlongSentence[] {
   for (const { 0: mark, index } of text.matchAll(SENTENCE_END_RE)) {
     const end = index + mark.length
     const nextWord = /\S+/.exec(text.slice(end))?.[0] ?? ''
-    if (mark !== '.' || !endsWithAbbreviation(text.slice(0, end), nextWord)) cuts.add(end)
+    const before = text.slice(0, end)
+    if (mark !== '.' || !(endsWithAbbreviation(before, nextWord) || LIST_NUMBER_RE.test(before)))
+      cuts.add(end)
   }
   for (const { index } of text.matchAll(PARAGRAPH_BREAK_RE)) cuts.add(index)
 

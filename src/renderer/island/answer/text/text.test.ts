@@ -79,10 +79,10 @@ it('groups sentences and leaves out nothing', () => {
   expect(chunkSentences('  ', 2)).toEqual([])
 })
 
-it('cuts sentences at their ends and at line breaks, but not after an abbreviation', () => {
-  const text = '  Ask Dr. Hale. It costs 3.50!\nA list item\nDone'
+it('cuts sentences at their ends and at line breaks, but not after an abbreviation or a list number', () => {
+  const text = '  Ask Dr. Hale. It costs 3.50!\n1. A list item\nDone'
   const sentences = readAlongSentences(text).map(({ start, end }) => text.slice(start, end))
-  expect(sentences).toEqual(['Ask Dr. Hale.', 'It costs 3.50!', 'A list item', 'Done'])
+  expect(sentences).toEqual(['Ask Dr. Hale.', 'It costs 3.50!', '1. A list item', 'Done'])
 })
 
 it.each([
