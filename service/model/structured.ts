@@ -54,7 +54,8 @@ export const modelRequestOf = ({
   output_config: { format },
 })
 
-const JSON_STRING = /"(?:[^"\\]|\\.)*"/gs
+/** Also matches a string that the end of the reply cut off, so that its escaped quotes are not searched from again. */
+const JSON_STRING = /"(?:[^"\\]|\\.)*"?/gs
 const escaped = (character: string) => JSON.stringify(character).slice(1, -1)
 
 /** Reads JSON that a model wrote. Models often leave the line breaks of a longer text unescaped. */

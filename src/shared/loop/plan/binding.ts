@@ -9,6 +9,8 @@ export interface BindingContext {
   focus: ReadonlySet<string>
   /** Step ids of this plan and of earlier turns. */
   steps: ReadonlySet<string>
+  /** Ids of this plan's steps whose output is a text to write or send, not a report of what was done. */
+  sources?: ReadonlySet<string>
   actingTargets?: ReadonlySet<string>
   /** The file that a step of the plan writes. */
   fileTarget?: string

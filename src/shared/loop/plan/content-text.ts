@@ -4,7 +4,7 @@ import type { LoopStep } from './loop-plan.ts'
 import { referenceTo } from './references.ts'
 import { PLANNER_TOOLS } from './tools/table.ts'
 
-type Names = Pick<LoopStep, 'content_ref'>
+type Names = Pick<LoopStep, 'id' | 'content_ref'>
 
 const itemOf = ({ content_ref = '' }: Names, interpretation?: PlanInterpretation) =>
   interpretation?.content.find(({ id }) => id === content_ref.trim())
@@ -12,7 +12,7 @@ const itemOf = ({ content_ref = '' }: Names, interpretation?: PlanInterpretation
 /** The text of the content item that a step names. An item without one stands for the output of its source step. */
 export function contentTextOf(step: Names, interpretation?: PlanInterpretation): string {
   const { text = '', source_step } = itemOf(step, interpretation) ?? {}
-  return text.trim() || !source_step ? text : referenceTo(source_step)
+  return text.trim() || !source_step || source_step === step.id ? text : referenceTo(source_step)
 }
 
 export function withContentText(

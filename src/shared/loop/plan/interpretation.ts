@@ -181,7 +181,7 @@ function parseContent(items: unknown[], context: BindingContext): Parsed<PlanCon
       id,
       text: text.slice(0, CONTENT_TEXT_LIMIT),
       from,
-      ...(context.steps.has(source) && { source_step: source }),
+      ...(context.sources?.has(source) && { source_step: source }),
     })
   }
   return { ok: true, value: content }

@@ -178,6 +178,9 @@ function repeatsEarlierPlan(plan: LoopPlan, priorPlans: string[]): boolean {
     : priorPlans.includes(signature)
 }
 
+/** Their output says what they did, also when they change nothing. */
+const REPORTING_TOOLS: readonly LoopToolName[] = ['open', 'computer', 'guide']
+
 function bindingContextOf(
   steps: LoopStep[],
   priorIds: ReadonlySet<string>,
@@ -192,6 +195,11 @@ function bindingContextOf(
     artifacts: new Set(context.artifactIds),
     focus: new Set(context.focusIds),
     steps: new Set([...priorIds, ...steps.map((step) => step.id)]),
+    sources: new Set(
+      steps
+        .filter(({ tool, effect }) => effect === 'read' && !REPORTING_TOOLS.includes(tool))
+        .map(({ id }) => id),
+    ),
     // Only handles can be stale. An app name is a valid target although it binds to nothing.
     actingTargets: new Set(
       steps.flatMap((step) => (step.target && isHandleId(step.target) ? [step.target] : [])),

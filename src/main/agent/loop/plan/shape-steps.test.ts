@@ -26,15 +26,17 @@ test('a look waits for the latest acting step before it', () => {
   expect(sequencePostActLooks(steps).map(({ after }) => after)).toEqual([[], [], [], ['open']])
 })
 
-test('reading or opening a file waits for the latest change of files before it', () => {
+test('reading or opening a file waits for the latest change before it that may concern the file', () => {
   const path = { target: '~/list.txt' }
   const steps = [
     loopStep('open', path),
     loopStep('files', { ...path, action: 'write' }),
     loopStep('open', { ...path, id: 'shows' }),
-    loopStep('open', { target: 'Notes', id: 'other' }),
+    loopStep('open', { target: 'Notes', id: 'app' }),
+    loopStep('open', { target: '~/report.pdf', id: 'other' }),
+    loopStep('files', { target: '~', action: 'list', id: 'lists', effect: 'read' }),
   ]
-  expect(sequenceFileUses(steps).map(({ after }) => after)).toEqual([[], [], ['files'], []])
+  expect(sequenceFileUses(steps).map(({ after }) => after)).toEqual([[], [], ['files'], [], [], ['files']])
 })
 
 test('a look that the acting step waits for gets no dependency', () => {

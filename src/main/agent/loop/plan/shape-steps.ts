@@ -65,14 +65,14 @@ function acts(step: LoopStep): boolean {
 
 /** Makes these steps wait for the latest such change before them, unless they have dependencies or that forms a cycle. */
 function afterLatest(
-  change: (step: LoopStep) => boolean,
+  change: (earlier: LoopStep, step: LoopStep) => boolean,
   steps: LoopStep[],
   follows: (step: LoopStep) => boolean,
 ): LoopStep[] {
   const sequenced = [...steps]
   for (const [index, step] of steps.entries()) {
     if (!follows(step) || step.after.length > 0) continue
-    const latest = steps.slice(0, index).findLast(change)
+    const latest = steps.slice(0, index).findLast((earlier) => change(earlier, step))
     if (latest && !upstreamOf(latest, sequenced).has(step.id))
       sequenced[index] = { ...step, after: [latest.id] }
   }
@@ -86,8 +86,16 @@ export const sequencePostActLooks = (steps: LoopStep[]): LoopStep[] =>
 const usesFiles = (step: LoopStep): boolean =>
   isFileRead(step) || (step.tool === 'open' && isFilePath(step.target ?? ''))
 
-/** Makes reading or opening a file wait for the latest change of files before it. */
-export const sequenceFileUses = (steps: LoopStep[]): LoopStep[] => afterLatest(changesFiles, steps, usesFiles)
+/** Whether the change may concern the file or folder that the step uses. Names and references can mean any path. */
+function mayConcern({ target = '', input }: LoopStep, { target: used = '' }: LoopStep): boolean {
+  const changed = [target, trimmedText(input.to) || target]
+  if (![used, ...changed].every(isFilePath)) return true
+  return changed.some((path) => path.startsWith(used) || used.startsWith(path))
+}
+
+/** Makes reading or opening a file wait for the latest change before it that may concern that file. */
+export const sequenceFileUses = (steps: LoopStep[]): LoopStep[] =>
+  afterLatest((earlier, step) => changesFiles(earlier) && mayConcern(earlier, step), steps, usesFiles)
 
 /** Makes a step wait for the steps of its plan whose output it quotes, unless that forms a cycle. */
 export function awaitQuoted(steps: LoopStep[], interpretation?: PlanInterpretation): LoopStep[] {

@@ -11,8 +11,8 @@ const DONE = String.raw`(?=\w)(?:${[...REQUEST_PASTS].join('|')})`
 const LEAD =
   /^[^\p{L}\p{N}]*(?:(?:okay|ok|sure|yes|great|perfect|got it|all right|alright|of course)[,.!]* )?/iu
 /** "I've just moved both files." */
-const ownWork = (verbs: string) =>
-  String.raw`^[^.!?\n]*\bI(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${verbs})\b(?! (?:no|nothing|into|out of)\b)`
+const ownWork = (verbs: string, before = String.raw`[^.!?\n]*\b`) =>
+  String.raw`^${before}I(?:['’]ve| have)?(?: (?:just|now|also|already|successfully))? (?:${verbs})\b(?! (?:no|nothing|into|out of)\b)`
 /** "Done.", "Added eggs to your list." */
 const CLAIM = new RegExp(
   String.raw`^(?:(?:(?:it|that)(?:['’]s| is) )?done|all (?:done|set)|${DONE})\b|${ownWork(DONE)}`,
@@ -20,7 +20,14 @@ const CLAIM = new RegExp(
 )
 /** What opening something never does: "Sent Mara your message.", "I booked the table." */
 const COMMITTED = 'sent|told|texted|messaged|emailed|posted|replied|deleted|paid|bought|ordered|booked'
-const COMMIT_CLAIM = new RegExp(String.raw`^(?:${COMMITTED})\b|${ownWork(COMMITTED)}`, 'i')
+const COMMIT_CLAIM = new RegExp(
+  [
+    // "Sent mail is open." names what was opened, and so does "I opened the mail I sent to Mara."
+    String.raw`^(?:${COMMITTED})\b(?!(?: [^\s.!?,;:]+){1,3} (?:is|are)\b)`,
+    ownWork(COMMITTED, String.raw`(?:[^.!?\n]*, (?:and )?)?`),
+  ].join('|'),
+  'i',
+)
 /** No step goes on after the ask: "I'll let you know when the download is done." */
 const PROMISE =
   /^I(?:['’]ll| will) (?:remind you|let you know|notify you|alert you|keep (?:you posted|an eye)|get back to you|check (?:back|again))\b/i

@@ -50,15 +50,21 @@ export const verifiedReadSettlesAnswer = (
   routes: RouteSet,
 ): boolean => nothingDeeperLeft(sourcesOf(plan, tries), usedRoutes(plan, tries), routes)
 
-/** "Did Mara reply?" is answered by "I don't see a reply". For another question, that would be a missing fact. */
-const ASKS_WHETHER = phrase`^(?:is|are|am|was|were|does|did|do (?:I|you|we|they|any)|has|have (?:I|you|we|they|any)|any(?:thing|one|body)?)\b`
+/**
+ * "Did Mara reply?" is answered by "I don't see a reply". For "When did Mara reply?" and "Do you know when she comes?",
+ * that would be a missing fact.
+ */
+const ASKS_WHETHER = phrase`^(?!.*\b(?:when|where|what|which|who|how|why)\b)(?:is|are|am|was|were|does|did|do (?:I|you|we|they|any)|has|have (?:I|you|we|they|any)|any(?:thing|one|body)?)\b`
 
-/** Whether the plan answers a yes-or-no question from something that was read. */
+/** "I can't read your messages" does not say whether there is one. */
+const FINDS_NONE = phrase`\bI (?:(?:do|did|could)(?: not|n't) (?:see|find)|can(?:not|'t) find)\b`
+
+/** Whether the plan answers a yes-or-no question with "no", from something that was read. */
 export const answersWhether = (said: string, plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
   ASKS_WHETHER.test(stripLeadFiller(said)) &&
   openFailures(tries).length === 0 &&
   sourcesOf(plan, tries).length > 0 &&
-  !plan.steps.some(({ input }) => input.partial === true)
+  plan.steps.every(({ text = '', input }) => FINDS_NONE.test(text) && input.partial !== true)
 
 /** Whether the plan ends in a complete answer from something that was read. */
 export const answersFromRead = (plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
@@ -89,5 +95,7 @@ export function isWrittenBlind(answer: LoopStep, steps: readonly LoopStep[]): bo
   if (!isAnswer(answer) || hasReference([answer.text, answer.input])) return false
   const reads = steps.filter(onlyGathers)
   const onlyReadsBeside = reads.length > 0 && steps.every((step) => isAnswer(step) || onlyGathers(step))
-  return onlyReadsBeside || (!claimsWork(answer.text) && reads.some(({ id }) => answer.uses.includes(id)))
+  // An answer that names only reads of earlier turns knows what it needs.
+  if (!reads.some(({ id }) => answer.uses.includes(id))) return onlyReadsBeside && answer.uses.length === 0
+  return onlyReadsBeside || !claimsWork(answer.text)
 }

@@ -108,26 +108,43 @@ describe('planner turns', () => {
     expect((await ask.finish()).turns).toBe(1)
   })
 
-  it('refuses to say that something was sent when it was only opened', async () => {
+  it.each([
+    ['I told Mara about it.', 2],
+    ['Sent mail is open.', 1],
+    ['I opened the message I sent to Mara.', 1],
+  ])('accepts "%s" in turn %i when something was only opened', async (text, turns) => {
     const interpretation = emptyInterpretation('do', 'result')
     const opens = step('opens', 'open', { target: 'Chat' })
     const answering = (text: string) => plan([opens, step('reply', 'answer', { text })], { interpretation })
-    const ask = startScriptedAsk([answering('I told Mara about it.'), answering('I opened Chat.')])
-    expect((await ask.finish()).turns).toBe(2)
-    expect(ask.logged('plan_refused')).toMatchObject([
-      { turn: 0, reason: expect.stringMatching(/^nothing_done/) },
-    ])
+    const ask = startScriptedAsk([answering(text), answering('I opened Chat.')])
+    expect((await ask.finish()).turns).toBe(turns)
+    expect(ask.logged('plan_refused')).toHaveLength(turns - 1)
   })
 
-  it('does not show an answer that was written before the reads of its plan', async () => {
-    const interpretation = emptyInterpretation('answer', 'answer')
-    const guesses = step('guess', 'answer', { text: 'It is warm.' })
-    const ask = startScriptedAsk([
-      plan([step('read', 'look'), guesses], { interpretation }),
-      answerPlan('It says {{out:read}}.', { interpretation }),
-    ])
-    expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
-    expect(ask.requests[1]!.log[0]!.results).toMatchObject([{ id: 'read' }, { state: 'skipped' }])
+  it.each([
+    ['answer', 'It is warm.'],
+    ['do', 'I told Mara.'],
+  ] as const)(
+    'in mode "%s", does not show "%s" when it was written before the reads of its plan',
+    async (mode, text) => {
+      const interpretation = emptyInterpretation(mode, 'answer')
+      const guesses = step('guess', 'answer', { text })
+      const ask = startScriptedAsk([
+        plan([step('read', 'look'), guesses], { interpretation }),
+        answerPlan('It says {{out:read}}.', { interpretation }),
+      ])
+      expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
+      expect(ask.requests[1]!.log[0]!.results).toMatchObject([{ id: 'read' }, { state: 'skipped' }])
+    },
+  )
+
+  it.each([
+    ['it rests on an earlier read', { uses: ['read'] }, {}],
+    ['no turn is left', {}, { budget: { maxTurns: 2 } }],
+  ])('shows an answer beside a read when %s', async (_name, fields, options) => {
+    const answers = plan([step('again', 'look'), step('reply', 'answer', { text: 'It is warm.', ...fields })])
+    const ask = startScriptedAsk([plan([step('read', 'look')], goOn), answers], options)
+    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2, lines: ['answer: It is warm.'] })
   })
 
   it('gives the planner what was read in an app that it opened for a question', async () => {
@@ -152,13 +169,13 @@ describe('planner turns', () => {
   })
 
   it.each([
-    ['did Mara reply?', 2],
-    ['when did Mara reply?', 3],
-  ])('asked "%s", accepts "I don\'t see a reply" in turn %i', async (said, turns) => {
+    ['did Mara reply?', "I don't see a reply.", 2],
+    ['did Mara reply?', "I can't read your messages.", 3],
+    ['when did Mara reply?', "I don't see a reply.", 3],
+    ['do you know when Mara comes?', "I couldn't find a time.", 3],
+  ])('asked "%s", accepts "%s" in turn %i', async (said, text, turns) => {
     const interpretation = emptyInterpretation('answer', 'answer')
-    const answers = plan([step('reply', 'answer', { text: "I don't see a reply.", uses: ['read'] })], {
-      interpretation,
-    })
+    const answers = plan([step('reply', 'answer', { text, uses: ['read'] })], { interpretation })
     const reads = plan([step('read', 'look')], { interpretation, ...goOn })
     const ask = startScriptedAsk([reads, answers, answers], { request: { said } })
     expect((await ask.finish()).turns).toBe(turns)

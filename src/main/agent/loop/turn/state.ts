@@ -21,6 +21,13 @@ export interface Report {
   handsOver?: boolean
 }
 
+/** A step that has sent, published or paid. */
+export interface Committed {
+  /** The index of its turn in the turn log. */
+  turn: number
+  result: StepResult
+}
+
 /** What one ask has done so far. */
 export class AskState {
   /** The results of the finished turns, each turn's in plan order. */
@@ -33,8 +40,7 @@ export class AskState {
   /** The signatures of the plans that have run. */
   readonly ranPlans: string[] = []
   readonly tries: RouteTry[] = []
-  /** What was sent, published or paid, with the turn that did it. */
-  readonly committed = new Map<string, { turn: number; result: StepResult }>()
+  readonly committed = new Map<string, Committed>()
   /** The steps whose checks could not all be read. */
   readonly unread = new Map<string, CheckedStep>()
   /** The steps that already had a line spoken for them. */

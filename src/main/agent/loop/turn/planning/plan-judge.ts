@@ -1,6 +1,6 @@
 import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { claimWithoutWork } from '../../policy/claimed-work.ts'
-import { answersWhether } from '../../policy/evidence.ts'
+import { answersWhether, isWrittenBlind } from '../../policy/evidence.ts'
 import { guideDue } from '../../policy/guide-due.ts'
 import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from '../../policy/refusals.ts'
 import { routesOf } from '../../policy/routes.ts'
@@ -33,6 +33,8 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
   return (plan, turn) => {
     if (isEmpty(plan)) return 'empty_plan: plan a step, an answer or a question'
     if (budget.isLastTurn(turn)) return judgeLastTurn(plan)
+    // An answer that will not be shown claims nothing.
+    const shown = plan.steps.filter((step) => !isWrittenBlind(step, plan.steps))
     const front = state.lastFront ?? situation.front
     const refusal = [
       answersWhether(ask.input.said, plan, state.tries)
@@ -40,7 +42,7 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
         : routeRefusal(plan, state.tries, routes, { final: false }),
       askBeforeInvestigating(plan, state.tries, routes, { final: false }),
       guideDue(plan, routes, { final: false, frontApp: front.app, frontUrl: front.url }),
-      claimWithoutWork(plan, state.all),
+      claimWithoutWork({ ...plan, steps: shown }, state.all),
     ].find((text) => text && !used.has(codeOf(text)))
     if (refusal && REFUSED_ONCE.includes(codeOf(refusal))) used.add(codeOf(refusal))
     return refusal ?? undefined

@@ -99,21 +99,59 @@ describe('lanes and dependencies', () => {
   })
 
   it.each([
-    ['the same text', 'hello', ['+sends', '+adds', '+adds_t1']],
-    ['another text', 'goodbye', ['+sends', '+adds', '+sends_t1', '+adds_t1']],
+    ['the same text', 'hello', ['+adds', '+sends', '+adds_t1']],
+    ['another text', 'goodbye', ['+adds', '+sends', '+adds_t1', '+sends_t1']],
   ])('starts what is new in a later plan that sends %s', async (_name, text, started) => {
-    const sends = step('sends', 'computer', { text: 'Send it', effect: 'send', content_ref: 'note' })
-    const fails = step('adds', 'computer', {
-      input: { receipt: { ok: false, error: 'hands_failed' } },
-      effect: 'change',
+    const sends = step('sends', 'computer', {
+      target: 'Chat',
+      text: 'Send it',
+      effect: 'send',
+      content_ref: 'note',
     })
-    const adds = step('adds', 'computer', { text: 'Add eggs', effect: 'change' })
+    const adds = (text: string, input = {}) =>
+      step('adds', 'computer', { target: 'Notes', text, input, effect: 'change' })
+    const fails = adds('Add eggs', { receipt: { ok: false, error: 'hands_failed' } })
     const ask = startScriptedAsk([
-      plan([sends, fails], { interpretation: content('hello') }),
-      plan([sends, adds], { interpretation: content(text) }),
+      plan([fails, sends], { interpretation: content('hello') }),
+      plan([adds('Add eggs at the end'), sends], { interpretation: content(text) }),
     ])
     expect((await ask.finish()).status).toBe('done')
     expect(ask.activity.filter((each) => each.startsWith('+'))).toEqual(started)
+  })
+
+  it.each([
+    ['that only acts', 'copies'],
+    ['that writes it', 'writes'],
+  ])('leaves content without a text empty when its source is the step %s', async (_name, source) => {
+    const copies = step('copies', 'computer', { input: { do: [{ key: 'cmd+c' }] }, effect: 'change' })
+    const writes = step('writes', 'computer', { text: 'Paste it', effect: 'change', content_ref: 'note' })
+    const ask = startScriptedAsk([plan([copies, writes], { interpretation: content('', source) })])
+    expect((await ask.finish()).states).toEqual({ copies: 'verified', writes: 'verified' })
+    expect(ask.calls.at(-1)!.interpretation!.content).toMatchObject([{ text: '' }])
+  })
+
+  const failing = step('fails', 'computer', { input: { receipt: { ok: false, error: 'hands_failed' } } })
+
+  it('presses Return again for another text', async () => {
+    const types = (text: string) => step('types', 'computer', { input: { do: [{ type: text }] } })
+    const presses = step('presses', 'computer', { input: { do: [{ key: 'return' }] }, effect: 'send' })
+    const ask = startScriptedAsk([
+      plan([types('hello'), presses, failing]),
+      plan([types('goodbye'), presses]),
+    ])
+    expect((await ask.finish()).states).toMatchObject({ presses: 'verified', presses_t1: 'verified' })
+  })
+
+  it('repeats a send that could not be checked only after a look', async () => {
+    const input = { receipt: { data: { unread: true } } }
+    const sends = step('sends', 'computer', { text: 'Send hello', input, effect: 'send' })
+    const other = { ...failing, text: 'another way' }
+    const looks = plan([step('looks', 'look')], { next: 'continue' })
+    const ask = startScriptedAsk([plan([sends, failing]), plan([sends, other]), looks, plan([sends])])
+    expect((await ask.finish()).states).toMatchObject({
+      sends_t1: 'unverified:already_done',
+      sends_t3: 'unverified',
+    })
   })
 
   it("does not let a later step quote a failed step's message", async () => {

@@ -14,9 +14,9 @@ import { runStep } from './run-step.ts'
 const WRITTEN_BLIND =
   'not shown: this answer was written before the reads of its plan had a result. Answer from their output now'
 
-/** Never rejects. */
+/** `runStep` that never rejects. */
 export const startStep = (ask: Ask, step: LoopStep, batch: readonly string[]): Promise<Ran> =>
-  runOnce(ask, step, () => runStep(ask, step, batch)).catch((error) => {
+  runStep(ask, step, batch).catch((error) => {
     reportError(error, { where: 'loop.step', data: { tool: step.tool } })
     return notRun(step, 'failed', 'loop_error')
   })
@@ -78,16 +78,18 @@ export async function runBatch(
   function start(step: LoopStep): void {
     pending.delete(step)
     announceStep(ask, plan, step)
-    const ran = pre?.id === step.id ? pre.ran : startStep(ask, step, ids)
+    const ran = pre?.id === step.id ? pre.ran : runOnce(ask, plan, step, () => startStep(ask, step, ids))
     running.set(
       step,
       ran.then((record) => finish(step, record)),
     )
   }
 
-  for (const step of plan.steps)
-    if (isWrittenBlind(step, plan.steps))
-      finish(step, notRun(step, 'skipped', 'written_blind', WRITTEN_BLIND))
+  // On the last turn, no other answer could follow.
+  const blind = ask.budget.isLastTurn(turn)
+    ? []
+    : plan.steps.filter((step) => isWrittenBlind(step, plan.steps))
+  for (const step of blind) finish(step, notRun(step, 'skipped', 'written_blind', WRITTEN_BLIND))
   while (pending.size > 0 || running.size > 0) {
     if (ask.stops.soft.aborted) for (const step of pending) finish(step, cancelled(step))
     skipBlocked()
