@@ -9,7 +9,7 @@ export interface BindingContext {
   focus: ReadonlySet<string>
   /** Step ids of this plan and of earlier turns. */
   steps: ReadonlySet<string>
-  /** Ids of this plan's steps whose output is a text to write or send, not a report of what was done. */
+  /** Ids of the steps whose output is a text to write or send, not a report of what was done. */
   sources?: ReadonlySet<string>
   actingTargets?: ReadonlySet<string>
   /** The file that a step of the plan writes. */

@@ -26,6 +26,8 @@ export interface PlanParseContext {
   /** The names of the tools offered in this ask. */
   tools: Iterable<string>
   priorStepIds: Iterable<string>
+  /** The earlier steps that only gathered data. */
+  priorReadIds?: Iterable<string>
   artifactIds: Iterable<string>
   turn: number
   /** The handle ids that are live in this ask. */
@@ -195,11 +197,12 @@ function bindingContextOf(
     artifacts: new Set(context.artifactIds),
     focus: new Set(context.focusIds),
     steps: new Set([...priorIds, ...steps.map((step) => step.id)]),
-    sources: new Set(
-      steps
+    sources: new Set([
+      ...(context.priorReadIds ?? []),
+      ...steps
         .filter(({ tool, effect }) => effect === 'read' && !REPORTING_TOOLS.includes(tool))
         .map(({ id }) => id),
-    ),
+    ]),
     // Only handles can be stale. An app name is a valid target although it binds to nothing.
     actingTargets: new Set(
       steps.flatMap((step) => (step.target && isHandleId(step.target) ? [step.target] : [])),

@@ -109,9 +109,11 @@ const GATHERING: readonly Route[] = [
   'memory',
 ]
 
+export const isGatheringRoute = (route: Route): boolean => GATHERING.includes(route)
+
 /** Whether the step only gathers data, of which the user sees nothing. */
 export const onlyGathers = (step: LoopStep): boolean =>
-  step.effect === 'read' && GATHERING.includes(routeOf(step))
+  step.effect === 'read' && isGatheringRoute(routeOf(step))
 
 function attemptedOf({ tool, action = '', text = '', input }: LoopStep): unknown[] {
   if (tool === 'computer') return [input.skill ?? '', input.params ?? '', input.do ?? '', text]

@@ -10,6 +10,7 @@ import {
   sequencePostActLooks,
 } from '../../plan/shape-steps.ts'
 import { asWireStep } from '../../planner/stream/wire-steps.ts'
+import { isGatheringRoute } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 
 /** The ids of the Situation's rows, and of what the ask's steps have opened since. */
@@ -28,6 +29,9 @@ export function readPlan(ask: Ask, received: WirePlan, turn: number): PlanParseR
     {
       tools: Object.keys(deps.tools),
       priorStepIds: state.all.map(({ id }) => id),
+      priorReadIds: state.tries
+        .filter(({ read, route }) => read && isGatheringRoute(route))
+        .map(({ id }) => id),
       artifactIds: ask.artifacts.ids,
       turn,
       situationIds: liveIds,

@@ -98,6 +98,14 @@ describe('lanes and dependencies', () => {
     expect(ask.calls.at(-1)!.step.text).toBe('read output')
   })
 
+  it('writes the output of an earlier turn’s read that its content names as the source', async () => {
+    const writes = step('writes', 'session', { action: 'send', effect: 'change', content_ref: 'note' })
+    const reads = plan([step('read', 'look')], { next: 'continue' })
+    const ask = startScriptedAsk([reads, plan([writes], { interpretation: content('', 'read') })])
+    await ask.finish()
+    expect(ask.calls.at(-1)!.step.text).toBe('read output')
+  })
+
   it.each([
     ['the same text', 'hello', ['+adds', '+sends', '+adds_t1']],
     ['another text', 'goodbye', ['+adds', '+sends', '+adds_t1', '+sends_t1']],
