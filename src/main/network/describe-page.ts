@@ -2,7 +2,7 @@ import { withoutCode } from '../../shared/page-text/code-blocks.ts'
 import { linkLines, type PageLink } from '../../shared/page-text/link-lines.ts'
 import { markText } from '../../shared/page-text/marked-text.ts'
 import { cleanInline, replaceElements, replaceTags, visibleHtml } from '../../shared/page-text/markup.ts'
-import { baseAddress, pageLinks } from '../../shared/page-text/page-links.ts'
+import { attributeOf, attributePattern, baseAddress, pageLinks } from '../../shared/page-text/page-links.ts'
 import { textOf } from '../../shared/page-text/plain-text.ts'
 import { tableRows } from '../../shared/page-text/table-rows.ts'
 
@@ -12,16 +12,19 @@ const LITTLE_TEXT = 1500
 const SCRIPTED_NOTE =
   '(This page runs scripts in a browser, so some of its content may be missing here. If it lacks what you need, open it and look.)'
 
+const STYLE = attributePattern('style')
+
 /** A page may hide what holds only in another state, such as "Sold out", but also the answer to a question in a list. */
 const isHidden = (name: string, attributes: string) =>
   // Some pages show themselves only when their scripts have run.
+  name !== 'html' &&
   name !== 'body' &&
   (/\shidden(?=[\s=/]|$)/i.test(attributes.replace(/"[^"]*"|'[^']*'/g, '')) ||
-    /\sstyle\s*=\s*["']?[^"']*\bdisplay\s*:\s*none/i.test(attributes) ||
+    /\bdisplay\s*:\s*none/i.test(attributeOf(attributes, STYLE)) ||
     (name === 'dialog' && !/\sopen\b/i.test(attributes)))
 
 const isStruck = (name: string, attributes: string) =>
-  /^(?:del|s|strike)$/.test(name) || /\sstyle\s*=\s*["']?[^"']*\bline-through/i.test(attributes)
+  /^(?:del|s|strike)$/.test(name) || /\bline-through/i.test(attributeOf(attributes, STYLE))
 
 /** A table with longer cells lays out the page. */
 const CELL_MAX = 1000
@@ -43,11 +46,15 @@ function withTableLines(html: string): string {
   return lined.join('')
 }
 
+const HAS_LINES = /<(?:br|div|p|li|tr)[\s/>]/i
+
 /** The text of a page with its tables, code, struck prices and hidden parts told apart. */
 function markedText(html: string): string {
   const { rest, restore } = withoutCode(html.replace(/<wbr\b[^<>]*>|&shy;|\u00ad/gi, ''))
   // A program's name must not fall apart at the tags that colour it.
-  const coded = replaceElements(rest, 'code|kbd|samp', ({ inner }) => replaceTags(inner, ''))
+  const coded = replaceElements(rest, 'code|kbd|samp', ({ inner }) =>
+    HAS_LINES.test(inner) ? inner : replaceTags(inner, ''),
+  )
   const struck = markText(coded, isStruck, ['~~', '~~'])
   const marked = markText(struck, isHidden, ['(hidden: ', ')'])
   return restore(textOf(withTableLines(marked).replace(/<option(?=[\s>])/gi, '<li'))).trim()

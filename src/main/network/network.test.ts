@@ -82,6 +82,8 @@ it.each([
     '<p>Set <code><i>A</i>_B</code></p><pre>  <i>a</i>:<br>    <i>b</i>: 1</pre>',
     'Set A_B\n\n```\n  a:\n    b: 1\n```',
   ],
+  ['<p>Run <code>npm i<br>npm test</code></p>', 'Run npm i\nnpm test'],
+  ['<p>Shoe</p><script data-of="<b>">1</script><p>€35</p>', expect.stringMatching(/^Shoe\n.*€35$/)],
   ['Donau&shy;dampf<wbr>schiff<select><option>Red<option>Blue</select>', 'Donaudampfschiff\n- Red\n- Blue'],
   [
     '<head><base href="/eu/"></head><a class="[&>svg]:p-1" href="p/1"><img alt="Lamp"></a>€5',
@@ -89,7 +91,7 @@ it.each([
   ],
 ])('reads what a person would see: %s', async (html, text) => {
   const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
-  expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toBe(text)
+  expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toEqual(text)
 })
 
 it('connects to the address that it checked, although the name then resolves to a private one', async () => {

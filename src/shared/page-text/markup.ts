@@ -71,7 +71,9 @@ export function replaceElements(
 }
 
 /** The markup without comments and without the elements that a browser does not show as text. */
-export const visibleHtml = (html: string): string =>
-  replaceElements(withoutComments(html), 'script|style|noscript|template|svg|head', () => ' ')
-    // A long page is cut, often inside its data.
-    .replace(/<(?:script|style)[\s>][\s\S]*/i, '')
+export function visibleHtml(html: string): string {
+  const visible = replaceElements(withoutComments(html), 'script|style|noscript|template|svg|head', () => ' ')
+  // A long page is cut, often inside its data.
+  const closed = Math.max(visible.lastIndexOf('</script'), visible.lastIndexOf('</style'), 0)
+  return visible.slice(0, closed) + visible.slice(closed).replace(/<(?:script|style)[\s>][\s\S]*/i, '')
+}

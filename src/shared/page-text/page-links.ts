@@ -1,12 +1,12 @@
 import type { PageLink } from './link-lines.ts'
 import { decodeEntities, elementsOf, replaceTags, visibleHtml } from './markup.ts'
 
-const attributePattern = (name: string) =>
+export const attributePattern = (name: string) =>
   new RegExp(String.raw`(?:^|\s)(?:${name})\s*=\s*(?:"([^"]+)"|'([^']+)'|([^\s"'<>]+))`, 'i')
 const HREF = attributePattern('href')
 const NAME = attributePattern('aria-label|alt|title')
 
-function attributeOf(tags: string, attribute: RegExp): string {
+export function attributeOf(tags: string, attribute: RegExp): string {
   const [, quoted, apostrophed, bare] = attribute.exec(tags) ?? []
   return decodeEntities(quoted ?? apostrophed ?? bare ?? '').trim()
 }

@@ -88,6 +88,7 @@ it.each(
   terminal  date > Documents/plans.txt
   terminal  cp project/src/a.ts Documents/plans.txt
   terminal  cp project/plans.txt Documents
+  terminal  date | tee Documents/plans.txt
   terminal  tar xf a.tar
   terminal  wget https://example.com/.zshenv
 
@@ -197,6 +198,8 @@ it.each(
   task  docker run -v ./src:/src alpine ls /src
   terminal  echo x > Documents/notes.txt
   terminal  date >> Documents/plans.txt
+  terminal  date | tee -a Documents/plans.txt
+  terminal  cp -n project/src/a.ts Documents/plans.txt
   terminal  grep '.*' project/src/*.ts
   terminal  rg pin project
   blocked-task  cat src/*.ts

@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { afterAll, describe, expect, it } from 'vitest'
 import { CommandPolicyHold, commandApprovalQuestion, commandKey, terminalCallKey } from './approval.ts'
 import type { PolicyContext } from './context.ts'
@@ -210,8 +210,12 @@ it.each([
   ['.ssh', 'cat config', 'ask'],
   ['.ssh', "grep -r ''", 'ask'],
   ['..', 'mkdir x', 'refuse'],
-])("in a terminal's shell that stands in ~/%s, answers %j with %s", (folder, line, verdict) => {
-  const context = { workspace: home, cwd: join(home, folder), guardWorkspaceSecrets: true }
+  ['/Volumes/Work/shop', 'mkdir x', 'allow'],
+  ['/Volumes/Work/shop', 'git add .', 'allow'],
+  ['/Volumes/Work/shop', 'rm notes.txt', 'ask'],
+  ['/Volumes/Work/shop', 'echo x > /opt/notes.txt', 'refuse'],
+])("in a terminal's shell that stands in %s, answers %j with %s", (folder, line, verdict) => {
+  const context = { workspace: home, cwd: resolve(home, folder), guardWorkspaceSecrets: true }
   expect(judge(line, context).verdict).toBe(verdict)
 })
 

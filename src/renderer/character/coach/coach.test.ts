@@ -144,6 +144,7 @@ describe('a walkthrough', () => {
   it.each([
     ['the exact text', EXACT, { value: 'hello  there' }, 2000, 2],
     ['a straight quote that the app has curled', QUOTED, { value: 'Don’t  wait' }, 2000, 2],
+    ['a time', { ...TYPE, typeText: '10:30' }, { value: '10:30' }, 2000, 2],
     ['half of the exact text', EXACT, { value: 'Hello' }, 20_000, 1],
     ['half of a text that the app suggests', EXACT, { label: 'Hello there', value: 'Hel' }, 2000, 1],
     ['a text of their own, and pauses', TYPE, { value: 'Hi' }, 6000, 2],
@@ -166,6 +167,20 @@ describe('a walkthrough', () => {
       expect(page.desktop.card?.step ?? 2).toBe(number)
     },
   )
+
+  it('notices a message that the learner typed and sent without a pause', async () => {
+    const page = await openCoach()
+    const field = { ...page.elements[0]!, tag: 'textfield', label: 'Message', value: '' }
+    page.elements.push(field)
+    await page.walk(TYPE, DONE)
+    page.elements[page.elements.indexOf(field)] = { ...field, value: 'Hi' }
+    page.desktop.corner = 1
+    await page.wait(1000)
+    page.elements.splice(-1, 1, { ...field, tag: 'text', label: 'Hi' }, field)
+    page.desktop.corner = 0
+    await page.wait(6000)
+    expect(page.desktop.card?.step ?? 2).toBe(2)
+  })
 
   it.each([
     ['a menu that opens without a ring', { action: 'click', say: 'Open the File menu.' }, 2],

@@ -362,12 +362,17 @@ describe('an action by row', () => {
 it.each([
   ['reports text that did not reach', '', { ok: false, error: expect.stringMatching(/^focus-lost/) }],
   ['accepts text that reached', 'hello', { ok: true }],
+  ['accepts text that was corrected in', 'Hullo', { ok: true }],
 ])('%s the clicked field when the app reports no focus', async (_name, value, result) => {
   const { act, begin, screen } = fakeDesktop()
   screen.focus = { none: true, role: '', subrole: '', autocomplete: false }
   const guard = await begin()
   await act.execAction({ ...guard, action: 'left_click', coordinate: MESSAGE })
-  screen.rows = screen.rows.map((row) => ({ ...row, value }))
+  const setValue = (text: string) => {
+    screen.rows = screen.rows.map((row) => ({ ...row, value: text }))
+  }
+  setValue('')
+  screen.onInput = () => void setValue(value)
   expect(await act.execAction({ ...guard, action: 'type', text: 'hello' })).toMatchObject(result)
 })
 

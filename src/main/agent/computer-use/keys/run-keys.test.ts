@@ -87,15 +87,26 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
 })
 
 const REPLACED = ['cmd+a', 'type bye']
-test.each<[string, { typed?: string; left?: string }, KeysAction[], string[]]>([
+test.each<[string, { typed?: string; first?: KeysAction[]; left?: string }, KeysAction[], string[]]>([
   ['replaces a message that it typed', {}, [{ type: 'bye' }], REPLACED],
+  [
+    'replaces a message that it typed over another',
+    { typed: 'Dear Mara', first: [{ key: 'cmd+a' }, ...SEND] },
+    [{ type: 'bye' }],
+    REPLACED,
+  ],
   [
     'replaces a message to which the editor has added a line',
     { left: 'hello\n' },
     [{ type: 'bye' }],
     REPLACED,
   ],
-  ['keeps a message that the user typed', { typed: 'Dear Mara' }, [{ type: 'bye' }], ['type bye']],
+  [
+    'keeps a message that the user typed',
+    { typed: 'Dear Mara', first: [{ key: 'Enter' }] },
+    [{ type: 'bye' }],
+    ['type bye'],
+  ],
   ['adds a text that begins with a blank', {}, [{ type: ' and bye' }], ['type  and bye']],
   [
     'adds a text where a key has placed the caret',
@@ -103,17 +114,20 @@ test.each<[string, { typed?: string; left?: string }, KeysAction[], string[]]>([
     [{ key: 'cmd+down' }, { type: 'bye' }],
     ['cmd+down', 'type bye'],
   ],
-])('%s when the user has refused to send it', async (_name, { typed, left }, next, expected) => {
-  const { run, confirm, inputs, screen } = setUp({ chat: true })
-  if (typed) screen.field = { ...screen.field, value: typed }
-  confirm.mockResolvedValueOnce(false)
-  await run(typed ? [{ key: 'Enter' }] : SEND)
-  if (left) screen.field = { ...screen.field, value: left }
-  inputs.length = 0
-  await run(next)
-  await run([{ type: 'more' }])
-  expect(inputs).toEqual([...expected, 'type more'])
-})
+])(
+  '%s when the user has refused to send it',
+  async (_name, { typed, first = SEND, left }, next, expected) => {
+    const { run, confirm, inputs, screen } = setUp({ chat: true })
+    if (typed) screen.field = { ...screen.field, value: typed }
+    confirm.mockResolvedValueOnce(false)
+    await run(first)
+    if (left) screen.field = { ...screen.field, value: left }
+    inputs.length = 0
+    await run(next)
+    await run([{ type: 'more' }])
+    expect(inputs).toEqual([...expected, 'type more'])
+  },
+)
 
 test.each([
   ['no window is left', false, null, null, ' [ok: the window has closed]'],

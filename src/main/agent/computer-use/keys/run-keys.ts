@@ -19,6 +19,7 @@ import {
   fieldId,
   isLikeField,
   isOtherField,
+  isSameText,
   POLL_MS,
   readBack,
 } from './read-back.ts'
@@ -276,9 +277,13 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       }
       const reader = { focused: deps.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
       const expect = await readBack(reader, text, isNavigationField(field))
+      const now = (await deps.focused())?.value ?? ''
       const isAllTyped =
-        replaces || (field && !value.trim()) || deps.refusedDrafts.isLastTyped(pin.name, value)
-      if (isAllTyped) deps.refusedDrafts.noteTyped(pin.name, (await deps.focused())?.value ?? '')
+        replaces ||
+        (field && !value.trim()) ||
+        isSameText(now, text) ||
+        deps.refusedDrafts.isLastTyped(pin.name, value)
+      if (isAllTyped) deps.refusedDrafts.noteTyped(pin.name, now)
       return { expect, ...(expect.pass === false && halted('not_typed', expect.observed)) }
     },
 

@@ -31,13 +31,17 @@ export function landing(path: string, { disk }: Setting, followLast = true): str
   return folder && join(folder, basename(path))
 }
 
+/** The disk or share, other than the system's, on which the user's terminal stands. */
+const volumeOf = ({ cwd, disk }: Setting) => cwd && /^\/Volumes\/[^/]+/.exec(disk.realTarget(cwd) ?? '')?.[0]
+
 export function place(path: string | null, context: Setting, followLast = true): Place {
   if (path && DEVICE.test(path)) return 'device'
   const real = path && landing(path, context, followLast)
   // A glob that is not the last component can pass through a link, and ".*" can match "..".
   if (!real || GLOB.test(dirname(path).replace(context.workspace, ''))) return 'unknown'
   const holds = (root: string) => within(root, real) || within(context.disk.realTarget(root) ?? root, real)
-  if (holds(context.workspace)) return 'workspace'
+  const volume = volumeOf(context)
+  if (holds(context.workspace) || (volume && holds(volume))) return 'workspace'
   return [...(context.scratch ?? []), ...context.tempRoots].some(holds) ? 'scratch' : 'outside'
 }
 

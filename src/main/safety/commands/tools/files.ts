@@ -30,7 +30,8 @@ const copy: Rule = (call) => {
   const named = sources.filter((source) => !GLOB.test(source))
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
   const targets = inFolder.length === sources.length ? inFolder : [value, ...inFolder]
-  const writes = worst(writeTargets(targets, call), overwriting(targets, call))
+  const keepsFiles = /^(?:cp|mv)$/.test(name) && (hasLetter(args, 'n') || hasLong(args, '--no-clobber'))
+  const writes = worst(writeTargets(targets, call), keepsFiles ? allow() : overwriting(targets, call))
   // Its new name does not exist yet, so a later write through it would be judged in the wrong place.
   const carriesLink =
     (name === 'mv' || hasLetter(args, 'RraPd')) &&
@@ -67,7 +68,12 @@ export const FILE_RULES = rulesFor({
   'shred srm truncate': (call) =>
     removal(operands(call.args, '-s', '-n'), { recursive: false, what: 'erases' }, call),
   'cp mv ln install': copy,
-  'mkdir touch tee': (call) => writeTargets(fileOperands(call.args), call),
+  'mkdir touch': (call) => writeTargets(fileOperands(call.args), call),
+  tee: (call) => {
+    const files = fileOperands(call.args)
+    const appends = hasLetter(call.args, 'a') || hasLong(call.args, '--append')
+    return worst(writeTargets(files, call), appends ? allow() : overwriting(files, call))
+  },
   chmod: (call) => {
     const files = fileOperands(call.args).filter(
       (arg, index) => index > 0 || !/^(?:[0-7]+|[ugoa]*[+=-][\w,+=-]*)$/.test(arg),

@@ -5,7 +5,7 @@ import type { RequiredAction } from '../steps/step.ts'
 
 const PAUSE_MS = 3000
 /** Playing times, clocks and the age of a message change without the learner. */
-const TIME_RE = /\d+(?::\d\d)+|\b(?:\d+|an?) (?:sec|min|hour)\w*(?: ago)?|\b\d+[smh]\b|\bjust now\b/g
+const TIME_RE = /\d+(?::\d\d)+|\b(?:\d+|an?) (?:sec|min|hour)\w*(?: ago)?|\b\d+[smh]\b|\bjust now\b/gi
 const FIELD_TAG_RE = /^(?:text(?:field|area|box)|search(?:field|box)|combobox)$/
 
 interface WindowText {
@@ -16,22 +16,23 @@ interface WindowText {
   whole: string
 }
 
-const folded = (text: string) => text.toLowerCase().replace(TIME_RE, '').replace(/\s+/g, ' ').trim()
+const folded = (text: string) => text.toLowerCase().replace(/\s+/g, ' ').trim()
+const withoutTimes = (text: string) => folded(text.replace(TIME_RE, ''))
 /** Apps curl quotes, join dashes and format numbers while they are typed. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '')
 
 function textOf(elements: readonly GuideElement[]): WindowText {
-  const textOfAll = (parts: readonly string[]) => folded(parts.join('\n'))
+  const textOfAll = (parts: readonly string[]) => withoutTimes(parts.join('\n'))
   const fields = elements.filter(({ tag }) => FIELD_TAG_RE.test(tag))
   const whole = textOfAll(elements.map(({ label, value = '' }) => `${label}\n${value}`))
   return {
     fixed: textOfAll(elements.map(({ label }) => label)),
-    typed: fields.length > 0 ? textOfAll(fields.map(({ value = '' }) => value)) : whole,
+    typed: fields.length > 0 ? folded(fields.map(({ value = '' }) => value).join('\n')) : whole,
     whole,
   }
 }
 
-const timesIn = (text: string, part: string) => lettersOf(text).split(part).length - 1
+const timesIn = (text: string, part: string) => (part ? lettersOf(text).split(part).length - 1 : 0)
 
 /**
  * Tells from the text in the front window whether the learner has typed a text or pressed a key. The effect is often
@@ -41,9 +42,11 @@ export class TextWatch {
   readonly #run: CoachRun
   readonly #requiredAction: RequiredAction
   readonly #typeText: string
+  readonly #typeTextWithoutTimes: string
   #before: WindowText | null = null
   #now: WindowText | null = null
   #changedAt = 0
+  #hasTyped = false
   #readFor: Thumb | null = null
 
   /** `typeText` is the exact text that the learner is to type, if there is one. */
@@ -51,6 +54,7 @@ export class TextWatch {
     this.#run = run
     this.#requiredAction = requiredAction
     this.#typeText = lettersOf(folded(typeText))
+    this.#typeTextWithoutTimes = lettersOf(withoutTimes(typeText))
   }
 
   /** Reads the text as it is before the step. */
@@ -66,9 +70,10 @@ export class TextWatch {
     const now = await this.#read()
     if (!now) return false
     this.#readFor = thumb
-    if (now.whole === this.#now.whole) return false
+    if (now.whole === this.#now.whole && now.typed === this.#now.typed) return false
     this.#now = now
     this.#changedAt = Date.now()
+    this.#hasTyped ||= now.typed !== this.#before?.typed
     return true
   }
 
@@ -79,11 +84,13 @@ export class TextWatch {
     // A message that is being corrected before Return changes only its field.
     if (this.#requiredAction === 'key')
       return now.fixed !== before.fixed || (hasPaused && now.whole !== before.whole)
-    if (!this.#typeText) return hasPaused && now.typed !== before.typed
-    const isNewIn = (part: keyof WindowText) =>
-      timesIn(now[part], this.#typeText) > timesIn(before[part], this.#typeText)
+    // A message that was sent has left its field, and stands elsewhere.
+    if (!this.#typeText)
+      return hasPaused && (now.typed !== before.typed || (this.#hasTyped && now.fixed !== before.fixed))
+    const isNewIn = (part: keyof WindowText, text: string) =>
+      timesIn(now[part], text) > timesIn(before[part], text)
     // A text that was sent at once has left its field. Outside of a field it may also be a suggestion.
-    return isNewIn('typed') || (hasPaused && isNewIn('whole'))
+    return isNewIn('typed', this.#typeText) || (hasPaused && isNewIn('whole', this.#typeTextWithoutTimes))
   }
 
   async #read(): Promise<WindowText | null> {

@@ -77,17 +77,21 @@ export function createKeyboardActions(
     return !hasLines && pasteNeverDispatched(pasted) ? typeText(act, text, field) : pasted
   }
 
-  /** Some apps never report a focus, so only the field that was clicked for the text tells that it was lost. */
-  async function lostText(text: string, app: string): Promise<ExecActionResult | null> {
+  /** The text in the field that was clicked last. Undefined when it cannot be read. */
+  async function pressedValue(): Promise<string | undefined> {
     const point = rungs.pressedField()
-    if (!point) return null
-    const focused = async () => {
-      const { role, value } = await accessibility.runHitTestDaemon(point)
-      return fieldKind(role) ? { value } : null
-    }
-    const { pass } = await readBack({ focused, sleep: input.sleep }, text.split('\t')[0]!, false)
+    if (!point) return undefined
+    const { role, value } = await accessibility.runHitTestDaemon(point)
+    return fieldKind(role) ? value : undefined
+  }
+
+  /** Some apps never report a focus, so only the field that was clicked for the text tells that it was lost. */
+  async function lostText(text: string, app: string, before: string): Promise<ExecActionResult | null> {
+    // A field may correct, format or shorten what is typed, so any change shows that the text arrived.
+    const focused = async () => ((await pressedValue()) === before ? { value: before } : null)
+    const { pass } = await readBack({ focused, sleep: input.sleep }, text, false)
     if (pass !== false) return null
-    const error = `focus-lost: nothing in ${app} has keyboard focus, and the field that was clicked does not hold the text. Click the field again, then type again.`
+    const error = `focus-lost: nothing in ${app} has keyboard focus, and the field that was clicked has not changed. If the text is not there, click the field again, then type again.`
     return { ok: false, error }
   }
 
@@ -115,8 +119,9 @@ export function createKeyboardActions(
       if (returnHold) return returnHold
 
       overlay.pointer.pointFocused('type')
+      const before = text && checked.unfocused ? await pressedValue() : undefined
       const inserted = text ? await insert(act, text, checked) : DONE
-      const lost = inserted.ok && text && checked.unfocused && (await lostText(text, front.name))
+      const lost = inserted.ok && before !== undefined && (await lostText(text, front.name, before))
       if (lost) return lost
       if (!inserted.ok || !submit) return inserted
       const refusal = (await act.recheck()) ?? (movesFocus ? await judgeReturn() : null)

@@ -35,19 +35,30 @@ test.each<[string, string, string, (typed: string, piece: string) => string, 'al
   expect(await typeSlowly(text, before, arrive)).toBe(typed)
 })
 
-test('types the rest when an app that came forward during the typing has gone again', async () => {
-  let value = 'Hi. '
-  let hasComeForward = false
-  const result = await typeInPieces(LINE, {
-    refusal: async () => null,
-    async type(piece) {
-      const isCut = !hasComeForward
-      hasComeForward = true
-      value += isCut ? piece.slice(0, 5) : piece
-      return isCut ? { ok: false, error: FRONT_CHANGED } : { ok: true }
-    },
-    focused: async () => ({ value }),
-    sleep: async () => {},
-  })
-  expect([result, value]).toEqual([{ ok: true }, `Hi. ${LINE}`])
-})
+test.each([
+  ['types the rest', true, { ok: true }, LINE],
+  [
+    'types nothing twice into an editor that does not tell its text,',
+    false,
+    { typed: null },
+    LINE.slice(0, 29),
+  ],
+])(
+  '%s when an app that came forward during the typing has gone again',
+  async (_name, tells, outcome, text) => {
+    let value = 'Hi. '
+    let pieces = 0
+    const result = await typeInPieces(LINE, {
+      refusal: async () => null,
+      async type(piece) {
+        const isCut = ++pieces === 2
+        value += isCut ? piece.slice(0, 5) : piece
+        return isCut ? { ok: false, error: FRONT_CHANGED } : { ok: true }
+      },
+      focused: async () => ({ value: tells ? value : '' }),
+      sleep: async () => {},
+    })
+    expect(result).toMatchObject(outcome)
+    expect(value).toBe(`Hi. ${text}`)
+  },
+)

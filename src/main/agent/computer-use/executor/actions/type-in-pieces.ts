@@ -104,9 +104,11 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
       if (!mayHaveTyped) return { ok: false, reply, typed: charactersIn(text.slice(0, typed)) }
       const ofField = text.slice(field.start, end)
       // After a tab that may have been pressed, the field is not known.
-      const length = piece === '\t' ? null : await lengthArrived(ofField, field.before, typist)
+      const shown = piece === '\t' ? null : await lengthArrived(ofField, field.before, typist)
+      // An editor that shows none of the earlier pieces does not tell what it holds.
+      const length = shown === 0 && typed > field.start ? null : shown
       // The app is in front again, so the rest can follow.
-      if (hasLeft && !hasResumed && length !== null && length < ofField.length) {
+      if (hasLeft && !hasResumed && length && length < ofField.length) {
         hasResumed = true
         typed = field.start + length
         pieces.unshift(text.slice(typed, end))
