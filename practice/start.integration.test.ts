@@ -115,6 +115,9 @@ describe('the practice world', () => {
     return [...(await pixel.removeAlpha().raw().toBuffer())]
   }
 
+  /** A page reports its first paint before the screen shows it. */
+  const screenColorAt = (x: number, y: number) => async () => colorAt(await mac.call('picture'), x, y)
+
   beforeAll(async () => {
     pages.listen(0, '127.0.0.1')
     world = start()
@@ -181,8 +184,8 @@ describe('the practice world', () => {
   it.each(['/', '/dark'])('shows the desktop through a transparent page (%s)', async (path) => {
     const before = await mac.call('picture')
     const id = await open({}, path)
+    await soon(screenColorAt(105, 105)).toEqual(green)
     const picture = await mac.call('picture')
-    expect(await colorAt(picture, 105, 105)).toEqual(green)
     expect(await colorAt(picture, 350, 250)).toEqual(await colorAt(before, 350, 250))
     expect(await mac.call('runInFrame', { id, script: 'bridged' })).toBe('loading')
     await mac.call('closeFrame', { id })
@@ -245,6 +248,7 @@ describe('the practice world', () => {
     const size = { width: 720, height: 450 }
     const shown = await open({ bounds: { x: 100, y: 100, width: 100, height: 40 } })
     const hidden = await open({ bounds: { x: 300, y: 100, width: 100, height: 40 }, protected: true })
+    for (const x of [104, 304]) await soon(screenColorAt(x, 104)).toEqual(green)
     await mac.call('setPermission', { permission: 'screen', word: 'denied' })
     expect(await mac.call('captureScreen', size)).toEqual([])
     await mac.call('setPermission', { permission: 'screen', word: 'granted' })
@@ -252,14 +256,13 @@ describe('the practice world', () => {
     expect(await sharp(Buffer.from(image, 'base64')).metadata()).toMatchObject(size)
     expect(await colorAt(image, 55, 55)).toEqual(green)
     expect(await colorAt(image, 155, 55)).not.toEqual(green)
-    expect(await colorAt(await mac.call('picture'), 304, 104)).toEqual(green)
 
     // A hidden page has a picture too, and stays hidden.
     await mac.call('changeFrame', { id: shown, state: { visible: false } })
     const own = await mac.call('captureFrame', { id: shown })
     expect(await sharp(Buffer.from(own, 'base64')).metadata()).toMatchObject({ width: 100, height: 40 })
     expect(await colorAt(own, 2, 2)).toEqual(green)
-    expect(await colorAt(await mac.call('picture'), 104, 104)).not.toEqual(green)
+    await soon(screenColorAt(104, 104)).not.toEqual(green)
     for (const id of [shown, hidden]) await mac.call('closeFrame', { id })
   })
 
