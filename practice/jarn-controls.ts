@@ -34,6 +34,22 @@ const findByName = (name: string, within: string) => `(async () => {
   return before === look() ? JSON.parse(before) : null
 })()`
 
+/** A script that returns why nothing can be typed into the island yet, or an empty text. */
+const WHY_NO_TEXT = `(() => {
+  const named = (element) => element?.cloneNode().outerHTML.slice(0, 200)
+  function reason() {
+    const { activeElement } = document
+    if (!document.hasFocus()) return 'its window does not have the focus'
+    if (!activeElement.matches('input, textarea')) return 'the focus is on ' + named(activeElement)
+    // The entry pose stands still for a moment, so a press would aim at where a button is then.
+    if (document.querySelector('.notch--enter')) return 'it is still appearing'
+    const moving = document.getAnimations().find((each) => each instanceof CSSTransition)
+    return moving ? moving.transitionProperty + ' still changes on ' + named(moving.effect.target) : ''
+  }
+  const found = reason()
+  return found && found + '. It shows: ' + document.body.innerText.replace(/\\s+/g, ' ').slice(0, 200)
+})()`
+
 /** Repeats the attempt until it no longer throws. */
 export async function retry<T>(attempt: () => Promise<T>): Promise<T> {
   const deadline = Date.now() + PATIENCE_MS
@@ -88,15 +104,12 @@ export function controlJarn(person: () => Person) {
     }
     let chosenAt = await choose()
     const shown = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="Jarn island"]') !== null`
-    const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
-    // The entry pose stands still for a moment, so a press would aim at where a button is then.
-    const arrived = `!document.querySelector('.notch--enter') && !document.getAnimations().some((each) => each instanceof CSSTransition)`
     await retry(async () => {
       // On a busy machine an earlier blur can reach Jarn after the summons, and the island retracts.
       if (Date.now() - chosenAt > SUMMON_AGAIN_MS) chosenAt = await choose()
       if (!(await person().call('run', { script: shown }))) throw new Error('The island did not open.')
-      if (!(await run('island.html', `${takesKeys} && ${arrived}`)))
-        throw new Error('The island takes no text.')
+      const reason = await run<string>('island.html', WHY_NO_TEXT)
+      if (reason) throw new Error(`The island takes no text, because ${reason}`)
     })
   }
 

@@ -238,6 +238,9 @@ describe('the practice world', () => {
     await soon(focusNews).toEqual({ id: second, focused: true })
     await mac.call('focusFrame', { id: first })
     await soon(focusNews).toEqual({ id: first, focused: true })
+    // Chromium may do this by itself.
+    await mac.call('run', { script: 'window.focus()' })
+    await soon(() => mac.call('runInFrame', { id: first, script: 'document.hasFocus()' })).toBe(true)
     await mac.call('click', at)
     await mac.call('click', { x: 405, y: 350 })
     expect([await pressed(first), await pressed(second), await pressed(above)]).toEqual([1, 1, 1])

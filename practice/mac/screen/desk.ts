@@ -107,6 +107,19 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
   }
   addEventListener('blur', noteFocused)
 
+  // Chromium can move the focus from a frame to the screen's page by itself. The frame stays the active element, and
+  // focusing it again would do nothing.
+  let lost: ReturnType<typeof setTimeout> | undefined
+  addEventListener('focus', () => {
+    lost = setTimeout(() => {
+      const { activeElement } = document
+      if (!(activeElement instanceof HTMLIFrameElement)) return
+      activeElement.blur()
+      activeElement.focus({ preventScroll: true })
+    })
+  })
+  addEventListener('blur', () => clearTimeout(lost))
+
   function activateFocused() {
     const window = noteFocused()
     if (window) {
