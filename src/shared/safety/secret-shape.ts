@@ -24,9 +24,9 @@ const RANDOM_TOKEN_MIN = 36
 const FILE_TYPE_RE = /\.[a-z][a-z\d]{1,4}$/i
 const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
 
-/** A call in code may be as long and as mixed as a key, so its names and texts are judged one by one. */
-const CALL_RE = /^[\w.]+\(.*\)[;,]?$/
-const partsOf = (word: string) => (CALL_RE.test(word) ? word.split(/["'(){}]+/) : [word])
+/** A formula, a call or JSON may be as long and as mixed as a key, so its names and texts are judged one by one. */
+const CODE_RE = /[a-z]{2}(?:\(|":)/i
+const partsOf = (word: string) => (CODE_RE.test(word) ? word.split(/["'(){},;]+/) : [word])
 
 function isRandomToken(token: string): boolean {
   if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || /^https?:/i.test(token)) return false
