@@ -94,6 +94,12 @@ it('keeps content untrimmed and drops malformed constraints', () => {
   ])
 })
 
+it('keeps the source step of quoted content only', () => {
+  const content = ['read', 'jarn'].map((from) => ({ id: from, text: '', from, source_step: 'read' }))
+  const result = parse({ content }, { sources: new Set(['read']) })
+  expect(result.ok && result.value.content.map(({ source_step }) => source_step)).toEqual(['read', undefined])
+})
+
 it.each<[string, LoopStep['effect'], PlanDestination['kind'] | undefined, boolean]>([
   ['Claude', 'send', undefined, true],
   ['Claude', 'send', 'app', true],

@@ -177,11 +177,13 @@ function parseContent(items: unknown[], context: BindingContext): Parsed<PlanCon
     if (!id || typeof text !== 'string' || !isOneOf(CONTENT_SOURCES, from)) return refused('bad_content')
     if (content.some((earlier) => earlier.id === id)) return refused('bad_content')
     const source = trimmed(source_step)
+    // For words of the user or the planner, a source step only tells what they rest on.
+    const isQuoted = from === 'step' || from === 'read'
     content.push({
       id,
       text: text.slice(0, CONTENT_TEXT_LIMIT),
       from,
-      ...(context.sources?.has(source) && { source_step: source }),
+      ...(isQuoted && context.sources?.has(source) && { source_step: source }),
     })
   }
   return { ok: true, value: content }

@@ -23,8 +23,8 @@ const COMMITTED = 'sent|told|texted|messaged|emailed|posted|replied|deleted|paid
 const COMMIT_CLAIM = new RegExp(
   [
     // "Sent mail is open." names what was opened, and so does "I opened the mail I sent to Mara."
-    String.raw`^(?:${COMMITTED})\b(?!(?: [^\s.!?,;:]+){1,3} (?:is|are)\b)`,
-    ownWork(COMMITTED, String.raw`(?:[^.!?\n]*, (?:and )?)?`),
+    String.raw`^(?:${COMMITTED})\b(?! [^\s.!?,;:]+ (?:is|are)\b)`,
+    ownWork(COMMITTED, String.raw`(?:[^.!?\n]*(?:,| and) )?`),
   ].join('|'),
   'i',
 )

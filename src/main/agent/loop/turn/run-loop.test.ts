@@ -110,6 +110,8 @@ describe('planner turns', () => {
 
   it.each([
     ['I told Mara about it.', 2],
+    ['Told Mara you are running late.', 2],
+    ['Chat is open and I told Mara about it.', 2],
     ['Sent mail is open.', 1],
     ['I opened the message I sent to Mara.', 1],
   ])('accepts "%s" in turn %i when something was only opened', async (text, turns) => {

@@ -138,7 +138,27 @@ describe('lanes and dependencies', () => {
     expect(ask.calls.at(-1)!.interpretation!.content).toMatchObject([{ text: '' }])
   })
 
-  const failing = step('fails', 'computer', { input: { receipt: { ok: false, error: 'hands_failed' } } })
+  const failed = { receipt: { ok: false, error: 'hands_failed' } }
+  const failing = step('fails', 'computer', { input: failed })
+
+  const sendTo = (name: string, input = {}) =>
+    step(name.toLowerCase(), 'computer', {
+      target: 'Chat',
+      text: `Send hello to ${name}`,
+      input,
+      effect: 'send',
+    })
+  const opens = step('opens', 'open', { target: 'Chat' })
+  const unread = { receipt: { data: { unread: true } } }
+
+  it.each([
+    ['corrects another send', [sendTo('Tom', failed), sendTo('Mara')], [sendTo('Thomas'), sendTo('Mara')]],
+    ['no longer opens the app', [opens, sendTo('Mara'), failing], [sendTo('Mara')]],
+    ['leaves out a skipped look', [sendTo('Mara', unread), step('looks', 'look')], [sendTo('Mara', unread)]],
+  ])('does not repeat a send when the later plan %s', async (_name, first, second) => {
+    const ask = startScriptedAsk([plan(first), plan(second)])
+    expect((await ask.finish()).states.mara_t1).toMatch(/:already_done$/)
+  })
 
   it('presses Return again for another text', async () => {
     const types = (text: string) => step('types', 'computer', { input: { do: [{ type: text }] } })

@@ -3,7 +3,7 @@ import { upstreamOf } from '../../../../../shared/loop/plan/dependencies.ts'
 import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { Effect } from '../../../../../shared/loop/plan/vocabulary.ts'
 import { isActingTool } from '../../../../../shared/loop/steps.ts'
-import { attemptKey } from '../../policy/routes.ts'
+import { attemptKey, routeOf } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import type { AskState, Committed } from '../state.ts'
 import { didRun, notRun, type Ran } from './ran.ts'
@@ -11,22 +11,29 @@ import { didRun, notRun, type Ran } from './ran.ts'
 /** What reaches others or costs money. A repeated deletion may mean the next item. */
 const ONCE: readonly Effect[] = ['send', 'publish', 'money']
 
-/** Includes the steps that lead to it, which choose the conversation and type the text that a press of Return sends. */
+/**
+ * Includes the steps that lead to it, which choose the conversation and type the text that a press of Return sends. Other
+ * sends, and opening an app, do not change what is sent, and a repeated plan often leaves them out or corrects them.
+ */
 function commitKey({ interp }: AskState, { steps }: LoopPlan, step: LoopStep): string {
   const upstream = upstreamOf(step, steps)
   const leading = steps
     .slice(0, steps.indexOf(step))
-    .filter(({ id, tool, target }) => isActingTool(tool) && (upstream.has(id) || target === step.target))
+    .filter(({ id, target }) => upstream.has(id) || target === step.target)
+    .filter((each) => isActingTool(each.tool) && !ONCE.includes(each.effect) && routeOf(each) !== 'app_open')
   const attempts = [...leading, step].map((each) => [attemptKey(each), contentTextOf(each, interp)])
   return JSON.stringify([attempts, interp?.destination?.id])
 }
 
-/** Planners repeat a whole plan when one step of it failed. Any other repeat is meant, and the action gate judges it. */
+/**
+ * Planners repeat a whole plan when one step of it did not run. Any other repeat of what was verified is meant, and the
+ * action gate judges it. What could not be checked may be repeated after a look.
+ */
 function isSlip({ turns }: AskState, { turn, result }: Committed): boolean {
   const [committing, ...later] = turns.slice(turn)
-  const hasLooked = later.some(({ results }) => results.some((each) => each.tool === 'look' && didRun(each)))
-  const hadFailure = committing?.results.some((each) => each.state !== 'skipped' && !didRun(each))
-  return !!hadFailure && (result.state === 'verified' || !hasLooked)
+  if (!committing) return false
+  if (result.state === 'verified') return !committing.results.every(didRun)
+  return !later.some(({ results }) => results.some((each) => each.tool === 'look' && didRun(each)))
 }
 
 /** Runs a step, unless it repeats with its plan what an earlier turn has sent, published or paid. */
