@@ -108,6 +108,7 @@ it.each([
   ['My password is correct horse battery staple', 'My password is [redacted]'],
   ['Change my password from sunshine to moonlight', 'Change my password from [redacted] to [redacted]'],
   ['User ada, pass: sunshine, pw: moonlight', 'User ada, pass: [redacted], pw: [redacted]'],
+  ['Login ada@example.com, pass: sunshine', 'Login ada@example.com, pass: [redacted]'],
   ['My pass word is really sunshine', 'My pass word is really [redacted]'],
   ...[
     'My password is always rejected',

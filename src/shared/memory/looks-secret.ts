@@ -38,7 +38,7 @@ const STATED_SECRETS = [
   phrase`(${SECRET}\b[^.?!\n]{0,60}?(?:[,:;.?!] (?:it's|it is)|(?:[,:;.?!]| and| but) (?:(?:the )?(?:new|old|other)|my \w+) one (?:is|was)) )(?!${NOT_A_VALUE})(${VALUE})`,
   phrase`(\b(?:changed?|set|reset|updated?) (?:my|our|the|his|her|their|\S+[\x27\u2019]s|an?(?=[^.,]{0,80} to \S*\d)) (?:\S+ ){0,3}?${SECRET}(?: (?:for|on|of|from) [^.,]{1,40}?)? to )(?!(?:an?|the|its|my|something|one|be|never|expire)\b)(${VALUE})`,
   phrase`(\b(?:changed?|updated?) (?:\S+ ){1,4}?${SECRET} from )(?!(?:an?|the|its|my)\b)([^\s"“”]+)(?= to )`,
-  phrase`(\b(?:pw|(?:user(?:name)?|log ?in)\b[^.\n]{1,60}? pass) ?[:=] ?)(?!${NOT_A_VALUE})([^\s"“”,;]+)`,
+  phrase`(\b(?:pw|(?:user(?:name)?|log ?in)\b(?:[^.\n]|\.(?=\w)){1,60}? pass) ?[:=] ?)(?!${NOT_A_VALUE})([^\s"“”,;]+)`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
   phrase`(\b(?:with|remember|save|(?:user(?:name)?|log ?in|as) \S+?,?(?: and)?) (?:(?:the|my) )?password )(?!${NO_PASSWORD})(${VALUE})`,
   phrase`(^(?:my|our) (?:\S+ ){0,3}?password )(?!${NO_PASSWORD})([^\s"“”]+)$`,

@@ -22,7 +22,7 @@ const QUIET_RE = phrase`
 
 /** A line that adjusts the task under way, such as "no, the blue one" or "don't send it". "Don't do that" ends it. */
 export const STEER_RE =
-  /^(?:(?:don['’]?t|do not) (?!do\b|worry\b)\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
+  /^(?:(?:don['’]?t|do not) (?!do\b|worry\b(?! about\b))\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
 
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i

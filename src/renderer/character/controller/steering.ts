@@ -19,13 +19,15 @@ const STEER_MAX_WORDS = 9
 /** A line that adds to the task under way, such as "and also open Notes". */
 const ADDITION_RE = phrase`
   ^(?:(?:oh|ok|okay),? )?(?:and|also|plus|then|after that|afterwards|(?:when|once) (?:you're|that's|it's) done),? \w`
+/** "Don't use Chrome" is about the task, although it names an app. */
+const FORBIDS_RE = phrase`^(?:don't|do not) `
 
 function looksLikeSteer(ask: string): boolean {
   const line = latestLineOf(ask)
   if (isInterruptWord(line) || wordCount(line) > STEER_MAX_WORDS) return false
   const namesTarget =
     LOCAL_OPEN_RE.test(line) || extractUrlsFromText(line, 1).length > 0 || scanKnownAlias(line)
-  return !namesTarget && STEER_RE.test(line)
+  return (!namesTarget || FORBIDS_RE.test(line)) && STEER_RE.test(line)
 }
 
 interface SteeringDeps {

@@ -13,7 +13,7 @@ const PROGRESS_RE = phrase`
   how (?:much longer|long)(?: (?:will|does) (?:it|this|that) take)?|
   what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
-const OKAY_RE = /^(?:(?:ok|okay|alright|fine|jarn)\b[\s,.!]*)+$/i
+const OKAY_RE = phrase`^(?:(?:ok|okay|alright|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
 
 /** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
 export const isCheckIn = (line: string): boolean =>

@@ -27,11 +27,11 @@ export const isBareAssent = (text: string): boolean => BARE_REPLY_RE.test(tidyRe
 
 const REMARK_RE = phrase`
   ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
-  (?:cool|great|good|fine|nice(?: one)?|perfect|awesome|amazing|wonderful|fantastic|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|
+  (?:cool|great|good|nice(?: one)?|perfect|awesome|amazing|wonderful|fantastic|excellent|lovely|brilliant|interesting|helpful|funny|wow|(?:ha ?)+|
   got it|gotcha|I see|makes sense|(?:good|great|nice) (?:to know|job|work)|well done)
   (?:,? (?:thanks|thank you|Jarn))*[.!]*$`
 
-/** Whether a turn is only a word about the answer. "Okay" is left out, because it may accept an offer. */
+/** Whether a turn is only a word about the answer. "Okay" and "fine" are left out: they may accept an offer. */
 export const isRemark = (text: string): boolean => REMARK_RE.test(tidyReply(text))
 
 const CUT_OFF_RE = phrase`

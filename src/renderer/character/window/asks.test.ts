@@ -97,6 +97,8 @@ describe('an ask', () => {
   it.each([
     'actually make it shorter',
     "don't send it yet",
+    "don't use Chrome",
+    "don't worry about the dates",
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()

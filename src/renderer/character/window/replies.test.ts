@@ -156,6 +156,8 @@ describe("the loop's question", () => {
     ['Which report?', ['Annual', 'Budget'], ['Annual, Budget?']],
     ['Which of the reports?', ['The annual one', 'The budget'], ['The annual one, The budget?']],
     ['The annual or the budget report?', ['Annual', 'Budget'], []],
+    ['Which Anna?', ['Anna Berg', 'Anna Lind'], ['Anna Berg, Anna Lind?']],
+    ['Anna Berg or Anna Lind?', ['Anna Berg', 'Anna Lind'], []],
     ['Should I go on in Notes?', ['Yes', 'No'], []],
   ])('is spoken with the choices that it does not name itself: "%s"', async (question, options, named) => {
     const page = await openWindow()

@@ -42,7 +42,7 @@ export const SECRET_NAME =
   'pass(?:word|wort|wd|phrase|code)|kennwort|mot de passe|contraseña|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
 
 /** What may stand in a secret's place and only describes it. */
-export const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|wrong|(?:in)?correct|forgotten|refused|rejected|unavailable|erforderlich|falsch|ungültig|incorrecta|obligatoria|incorrecte?|obligatoire|oublié|http|[45]\d\d(?! \d)`
+export const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|wrong|forgotten|refused|rejected|unavailable|erforderlich|falsch|ungültig|incorrecta|obligatoria|incorrecte?|obligatoire|oublié|http|[45]\d\d(?! \d)`
 
 const SECRET_VALUE = [
   // A quoted value reaches to its closing quote, or to the end of a line that lacks one.

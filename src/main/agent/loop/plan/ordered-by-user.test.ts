@@ -79,6 +79,8 @@ it.each([
   ['On Friday, submit the form', 'send', FORM, false],
   ['Wait for my okay, then submit it', 'send', FORM, false],
   ["Once you've filled it in, submit it", 'send', FORM, true],
+  ['Fill it in. After that, submit it', 'send', FORM, true],
+  ['Submit it, thanks but show me first', 'send', FORM, false],
   ['Set the date to tomorrow and submit it', 'send', FORM, true],
   ['Submit it, no need to ask unless it costs money', 'send', FORM, false],
   ["Don't ask me, just submit it", 'send', FORM, true],

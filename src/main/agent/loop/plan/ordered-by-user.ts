@@ -18,7 +18,8 @@ const OBJECT = phrase`(?:it|this|that|them|(?:the|this|that|these|those|my|our|y
 /** "To the album" and "on the blog", but not "on my signal". */
 const PLACE = phrase`(?:to|on(?= (?:the|this) ))${NAME}`
 const AFTER_OWN_STEPS = phrase`(?:when|once|after|as soon as)
-  \s(?:you(?:'re| are|'ve| have) (?:done|finished|ready|filled (?:it|everything) (?:in|out))|it(?:'s| is) filled(?: in| out)?)`
+  \s(?:that(?:'s done)?|it(?:'s| is) filled(?: in| out)?|
+  you(?:'re| are|'ve| have) (?:done|finished|ready|filled (?:it|everything) (?:in|out)))`
 /** These only say that the order comes at once, or after Jarn's own steps. */
 const AT_ONCE = phrase`(?:now|please|for me|as is|right (?:away|now)|straight away|at once|immediately|
   as soon as (?:you can|possible)|without asking(?: me)?|${AFTER_OWN_STEPS})`
@@ -57,7 +58,7 @@ const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b(?!.* (?:first|before(?
 const TAKES_PART = phrase`\b(?:I|we|me|us|ask (?:first|before)|says|said)\b`
 /** "Don't fill it in and submit it" forbids both. */
 const FORBIDDEN = phrase`\b(?:don't|do not|never|not to|(?:must|should)(?:n't| not))\b[^,.;!?\n]*\b(?:submit|publish|push|deploy|upload|release)`
-const NO_QUESTION = phrase`^(?:(?:no need to|don't|do not) ask(?: me)?(?: again| first)?|(?:thanks|thank you)\b.*)$`
+const NO_QUESTION = phrase`^(?:(?:no need to|don't|do not) ask(?: me)?(?: again| first)?|(?:thanks|thank you)\b(?!.* but ).*)$`
 const TAKES_BACK = phrase`^(?:stop|cancel|undo|forget)\b`
 
 const CLAUSE_BREAK = /[,.;!?\n—–…()]| - |\b(?:and|then)\b/i

@@ -230,11 +230,11 @@ export class LoopEnding {
       ...(isUnapproved(outcome) && { onExpired: () => this.#showUnapproved(ask, UNAPPROVED_LINE) }),
     })
     // Whoever speaks to Jarn may not look at the island.
-    const isKnown = (choice: string) => {
-      const [word = ''] = choice.replace(/^(?:the|an?|my|your) /i, '').split(' ')
-      return /^(?:yes|no)$/i.test(word) || wholeWords(word).test(question)
-    }
-    if (source === 'voice' && status !== 'budget' && !choices.every(isKnown))
+    const firstWords = choices.map((choice) => choice.replace(/^(?:the|an?|my|your) /i, '').split(' ', 1)[0]!)
+    // "Which Anna?" names neither Anna Berg nor Anna Lind.
+    const names = new Set(firstWords).size < choices.length ? choices : firstWords
+    const isKnown = (name: string) => /^(?:yes|no)$/i.test(name) || wholeWords(name).test(question)
+    if (source === 'voice' && status !== 'budget' && !names.every(isKnown))
       speaker.voiceLoopLine(`${choices.join(', ')}?`)
   }
 }

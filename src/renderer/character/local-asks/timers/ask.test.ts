@@ -176,6 +176,8 @@ test.each([
   ['remind me to call Ben tomorrow, no, on Friday at nine', '13T09:00'],
   ['remind me tomorrow at nine, uh, no, ten to call Ben', '08T10:00'],
   ['remind me at 5 to buy two lemons, no, three', '07T17:00', 'buy two lemons no three'],
+  ['remind me at 5 to buy two lemons, no, at six', '07T18:00', 'buy two lemons'],
+  ['remind me in an hour to buy two lemons, no, two hours', '07T11:00', 'buy two lemons'],
   ['remind me tomorrow to say no at 5', '08T17:00', 'say no'],
   ['remind me tomorrow about the call at 5', '08T09:00', 'the call at 5'],
   ['remind me to move the call to 5 tomorrow', '08T09:00', 'move the call to 5'],

@@ -11,10 +11,9 @@ const BARE_NUMBER_RE = phrase`^${NUM}$`
 
 const AMOUNTS_RE = phrase`(?<![\w.-])(?<old>${AMOUNT})${GAP}${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})(?![\w-])`
 const DAYS_RE = phrase`\b${DAY}${GAP}${LEAD}(?<meant>${DAY})\b`
-const LAST_WORDS_RE = phrase`[,.;:…—–]\s*${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})$`
-/** A nearer amount may be the one taken back, as in "in ten minutes to buy two lemons, no, three". */
-const SAID_TIME_RE = phrase`
-  (?:(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR})(?!.*(?<![\w.-])(?!an?\b)${NUM}(?!\w))`
+const LAST_WORDS_RE = phrase`[,.;:…—–]\s*${LEAD}(?<words>${PREPOSITION}?(?<meant>${AMOUNT}))$`
+const SAID_TIME_RE = phrase`(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR}`
+const COUNT_RE = phrase`(?<![\w.-])(?!an?\b)${NUM}(?!\w)`
 
 /** "Ten minutes" and "twelve" make "twelve minutes". */
 const corrected = (old: string, meant: string) =>
@@ -29,7 +28,11 @@ export function withoutTakenBackTime(ask: string): string {
     .replace(DAYS_RE, '$<meant>')
   const last = LAST_WORDS_RE.exec(text)
   const before = text.slice(0, last?.index)
-  return last && SAID_TIME_RE.test(before)
-    ? before.replace(SAID_TIME_RE, (old) => corrected(old, last.groups!.meant!))
-    : text
+  const time = last && SAID_TIME_RE.exec(before)
+  if (!time) return text
+  const { words = '', meant = '' } = last.groups!
+  const afterTime = before.slice(time.index + time[0].length)
+  // In "at five to buy two lemons, no, three" it is the lemons that become three.
+  if (BARE_NUMBER_RE.test(words) && COUNT_RE.test(afterTime)) return text
+  return before.slice(0, time.index) + corrected(time[0], meant) + afterTime
 }

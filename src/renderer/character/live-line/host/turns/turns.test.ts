@@ -21,6 +21,7 @@ it.each([
   ['Got it, thanks.', false, false],
   ['great restaurants near me', true, false],
   ['okay', true, false],
+  ['That’s fine.', true, false],
   ['say that again', false, false],
   ['okay, keep listening', true, true],
 ])('%j goes to the loop: %s, and after chat: %s', (words, first, afterChat) => {
