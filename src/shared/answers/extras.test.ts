@@ -30,7 +30,7 @@ test.each([
 })
 
 test('shows a long section to its end, and figures that are numbers', () => {
-  const text = 'Dear Ms. Hale, thank you for the interview. '.repeat(50).trim()
+  const text = 'Dear Ms. Hale, thank you for the interview. '.repeat(300).trim()
   const [url, price, rating] = ['https://a.test/', 249, 4.5]
   expect(
     answerExtrasOf({

@@ -4,6 +4,7 @@ import { asObject, type JsonObject, textOr } from '../util/json.ts'
 import { listOf, presentFields } from '../util/present.ts'
 import type { AnswerSection, AnswerVisual } from './records.ts'
 import { cellText, labelText } from './visuals/fields.ts'
+import { ITEMS_MAX } from './visuals/lists.ts'
 import { writtenVisual } from './visuals/written-visual.ts'
 
 /** The title of a visual that was given none. */
@@ -11,10 +12,8 @@ export const UNTITLED_VISUAL = 'Visual'
 
 /** More than the planner is asked for, since an answer that ends early would mislead. */
 const SECTIONS_MAX = 12
-const TEXT_MAX = 8000
+const TEXT_MAX = 20_000
 const HEADING_MAX = 120
-const STEPS_MAX = 20
-const CODE_MAX = 8000
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
 const CONTROL_CHARACTERS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
 
@@ -42,7 +41,7 @@ function stepsVisual(steps: unknown[], heading: string): AnswerVisual | undefine
       ...presentFields({ sub: cellText(sub, 400) }),
     }))
     .filter(({ label }) => label)
-    .slice(0, STEPS_MAX)
+    .slice(0, ITEMS_MAX)
   return items.length > 0 ? { title: heading || 'Steps', kind: 'steps', items } : undefined
 }
 
@@ -57,7 +56,7 @@ function visualOf(entry: JsonObject, heading: string): AnswerVisual | undefined 
     title: heading || 'Code',
     kind: 'code',
     language: trimmedText(entry.language, 32) || 'text',
-    code: cutCharsSafe(code, CODE_MAX),
+    code: cutCharsSafe(code, TEXT_MAX),
   }
 }
 

@@ -67,6 +67,18 @@ it('shows the plain form of a formula whose typesetting has no bound', async () 
   await soon(forms).toEqual(['plain', 'plain', 'plain', 'plain', 'typeset'])
 })
 
+it('keeps the header of a long table in view, and shows its last row within a second', async () => {
+  const rows = Array.from({ length: 100 }, (_, index) => [`Ada ${index}`, 'Oslo', 'Team'])
+  await showVisuals({ kind: 'table', columns: ['Name', 'City', 'Plan'], rows })
+  const scroller = document.querySelector('[data-slot=data-table]')!
+  scroller.scrollTo(0, scroller.scrollHeight)
+  expect(scroller.scrollTop).toBeGreaterThan(0)
+  const header = document.querySelector('thead')!
+  expect(header.getBoundingClientRect().top).toBeCloseTo(scroller.getBoundingClientRect().top, 0)
+  const last = document.querySelector('tbody tr:last-child')!
+  expect(Number.parseFloat(getComputedStyle(last).animationDelay)).toBeLessThanOrEqual(1)
+})
+
 it("opens a record's link through the bridge, and says when that failed", async () => {
   await showVisuals({ kind: 'records', items: [{ title: 'Issue', url: 'https://tracker.test/1' }] })
   const openUrl = vi.spyOn(window.jarn, 'openUrl').mockResolvedValue({ ok: false })

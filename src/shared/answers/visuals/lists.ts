@@ -12,6 +12,9 @@ export interface RecordsView {
   more: number
 }
 
+/** More than the planner is asked for, since a list that ends early would mislead. */
+export const ITEMS_MAX = 100
+
 export const RECORD_TONES = ['neutral', 'good', 'warn', 'danger', 'accent'] as const
 export type Tone = (typeof RECORD_TONES)[number]
 
@@ -49,7 +52,7 @@ export function itemsOf(visual: unknown): LabelledItem[] {
       area: FRAME_AREAS.find((each) => each === area) ?? 'main',
     }))
     .filter(({ label }) => label)
-    .slice(0, 20)
+    .slice(0, ITEMS_MAX)
 }
 
 export function recordsOf(visual: unknown): RecordsView | null {
@@ -60,13 +63,12 @@ export function recordsOf(visual: unknown): RecordsView | null {
   if (titled.length === 0) return null
   return {
     title: cellText(title),
-    items: titled.slice(0, 20),
-    more: Math.max(0, Math.floor(numberOr(more, 0))),
+    items: titled.slice(0, ITEMS_MAX),
+    more: Math.max(0, Math.floor(numberOr(more, 0))) + Math.max(0, titled.length - ITEMS_MAX),
   }
 }
 
 // Instructions and dates that are cut short would mislead, so the limits are those of a whole answer's steps.
-const ROWS_MAX = 20
 const TITLE_MAX = 140
 const DETAIL_MAX = 400
 const TIME_MAX = 24
@@ -91,7 +93,7 @@ const eventRow = ({ title, time, detail }: JsonObject, index: number): TimelineR
 export function timelineOf(visual: unknown): TimelineRow[] | null {
   const { kind, items, events } = fieldsOf(visual, 'steps', 'timeline')
   const all = kind === 'steps' ? objectsOf(items).map(stepRow) : objectsOf(events).map(eventRow)
-  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, ROWS_MAX)
+  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, ITEMS_MAX)
   return rows.length >= 2 ? rows : null
 }
 

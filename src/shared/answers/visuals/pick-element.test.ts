@@ -20,9 +20,9 @@ const rule = { column: 'Owner', viewer: 'ann', rule: 'own rows only' }
 
 test.each<[string, object, object]>([
   [
-    '25 records',
-    { kind: 'records', more: 3.5, items: [{ title: ' ' }, ...Array(25).fill({ title: 'x' })] },
-    { element: 'record-list', records: { items: Array(20).fill({ title: 'x' }), more: 3 } },
+    '105 records',
+    { kind: 'records', more: 3.5, items: [{ title: ' ' }, ...Array(105).fill({ title: 'x' })] },
+    { element: 'record-list', records: { items: Array(100).fill({ title: 'x' }), more: 8 } },
   ],
   ['a chart titled with a sum', { kind: 'chart', title: '12 x 4 = 48' }, { element: 'math-block' }],
   ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
@@ -214,7 +214,7 @@ test.each<[string, object, object]>([
     {
       columns: ['', 'Mac', 'PC', 'Tablet'],
       rows: [
-        ['Pros', 'quiet, light', 'cheap', ''],
+        ['Pros', '• quiet\n• light', 'cheap', ''],
         ['Cons', 'expensive', '', 'small'],
       ],
     },

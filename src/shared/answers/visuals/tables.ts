@@ -1,6 +1,7 @@
 import { asObject } from '../../util/json.ts'
 import { listOf, objectsOf } from '../../util/present.ts'
 import { cellText, fieldsOf } from './fields.ts'
+import { ITEMS_MAX } from './lists.ts'
 
 export interface SpecSheetView {
   title: string
@@ -18,14 +19,12 @@ export interface SecureTableView {
 }
 
 export const SPEC_VALUE_MAX = 32
-const SHEET_ROWS_MAX = 20
 const TABLE_SHEET_ROWS_MAX = 6
 const SHEET_LABEL_MAX = 80
 const SECURE_CELL_MAX = 24
 const SECURE_COLUMNS_MAX = 4
 const SECURE_ROWS_MAX = 6
 const DATA_COLUMNS_MAX = 8
-const DATA_ROWS_MAX = 100
 
 /** The cells of any table. `more` counts the rows that were left out. */
 export function dataTableOf(visual: unknown): { columns: string[]; rows: string[][]; more: number } {
@@ -39,8 +38,8 @@ export function dataTableOf(visual: unknown): { columns: string[]; rows: string[
     .filter((cells) => cells.some(Boolean))
   return {
     columns: textsOf(table.columns),
-    rows: rows.slice(0, DATA_ROWS_MAX),
-    more: Math.max(0, rows.length - DATA_ROWS_MAX),
+    rows: rows.slice(0, ITEMS_MAX),
+    more: Math.max(0, rows.length - ITEMS_MAX),
   }
 }
 
@@ -48,7 +47,7 @@ function sheetOf(title: unknown, pairs: unknown[][]): SpecSheetView | null {
   const rows = pairs
     .map(([label, value]) => ({ label: cellText(label, SHEET_LABEL_MAX), value: cellText(value) }))
     .filter(({ label, value }) => label && value)
-    .slice(0, SHEET_ROWS_MAX)
+    .slice(0, ITEMS_MAX)
   return rows.length >= 2 ? { title: cellText(title), rows } : null
 }
 

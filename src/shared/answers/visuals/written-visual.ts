@@ -29,11 +29,12 @@ function optionTable(options: JsonObject[]) {
   const lists = new Set(
     options.flatMap((option) => Object.keys(option).filter((name) => Array.isArray(option[name]))),
   )
-  const cellOf = (traits: unknown) =>
-    listOf(traits)
+  function cellOf(traits: unknown): string {
+    const texts = listOf(traits)
       .map((trait) => cellText(entryOf(trait, ['label']).label))
       .filter(Boolean)
-      .join(', ')
+    return texts.length > 1 ? texts.map((text) => `• ${text}`).join('\n') : texts.join()
+  }
   return lists.size === 0
     ? undefined
     : {

@@ -1,10 +1,13 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
 import { createContext, type ReactNode, use } from 'react'
 import { mathToPlainText } from '../../../../shared/speech/latex.ts'
+import { classNames } from '../../../shared/class-names.ts'
 import { useCopy } from '../../controls/copy.ts'
 import { renderTeachText } from '../../tiles/teach-text.tsx'
 import { EvidenceLink } from '../../visuals/evidence-link.tsx'
 import { MathBlock } from '../../visuals/figures/math-block.tsx'
+import { cellWidth } from '../../visuals/tables/cell-width.ts'
+import kit from '../../visuals/visuals.module.css'
 import { type ListItem, shownNumbers, type WideBlock, wideBlocks } from './blocks.ts'
 import { inlineParts } from './inline-marks.ts'
 import styles from './text.module.css'
@@ -96,12 +99,14 @@ function Block({ block }: { block: WideBlock }) {
       return <List items={block.items} />
     case 'table':
       return (
-        <div className={styles.table}>
+        <div className={classNames(kit.tableScroller, styles.table)}>
           <table dir="auto">
             <thead>
               <tr>
                 {block.header.map((cell, index) => (
-                  <th key={index}>{renderInlineRich(cell)}</th>
+                  <th key={index} style={cellWidth(cell, block.header.length)}>
+                    {renderInlineRich(cell)}
+                  </th>
                 ))}
               </tr>
             </thead>
@@ -109,7 +114,9 @@ function Block({ block }: { block: WideBlock }) {
               {block.rows.map((row, rowIndex) => (
                 <tr key={rowIndex}>
                   {row.map((cell, index) => (
-                    <td key={index}>{renderInlineRich(cell)}</td>
+                    <td key={index} style={cellWidth(cell, block.header.length)}>
+                      {renderInlineRich(cell)}
+                    </td>
                   ))}
                 </tr>
               ))}

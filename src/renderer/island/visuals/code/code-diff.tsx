@@ -9,6 +9,8 @@ import { HeadedPanel } from './code-block.tsx'
 
 const GUTTER = { added: '+', removed: '−', context: '' }
 const LINE_DELAY_MS = 60
+/** The lines after these appear together with the last of them. */
+const DELAYED_LINES = 16
 
 function spokenLead({ kind, hunk, oldLine, newLine }: DiffLine): string {
   if (kind === 'added') return `Added line ${newLine ?? ''}: `
@@ -43,7 +45,7 @@ export function CodeDiff(props: CodeDiffProps) {
           <div
             key={index}
             className={numbered ? undefined : kit.enter}
-            style={{ animationDelay: `${index * LINE_DELAY_MS}ms` }}
+            style={{ animationDelay: `${Math.min(index, DELAYED_LINES) * LINE_DELAY_MS}ms` }}
             data-kind={line.kind}
             data-hunk={line.hunk}
           >

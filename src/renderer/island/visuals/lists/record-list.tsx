@@ -2,7 +2,7 @@
 import type { ComponentProps } from 'react'
 import { secureAddress } from '../../../../shared/answers/addresses.ts'
 import { cellText, labelText } from '../../../../shared/answers/visuals/fields.ts'
-import { RECORD_TONES } from '../../../../shared/answers/visuals/lists.ts'
+import { ITEMS_MAX, RECORD_TONES } from '../../../../shared/answers/visuals/lists.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { classNames } from '../../../shared/class-names.ts'
@@ -11,7 +11,6 @@ import { Pill } from '../pill.tsx'
 import kit from '../visuals.module.css'
 import { shortAgo } from './short-ago.ts'
 
-const MAX_ROWS = 20
 const PILL_CHARS = 24
 const SECONDS_BELOW = 1e11
 
@@ -49,7 +48,7 @@ interface RecordListProps extends ComponentProps<'ul'> {
 
 export function RecordList(props: RecordListProps) {
   const { title, items, more = 0, now = Date.now(), className, ...root } = props
-  const rows = items.filter((item) => trimmedText(item.title)).slice(0, MAX_ROWS)
+  const rows = items.filter((item) => trimmedText(item.title)).slice(0, ITEMS_MAX)
   if (rows.length === 0) return null
   const further = Math.max(0, Math.floor(more)) + items.length - rows.length
   return (

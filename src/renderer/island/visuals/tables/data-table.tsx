@@ -4,9 +4,12 @@ import { stripLabelMarks } from '../../../../shared/speech/markdown.ts'
 import { classNames } from '../../../shared/class-names.ts'
 import { renderInlineRich } from '../../answer/text/rich-text.tsx'
 import kit from '../visuals.module.css'
+import { cellWidth } from './cell-width.ts'
 import styles from './tables.module.css'
 
 const ROW_DELAY_MS = 80
+/** The rows after these appear together with the last of them. */
+const DELAYED_ROWS = 12
 /** An amount with at most a short unit, such as "$1,200", "−3.5%" or "12 kg". */
 const FIGURE = /^[~≈<>]?[-−+]?[$€£¥]?\d[\d,.]*\s?[%°\p{L}/]{0,4}$/u
 const PLACEHOLDER = /^[-–—]?$/
@@ -43,12 +46,16 @@ export function DataTable(props: DataTableProps) {
   const numeric = Array.from({ length: count }, (_, column) => isNumeric(column))
   const cellsOf = (Cell: 'th' | 'td', texts: string[]) =>
     numeric.map((isFigure, column) => (
-      <Cell key={column} data-numeric={isFigure}>
+      <Cell key={column} data-numeric={isFigure} style={cellWidth(texts[column] ?? '', count)}>
         {renderInlineRich(texts[column] ?? '')}
       </Cell>
     ))
   return (
-    <div className={classNames(kit.panel, styles.data, className)} data-slot="data-table" {...root}>
+    <div
+      className={classNames(kit.panel, kit.tableScroller, styles.data, className)}
+      data-slot="data-table"
+      {...root}
+    >
       <table>
         {columns.some(Boolean) && (
           <thead>
@@ -60,7 +67,11 @@ export function DataTable(props: DataTableProps) {
         )}
         <tbody key={cycle}>
           {rows.map((row, index) => (
-            <tr key={index} className={kit.enter} style={{ animationDelay: `${index * rowDelayMs}ms` }}>
+            <tr
+              key={index}
+              className={kit.enter}
+              style={{ animationDelay: `${Math.min(index, DELAYED_ROWS) * rowDelayMs}ms` }}
+            >
               <td>{renderLead(row[0] ?? '', index)}</td>
               {cellsOf('td', row)}
             </tr>
