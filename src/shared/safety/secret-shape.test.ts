@@ -25,6 +25,8 @@ test.each([
   ['a random token in a call', `connect("A${lower}")`, true],
   ['a generated password with brackets', `xK9(mP2{vL8"qR4}wT6'nB3)zH7_cJ5+dF1=gS0`, true],
   ['an address with brackets', `https://maps.test/?q=(A${lower})`, false],
+  ['an address with a call', `https://issues.test/?jql=assignee=currentUser()%20AND%20A${lower}`, false],
+  ['the name of a second download', 'Quarterly_Report_2026_Version_12_Final_Draft(1).pdf', false],
   ['a title with "secret"', 'write a story called The Secret: Origins', false],
   ['a secret of letters in a setting', 'client_secret=correct-horse', true],
   ['a secret of letters in JSON', '{"client_secret": "correct-horse"}', true],

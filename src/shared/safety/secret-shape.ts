@@ -20,17 +20,17 @@ const isWording = (name: string, sign: string, value: string) =>
   sign === ':' && !/^[_"'-]?p|_|^["'].*["']$/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
 
 const RANDOM_TOKEN_MIN = 36
-/** The name of a file may be as long and as mixed as a key. */
-const FILE_TYPE_RE = /\.[a-z][a-z\d]{1,4}$/i
+/** An address or the name of a file may be as long and as mixed as a key. */
+const ADDRESS_OR_FILE_RE = /^https?:|\.[a-z][a-z\d]{1,4}$/i
 const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
 
 /** A formula, a call or JSON may be as long and as mixed as a key, so its names and texts are judged one by one. */
 const CODE_RE = /[a-z]{2}(?:\(|":)/i
-const partsOf = (word: string) => (CODE_RE.test(word) ? word.split(/["'(){},;]+/) : [word])
+const partsOf = (word: string) =>
+  CODE_RE.test(word) && !ADDRESS_OR_FILE_RE.test(word) ? word.split(/["'(){},;]+/) : [word]
 
 function isRandomToken(token: string): boolean {
-  if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || /^https?:/i.test(token)) return false
-  if (FILE_TYPE_RE.test(token)) return false
+  if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || ADDRESS_OR_FILE_RE.test(token)) return false
   return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
 }
 

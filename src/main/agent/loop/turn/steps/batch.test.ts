@@ -160,6 +160,22 @@ describe('lanes and dependencies', () => {
     expect((await ask.finish()).states.mara_t1).toMatch(/:already_done$/)
   })
 
+  it('sends another file in the same way', async () => {
+    const opens = (id: string, receipt = {}) =>
+      step(id, 'open', { target: `/${id}.pdf`, input: { receipt: { data: { app: 'Preview' }, ...receipt } } })
+    const shares = (id: string, file: string) =>
+      step(id, 'computer', { target: 'Preview', text: 'Share it with Mara', effect: 'send', after: [file] })
+    const missing = { ok: false, error: 'not_found' }
+    const ask = startScriptedAsk(
+      [
+        plan([opens('a'), shares('first', 'a'), opens('b', missing), shares('second', 'b')]),
+        plan([opens('c'), shares('third', 'c')]),
+      ],
+      { probe: { front: async () => ({ app: 'Preview' }) } },
+    )
+    expect((await ask.finish()).states).toMatchObject({ first: 'verified', third: 'verified' })
+  })
+
   it('presses Return again for another text', async () => {
     const types = (text: string) => step('types', 'computer', { input: { do: [{ type: text }] } })
     const presses = step('presses', 'computer', { input: { do: [{ key: 'return' }] }, effect: 'send' })

@@ -3,7 +3,7 @@ import { upstreamOf } from '../../../../../shared/loop/plan/dependencies.ts'
 import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { Effect } from '../../../../../shared/loop/plan/vocabulary.ts'
 import { isActingTool } from '../../../../../shared/loop/steps.ts'
-import { attemptKey, routeOf } from '../../policy/routes.ts'
+import { attemptKey } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import type { AskState, Committed } from '../state.ts'
 import { didRun, notRun, type Ran } from './ran.ts'
@@ -13,14 +13,15 @@ const ONCE: readonly Effect[] = ['send', 'publish', 'money']
 
 /**
  * Includes the steps that lead to it, which choose the conversation and type the text that a press of Return sends. Other
- * sends, and opening an app, do not change what is sent, and a repeated plan often leaves them out or corrects them.
+ * sends, and opening the app that sends, do not change what is sent, and a repeated plan often leaves them out or corrects
+ * them.
  */
 function commitKey({ interp }: AskState, { steps }: LoopPlan, step: LoopStep): string {
   const upstream = upstreamOf(step, steps)
   const leading = steps
     .slice(0, steps.indexOf(step))
-    .filter(({ id, target }) => upstream.has(id) || target === step.target)
-    .filter((each) => isActingTool(each.tool) && !ONCE.includes(each.effect) && routeOf(each) !== 'app_open')
+    .filter(({ tool, effect }) => isActingTool(tool) && !ONCE.includes(effect))
+    .filter(({ id, tool, target }) => (target === step.target ? tool !== 'open' : upstream.has(id)))
   const attempts = [...leading, step].map((each) => [attemptKey(each), contentTextOf(each, interp)])
   return JSON.stringify([attempts, interp?.destination?.id])
 }
