@@ -5,8 +5,10 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import type { CallAsUser } from '../../../backend/call-as-user.ts'
 
 export const COARSE_LOCATION_TTL_MS = 3_600_000
-export const COARSE_LOCATION_RETRY_MS = 10 * 60_000
-const COARSE_LOCATION_TIMEOUT_MS = 3000
+/** Short, because the first request often fails while the network is still connecting after a start or a wake. */
+export const COARSE_LOCATION_RETRY_MS = 60_000
+/** Long, because asks wait for the location only briefly, whatever the request takes. */
+const COARSE_LOCATION_TIMEOUT_MS = 15_000
 const FIELD_MAX = 64
 const PLACEHOLDER = /^(?:unknown|null|undefined|n\/a|none|-)$/i
 
