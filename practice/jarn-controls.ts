@@ -24,8 +24,9 @@ const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled')].map((e
 const findByName = (name: string, within: string) => `(async () => {
   const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
   function look() {
+    // The buttons of a view that fades out are inert.
     const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(a, button, input)`)})]
-      .find((element) => element.checkVisibility({ visibilityProperty: true }) && called(element))
+      .find((element) => called(element) && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'))
     const { x, y, width, height } = found?.getBoundingClientRect() ?? {}
     return JSON.stringify(found ? { x: x + width / 2, y: y + height / 2 } : null)
   }
