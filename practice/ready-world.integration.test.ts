@@ -67,6 +67,7 @@ it('uses the configured model, hides its key from Jarn, and keeps the session wh
   expect((await second.post('/functions/v1/desktop-answer', { ask: 'Hello' }, access_token)).status).toBe(200)
   expect(model.requests()).toMatchObject([{ ask: 'Hello', key: 'a-secret-key' }])
   expect(second.printed()).not.toMatch(/practice-script|a-secret-key/)
-  const { permissions } = JSON.parse(readFileSync(join(folder, 'mac.json'), 'utf8'))
-  expect(new Set(Object.values(permissions))).toEqual(new Set(['granted']))
+  // The Mac's screen may still be starting when the service answers.
+  const grants = () => Object.values(JSON.parse(readFileSync(join(folder, 'mac.json'), 'utf8')).permissions)
+  await soon(() => new Set(grants())).toEqual(new Set(['granted']))
 })

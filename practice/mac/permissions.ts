@@ -16,8 +16,9 @@ export function createPermissions(state: StateKeeper, screen: ScreenPage) {
   return {
     set,
     grantAll() {
-      for (const permission of Object.keys(state.facts().permissions))
-        set(permission as PermissionId, 'granted')
+      const permissions = { ...state.facts().permissions }
+      for (const permission of Object.keys(permissions) as PermissionId[]) permissions[permission] = 'granted'
+      state.change({ permissions })
     },
     /** Raises the system's prompt where it has never asked; otherwise answers at once. */
     async ask(permission: PermissionId): Promise<PermissionWord> {
