@@ -19,7 +19,7 @@ const URL_WITH_PREPOSITION_RE = /(?:\b(?:at|on|to|from|in|via) )?\b(?:https?:\/\
 const LEAD_IN_RE =
   /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you(?: mind(?= \w+ing\b))?|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
 const CORRECTION_LEAD_RE =
-  /^(?:no|not|don['’]?t|do not|only|except|yes|yeah|actually|instead|rather|but|and|also|i meant|make (?:it|them|that)|the|use the other)\b/i
+  /^(?:no|not|don['’]?t|do not|only|except|yes|yeah|actually|instead|rather|but|and|also|sorry|wait|oops|i (?:meant|said)|make (?:it|them|that)|(?:just )?the|that['’]?s (?:wrong|not)|wrong|use the other)\b/i
 
 /** Whether a later turn of a conversation is a complete ask and not a correction of the first. */
 const standsAlone = (turn: string) =>

@@ -10,6 +10,9 @@ test.each([
   ['send the report to Anna', 'no, Ben, not Anna', 'send the report to Ben'],
   ['email Anna about Paris', 'no, Ben', 'email Anna about Paris (Ben)'],
   ['set a timer for 5 minutes', 'make that 10', 'set a timer for 10 minutes'],
+  ['book a table for two at 7', 'no, 8', 'book a table for two at 7 (8)'],
+  ['text mom I am late', 'no, dad', 'text mom I am late (dad)'],
+  ['is it raining in Paris today?', 'no, tomorrow', 'is it raining in Paris today (tomorrow)'],
   ['open Slack and mute the sound', 'no, open Discord', 'open Discord and mute the sound'],
   [
     'open the budget and print it',

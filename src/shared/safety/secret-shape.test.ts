@@ -37,6 +37,8 @@ test.each([
   ['the message about a wrong password', 'it says "Password: incorrect." Why?', false],
   ['the reason for a failed login', 'Password: forgotten', false],
   ['the state of a token', 'what does auth_token: missing mean', false],
+  ['an invitation to a video call', 'join https://meet.test/j/81234567890?pwd=QUJDREVG.1', false],
+  ['a password in another address', 'open https://shop.test/login?pwd=QUJDREVG.1', true],
 ])('classifies %s', (_, text, secret) => {
   expect(looksLikeSecret(text)).toBe(secret)
 })

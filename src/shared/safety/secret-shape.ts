@@ -34,9 +34,14 @@ function isRandomToken(token: string): boolean {
   return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
 }
 
+/** The passcode in an invitation to a video call, which the user pastes to join: "/j/8123456789?pwd=…". */
+const INVITE_PASSCODE_RE = /(?<=\/j\/\d{9,12}\?)pwd=[\w.-]+/g
+
 /** Whether the text holds a credential. Unlike `looksSecret`, it ignores personal data such as addresses. */
 export function looksLikeSecret(value: unknown): boolean {
-  const text = String(value ?? '').trim()
+  const text = String(value ?? '')
+    .trim()
+    .replace(INVITE_PASSCODE_RE, '')
   return (
     [SECRET_PREFIX_RE, JWT_RE, PEM_RE].some((shape) => shape.test(text)) ||
     [...text.matchAll(SECRET_ASSIGN_RE)].some(

@@ -225,6 +225,14 @@ describe('a walkthrough', () => {
     expect(page.desktop.ring).toBe('Share')
   })
 
+  it('lets Jarn take over on "just do it"', async () => {
+    const page = await openCoach()
+    await page.walk({ action: 'click', say: 'Click Share.', targetIndex: 2 })
+    await page.wait(NEXT_STEP_MS)
+    await page.ask('just do it')
+    expect(page.requests().at(-1)?.said).toBe('just do it')
+  })
+
   it("passes the learner's remark and reply on, without a new ask", async () => {
     const page = await openCoach()
     await page.walk(CLICK, { action: 'ask', say: 'Which one? 🙂', choices: ['A', '👍', 'B', 'C', 'D'] }, TYPE)

@@ -82,6 +82,9 @@ describe('asks', () => {
     ['can we go back?', 'back'],
     ["I'll take it from here", 'close'],
     ['no thanks', 'close'],
+    ["thanks, that's all", 'close'],
+    ["okay, I'm there", 'next'],
+    ['found it', null],
     ['wait a second', null],
   ])('reads "%s" as the action %s', (text, action) => expect(coachActionOf(text)).toBe(action))
 
@@ -102,6 +105,9 @@ describe('asks', () => {
     ["I don't see it, scroll down", true],
     ['skip this', true],
     ['go back', true],
+    ['this one?', true],
+    ['what should I type?', true],
+    ['I see it', false],
     ['I clicked it', false],
     ['thanks', false],
     ['What is the weather?', false],

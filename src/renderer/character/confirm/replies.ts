@@ -60,7 +60,7 @@ const PAUSE = phrase`
   wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need) )?(?:just )?${MOMENT}|
   let me (?:(?:think|check|see|look|read)(?: (?:(?:about|at) )?(?:it|this|that))?|have a look)(?: first)?`
 const WAIT_RE = phrase`
-  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please)[,.!]* )*${PAUSE}(?:[,.!…]* (?:${PAUSE}|please|jarn))*[.!…]*$`
+  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please|actually)[,.!]* )*${PAUSE}(?:[,.!…]* (?:${PAUSE}|please|jarn))*[.!…]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 

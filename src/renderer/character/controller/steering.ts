@@ -1,5 +1,6 @@
 import { LOCAL_OPEN_RE } from '../../../shared/asks/ask-shapes.ts'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { CORRECTION_LEAD_RE } from '../../../shared/asks/corrections/leads.ts'
 import { latestLineOf, writeEnvelope } from '../../../shared/asks/envelope.ts'
 import { scanKnownAlias } from '../../../shared/asks/mentions/apps.ts'
 import { isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
@@ -22,12 +23,19 @@ const ADDITION_RE = phrase`
 /** "Don't use Chrome" is about the task, although it names an app. */
 const FORBIDS_RE = phrase`^(?:don't|do not) `
 
-function looksLikeSteer(ask: string): boolean {
+/** While a task runs, "the blue one" and "shorter please" can only be about it. */
+const FRAGMENT_RE = phrase`
+  ^(?:(?:just )?the (?:\w+ ){1,2}ones?|(?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
+  (?:,? please)?[.!]*$`
+
+const steersRunningTask = (ask: string) => looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, FRAGMENT_RE])
+
+function looksLikeSteer(ask: string, forms: readonly RegExp[]): boolean {
   const line = latestLineOf(ask)
   if (isInterruptWord(line) || wordCount(line) > STEER_MAX_WORDS) return false
   const namesTarget =
     LOCAL_OPEN_RE.test(line) || extractUrlsFromText(line, 1).length > 0 || scanKnownAlias(line)
-  return (!namesTarget || FORBIDS_RE.test(line)) && STEER_RE.test(line)
+  return (!namesTarget || FORBIDS_RE.test(line)) && forms.some((form) => form.test(line))
 }
 
 interface SteeringDeps {
@@ -70,7 +78,7 @@ export function createSteering({ task, island, coach, start, stop }: SteeringDep
     isMidTaskSteer(text: string): boolean {
       const line = latestLineOf(text)
       const isAboutTask = coach.claims(line) || isInterruptWord(line) || ADDITION_RE.test(line)
-      return task.active && (isAboutTask || looksLikeSteer(text))
+      return task.active && (isAboutTask || steersRunningTask(text))
     },
 
     /** Serves the live voice model's steering tool, and returns the line that the model is told. */
@@ -81,7 +89,7 @@ export function createSteering({ task, island, coach, start, stop }: SteeringDep
         nudge(steer)
         return 'noted, folding it into the running task'
       }
-      if (looksLikeSteer(steer)) return 'noted'
+      if (looksLikeSteer(steer, [STEER_RE])) return 'noted'
       start(steer, options)
       return `no task was running, started it: ${steer}`
     },

@@ -13,8 +13,8 @@ import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
 import { isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
-import { isBareAssent } from '../spoken-turns/turn-kinds.ts'
-import { isCheckIn, isClosing } from './passing-words.ts'
+import { isBareAssent, isDoInsist } from '../spoken-turns/turn-kinds.ts'
+import { isCheckIn, isClosing, isSignOff } from './passing-words.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
@@ -154,13 +154,16 @@ export class AskIntake {
       return
     }
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
+    if (this.#tryInstantScreenAnswer(ask, 'voice')) {
+      this.#show({ transcript: '', thinking: false })
+      return
+    }
     if (this.#answerInPassing(ask, 'voice')) return
     const isSteer = controller.steering.isMidTaskSteer(ask)
     const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
     this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
     if (isSteer) controller.steering.nudge(ask, 'voice')
-    else if (!this.#tryInstantScreenAnswer(ask, 'voice') && !liveLine.tryDirectRealtimeChat(ask, 'voice'))
-      void controller.start(ask, { source: 'voice' })
+    else if (!liveLine.tryDirectRealtimeChat(ask, 'voice')) void controller.start(ask, { source: 'voice' })
   }
 
   /**
@@ -168,9 +171,13 @@ export class AskIntake {
    * another.
    */
   isListeningOnly(ask: string): boolean {
-    const { task, questions, steering } = this.#deps.controller
+    const { task, questions, steering, coach } = this.#deps.controller
     if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
-    return isCheckIn(ask) || (isBackchannel(ask) && !(isBareAssent(ask) && this.#jarnAsked()))
+    if (isCheckIn(ask) || isSignOff(ask)) return true
+    const isAnswer = (isBareAssent(ask) || isDoInsist(ask)) && this.#jarnAsked()
+    // In a walkthrough, "do it" asks Jarn to take the learner's step.
+    const insists = isDoInsist(ask) && !coach.narratingWalkthrough()
+    return !isAnswer && (isBackchannel(ask) || insists)
   }
 
   dispose(): void {

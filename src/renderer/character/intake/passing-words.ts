@@ -5,7 +5,7 @@ import { isRemark } from '../spoken-turns/turn-kinds.ts'
 const PROGRESS_RE = phrase`
   ^(?:(?:ok|okay|so|well(?! done)|hey|jarn)[\s,.!]+)*(?:(?:so|and|well)(?=\?)|
   (?:(?:are you|is (?:it|that|this)) )?(?:still |almost |nearly )?(?:done|finished|ready|working|on it)(?: (?:on|with) (?:it|that|this))?|
-  (?:are you|is (?:it|that|everything)) (?:still )?(?:stuck|there|ok|okay|all ?right)|
+  (?:are you|is (?:it|that|everything)) (?:still )?(?:stuck|there|ok|okay|all ?right)|still there|
   (?:have|did) you (?:do|done|finish|finished)(?: (?:it|that|this))?|did (?:it|that) work|
   (?:any |what's the |what is the )?(?:progress|status|updates?)|any luck|what's happening|what are you doing(?: right)?|
   how far (?:along )?(?:are|have) you(?: (?:got|gotten|come|along|with (?:it|that|this)))?|
@@ -15,6 +15,14 @@ const PROGRESS_RE = phrase`
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
 const OKAY_RE = phrase`^(?:(?:ok|okay|alright|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
 
+const SIGN_OFF_RE = phrase`
+  ^(?:(?:ok|okay|alright|no|great|cool|perfect|thanks|thank you|jarn)\b[\s,.!]*)*
+  (?:that's (?:all|it)(?: for (?:now|today))?|that(?:'ll| will) be all|I'm (?:good|fine)|it's (?:fine|ok|okay|alright)|
+  (?:good)?bye(?: bye)?|good night|see you(?: later)?)(?:[\s,.!]+(?:thanks|thank you|jarn|then|for now|bye))*[\s.!]*$`
+
+/** Whether the user only says that they want nothing more, as in "that's all, thanks". */
+export const isSignOff = (line: string): boolean => SIGN_OFF_RE.test(line.trim())
+
 /** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
 export const isCheckIn = (line: string): boolean =>
   PROGRESS_RE.test(line.trim()) ||
@@ -22,4 +30,4 @@ export const isCheckIn = (line: string): boolean =>
 
 /** Whether words after a task only close the exchange. An "okay" to a question of Jarn's is an answer. */
 export const isClosing = (reply: string, jarnAsked: boolean): boolean =>
-  isThanks(reply) || (!jarnAsked && (isRemark(reply) || OKAY_RE.test(reply.trim())))
+  isThanks(reply) || (!jarnAsked && (isRemark(reply) || isSignOff(reply) || OKAY_RE.test(reply.trim())))

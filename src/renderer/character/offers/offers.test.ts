@@ -63,6 +63,13 @@ it.each([
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
   ['OK, thank you', 1000, null],
+  ["yes, that'd be great", 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
+  ['sure, why not', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
+  ['not right now', 1000, { kind: 'declined' }],
+  ["no, it's fine", 1000, { kind: 'declined' }],
+  ['great', 1000, null],
+  ['why not?', 1000, null],
+  ['tomorrow', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {
   const offers = new PendingExplanationOffer()
   offers.set({ id: 'a', ask: 'share it.', createdAt: 0 })

@@ -4,12 +4,17 @@ import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
 
+/** "Great" and "why not" alone may be about the answer above the offer. */
 const YES = phrase`
-  ^(?:(?:yes|yeah|yep|yup|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
-  of course(?! not)|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks|thank you)[\s,.!]*)+$`
+  ^(?:(?:great|cool|perfect|oh|um+|uh+)[\s,.!]+)?(?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
+  of course(?! not)|please|do it|do that|do|let's do (?:it|that)|go ahead|go for it|show me|sounds (?:good|great)|
+  (?:that|it)(?: would|'d) be (?:good|great|nice|lovely|helpful)|I(?:'d| would) (?:like|love) (?:that|it|to)|
+  thanks|thank you)[\s,.!]*)+(?:(?<=[\s,.!])(?:why not|go on|I would|you can|for me|now)[\s,.!]*)?$`
 const NO = phrase`
-  ^(?:(?:no|nope|nah)[\s,.!]+)?(?:no|nope|nah|not (?:now|yet)|no need|skip it|never ?mind|forget it|leave it|don't|
-  (?:maybe )?later|that's all)(?:[\s,.!]+(?:thanks|thank you|not now|I'm (?:good|fine)|that's (?:all|fine|ok|okay)))*[\s.!]*$`
+  ^(?:(?:no|nope|nah)[\s,.!]+)?(?:no|nope|nah|n|not (?:now|yet|right now|today|necessary|needed)|no need|skip it|never ?mind|
+  forget it|leave it|(?:please )?don't(?: bother| do (?:it|that))?|(?:maybe )?(?:later|another time|some other time)|maybe tomorrow|
+  that's (?:all|it)|I'm (?:good|fine|ok|okay)|it's (?:fine|ok|okay)|all good|nothing(?: else)?)
+  (?:[\s,.!]+(?:please|thanks|thank you|not now|I'm (?:good|fine)|that's (?:all|fine|ok|okay)))*[\s.!]*$`
 const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i
 const HERE_REPLY_RE = /^(?:no[\s,]+)?(?:just )?(?:do it |run it )?(?:right )?here(?: please)?[\s.!]*$/i
 

@@ -188,7 +188,7 @@ export class App {
         personal: this.personal,
       }),
       mountArithmetic({ controller }),
-      mountTimers({ jarn, controller, recent }),
+      mountTimers({ jarn, controller, intake, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

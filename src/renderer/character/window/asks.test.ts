@@ -99,6 +99,9 @@ describe('an ask', () => {
     "don't send it yet",
     "don't use Chrome",
     "don't worry about the dates",
+    'sorry, the short report',
+    'just the first one',
+    'shorter please',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()
@@ -157,6 +160,9 @@ it.each([
   ['have you finished?', "I'm still on it."],
   ['well done', ''],
   ['okay, thanks', ''],
+  ["thanks, that's all", ''],
+  ['goodbye', ''],
+  ['just do it', ''],
 ])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
   const page = await openWindow()
   await page.ask('tidy my desktop')
@@ -168,6 +174,7 @@ it.each([
 it.each([
   ['okay', 'Opened Notes.', 1],
   ['OK, thank you', 'Opened Notes. Anything else?', 1],
+  ["that's all, thanks", 'Opened Notes.', 1],
   ['okay', 'Opened Notes. Shall I add milk?', 2],
   ['continue', 'Opened Notes.', 2],
 ])('the words "%s" after "%s" make %i ask(s) in all', async (words, answer, asks) => {

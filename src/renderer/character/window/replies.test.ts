@@ -38,9 +38,9 @@ describe('a confirm card', () => {
     expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
   })
 
-  it('stays up while the user only asks for a moment', async () => {
+  it.each(['hold on a second', 'actually, wait'])('stays up after the reply "%s"', async (reply) => {
     const page = await withCard()
-    await page.reply('hold on a second')
+    await page.reply(reply)
     expect(page.island()).toMatchObject({ choices: ['Yes', 'No'], loopConfirm: { effect: 'delete' } })
     expect([page.verdicts(), page.requests().length]).toEqual([[], 1])
     await page.reply('Yes')

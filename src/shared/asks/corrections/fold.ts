@@ -1,3 +1,4 @@
+import { wordCount } from '../../speech/word-count.ts'
 import { isTaskLike } from '../ask-shapes.ts'
 import { imperativeOf } from '../imperative.ts'
 import { classifyOfferRisk } from '../offer-risk.ts'
@@ -5,6 +6,8 @@ import { hasVerbHead } from '../verbs.ts'
 import { REJECTION_ONLY_RE } from './leads.ts'
 import { mergeWithOriginal } from './merge.ts'
 import { type CorrectionOptions, replaceObject } from './replace-object.ts'
+
+const MAX_FRAGMENT_WORDS = 3
 
 /** Whether what follows a correction lead only points back at the original ask. */
 export const onlyPointsBack = (stripped: string): boolean =>
@@ -25,8 +28,9 @@ export function foldCorrection(original: string, stripped: string, options: Corr
   if (REJECTION_ONLY_RE.test(stripped))
     return isTask ? `${imperativeOf(original)} (a different one than the last)` : stripped
   if (hasVerbHead(stripped)) return isTask ? correctedCommand(original, stripped) : stripped
-  return (
-    replaceObject(original, stripped, options) ??
-    (isTask ? `${imperativeOf(original)} (${stripped})` : stripped)
-  )
+  const replaced = replaceObject(original, stripped, options)
+  if (replaced) return replaced
+  // "Tomorrow" says nothing without the question that it corrects.
+  if (isTask || wordCount(stripped) <= MAX_FRAGMENT_WORDS) return `${imperativeOf(original)} (${stripped})`
+  return stripped
 }

@@ -43,6 +43,8 @@ function swapPlace(ask: string, preposition: string, correction: string): string
 
 function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {
   const old = hasUnit ? phrase`${NUMBER_RE}(?: (?!(?:${PREPS}|and)\b)[a-z]+)?` : NUMBER_RE
+  // After "book a table for two at 7", a bare "8" may mean either number.
+  if (!hasUnit && old.test(ask.replace(old, ''))) return null
   return old.test(ask) ? ask.replace(old, () => correction) : null
 }
 
@@ -55,7 +57,8 @@ function swapDescription(ask: string, word: string): string | null {
 function swapObject(ask: string, correction: string): string | null {
   if (wordCount(correction) > 2 || hasVerbHead(correction) || SWAP_COMMON_RE.test(correction)) return null
   const [, verb, object, tail = ''] = COMMAND_RE.exec(ask) ?? []
-  if (!object) return null
+  // "Mom I am late" is a recipient and a message.
+  if (!object || /\b(?:I|we|you|he|she|they|it's|that)\b/i.test(object)) return null
   const determiner = OBJECT_DET_RE.exec(object)?.[0] ?? ''
   const old = wordsOf(object.slice(determiner.length))
   if (old.length > 3 || NUMBER_RE.test(object)) return null

@@ -8,24 +8,25 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 export const COACH_DID_IT = 'I did it, next step'
 
 const whole = (words: RegExp) =>
-  phrase`^(?:(?:ok(?:ay)?|alright|great|cool|perfect|yes|yeah|um+|hmm+|jarn)[,.]? )*${words}(?:,? (?:please|thanks|thank you))?[.!?]*$`
+  phrase`^(?:(?:ok(?:ay)?|alright|great|cool|perfect|thanks|thank you|yes|yeah|um+|hmm+|jarn)[,.]? )*${words}(?:,? (?:please|thanks|thank you))?[.!?]*$`
 
 const ADVANCE_RE = whole(phrase`
   (?:(?:I )?(?:did it|did that|got it|done)[,.]? )?(?:(?:and )?(?:what's )?next(?: one| step| stop)?|
   (?:let's )?(?:go on|continue|keep going|move on|carry on)|proceed|(?:and )?(?:then(?: what)?|what(?: do I do)? next))|
   (?:I |I've |I have )?(?:already )?(?:did|done|got|clicked|pressed) (?:it|that|this)|(?:it|that) worked|
+  (?:I'm|I am) (?:there|in)|it's (?:open|done|there)|already (?:done|open)|go ahead|let's go|sounds good|
   (?:all )?done|clicked|finished|(?:I'm )?ready|ok(?:ay)?|alright|yes|yeah|yep|yup|sure`)
 const BACK_RE = whole(phrase`
   (?:(?:can|could) (?:you|we) )?(?:go )?back(?: one| a step| one step)?|one step back|(?:the )?previous(?: one| step| stop)?`)
 const SKIP_RE = whole(phrase`skip(?: (?:it|this|that)(?: one| step| stop)?)?`)
 const DONE_RE = whole(phrase`
-  (?:I'm|I am|we're) (?:all )?(?:done|finished)|that's (?:enough|all)|enough|exit|close|not now|no thanks|
+  (?:I'm|I am|we're) (?:all )?(?:done|finished)|that's (?:enough|all)(?: for (?:now|today))?|enough|(?:good)?bye|exit|close|not now|no thanks|
   (?:I(?:'ll| will| can)? )?(?:got|take) it from here|stop (?:guiding|showing) me|
   (?:stop|end|exit|quit|close|cancel) (?:the |this )?(?:tour|walkthrough|guide)`)
 
 const MOMENT = phrase`(?:a|one|just a) (?:second|sec|minute|min|moment)`
 const WAIT_RE = whole(phrase`
-  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
+  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
   (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
 
 const AGAIN_RE = whole(phrase`
@@ -44,11 +45,11 @@ const REPORT_RE = phrase`
   there(?:'s| is| are) (?:no|an?)\b|nothing happen|
   (?:a|another) (?:new )?(?:window|dialog|message|page|menu|pop-?up)\b(?! (?:to|for|from|about)\b))`
 const QUESTION_RE = phrase`
-  ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|now|like ${IT}|the (?:\S+ ){0,2}${CONTROL})[.!?]*$|
-  where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|do I ${STEP_VERB})\b|
+  ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|now|like ${IT}|(?:the|this|that) (?:\S+ ){0,2}${CONTROL})[.!?]*$|
+  where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|(?:do|should) I ${STEP_VERB})\b|
   where do I (?:find|go|see)(?: (?:${IT}|the)\b|(?: now| next| from here)?[.!?]*$)|
   which (?:one|button|menu|icon|tab)|what now|now what|what do you mean|
-  what do I (?:do(?: now| here| next| with ${IT})?[.!?]*$|(?!do\b)${STEP_VERB}\b)|
+  what (?:do|should) I (?:do(?: now| here| next| with ${IT})?[.!?]*$|(?!do\b)${STEP_VERB}\b)|
   what(?:'s| is| does| do| are) ${IT}(?: ${CONTROL})?(?: (?:do|mean|for))?[.!?]*$|
   why (?:do|should) I(?: (?:have|need) to)?(?: ${STEP_VERB}\b|(?: need ${IT})?[.!?]*$)|
   how do I (?:(?:do|find|open|get) ${IT}(?: ${CONTROL})?|(?:get|go) back(?: (?:there|here))?)[.!?]*$|

@@ -2,12 +2,14 @@ import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { DURATION, NUM, parseDuration, withoutCommas } from './duration.ts'
 import { withoutTakenBackTime } from './self-correction.ts'
-import { CLOCK, DAY, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
+import { CLOCK, DAY, HOUR, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
 
 export interface TimerSet {
   kind: 'timer-set'
   durationMs: number
   label?: string
+  /** The label is what the user is to do when the timer ends. */
+  reminder?: true
 }
 
 export type TimerAsk =
@@ -18,39 +20,49 @@ export type TimerAsk =
    * as in "remind me about the meeting".
    */
   | { kind: 'remind'; title: string; topic?: true; durationMs?: number; dueAt: number; local: boolean }
-  /** `name` is the "pasta" of "cancel the pasta timer". */
-  | { kind: 'timer-cancel'; all: boolean; name?: string }
+  /** `name` is the "pasta" of "cancel the pasta timer". With `reminder`, the ask is about reminders. */
+  | { kind: 'timer-cancel'; all: boolean; name?: string; reminder?: true }
   /** `name` is the "pasta" of "how long does the pasta have left", which may be about no timer. */
   | { kind: 'timer-status'; name?: string }
 
 const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
 const MAX_ASK_CHARS = 200
 
-const VERB = phrase`(?:set|start|create|make|add|put on|give me|i need)(?: me| up)?`
-const ARTICLE = phrase`an?|another|the|my`
+const VERB = phrase`
+  (?:(?:let's )?(?:set|start|create|make|add|put on|do|run)|give me|(?:I|we)(?:'d like| want| need)|can (?:I|we) (?:have|get))(?: me| up)?`
+const ARTICLE = phrase`(?:an?|another|the|my)(?: (?:new|quick|short|simple|little|separate|second))?`
 const SET = phrase`(?:${VERB} )?(?:${ARTICLE} )?`
-const LABEL = phrase`(?: (?:for|called|named|labell?ed|to) (?<label>.+))?`
-const BEFORE_DURATION = phrase`for|of|to|in|(?:to|that|which) (?:go(?:es)? off|rings?|ends?) (?:in|after)`
+const TIMER = phrase`(?:countdown )?timer|countdown`
+/** What a timer is for, or what the user is to do when it ends. */
+const PURPOSE = phrase`
+  (?: (?:for|called|named|labell?ed) (?<label>.+)|
+  (?: to|,? and)? remind me to (?<reminder>.+)| (?:to|so (?:that )?I (?:can|remember to)) (?<task>.+))?`
+const BEFORE_DURATION = phrase`
+  (?:for|of|to|in|from|(?:to|that|which) (?:go(?:es)? off|rings?|ends?) (?:in|after))(?: (?:exactly|another|the next))?`
 const TIMER_SET = [
-  phrase`^${SET}(?:timer|countdown) (?:${BEFORE_DURATION} )?(?<duration>${DURATION})${LABEL}$`,
-  phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
+  phrase`^${SET}(?:${TIMER}|alarm) (?:${BEFORE_DURATION} )?(?<duration>${DURATION})${PURPOSE}$`,
+  phrase`^${SET}(?<duration>${DURATION}) (?:${TIMER}|alarm)${PURPOSE}$`,
   phrase`^${VERB} ${ARTICLE} (?<label>\w+(?: \w+)?) timer (?:for|to) (?<duration>${DURATION})$`,
   phrase`^${VERB} ${ARTICLE} (?<duration>${DURATION}) (?<label>\w+(?: \w+)?) timer$`,
-  phrase`^${VERB} ${ARTICLE} timer for (?<label>.+?)(?: for)? (?<duration>${DURATION})$`,
-  phrase`^remind me in (?<duration>${DURATION})$`,
+  phrase`^${VERB} ${ARTICLE} timer (?:for|called|named) (?<label>.+?)(?: for| in)? (?<duration>${DURATION})$`,
+  phrase`^(?:remind|wake|ping|alert) me (?:up |again )?in (?<duration>${DURATION})$`,
 ]
+/** A bare number, as in "set a timer for 5", counts minutes. */
+const TIMER_OF_MINUTES_RE = phrase`^(?:${SET}${TIMER}(?: for| to)?|remind me in) (?<minutes>(?!an?$)${NUM})$`
 
 /** An ask for something with a timer in it. */
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
 /** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
 const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
+/** As in "a timer for 20 or 30 minutes" and "for 30 seconds less than 5 minutes", which name no single duration. */
+const NO_LABEL_RE = phrase`(?:^| )(?:or|to|and|than|under|over|by|minus|of|hundred|at (?:least|most))$`
 /**
  * What separates the timers of "a 9 minute timer for the pasta and one for the tea for 4 minutes". After "then", the next
  * one would have to start when the first ends.
  */
 const NEXT_TIMER_RE = phrase` and (?=(?:${ARTICLE}|one) )`
 
-const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
+const REMIND = phrase`remind me|(?:set|add|create|make)(?: me)? a reminder(?! to (?:my|the) calendar\b)(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
 const REMIND_IN = [
   phrase`^${REMIND} (?:in |after )?(?<duration>${DURATION}) ${ABOUT} (?<title>.+)$`,
@@ -62,10 +74,14 @@ const TO = phrase`to|(?<topic>about|of)`
 const TITLE_GOES_ON = phrase`
   (?: (?:for|by|before|after|until|till|from|since|to|about|is|are|was|due|a week)(?: at| on)?)`
 const TITLE_GOES_ON_RE = phrase`${TITLE_GOES_ON}$`
+/** In "read chapter 5 tomorrow" and "buy 2 tomorrow", the number is no time. */
+const TITLE_COUNTS = phrase`
+  (?: (?:chapters?|pages?|part|lesson|unit|section|step|task|item|exercise|question|problem|episode|season|level|room|
+  gate|floor|ticket|issue|invoice|order|number|version|draft|week|day|module|buy|get|bring|take|read|print|pack)(?= \d))`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
-  phrase`^${REMIND} ${TO} (?<title>.+?)(?<!${TITLE_GOES_ON}) (?<when>${WHEN})$`,
+  phrase`^${REMIND} ${TO} (?<title>.+?)(?<!${TITLE_GOES_ON}|${TITLE_COUNTS}) (?<when>${WHEN})$`,
   phrase`^(?<when>${WHEN}) remind me ${ABOUT} (?<title>.+)$`,
 ]
 const MONTH = phrase`
@@ -74,7 +90,7 @@ const MONTH = phrase`
 const DAY_OF_MONTH = phrase`\d{1,2}(?:st|nd|rd|th)?`
 /** A title that ends in a day, as in "pay rent on the 3rd" before "at 9". The reminder is not for today then. */
 const ENDS_IN_DAY_RE = phrase`
-  (?:^| )(?!today|tonight|this (?:morning|afternoon|evening))
+  (?:^| )(?!today|tonight|(?:this|in the) (?:morning|afternoon|evening))
   (?:${DAY}|tmr?w|tom+or+ow|mon|tues?|wed|thurs?|fri|on (?:sat|sun)|(?:next|this) (?:week|weekend|month|year)|
   in ${DURATION}|(?:the )?\d{1,2}(?:st|nd|rd|th)|on the (?:first|fifteenth|last)|
   (?:in|next|${DAY_OF_MONTH}(?: of)?) ${MONTH}|${MONTH} ${DAY_OF_MONTH}|\d{1,2}[/.]\d{1,2}(?:[/.]\d{2,4})?|
@@ -85,20 +101,24 @@ const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| and (?:in ${DURATION}|at
 /** As in "feed the cat at 9 and lock up" before "at 10". */
 const FIRST_TIME_RE = phrase` (?:${TIME_OR_DAY}) and `
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
-const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
+const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly|recurring|repeating)\b`
 
 const CANCEL = phrase`
-  ^(?:cancel|stop|end|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?
+  ^(?:cancel|stop|end|clear|delete|remove|dismiss|kill|forget|(?:turn|shut|switch)(?: off|(?= .* off$))) (?:all (?:of )?)?
   (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
-  (?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?
-  (?: for (?:now|the moment|today|good|me)| for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
-const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
+  (?:(?:current|running|active|next) )?(?<name>(?:(?!(?:the|my|other|wrong|longer|shorter) )[\w-]+ ){1,2}?)??
+  (?:timers?|(?<!^(?:turn|shut|switch) .*)(?<reminder>reminders?))(?: off)?
+  (?: for (?:now|the moment|today|good|me)| (?:for|about) (?:the |my )?(?<purpose>\w+(?: \w+)?)|(?<= reminders?) to (?<task>.+))?$`
+const CANCEL_ALL = phrase`\b(?:all|every|both|timers|reminders)\b`
 const STATUS = [
   phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
   phrase`^how (?:long|much (?:time|longer))(?: is(?: it| left)?)? (?:until|till) (?:the|my) (?:\w+ )?timer (?:is (?:done|up|over)|ends|rings|goes off|runs out)$`,
-  phrase`^how (?:long|much time)(?: is|'s)? (?:left|remaining)$`,
-  phrase`^(?:(?:check|show|list|how's|how is) (?:the |my )?timers?(?: doing| going)?|timer status|(?:is|are) (?:the|my|any|there an?y?) timers? (?:still )?(?:running|going))$`,
-  phrase`^(?:do I have any|(?:what|which)) timers?(?: do I have| are)?(?: running| going| set)?$`,
+  phrase`^how (?:long|much (?:time|longer)|many (?:minutes|seconds))(?: is| are|'s| do I have| have I got)? (?:left|remaining)$`,
+  phrase`^(?:how much longer|time left)$`,
+  phrase`^when (?:does|will|is) (?:the|my) (?:\w+ )?timer (?:go(?:ing to go)? off|end|ring|finish|run out|done|up|over)$`,
+  phrase`^is (?:the|my) (?:\w+ )?timer (?:done|up|over|finished)(?: yet)?$`,
+  phrase`^(?:(?:check|show(?: me)?|list|how's|how is) (?:the |my )?timers?(?: doing| going)?|timer status|(?:is|are) (?:the|my|any|there an?y?) timers? (?:still )?(?:running|going))$`,
+  phrase`^(?:do I have an?y?|(?:what|which)) timers?(?: do I have| are)?(?: running| going| set)?$`,
 ]
 const STATUS_OF_NAMED = phrase`
   ^how (?:long|much (?:time|longer))(?:
@@ -151,6 +171,11 @@ function readReminder(text: string, now: number): TimerAsk | null {
   return null
 }
 
+/** In "a 10 minute timer for me", it is no label. */
+const FOR_ME_RE = /(?<=\b(?:timer|countdown|minutes?|hours?|seconds?)) for me\b/gi
+const LINK_RE = /^(?:(?:and|also|now|then) )+/i
+const FROM_NOW_RE = new RegExp(phrase`(?:\b(?:in|for) )?(${DURATION}) from now\b`, 'gi')
+const ABOUT_TIME_RE = phrase`\b(?:at (?:around|about)|around) (?=${HOUR}(?: ${DAY})?(?:$| to ))`
 /** "Um" anywhere, and the words that make a duration inexact, as in "for like ten minutes or so". */
 const HEDGE_RE = new RegExp(
   phrase`\b(?:u+m+|u+h+|erm?) |\b(?:like|about|around|roughly|maybe) (?=${DURATION})|(?<=${DURATION}) or so\b`,
@@ -158,15 +183,30 @@ const HEDGE_RE = new RegExp(
 )
 
 /** The ask without commas, hesitations, a time that was taken back and the words that only make it a request. */
-export const plainAsk = (ask: string): string =>
-  stripRequestWords(withoutCommas(withoutTakenBackTime(stripRequestWords(ask))).replace(HEDGE_RE, ''))
+export function plainAsk(ask: string): string {
+  // No timer ask is that long, and the patterns are slow on long runs of digits.
+  if (ask.length > 2 * MAX_ASK_CHARS) return ask
+  const text = withoutCommas(withoutTakenBackTime(stripRequestWords(ask)))
+    .replace(HEDGE_RE, '')
+    .replace(FOR_ME_RE, '')
+    .replace(FROM_NOW_RE, 'in $1')
+    .replace(ABOUT_TIME_RE, 'at ')
+    .replace(LINK_RE, '')
+  return stripRequestWords(text)
+}
+
+/** Turns "and one for the eggs for 5 minutes", said right after a timer was set, into an ask of its own. */
+export const furtherTimerAsk = (ask: string): string =>
+  plainAsk(ask).replace(/^(?:set |start )?(?:another(?: one)?|one)(?= for )/i, 'set a timer')
 
 function readTimer(text: string): TimerSet | null {
-  const [timer] = groupsOf(TIMER_SET, text)
-  const durationMs = timer && parseDuration(timer.duration!)
-  const label = tidyTitle(timer?.label)
-  if (!durationMs || PUTS_TIMER_RE.test(text) || FURTHER_ASK_RE.test(label)) return null
-  return { kind: 'timer-set', durationMs, ...(label && { label }) }
+  const [timer] = groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text)
+  const durationMs = timer && parseDuration(timer.duration ?? `${timer.minutes} minutes`)
+  const task = timer?.reminder ?? timer?.task
+  const label = tidyTitle(task ?? timer?.label)
+  const isOther = PUTS_TIMER_RE.test(text) || REPEATS_RE.test(text)
+  if (!durationMs || isOther || FURTHER_ASK_RE.test(label) || NO_LABEL_RE.test(label)) return null
+  return { kind: 'timer-set', durationMs, ...(label && { label }), ...(task && { reminder: true }) }
 }
 
 /** Reads an ask that sets several timers and does nothing else. */
@@ -184,11 +224,17 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   const text = plainAsk(ask)
   if (text.length > MAX_ASK_CHARS) return null
   const timers = readTimers(text)
-  if (timers || groupsOf(TIMER_SET, text).length > 0) return timers ?? readTimer(text)
+  if (timers || groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text).length > 0)
+    return timers ?? readTimer(text)
   const [cancel] = groupsOf([CANCEL], text)
   if (cancel) {
-    const name = cancel.purpose ?? cancel.name?.trim()
-    return { kind: 'timer-cancel', all: CANCEL_ALL.test(text), ...(name && { name }) }
+    const name = cancel.purpose ?? cancel.task ?? cancel.name?.trim()
+    return {
+      kind: 'timer-cancel',
+      all: CANCEL_ALL.test(text),
+      ...(name && { name }),
+      ...(cancel.reminder && { reminder: true }),
+    }
   }
   if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }
   const [status] = groupsOf([STATUS_OF_NAMED], text)

@@ -25,6 +25,11 @@ function setUp(reminderFailure?: ReminderResult) {
 it.each([
   ['set a timer for 90 seconds', 'Timer set for 1 minute and 30 seconds.', [':90']],
   ['set a pasta timer for eight minutes', 'Timer set for 8 minutes: pasta.', ['pasta:480']],
+  [
+    'set a timer for 20 minutes to check the oven',
+    "I'll remind you in 20 minutes to check the oven.",
+    ['check the oven:1200'],
+  ],
   ['remind me in 5 minutes to call Robin', "I'll remind you in 5 minutes to call Robin.", ['call Robin:300']],
   [
     'remind me about the oven in 5 minutes',
@@ -56,6 +61,11 @@ it.each([
     'Canceled your 9 minute timer for pasta. You still have a 3 minute timer running.',
     [':180'],
   ],
+  [
+    'cancel the last timer',
+    'Canceled your 3 minute timer. You still have a 9 minute timer for pasta running.',
+    ['pasta:540'],
+  ],
   ['cancel all my timers', 'Canceled two timers.', []],
   ['how long has the pasta got left?', '9 minutes left for pasta.', [':180', 'pasta:540']],
   [
@@ -76,6 +86,7 @@ it.each([
 ])('answers "%s" with two timers running', async (said, line, timers) => {
   const { ask, running } = setUp()
   await ask('set a pasta timer for 9 minutes')
+  vi.advanceTimersByTime(1)
   await ask('set a timer for 3 minutes')
   vi.advanceTimersByTime(30_000)
   expect(await ask(said)).toMatchObject({ ok: true, line })
@@ -101,4 +112,16 @@ it('uses a timer on a system without Reminders, and leaves what it cannot do to 
     line: "I'll remind you at 5 PM to leave.",
   })
   expect(running()).toEqual(['leave:25200'])
+})
+
+it('cancels its own reminders, and leaves those of the system to the agent loop', async () => {
+  const { ask, running } = setUp()
+  await ask('set a timer for 3 minutes')
+  await ask('remind me in 5 minutes to call Robin')
+  expect(await ask('cancel the reminder to pay')).toBeNull()
+  expect(await ask('cancel my reminder')).toMatchObject({
+    line: 'Canceled your 5 minute timer to call Robin. You still have a 3 minute timer running.',
+  })
+  expect(await ask('cancel my reminder')).toBeNull()
+  expect(running()).toEqual([':180'])
 })

@@ -51,10 +51,33 @@ export function hasName(timer: TimerEntry, name: string): boolean {
   return words.every((word) => labelWords.includes(word)) || parseDuration(name) === timer.durationMs
 }
 
-async function cancel(jarn: TimerBridge, { all, name }: Ask<'timer-cancel'>): Promise<TimerAnswer> {
-  if (!name) return { ok: true, line: timerCancelLine(await jarn.cancelTimer({ all })) }
+/** The places of timers in the order in which they were set. */
+const PLACES = new Map([
+  ['first', 0],
+  ['second', 1],
+  ['third', 2],
+  ['last', -1],
+  ['latest', -1],
+  ['newest', -1],
+])
+
+function timersNamed(timers: TimerEntry[], name: string): TimerEntry[] {
+  const place = PLACES.get(name.toLowerCase())
+  if (place === undefined) return timers.filter((timer) => hasName(timer, name))
+  const timer = timers.toSorted((a, b) => a.createdAt - b.createdAt).at(place)
+  return timer ? [timer] : []
+}
+
+async function cancel(
+  jarn: TimerBridge,
+  { all, name, reminder }: Ask<'timer-cancel'>,
+): Promise<TimerAnswer | null> {
+  if (!name && !reminder) return { ok: true, line: timerCancelLine(await jarn.cancelTimer({ all })) }
   const live = await jarn.listTimers()
-  const named = live.filter((timer) => hasName(timer, name)).slice(0, all ? live.length : 1)
+  const ofKind = reminder ? live.filter((timer) => timer.reminder) : live
+  const named = (name ? timersNamed(ofKind, name) : ofKind).slice(0, all ? live.length : 1)
+  // The reminder may be one of the system's Reminders.
+  if (reminder && named.length === 0) return null
   if (named.length === 0) {
     const others = live.length > 0 ? ` ${timersLeftLine(live, Date.now())}` : ''
     return { ok: true, line: `You have no ${name} timer running.${others}` }
@@ -73,8 +96,12 @@ export async function carryOutTimerAsk(
   switch (ask.kind) {
     case 'timer-set': {
       const { kind: _, ...request } = ask
+      const length = preciseDuration(ask.durationMs)
       const label = ask.label ? `: ${ask.label}` : ''
-      return setTimer(jarn, request, `Timer set for ${preciseDuration(ask.durationMs)}${label}.`)
+      const line = ask.reminder
+        ? `I'll remind you in ${length} to ${ask.label}.`
+        : `Timer set for ${length}${label}.`
+      return setTimer(jarn, request, line)
     }
     case 'timers-set': {
       const answers: TimerAnswer[] = []

@@ -9,20 +9,28 @@ const HOUR_MS = 60 * MINUTE_MS
 /** A higher bare number is said of minutes, also for a timer that was set in hours. */
 const MOST_HOURS = 12
 
-const NAMED = phrase`(?:the|my) (?:(?:current|running|active|last) )?(?<name>\w+ (?:\w+ )?)?timer`
-const WHICH = phrase`it|that|(?<named>${NAMED})`
+const NAMED = phrase`(?:the|my|that|this) (?:(?:current|running|active|last) )?(?<name>\w+ (?:\w+ )?)?timer`
+const WHICH = phrase`(?<named>${NAMED})|it|that`
 const AMOUNT = phrase`[\w. -]+?`
-const AGAIN = phrase`^(?:(?:no|actually|wait|sorry) ){0,2}`
+const TAKES_BACK = phrase`(?:no|actually|wait|sorry|I meant?|I said) `
+const AGAIN = phrase`^${TAKES_BACK}{0,2}`
 const CHANGE = [
   phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
   phrase`${AGAIN}set ${WHICH} to (?<amount>${AMOUNT})$`,
+  phrase`^${TAKES_BACK}{1,3}(?<amount>${AMOUNT})(?: instead)?$`,
+  phrase`^(?<amount>${AMOUNT}) instead$`,
 ]
 const ADD = [
   phrase`${AGAIN}add (?:another )?(?<amount>${AMOUNT})(?: more)?(?: to ${WHICH})?$`,
-  phrase`${AGAIN}(?:extend|lengthen) ${WHICH} by (?<amount>${AMOUNT})$`,
+  phrase`${AGAIN}(?:give (?:me|it) )?(?:another (?<amount>${AMOUNT})|(?<amount>\w+ more(?: \w+)?))$`,
+  phrase`${AGAIN}(?:extend|lengthen) ${WHICH}(?: by)? (?<amount>${AMOUNT})$`,
   phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
 ]
-const CANCEL_RE = phrase`${AGAIN}(?:stop|cancel|delete|remove|forget|turn off) (?:it|that|that one)$`
+const CANCEL_RE = phrase`
+  ${AGAIN}(?:stop|cancel|delete|remove|forget|turn off)\s
+  (?:it|that(?: one)?|(?:that|this|the|my) (?:timer|reminder|alarm)(?: (?:I|you) just (?:set|started))?)$`
+/** After "how long is left?", they only end the talk about the timer. */
+const TAKE_BACK_RE = phrase`${AGAIN}(?:cancel|never\s?mind)$`
 
 function readChange(ask: string) {
   const text = plainAsk(ask)
@@ -32,7 +40,7 @@ function readChange(ask: string) {
   const groups = added ?? groupsOf(CHANGE)
   if (!groups) return undefined
   // As in "five more minutes".
-  const amount = groups.amount!.replace(' more ', ' ')
+  const amount = groups.amount!.replace(/ more\b/, '')
   return { amount, named: !!groups.named, name: groups.name?.trim(), adds: !!added }
 }
 
@@ -40,7 +48,14 @@ function readChange(ask: string) {
 function amountOf(words: string, adds: boolean, setMs: number): number | null {
   const inHours = setMs % HOUR_MS === 0 && !adds && numberOf(words) <= MOST_HOURS
   const unit = setMs < MINUTE_MS ? 'seconds' : inHours ? 'hours' : 'minutes'
-  return parseDuration(words) ?? parseDuration(`${words} ${unit}`)
+  // "Another minute" has no number.
+  return parseDuration(words) ?? parseDuration(`a ${words}`) ?? parseDuration(`${words} ${unit}`)
+}
+
+/** Whether words such as "make it 15" give a timer another length, if a timer is what they are about. */
+export function readsAsTimerLength(ask: string): boolean {
+  const change = readChange(ask)
+  return change !== undefined && amountOf(change.amount, change.adds, MINUTE_MS) !== null
 }
 
 /**
@@ -51,8 +66,10 @@ export async function changeTimer(
   jarn: Pick<TimerBridge, 'setTimer' | 'cancelTimer' | 'listTimers'>,
   ask: string,
   latestId?: string,
+  isJustSet = true,
 ): Promise<TimerAnswer | null> {
-  if (latestId && CANCEL_RE.test(plainAsk(ask))) {
+  const text = plainAsk(ask)
+  if (latestId && (CANCEL_RE.test(text) || (isJustSet && TAKE_BACK_RE.test(text)))) {
     const result = await jarn.cancelTimer({ id: latestId })
     return result.canceled.length > 0 ? { ok: true, line: timerCancelLine(result) } : null
   }

@@ -2,7 +2,7 @@ import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 export interface WhenParts {
-  /** Such as "on friday", "tomorrow evening" or "tonight". */
+  /** Such as "on friday", "tomorrow evening", "tonight" or "in the morning". */
   day?: string
   /** Such as "at 5", "5:30pm", "half past nine", "9 in the morning" or "noon". */
   clock?: string
@@ -13,18 +13,18 @@ const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.spli
 const PART_OF_DAY = phrase`morning|afternoon|evening|night`
 /** It has no groups, so that other patterns can include it. */
 export const DAY = phrase`
-  today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next |this )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
+  today|tonight|(?:this|in the) (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next |this )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
 const HOUR_WORD = phrase`one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve`
 const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)(?: minutes)?) (?:past|after|to)`
 /** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. */
 const TIME = phrase`
-  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d)?`
+  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?:[:.]\d\d)?`
 const AFTER_TIME = phrase`(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?`
 export const CLOCK = phrase`(?:at )?(?:noon|midnight|${TIME}${AFTER_TIME})`
 /** A time whose "at" was said earlier in the sentence, if at all. */
 export const HOUR = phrase`
-  noon|midnight|(?:${FROM_HOUR} )?(?:${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d)?)${AFTER_TIME}`
+  noon|midnight|(?:${FROM_HOUR} )?(?:${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?:[:.]\d\d)?)${AFTER_TIME}`
 
 /** A day, a time or both. It has no groups, so that other patterns can include it. */
 export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`
@@ -57,7 +57,9 @@ const LAST_NIGHT_HOUR = 4
 
 /** "Half past nine" becomes "9:30". */
 function inDigits(clock: string): string {
-  const said = clock.replace(/[a-z]+/g, (word) => String(NUMBER_WORD_VALUES.get(word) ?? word))
+  const said = clock
+    .replace(/[a-z]+/g, (word) => String(NUMBER_WORD_VALUES.get(word) ?? word))
+    .replace(/(?<=\d)\.(?=\d)/, ':')
   const [, part = '', side, hour, rest] =
     /^(?:a )?(half|quarter|\d+)(?: minutes)? (past|after|to) (\d+)(.*)$/.exec(said) ?? []
   if (!side) return said.replace(/^(\d+) (?=\d)/, '$1:')
@@ -110,6 +112,7 @@ export function resolveWhen({ day = '', clock }: WhenParts, now: number): number
   // Hours are added on the calendar, not in milliseconds, since a day on which the clocks change is not 24 hours long.
   const laterBy = (hours: number) =>
     new Date(today.getFullYear(), today.getMonth(), date, time.hour + hours, time.minute).getTime()
-  const shifts = day ? [0] : !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [-24, 0, 24]
+  const withoutDay = !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [-24, 0, 24]
+  const shifts = day.startsWith('in the ') ? [0, 24] : day ? [0] : withoutDay
   return shifts.map(laterBy).find((due) => due > now) ?? null
 }

@@ -1,35 +1,99 @@
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import { parseTimerAsk } from '../../local-asks/timers/ask.ts'
+import type { AskIntake } from '../../intake/ask-intake.ts'
+import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
-import { changeTimer } from '../../local-asks/timers/change.ts'
+import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
+import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
 
 interface TimersDeps {
   jarn: TimerBridge
   controller: GuideController
-  recent: Pick<RecentConversation, 'recentTurns'>
+  intake: Pick<AskIntake, 'addInstantAnswer'>
+  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
 }
 
 /** How long "make that fifteen" can follow the ask that set the timer. */
 const CHANGE_MAX_AGE_MS = 120_000
+const QUESTION_HOLD_MS = 60_000
 
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
-export function mountTimers({ jarn, controller, recent }: TimersDeps) {
-  const { task, telemetry, local } = controller
-  let latest: { said: string; timerId?: string } | undefined
-  return controller.addLocalRoute(async (run) => {
-    const said = task.userAsk
+export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): () => void {
+  const { task, telemetry, local, questions, island, speaker } = controller
+  let latest: { said: string; timerId?: string; isJustSet: boolean } | undefined
+
+  /** Returns the last timer ask if it is the user's ask `back` places before the end. */
+  function latestAt(back: number) {
     const asks = recent.recentTurns({ maxAgeMs: CHANGE_MAX_AGE_MS }).filter(({ role }) => role === 'user')
-    const latestId = asks.at(-2)?.text === latest?.said ? latest?.timerId : undefined
-    const changed = await changeTimer(jarn, said, latestId)
-    const ask = changed ? null : parseTimerAsk(said)
+    return latest?.timerId && asks.at(-back)?.text === latest.said ? latest : undefined
+  }
+
+  /** `said` is already the newest of the recent turns. */
+  async function answerTimerAsk(said: string) {
+    const before = latestAt(2)
+    const words = before ? furtherTimerAsk(said) : said
+    const changed = await changeTimer(jarn, said, before?.timerId, before?.isJustSet)
+    const ask = changed ? null : parseTimerAsk(words)
     const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))
-    if (!answer) return false
-    latest = { said, timerId: ask?.kind === 'timer-status' ? latestId : answer.timerId }
-    if (task.stale(run)) return false
-    telemetry.routeLog('local', ask?.kind ?? 'timer-change')
-    local.finish(answer.line, answer.line, answer.ok)
-    telemetry.finalizeTask('local', answer.ok ? 'done' : 'error')
-    return true
-  })
+    if (!answer) return { answer, kind: '', missing: ask ? null : missingTimeOf(words) }
+    const isStatus = ask?.kind === 'timer-status'
+    latest = { said, timerId: isStatus ? before?.timerId : answer.timerId, isJustSet: !isStatus }
+    return { answer, kind: ask?.kind ?? 'timer-change', missing: null }
+  }
+
+  function askForTime({ question, completedBy }: MissingTime): void {
+    task.active = false
+    questions.presentHeldQuestion({
+      question,
+      spoken: question,
+      holdMs: QUESTION_HOLD_MS,
+      onReply(reply, source) {
+        if (isInterruptWord(reply)) local.acknowledge('Okay.')
+        else void controller.start(completedBy(reply) ?? reply, { source })
+      },
+    })
+    telemetry.routeLog('local', 'timer-question')
+    telemetry.finalizeTask('local', 'needs_input')
+  }
+
+  async function answerBesideTask(said: string, source: string): Promise<void> {
+    recent.recordConversationTurn('user', said, source)
+    const { answer } = await answerTimerAsk(said).catch(() => ({ answer: null }))
+    if (!answer) {
+      void controller.start(said, { source })
+      return
+    }
+    recent.recordJarnTurn(answer.line, 'local-answer')
+    island.narrate(answer.line)
+    speaker.voice(answer.line)
+  }
+
+  return releaseAll(
+    // A timer must not stop the task that runs.
+    intake.addInstantAnswer((said, source) => {
+      if (!task.active || questions.isUp) return false
+      const ask = parseTimerAsk(said)
+      // "How much time is left?" is about the task.
+      const isTimerAsk = ask ? ask.kind !== 'timer-status' || /\btimers?\b/i.test(said) : false
+      // "Cancel it" stops the task, also right after a timer was set.
+      if (!isTimerAsk && !(latestAt(1) && readsAsTimerLength(said))) return false
+      void answerBesideTask(said, source)
+      return true
+    }),
+    controller.addLocalRoute(async (run) => {
+      const { answer, kind, missing } = await answerTimerAsk(task.userAsk)
+      if (!answer && !missing) return false
+      if (task.stale(run)) return false
+      if (missing) {
+        askForTime(missing)
+        return true
+      }
+      telemetry.routeLog('local', kind)
+      local.finish(answer!.line, answer!.line, answer!.ok)
+      telemetry.finalizeTask('local', answer!.ok ? 'done' : 'error')
+      return true
+    }),
+  )
 }
