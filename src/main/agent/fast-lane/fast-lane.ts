@@ -90,7 +90,9 @@ export function createFastLane(deps: FastLaneDeps) {
       const isMeant = (app: string) =>
         media(app) && (asked.player.length === 0 || nameScore(asked.player, app) > 0)
       const players = ((await deps.runningApps?.()) ?? runningAppNames(situation)).filter(isMeant)
-      const player = players.length > 1 ? await deps.playingPlayer?.(players) : players[0]
+      // A player that only runs is not the source of the sound when a browser plays the music.
+      const meansWhatPlays = asked.player.length === 0 && !['play', 'now_playing'].includes(asked.verb)
+      const player = players.length > 1 || meansWhatPlays ? await deps.playingPlayer?.(players) : players[0]
       return player ? mediaAct(situation, asked.verb, player, note) : {}
     }
     const search = await instantWebPlan(situation, deps)

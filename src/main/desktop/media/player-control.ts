@@ -2,7 +2,7 @@ import { scriptTemplate, type TemplateRunResult } from '../scripts/templates.ts'
 
 interface PlayerControlDeps {
   runTemplate(id: string): Promise<TemplateRunResult>
-  cancelVoiceMediaResume(app: string): void
+  cancelVoiceMediaResume(app: string): Promise<void>
   isVoiceHoldingPlayer(app: string): boolean
 }
 
@@ -15,7 +15,7 @@ export function createPlayerControl(deps: PlayerControlDeps) {
   async function runMedia(verb: string, app: string): Promise<TemplateRunResult> {
     const id = templateId(app, verb)
     if (!scriptTemplate(id)) return { ok: false, verified: false, error: 'no-template' }
-    if (verb === 'pause') deps.cancelVoiceMediaResume(app)
+    if (verb === 'pause') await deps.cancelVoiceMediaResume(app)
     // Also read before the script, because the hold may end while it runs.
     const wasHeld = deps.isVoiceHoldingPlayer(app)
     const result = await deps.runTemplate(id)

@@ -224,6 +224,9 @@ it.each([
   ['git config --list --show-origin', 'allow'],
   ['diff src/a.ts src/b.ts', 'allow'],
   ["jq '.important, .include' a.json", 'allow'],
+  ['node -v', 'allow'],
+  ['node -v src/a.js', 'refuse'],
+  ['top -l 1 | head', 'allow'],
 ])('judges %j as a read: %s', (line, verdict) =>
   expect(policy.classifyShell(line, { ...PLACES['blocked-task'], readOnly: true }).verdict).toBe(verdict),
 )

@@ -56,6 +56,7 @@ it.each(
   ls -la | grep 'a; rm -rf ~' | wc -l
   cat src/a.ts 2>&1 > out.txt # rm -rf ~
   rm src/a.ts
+  rm -rf node_modules src/a.ts
   rm out-link
   rm -rf node_modules dist/*
   cd SCRATCH && rm -rf src

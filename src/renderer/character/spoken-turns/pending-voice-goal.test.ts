@@ -64,6 +64,20 @@ test('insisting on a running goal is acknowledged; on a risky one that ended, it
   expect(goal.resolution(2, 0)).toMatchObject({ kind: 'ask', ask: 'send the report', confirm: true })
 })
 
+test.each([
+  ['play some jazz', 'actually, pause it', undefined],
+  ['make a note called Packing', 'actually, can you also open Safari', undefined],
+  ['make a note called Packing', "no, that's perfect", undefined],
+  ['play some jazz', 'actually, play some rock', 'play some rock'],
+  ['make a poster', 'no, in red', 'make a poster in red'],
+])('once %j was taken, %j runs %j', (asked, next, ask) => {
+  const { goal } = after(asked)
+  goal.consume(1, 0)
+  goal.record(next, 2, 0)
+  const resolution = goal.resolution(2, 0)
+  expect(resolution.kind === 'ask' ? resolution.ask : undefined).toBe(ask)
+})
+
 test('a correction binds to nothing once the goal has expired', () => {
   const { goal } = after('delete the red files')
   goal.record('no, the blue ones', 2, OPEN_GOAL_TTL_MS)

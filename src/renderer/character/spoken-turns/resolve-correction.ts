@@ -5,7 +5,9 @@ import { namesItsRole, roleSwap } from '../../../shared/asks/corrections/role-sw
 import { imperativeOf, stripTrail } from '../../../shared/asks/imperative.ts'
 import { classifyOfferRisk } from '../../../shared/asks/offer-risk.ts'
 import { offerTaskOf } from '../../../shared/asks/offer-task.ts'
-import { CANCEL_RE, isBareAssent, isDoInsist, voiceTidy } from './turn-kinds.ts'
+import { hasVerbHead } from '../../../shared/asks/verbs.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { CANCEL_RE, isBareAssent, isDoInsist, isRemark, voiceTidy } from './turn-kinds.ts'
 
 export type Resolution =
   | { kind: 'none' | 'ack'; reason: string }
@@ -14,6 +16,18 @@ export type Resolution =
 /** What became of a goal. It is empty while no task or answer has taken the goal. */
 export interface GoalOutcome {
   status?: 'started' | 'ended'
+}
+
+const CLAUSE_RE = phrase`
+  ^(?:I|we|you|he|she|they|let|is|are|do|does|did|can|could|will|would|should|also|one more thing|another thing|
+  (?:it|that|this|there|everything)(?:'s|'ll| (?:is|was|will|looks|works|worked|did|does)))\b|[.!?;] \w`
+
+/** "Actually, pause it" after "play some jazz" is a new ask. Folded together, they would play the music again. */
+function isNewAsk(goal: string, turn: string, folded: string): boolean {
+  const rest = stripCorrectionLead(turn)
+  if (CLAUSE_RE.test(rest) || isRemark(rest)) return true
+  const command = imperativeOf(goal)
+  return hasVerbHead(imperativeOf(rest)) && folded !== command && folded.includes(command)
 }
 
 function correctedGoal(goal: string, turn: string, options: CorrectionOptions): string | null {
@@ -51,6 +65,8 @@ export function resolveCorrection(
 
   const ask = insists ? imperativeOf(goal) : correctedGoal(goal, turn, options)
   if (!ask) return { kind: 'none', reason: 'not a correction' }
+  if (outcome.status && !insists && isNewAsk(goal, turn, ask))
+    return { kind: 'none', reason: 'a new ask after a goal that was taken' }
   // The goal has run once already, and a second send or delete can't be taken back.
   const confirm = outcome.status !== undefined && classifyOfferRisk(ask).risk !== 'safe'
   const reason = insists ? 'insists on the goal' : 'corrects the goal'

@@ -24,7 +24,8 @@ const AFTER_BARE_NO = phrase`
   \d+|the|an?|my|i|no|not|that|this|it|in|on|to|at|from|with|for|just|wait|actually|sorry|
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
 const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|none|nobody|never|
-  (?:that|it)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|I (?:will|did)|I've|let me|(?:leave|skip) (?:it|that|them)`
+  (?:ok(?:ay)?|later)(?=\W*$)|(?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
+  I (?:will|did|don't|changed|need it|want to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
 const QUESTION = phrase`what(?! I )|who|when|where|why|how|which`
 
 const LEAD = phrase`

@@ -26,6 +26,10 @@ const installed = [
   'App Store',
   'Microsoft Word',
   'Microsoft Excel',
+  'Brave Browser',
+  'Bluetooth File Exchange',
+  'Ticket Viewer',
+  'Numbers',
   'Jarn',
 ]
 
@@ -34,6 +38,8 @@ it.each([
   ['launch the app store', { target: 'App Store' }],
   ['open vs code', { target: 'Visual Studio Code' }],
   ['open figma', { target: 'Figma' }],
+  ['open numbers', { target: 'Numbers' }],
+  ['open word', { target: 'Microsoft Word' }],
   ['switch to the figma tab', { target: 't3' }],
   ['go to github', { target: 't1' }],
   ['open you tube in firefox', { target: 'https://www.youtube.com', app: 'Firefox' }],
@@ -57,6 +63,13 @@ it.each([
   'open it',
   'open microsoft',
   'open the app',
+  'open the file',
+  'open the ticket',
+  'pull up the numbers',
+  'open the document',
+  'open bluetooth',
+  'go back to my browser',
+  'open google in the browser',
   'open a new note',
   'open notes in Firefox',
   'open slack',
@@ -69,6 +82,15 @@ it.each([
   'open https://a.test and sum it up',
 ])('leaves %j to a model', (said) => {
   expect(instantPick(said, { sit: desktop(said), installed, world })).toBeNull()
+})
+
+it.each([
+  ['go to the first tab', 'First National Bank'],
+  ['go to the home page', 'Home / News'],
+  ['go to page 2', 'Page 2 of the results'],
+])('does not take %j for the tab titled %j', (said, title) => {
+  const tabs = [{ ...desktop().tabs[0]!, title, url: 'https://a.test/b' }]
+  expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })).toBeNull()
 })
 
 it('scores part of a name lower, and a word that matches nothing as 0', () => {
@@ -105,6 +127,8 @@ const after = (said: string, status: string) => ({
 it.each([
   ['pause', video, 'media_ambiguous'],
   ['pause spotify', video, null],
+  ['play', { front: { app: 'VLC' } }, 'media_ambiguous'],
+  ['play the music', { front: { app: 'VLC' } }, null],
   ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/games/wordle' } }, 'media_ambiguous'],
   ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/world' } }, null],
   ['play', after('find the trailer', 'done'), 'thread_followup'],

@@ -11,6 +11,9 @@ const GAME_HOST =
 const NEWS_HOST = /(?:^|\.)nytimes\.com$/
 const NEWS_GAME_PATH = /^\/(?:games|crosswords|puzzles)(?:\/|$)/
 const GAME_TITLE = /\b(?:wordle|crossword|sudoku|solitaire|minesweeper|chess|tetris)\b/i
+/** Apps with a play button of their own. */
+const MEDIA_APP =
+  /^(?:VLC|IINA|QuickTime Player|TV|Plex|Infuse|Podcasts|Books|Voice Memos|Photos|Keynote|Microsoft PowerPoint|iMovie|Final Cut Pro|Logic Pro|GarageBand|Ableton Live.*|Audacity|DaVinci Resolve|Adobe (?:Premiere|After Effects).*)$/i
 const EXPLICIT_MEDIA = /\b(?:music|songs?|tracks?|playlist|album|podcast|audio)\b/i
 const PLAYABLE_ON_SCREEN = /\b(?:game|video|movie|episode|clip|trailer|stream|wordle|chess|puzzle)\b/i
 const UNFINISHED = ['stopped', 'failed', 'needs_user', 'budget']
@@ -50,7 +53,11 @@ export function mediaPickBlockedByContext(
     askWords(text).some((word) => compactKey(word) === player) || EXPLICIT_MEDIA.test(text)
   if ((verb !== 'play' && verb !== 'pause') || compactKey(context.front.app) === player || meansPlayer(said))
     return null
-  if (frontBrowserShows(context, isMediaTabLike) || frontBrowserShows(context, isGameTabLike))
+  if (
+    MEDIA_APP.test(context.front.app) ||
+    frontBrowserShows(context, isMediaTabLike) ||
+    frontBrowserShows(context, isGameTabLike)
+  )
     return 'media_ambiguous'
   if (verb === 'pause') return null
   if (/\bstart\s+playing\b/i.test(said)) return 'media_ambiguous'

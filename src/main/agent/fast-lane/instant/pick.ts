@@ -3,6 +3,7 @@ import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { type WirePlan, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { wordSet } from '../../../../shared/util/words.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 import { namedLink } from '../asks/named-link.ts'
 import {
@@ -13,7 +14,7 @@ import {
   type OpenAct,
   runningAppNames,
 } from './candidates.ts'
-import { actOf, decideInstantDestination, isExact, rank } from './destination.ts'
+import { actOf, decideInstantDestination, type InstantGroup, isExact, rank } from './destination.ts'
 import { clearWinner, nameScore } from './name-score.ts'
 import { parseTileAsk, resolveOpenWindow } from './window-asks.ts'
 import { askWords, DEICTIC_WORDS, NOT_A_NAME, nameWords, opensClauseOrQuestion } from './words.ts'
@@ -48,11 +49,21 @@ export interface InstantPick {
   label: string
 }
 
+/** Places in the page or app in front, which the title of another tab may name too. */
+const NEARBY = wordSet(
+  'back cart checkout first home login main next profile results search second settings third',
+)
+/** Words that more often mean something else than the app whose name they are a part of. */
+const NO_APP = wordSet('bluetooth browser editor file')
+/** With an article before it, such a word rarely means the app of that name: "pull up the numbers". */
+const THING_APPS = wordSet('cursor numbers pages preview screenshot signal things tips')
+
 const withoutArticles = (text: string): string[] => nameWords(text).filter((word) => !NOT_A_NAME.has(word))
 
 /** The app named after "in" or "with". */
 function viaApp(words: readonly string[], { sit, installed, world }: InstantInputs): string | null {
   if (EDITOR_WORDS.test(words.join(' '))) return world.editor ?? null
+  if (words.every((word) => NO_APP.has(word))) return null
   const pool = new Set([...runningAppNames(sit), ...installedAppNames(installed)])
   return (
     clearWinner(
@@ -62,7 +73,19 @@ function viaApp(words: readonly string[], { sit, installed, world }: InstantInpu
   )
 }
 
-function destinationOf(words: string[], isNew: boolean, inputs: InstantInputs): InstantCandidate | null {
+/** "The note" and "the ticket" are things, and "Notes" and "Ticket Viewer" are only spelled much like them. */
+function meansThing(what: string, [word = '', ...others]: string[], dest: InstantGroup): boolean {
+  if (others.length > 0 || !/^(?:app:|folder:~)/.test(dest.group)) return false
+  const hasArticle = NOT_A_NAME.has(what.split(' ')[0]!)
+  return isExact(dest) ? hasArticle && THING_APPS.has(word) : hasArticle || NO_APP.has(word)
+}
+
+function destinationOf(
+  what: string,
+  words: string[],
+  isNew: boolean,
+  inputs: InstantInputs,
+): InstantCandidate | null {
   const candidates = candidatesOf(inputs)
   function decide(target: string[], kinds: string[]) {
     const said = target.join(' ')
@@ -76,7 +99,10 @@ function destinationOf(words: string[], isNew: boolean, inputs: InstantInputs): 
   const whole = decide(words, [])
   // The last word may belong to the name, as in "Windows Terminal".
   const dest = kind && !(whole && isExact(whole)) ? decide(words.slice(0, -1), [kind]) : whole
-  return dest && actOf(dest)
+  if (!dest || meansThing(what, words, dest)) return null
+  const found = actOf(dest)
+  const isNearby = words.every((word) => NEARBY.has(word) || KINDS.has(word) || /^\d+$/.test(word))
+  return found.source === 'tab' && isNearby ? null : found
 }
 
 function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
@@ -86,7 +112,8 @@ function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
   // "The app" names none, though "App Store" begins like it. Terminal is an app of its own.
   if (named.length === 1 && KINDS.has(named[0]!) && KINDS.get(named[0]!) !== 'terminal') return null
   const isNew = named[0] === 'new' || named[0] === 'another'
-  const found = named.length <= TARGET_WORDS_MAX && destinationOf(named.slice(isNew ? 1 : 0), isNew, inputs)
+  const found =
+    named.length <= TARGET_WORDS_MAX && destinationOf(what, named.slice(isNew ? 1 : 0), isNew, inputs)
   if (!found) return null
   const tabUrl = inputs.sit.tabs.find(({ id }) => id === found.act.target)?.url
   // A tab's handle cannot be opened a second time or in another browser, but its address can.

@@ -26,7 +26,15 @@ test.each([
 })
 
 test('tells web addresses from apps and files', () => {
-  const addresses = ['example.com/a', 'localhost:3000', 'https://x.test', '10.0.0.1', 'onet.pl', 'gov.uk']
+  const addresses = [
+    'example.com/a',
+    'localhost:3000',
+    'nas.local',
+    'https://x.test',
+    '10.0.0.1',
+    'onet.pl',
+    'gov.uk',
+  ]
   const others = ['Notes', 'notes.md', 'report.pdf', '~/a.com', 'app:mail', '27.12.2026']
   expect([...addresses, ...others].filter(looksLikeUrl)).toEqual(addresses)
 })

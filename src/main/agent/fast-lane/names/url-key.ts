@@ -34,7 +34,11 @@ export function looksLikeUrl(text: string): boolean {
   const { hostname, isIcann } = parse(target)
   if (!hostname) return false
   // Some suffixes, such as "gov.uk", are sites themselves.
-  return /(?:^|\.)localhost$/.test(hostname) || isIP(hostname) > 0 || (!!isIcann && hostname.includes('.'))
+  return (
+    /(?:^|\.)localhost$|\.local$/.test(hostname) ||
+    isIP(hostname) > 0 ||
+    (!!isIcann && hostname.includes('.'))
+  )
 }
 
 /** Whether an address carries more than a host and a path. */

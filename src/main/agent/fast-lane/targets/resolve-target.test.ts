@@ -50,6 +50,8 @@ it.each([
   ['Gmail', 'launch url https://mail.google.com'],
   ['Google', 'launch url https://www.google.com'],
   ['localhost 3000', 'launch url http://localhost:3000'],
+  ['192.168.1.1', 'launch url http://192.168.1.1'],
+  ['homeassistant.local:8123', 'launch url http://homeassistant.local:8123'],
   ['that thing from last week', 'unknown'],
 ])('resolves %j to %s', (target, expected) => {
   expect(resolve(target)).toBe(expected)

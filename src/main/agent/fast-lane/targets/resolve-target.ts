@@ -7,8 +7,8 @@ import { looksLikeUrl, urlKey } from '../names/url-key.ts'
 import type { OpenRows, OpenTarget } from './open-target.ts'
 import { resolveName } from './resolve-name.ts'
 
-/** A local dev server seldom speaks https. */
-const LOCAL_HOST = /^(?:(?:[\w-]+\.)*localhost|127\.0\.0\.1)(?:[:/]|$)/i
+/** A dev server, a router and a printer seldom speak https. */
+const LOCAL_HOST = /^(?:(?:[\w-]+\.)*local(?:host)?|\d+(?:\.\d+){3})(?:[:/?#]|$)/i
 /** A port that is written or said without its colon. */
 const SPACED_PORT = /^(localhost|127\.0\.0\.1) (?:port )?(?=\d{2,5}$)/i
 const NO_AGE = Number.MAX_SAFE_INTEGER

@@ -30,7 +30,8 @@ const MARKET_ASSETS = new Map(
 const DISQUALIFIER = phrase`\b(?:my|our|this|that|these|those|here|there|and|then|if|when|open|buy|sell|tomorrow|tonight|
   yesterday|weekend|next|last|(?:mon|tues|wednes|thurs|fri|satur|sun)day|market share|in (?:january|february|march|
   april|may|june|july|august|september|october|november|december|spring|summer|autumn|winter)|
-  (?:out of|in|chicken|beef|vegetable|fish) stock|room|kitchen|office|oven|fridge)\b`
+  (?:out of|in|chicken|beef|vegetable|fish|common|preferred|penny|growth|restricted) stock|(?:bed|bath)?room|house|
+  garage|kitchen|office|oven|fridge|freezer)\b`
 const LEAD =
   /^(?:(?:hey|hi|ok|okay|yo|please),?\s+)*(?:jarn,?\s+)?(?:(?:can|could|would) you\s+)?(?:(?:tell me|check)\s+)?/
 const WHATS = /(?:what's|whats|what is) /
@@ -57,16 +58,19 @@ function exchangeRateQuery(text: string): string | undefined {
   return `current ${from.toUpperCase()} to ${to.toUpperCase()} exchange rate`
 }
 
-function pricedAsset(core: string): string | undefined {
+function pricedAsset(text: string): string | undefined {
+  const core = text.replace(PRICE_TAIL, '')
   const named = (PRICE_OF.exec(core) ?? NAMED_PRICE.exec(core))?.[1]
   if (named) return named
   const [, asset, worth] = HOW_MUCH.exec(core) ?? []
   if (!asset) return core.endsWith(' stock') ? core : undefined
-  return worth || /\b(?:stock|shares?)\b/.test(asset) || MARKET_ASSETS.has(asset) ? asset : undefined
+  // "What is gold?" asks for an explanation, "what is gold right now?" for the price.
+  const isMarketPrice = MARKET_ASSETS.has(asset) && !(core === text && text.startsWith('what'))
+  return worth || /\b(?:stock|shares?)\b/.test(asset) || isMarketPrice ? asset : undefined
 }
 
 function priceQuery(text: string): string | undefined {
-  const asset = pricedAsset(text.replace(PRICE_TAIL, '')) ?? ''
+  const asset = pricedAsset(text) ?? ''
   const [, rest = '', code = ''] = /^(.+) in ([a-z]{3})$/.exec(asset) ?? []
   const [priced, currency] = CURRENCIES.has(code) ? [rest, code.toUpperCase()] : [asset, 'USD']
   const [, name = '', stock] = /^(?:(?:the|an?|one) )?(.+?)( stock| shares?)?$/.exec(priced) ?? []
@@ -79,7 +83,7 @@ function weatherQuery(text: string, { city, region }: CoarseLocation): string | 
   const [asked, place] = WEATHER.exec(text) ?? []
   if (!asked) return undefined
   if (!place) return city && `current weather in ${city}${region ? `, ${region}` : ''}`
-  const isPlace = /^[\p{L}\d., -]+$/u.test(place) && place.split(' ').length <= 4
+  const isPlace = /^(?!(?:celsius|fahrenheit)$)[\p{L}\d., -]+$/u.test(place) && place.split(' ').length <= 4
   return isPlace ? `current weather in ${place}` : undefined
 }
 

@@ -28,7 +28,9 @@ const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|electi
   messages?|slack|files?|folders?|documents?|screen|tabs?|windows?|terminal|repo|commits?|branch|prs?|pull requests?|
   tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day|
   e-?mails?|notes?|photos?|pictures?|screenshots?|downloads?|invoices?|parcels?|packages?|appointments?|printer|
-  at work|the job|mum|mom|dad|boss|(?:latest|any (?:news|word)) from|(?:latest|happen(?:ed|ing)) with|
+  at work|the job|mum|mom|dad|boss|landlord|lawyer|doctor|clients?|accounts?|contracts?|deals?|offers?|letters?|
+  orders?|claims?|repairs?|projects?|servers?|deployments?|stand-?ups?|school|newsletters?|the (?:app|product|shop)|
+  (?:latest|any (?:news|word)) from|news from the|(?:latest|happen(?:ed|ing)) with|
   (?:test|exam|blood|lab|sales|survey) results)\b`
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
@@ -42,11 +44,13 @@ const THREAD_DEICTIC = phrase`\b(?:this|that|it|there|here|one|again|the (?:game
 const BARE_WEATHER = phrase`\b(?:weather|forecast|temperature|rain(?:ing)?|snow(?:ing)?)\b(?!.*\b(?:in|for|at) )`
 const INFORMATION_LEAD = phrase`^(?:what|what's|who|who's|when|where|which|how (?:much|many|did)|did|any)\b`
 const TOPIC_NOUN = phrase`\b(?:news|headlines|scores?|results|standings|rankings)\b`
-/** "Now" and "today" alone also fit "what should happen now", so they count only beside a public subject. */
-const TEMPORAL = phrase`\b(?:latest|newest|breaking|news|headlines)\b|
-  \bcurrent (?:president|prime minister|ceo|champion|population|(?:price|record) (?:of|for)|inflation|interest rate)\b|
-  \b(?:happen(?:ed|ing)|announced?|released?|markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
-const SPORTS = phrase`\b(?:who won|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
+/** "The latest on the launch" and "what happened today" may mean the user's own work, so they need a public subject. */
+const TEMPORAL = phrase`\b(?:breaking|news|headlines|(?:latest|newest) version of (?!the\b))\b|
+  \bcurrent (?:president|prime minister|ceo|champion|population|(?:price|record) (?:of|for)(?! the\b)|inflation|interest rate)\b|
+  \b(?:markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
+/** The user may wait for a message. */
+const ANY_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$`
+const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
   how many (?:users|subscribers|customers) does|market share)\b`
@@ -85,7 +89,10 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
   )
     return false
   const text = stripPublicWebLead(raw).toLowerCase()
-  if (!text.includes(' ') || [FOLLOW_UP_LEAD, ANAPHORA].some((each) => each.test(raw) || each.test(text)))
+  if (
+    !text.includes(' ') ||
+    [FOLLOW_UP_LEAD, ANAPHORA, ANY_NEWS].some((each) => each.test(raw) || each.test(text))
+  )
     return false
   if (sit && matchesLocalSessionProject(text, sit.sessions)) return false
   if (sit?.thread.length && THREAD_DEICTIC.test(text.replace(IDIOMATIC_DEICTIC, ' '))) return false

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import type { SystemName } from '../../../../platform/operating-system.ts'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
@@ -13,7 +14,7 @@ import { parseWindowsUrlShortcut } from './text.ts'
 
 const NOTES = 'Documents/Work/notes.txt'
 
-function fixture(contents: Record<string, string | Buffer> = {}) {
+function fixture(contents: Record<string, string | Buffer> = {}, system: SystemName = 'darwin') {
   const home = join(tempFolder(), 'home')
   const at = (path: string) => join(home, path)
   const all = {
@@ -39,10 +40,13 @@ function fixture(contents: Record<string, string | Buffer> = {}) {
   const trash = vi.fn(async () => {})
   const { tool, readHead } = filesTool({
     home,
-    system: 'darwin',
+    system,
     blockedFolders,
     trash,
-    indexSearch: async () => [at('Documents/Box/Private/pin.txt'), at('.ssh/config'), at(NOTES)],
+    indexSearch: async () =>
+      system === 'darwin'
+        ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)
+        : [],
     takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
   })
   const situation = { ask: { said: 'Save my shopping list' } } as Situation
@@ -227,6 +231,14 @@ it('finds a name without its accents, and says that a file is empty', async () =
   const { run } = fixture({ 'Documents/Work/Re\u0301sumé.txt': '' })
   const { out } = await run('find', 'resume')
   expect((await run('read', out!)).out).toBe(`${out} is empty`)
+})
+
+it.each(['darwin', 'win32'] as const)('finds a download beside a match elsewhere on %s', async (system) => {
+  const { run } = fixture({ 'Documents/Invoice 2020.pdf': '', 'Downloads/invoice.pdf': '' }, system)
+  expect((await run('find', 'invoice')).out!.split('\n').sort()).toEqual([
+    '~/Documents/Invoice 2020.pdf',
+    '~/Downloads/invoice.pdf',
+  ])
 })
 
 it('lists no entries of the folders among many matches', async () => {

@@ -138,12 +138,26 @@ test.each([true, false])(
     const paused = hold.pauseMediaForVoice()
     if (settled) await paused
     expect(hold.isVoiceHoldingPlayer(' spotify')).toBe(settled)
-    hold.cancelVoiceMediaResume('spotify')
+    const cancelled = hold.cancelVoiceMediaResume('spotify')
     await pass(0)
+    await cancelled
     await release()
     expect(sound()).toEqual(['paused', 0.6])
   },
 )
+
+test('a player that the user pauses at any moment of the resume stays paused', async () => {
+  for (let moment = 0; moment < 40; moment++) {
+    const { mac, hold } = playingMac()
+    await hold.pauseMediaForVoice()
+    void hold.resumeMediaAfterVoice({ immediate: true })
+    for (let tick = 0; tick < moment; tick++) await null
+    await hold.cancelVoiceMediaResume('Spotify')
+    mac.state = 'paused'
+    await pass(0)
+    expect([moment, mac.state]).toEqual([moment, 'paused'])
+  }
+})
 
 test('lowers and restores the volume in every hold when those commands time out but take effect', async () => {
   const { mac, hold } = playingMac()

@@ -97,9 +97,9 @@ export function createMediaHold(deps: MediaHoldDeps) {
 
   async function doResume(): Promise<void> {
     await volume.restoreSystemAudio()
-    const held = heldPlayers ?? []
+    // Until they play again, "pause the music" must find them as held and not as paused.
+    if (heldPlayers?.length) await players.resume(heldPlayers)
     setHeld(null)
-    if (held.length > 0) await players.resume(held)
   }
 
   async function resumeMediaAfterVoice({ immediate = false } = {}): Promise<void> {
@@ -153,10 +153,13 @@ export function createMediaHold(deps: MediaHoldDeps) {
       )
     },
 
-    /** The user asked to pause this player or started something new on it, so the release must not resume it. */
-    cancelVoiceMediaResume(appName: string): void {
+    /**
+     * The user asked to pause this player or started something new on it, so the release must not resume it. A resume
+     * that already runs is over when this resolves.
+     */
+    cancelVoiceMediaResume(appName: string): Promise<void> {
       drop(appName)
-      if (pausesPending > 0) void enqueue(() => drop(appName))
+      return enqueue(() => drop(appName))
     },
 
     isVoiceHoldingPlayer: (appName: string) =>

@@ -17,7 +17,7 @@ interface SpotifyPlayDeps {
   isMac: boolean
   resolve: ReturnType<typeof createSpotifyResolver>
   runPlayUri(uri: string): Promise<TemplateRunResult>
-  cancelVoiceMediaResume(app: string): void
+  cancelVoiceMediaResume(app: string): Promise<void>
 }
 
 function formatSpotifyPlaySay({ kind, title }: SpotifyTarget, track: string, artist: string): string {
@@ -38,7 +38,7 @@ export async function playOnSpotify(
   if (!resolved.ok) return { ...failed(resolved.error), resolveMs }
   if (signal?.aborted) return { ...failed('aborted'), resolveMs }
 
-  deps.cancelVoiceMediaResume('Spotify')
+  await deps.cancelVoiceMediaResume('Spotify')
   const { target } = resolved
   const startedAt = performance.now()
   const run: TemplateRunResult = await deps.runPlayUri(target.uri).catch(() => failed('script_failed'))

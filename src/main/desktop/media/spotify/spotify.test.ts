@@ -17,7 +17,7 @@ function spotify(replies: (object | number)[], { signedIn = true, verified = tru
     isMac: true,
     resolve: createSpotifyResolver(callAsUser),
     runPlayUri: async () => ({ ok: true, verified, out: 'playing\tRiver\tJoni' }),
-    cancelVoiceMediaResume() {},
+    async cancelVoiceMediaResume() {},
   }
   return { sent, play: (query: string) => playOnSpotify({ query }, deps) }
 }

@@ -70,9 +70,10 @@ function removeTarget(
   if (at === 'outside') return refuse(`${what} files outside the task workspace (${target})`)
 
   const workspace = context.disk.realTarget(context.workspace) ?? context.workspace
-  const inBulk = refuse(
-    `${what} project files in bulk (${target}), and the deletion would carry to the real project`,
-  )
+  // A task works on a copy of the project, and every other caller on the user's own files.
+  const isCopy = !context.guardWorkspaceSecrets
+  const carries = isCopy ? ', and the deletion would carry to the real project' : ''
+  const inBulk = refuse(`${what} ${isCopy ? 'project' : 'your own'} files in bulk (${target})${carries}`)
   // The workspace may itself lie in a temporary folder.
   if (
     within(real, workspace) ||
@@ -83,8 +84,9 @@ function removeTarget(
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
   if (REGENERABLE.test(relative(workspace, real))) return harmless
   if (GLOB.test(target)) return inBulk
-  return recursive
-    ? refuse(`${what} a project folder (${target}), and the deletion would carry to the real project`)
+  const isFile = context.disk.exists(real) && !context.disk.isFolder(real) && !context.disk.isRewritten(real)
+  return recursive && !isFile
+    ? refuse(`${what} a ${isCopy ? 'project' : 'whole'} folder (${target})${carries}`)
     : harmless
 }
 

@@ -9,7 +9,7 @@ import { isSystemProgram } from './wrappers.ts'
 const READS_BY_RULE = new Set([
   ...TEXT_RULES.map(([name]) => name),
   ...names(
-    'printf ps launchctl crontab defaults sysctl pmset ifconfig ipconfig xcode-select tailscale diskutil',
+    'printf ps top launchctl crontab defaults sysctl pmset ifconfig ipconfig xcode-select tailscale diskutil',
   ),
 ])
 const GH_READ =

@@ -101,7 +101,9 @@ function isVersionQuery({ words, redirects }: SimpleCommand): boolean {
     words.length === 2 &&
     redirects.length === 0 &&
     words.every(({ dynamic, unsure }) => !dynamic && !unsure) &&
-    (query!.value === '--version' || query!.value === '--help') &&
+    /^(?:\S+ --(?:version|help)|(?:node|npm|pnpm|yarn|bun|ruby|php) -v|(?:python|pip)3? -V)$/.test(
+      `${programName(command!.value)} ${query!.value}`,
+    ) &&
     // A script of the project does whatever it likes with its arguments.
     isSystemProgram(command!.value) &&
     !/^(?:sudo|su|doas)$|=/.test(programName(command!.value))

@@ -151,6 +151,7 @@ describe('an instant ask', () => {
   const player = (out: string, heard: boolean): Partial<FastLaneDeps> => ({
     media: (app) => (app === 'Spotify' ? { play: true, pause: true } : undefined),
     runMedia: async () => ({ ok: true, verified: true, out }),
+    playingPlayer: async () => (out.startsWith('paused') ? undefined : 'Spotify'),
     audioPlaying: async () => heard,
   })
 
@@ -159,12 +160,18 @@ describe('an instant ask', () => {
     ["What's playing?", player('playing\tBlue\t', true), 'step: "Blue" is playing on Spotify.'],
     ["What's playing?", player('paused\tBlue\tJoni', false), 'step: Spotify is paused on "Blue" by Joni.'],
     ['next song', player('', true), 'step: Skipped to the next track in Spotify.'],
+    ['pause Spotify', player('paused\tBlue', true), 'step: Paused Spotify.'],
     ["What's playing?", player('paused\tBlue\tJoni', true), undefined],
     ['resume Spotify', player('', false), undefined],
   ])('%j is answered by the player only when its state confirms it', async (said, lane, line) => {
     const { lanes, lines } = await ask(said, { lane })
     expect(lanes).toEqual(line ? ['instant'] : ['instant', 'planner'])
     if (line) expect(lines).toEqual([line])
+  })
+
+  it('leaves the sound of a browser to the planner while the music player is silent', async () => {
+    for (const said of ['Pause the music', 'next song'])
+      expect((await ask(said, { lane: player('paused\tBlue', true) })).lanes).toEqual(['planner'])
   })
 })
 

@@ -17,8 +17,8 @@ const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
 /** Few people type or say the accents of a name such as "Résumé.pdf". */
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-const isGuarded = ({ home }: Workspace, path: string) =>
-  GUARDED_FOLDERS.some((name) => home.rules.join(home.folder, name) === path)
+const isInGuarded = ({ home, system }: Workspace, path: string) =>
+  system === 'darwin' && GUARDED_FOLDERS.includes(home.partsOf(path)?.[0] ?? '')
 
 async function walk(files: Workspace, words: string[], under: string): Promise<string[]> {
   const { home, blockedFolders } = files
@@ -34,15 +34,29 @@ async function walk(files: Workspace, words: string[], under: string): Promise<s
       if (SKIPPED_NAME.test(entry.name) || blockedFolders.isBlockedPath(path)) continue
       const name = folded(entry.name)
       if (words.every((word) => name.includes(word))) found.push(path)
-      if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && !isGuarded(files, path))
+      if (
+        words.length > 0 &&
+        entry.isDirectory() &&
+        depth < LIMITS.depth &&
+        (isInGuarded(files, folder) || !isInGuarded(files, path))
+      )
         queue.push({ folder: path, depth: depth + 1 })
     }
   }
   return found
 }
 
-async function searchIndex({ indexSearch }: Workspace, query: string, under: string): Promise<string[]> {
+/**
+ * Searches by name, and through the system's index when that finds nothing. The index also knows the guarded folders,
+ * which a search of the whole home folder passes over.
+ */
+async function search(files: Workspace, query: string, words: string[], under: string): Promise<string[]> {
+  const { home, indexSearch } = files
+  const walked = await walk(files, words, under)
+  const isWholeHome = home.partsOf(under)?.length === 0
+  if (words.length === 0 || (walked.length > 0 && !isWholeHome)) return walked
   const byName = await indexSearch(['-onlyin', under, '-name', query])
+  if (walked.length > 0) return [...walked, ...byName.filter((path) => isInGuarded(files, path))]
   // A leading dash would make the query an option.
   return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
 }
@@ -52,7 +66,7 @@ async function linesOf(files: Workspace, { path, real }: Place, withEntries: boo
   const shown = files.home.tilde(path)
   if (!(await statOf(real))?.isDirectory()) return [shown]
   const names =
-    withEntries && !isGuarded(files, path)
+    withEntries && !isInGuarded(files, path)
       ? ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
       : []
   const more =
@@ -60,15 +74,13 @@ async function linesOf(files: Workspace, { path, real }: Place, withEntries: boo
   return [`${shown}/`, ...names.slice(0, SHOWN_IN_FOLDER).map((name) => `${shown}/${name}`), ...more]
 }
 
-/** Searches by name, and through the system's index when that finds nothing. */
 export async function find(files: Workspace, { step }: ToolRunContext): Promise<ToolReceipt> {
   const query = step.target?.trim() ?? ''
   const { real: under } = await files.access.existing(String(step.input.under || '~'), 'read')
   const words = folded(query).match(/[\p{L}\p{N}]{2,}/gu) ?? []
   if (words.length === 0 && files.home.partsOf(under)?.length === 0)
     throw new Refusal('no_path', 'files find needs words of the file name in target')
-  let paths = await walk(files, words, under)
-  if (paths.length === 0 && words.length > 0) paths = await searchIndex(files, query, under)
+  const paths = await search(files, query, words, under)
 
   // The index knows nothing of blocked and hidden folders, and a link may lead into one.
   const places = await Promise.allSettled(

@@ -64,6 +64,13 @@ it.each<[string, said: string, model: TaskArgs, Setting, expected: TaskArgs]>([
     { ask: 'open Safari' },
   ],
   [
+    'does not repeat the prior ask with a new one',
+    'actually, pause it',
+    { ask: 'pause the music' },
+    { priorAsk: 'play some jazz' },
+    { ask: 'pause the music' },
+  ],
+  [
     'runs the pending goal on an insistence',
     'just do it',
     { ask: 'do it' },

@@ -61,7 +61,7 @@ function bindingOf(latest: string, pendingGoal: string | undefined, options: Aut
   const { resolution, priorAsk, knownApps } = options
   if (resolution && resolution.kind !== 'none') return resolution
   if (pendingGoal || !priorAsk || isBareAssent(latest) || !isCorrectionTurn(latest)) return undefined
-  return resolveCorrection(priorAsk, latest, [], {}, { knownApps })
+  return resolveCorrection(priorAsk, latest, [], { status: 'ended' }, { knownApps })
 }
 
 /** Whether the model's ask may stand for an envelope of several turns. */
