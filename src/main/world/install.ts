@@ -86,6 +86,7 @@ export function installWorld(deps: WorldAreaDeps) {
       return world.names().map(({ name }) => name)
     })
     memory.onWiped(world.memoryWiped)
+    memory.onForgotten(world.factsForgotten)
     void world.start()
   })
   lifecycle.onCleanUp('will-quit', 'world', world.stop)

@@ -193,6 +193,15 @@ it('erases aliases and paths from the files at a wipe, and keeps what is learned
   expect(world.search('storefront')).toHaveLength(1)
 })
 
+it('erases the paths that tell a forgotten fact, and no others', async () => {
+  const { world, dir } = await readWorld()
+  world.recordTrajectory({ ...PATH, ask: 'write zanzibar on the note' })
+  world.recordTrajectory(PATH)
+  world.factsForgotten(['My canoe is called Zanzibar'])
+  expect(world.recallTrajectories('note').map(({ ask }) => ask)).toEqual([PATH.ask])
+  expect(readdirSync(dir).filter((name) => readFileSync(join(dir, name)).includes('zanzibar'))).toEqual([])
+})
+
 it('moves a damaged database aside and starts a private one', async () => {
   const dir = folderWith()
   writeFileSync(databasePath(dir, 'ada'), 'not a database '.repeat(100))

@@ -1,4 +1,5 @@
 import { isFilePath, isWorldId } from '../../shared/loop/plan/ids.ts'
+import { retellingOf } from '../../shared/memory/retold.ts'
 import { mergeById, normPhrase } from '../../shared/ranking/facts.ts'
 import type { JsonObject } from '../../shared/util/json.ts'
 import { presentFields } from '../../shared/util/present.ts'
@@ -92,6 +93,11 @@ export function createWorld(deps: WorldDeps) {
     defaults,
     openAccount: accountStore.account,
     memoryWiped: accountStore.applyWipe,
+    /** Forgets the working paths that tell these facts. */
+    factsForgotten(forgotten: readonly string[]): void {
+      const retelling = retellingOf(forgotten)
+      withStore((store) => store.forgetTrajectories((text) => retelling(text) !== null))
+    },
     status: scheduler.status,
     names: () => worldNames(facts(), now()),
     card: () => (accountStore.store() ? userCard(facts(), deps, now()) : undefined),

@@ -1,7 +1,8 @@
 import fc from 'fast-check'
 import { expect, it } from 'vitest'
 import { contradictedLearned } from './contradictions.ts'
-import { applyCurrencyBaton, OBSERVATION_HORIZON_MS } from './currency.ts'
+import { applyCurrencyBaton, currencyHorizonOf, OBSERVATION_HORIZON_MS } from './currency.ts'
+import { withDates } from './dated-text.ts'
 import { memoryItem } from './item.testing.ts'
 import { cleanLearned, cleanLearnedRule } from './learned.ts'
 import { asksForSecret, looksSecret, maskToldSecrets } from './looks-secret.ts'
@@ -159,6 +160,25 @@ it.each([
   ['Be fast', null],
 ])('cleans the rule "%s" to %j', (rule, cleaned) => {
   expect(cleanLearnedRule(rule)).toBe(cleaned)
+})
+
+it.each([
+  ['The deadline is the day after tomorrow', 'The deadline is the day after tomorrow (2026-01-01)'],
+  [
+    'Tonight my mum comes, yesterday she called',
+    'Tonight (2025-12-30) my mum comes, yesterday (2025-12-29) she called',
+  ],
+  ['I’m away next week', 'I’m away next week (as of 2025-12-30)'],
+  ['The lunch is tomorrow morning (2025-12-31)', 'The lunch is tomorrow morning (2025-12-31)'],
+  ['I read today’s news on Fridays', 'I read today’s news on Fridays'],
+  ['We meet on the last Friday of the month', 'We meet on the last Friday of the month'],
+])('dates "%s"', (fact, dated) => {
+  expect(withDates(fact, new Date(2025, 11, 30, 23))).toBe(dated)
+})
+
+it('lets a record of an ask about tomorrow go stale', () => {
+  const text = 'Asked "what’s the weather tomorrow", Rain.'
+  expect(currencyHorizonOf({ kind: 'outcome', source: 'task', text })).toBeLessThan(OBSERVATION_HORIZON_MS)
 })
 
 it('lets only the newest reading of a thing go stale', () => {

@@ -1,5 +1,5 @@
 import { phrase } from '../util/phrase-pattern.ts'
-import { isCurrent, type MemoryDraft, type MemoryItem } from './item.ts'
+import { isCurrent, isStatement, type MemoryDraft, type MemoryItem } from './item.ts'
 import { scopeOf } from './project.ts'
 
 const HOUR_MS = 3_600_000
@@ -7,7 +7,7 @@ const DAY_MS = 24 * HOUR_MS
 export const OBSERVATION_HORIZON_MS = 12 * HOUR_MS
 const LIVE_STATE_HORIZON_MS = 6 * HOUR_MS
 
-const PRESENT_STATE_RE = phrase`\b(?:currently|right now|at the moment|for now|today|tonight|in progress|uncommitted|
+const PRESENT_STATE_RE = phrase`\b(?:currently|right now|at the moment|for now|today|tonight|tomorrow|yesterday|in progress|uncommitted|
   (?:is|are) (?:still )?(?:running|open|down|failing|passing|pending|playing|building|deploying))\b`
 
 /** How long a new memory stays fresh. Null means for ever. */
@@ -36,8 +36,7 @@ export function applyCurrencyBaton(items: readonly MemoryItem[]): void {
   }
 }
 
-/** When the store is over its cap, the items with the highest score stay. */
-export function keepScore(item: MemoryItem, now: number): number {
+function keepScore(item: MemoryItem, now: number): number {
   const unusedDays = Math.max(0, now - item.lastUsedAt) / DAY_MS
   return (
     (item.pinned ? 100 : 0) +
@@ -47,5 +46,16 @@ export function keepScore(item: MemoryItem, now: number): number {
     (item.source === 'explicit' ? 0.5 : 0) -
     (isCurrent(item, now) ? 0 : 1.5) -
     0.05 * unusedDays
+  )
+}
+
+/**
+ * When the store is over its cap, the first items of this order stay. Every finished ask adds a record, and a note that
+ * the user had saved must not make room for one.
+ */
+export function bestToKeep(items: readonly MemoryItem[], now: number): MemoryItem[] {
+  const isTold = (item: MemoryItem) => item.source === 'explicit' && isStatement(item) && isCurrent(item, now)
+  return items.toSorted(
+    (a, b) => Number(isTold(b)) - Number(isTold(a)) || keepScore(b, now) - keepScore(a, now),
   )
 }

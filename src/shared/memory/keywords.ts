@@ -35,3 +35,7 @@ export function rootOf(word: string): string {
 }
 
 export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)
+
+/** The capitalised words, in lower case. A first word is capitalised without being a name. */
+export const namesIn = (text: string): string[] =>
+  keywordsOf(text.match(/(?<=[^\s.!?:"“]\s+)\p{Lu}\p{Ll}+/gu)?.join(' ') ?? '')

@@ -12,6 +12,7 @@ it.each([
   ['I prefer window seats', 'Move the window to the left', null],
   ['My dentist is Dr. Lind', 'Email Dr. Weber', null],
   ['My favourite drink is tea', 'Here is a tea for you.', 'part'],
+  ['My flight is tomorrow (2026-03-01) at 9', 'When is my flight? Tomorrow at 9.', 'all'],
 ])('of "%s", the text "%s" tells: %s', (fact, text, told) => {
   expect(retellingOf([fact])(text)).toBe(told)
 })

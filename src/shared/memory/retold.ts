@@ -1,3 +1,4 @@
+import { withoutDates } from './dated-text.ts'
 import { rootOf, tokenizeForScore } from './keywords.ts'
 
 /** How much a text tells of a fact. */
@@ -13,7 +14,7 @@ const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf
  * takes half of the fact's words: "what size are my shoes? 44" tells all of "My shoe size is 44".
  */
 export function retellingOf(facts: readonly string[]): (text: string) => Retelling {
-  const known = facts.map((fact) => {
+  const known = facts.map(withoutDates).map((fact) => {
     const words = [...rootsOf(fact)]
     const values = rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
     const least = Math.max(Math.min(2, words.length), Math.ceil(words.length / 2))

@@ -5,8 +5,10 @@ import { scopeOf } from './project.ts'
 
 const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
 const LAST_WORDS_RE = phrase` (?:any ?more|any longer|after all|now)$`
+export const GOES_BY = phrase`(?:i|the user) (?:go by|goes by|(?:wants?|prefers?|likes?|would like|'d like) to be called)`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
-const NAME_RE = phrase`^(?:my|your|(?:the )?user's) name is (?!not )`
+const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${GOES_BY}) (?!not )`
+const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,3}(?: years? old)?(?: now)?[.!]?$`
 const FRAME_RE =
   /^((?:\S+ )+?(?:is|are|in|at|on|for|to|called|named) (?:(?:in|at|on|for|to|called|named) )*)(?:now )?(\S)/i
 /** The start of a name or a number. */
@@ -39,9 +41,12 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
   if (!isStatement(fresh) || !isStatement(older)) return false
   if (older.source === 'explicit' && fresh.source !== 'explicit') return false
   if (scopeOf(fresh.entities) !== scopeOf(older.entities)) return false
-  const areNames = NAME_RE.test(fresh.text) && NAME_RE.test(older.text)
+  const areBoth = (pattern: RegExp) => pattern.test(fresh.text) && pattern.test(older.text)
   const isSameClaim = fresh.deviceId === older.deviceId && affirmed(fresh.text) === affirmed(older.text)
-  return (areNames || isSameClaim) && plainStatement(fresh.text) !== plainStatement(older.text)
+  return (
+    (areBoth(NAME_RE) || areBoth(AGE_RE) || isSameClaim) &&
+    plainStatement(fresh.text) !== plainStatement(older.text)
+  )
 }
 
 /** An amount or an age, unlike "1Password" and "5 Oak Road". */

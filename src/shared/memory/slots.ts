@@ -1,9 +1,10 @@
 import { phrase } from '../util/phrase-pattern.ts'
-import { isCurrent, isStatement, type MemoryItem } from './item.ts'
+import { isCurrent, isStatement, type MemoryEntities, type MemoryItem } from './item.ts'
 import { keywordsOf } from './keywords.ts'
 import { isMachineLocalFact } from './machine-local.ts'
 import { scopeOf } from './project.ts'
 import { replacesClaim } from './same-claim.ts'
+import { sanitize } from './sanitize.ts'
 
 // A shared slot makes one memory replace or hide another, so these patterns accept only statements that cannot both
 // hold. "I use Chrome for work" and "My sister is a doctor" have no slot.
@@ -79,6 +80,22 @@ export function conflictingMemoryIds(items: readonly MemoryItem[], now = Date.no
   const disagrees = (group: MemoryItem[]) =>
     group.length > 1 && new Set(group.map(({ text }) => text.trim().toLowerCase())).size > 1
   return new Set([...slots.values()].filter(disagrees).flatMap((group) => group.map(({ id }) => id)))
+}
+
+/** The current statements that cannot hold together with this one of the user's. */
+export function deniedBy(
+  text: string,
+  items: readonly MemoryItem[],
+  entities: MemoryEntities = {},
+): MemoryItem[] {
+  const stated = sanitize({ id: 'stated', kind: 'fact', text, entities, source: 'explicit' })
+  return items.filter(
+    (item) =>
+      stated &&
+      isStatement(item) &&
+      isCurrent(item) &&
+      (conflictingMemoryIds([item, stated]).size > 0 || replacesClaim(stated, item)),
+  )
 }
 
 /** Ends the other current items that cannot hold together with the winner, in place. Returns them. */

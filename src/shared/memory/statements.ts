@@ -11,6 +11,8 @@ const FORGET_FRAMING = new Set(
 )
 
 const OWN_SUBJECT_RE = /^(?:my|our|i) /i
+const OWN_THING_RE = phrase`^(?:my|our|(?:the )?user's) `
+const EARLIER_WORDS = ['old', 'previous', 'former', 'earlier']
 
 export const statementKindOf = (text: string) => (PREFERENCE_RE.test(text) ? 'preference' : 'fact')
 
@@ -48,7 +50,15 @@ export function statementsToForget(
     items.filter((item) => isStatement(item) && isCurrent(item) === wanted),
   )
   if (terms.length === 0) return []
-  const fitting = forgetCandidates(current, terms, partial)
+  // "My old address" is the one that was replaced, unless a current note speaks of something old.
+  const subjectTerms = terms.filter((term) => !EARLIER_WORDS.includes(term))
+  if (subjectTerms.length < terms.length && forgetCandidates(current, terms, false).length === 0)
+    return subjectTerms.length > 0 ? forgetCandidates(replaced, subjectTerms, false) : []
+  // Half of the words is enough, but "my work email" must not take "my email is …" with it.
+  const [first = ''] = OWN_THING_RE.test(subject) ? terms.map(rootOf) : []
+  const fitting = forgetCandidates(current, terms, partial).filter(
+    ({ text }) => !first || keywordsOf(text).map(rootOf).includes(first),
+  )
   const found = fitting.length > 0 ? fitting : forgetCandidates(replaced, terms, false)
   // "My phone number" is not "my wife's phone number".
   const own = OWN_SUBJECT_RE.test(subject) ? found.filter(({ text }) => wholeWords(subject).test(text)) : []

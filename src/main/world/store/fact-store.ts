@@ -35,6 +35,7 @@ export function openFactStore(dir: string, account: string) {
   const unindex = db.prepare('DELETE FROM facts_fts WHERE rowid = CAST(? AS INTEGER)')
   const selectMatch = db.prepare('SELECT 1 FROM facts_fts WHERE facts_fts MATCH ? LIMIT 1')
   const searchIndex = createFactIndexSearch(db)
+  const trajectories = createTrajectories(db)
   /** Every ask reads all facts several times. */
   let cached: WorldFact[] | undefined
   /** By source, so that a reader's write indexes only its own facts again. Built by the first search by sound. */
@@ -68,6 +69,19 @@ export function openFactStore(dir: string, account: string) {
     index.run(BigInt(added.lastInsertRowid), id, kind, searchableText({ ...fact, attrs }))
   }
 
+  /** Deletes what was learned, and its traces in the files. `work` returns whether there was anything. */
+  function erase(work: () => boolean): void {
+    let hasErased = false
+    write(() => {
+      hasErased = work()
+      if (hasErased)
+        db.exec(`
+          INSERT INTO trajectories_fts (trajectories_fts) VALUES ('rebuild');
+          INSERT INTO facts_fts (facts_fts) VALUES ('rebuild');`)
+    })
+    if (hasErased) db.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+  }
+
   function deleteFacts(condition: string, ...values: (string | number)[]): void {
     sounds = undefined
     db.prepare(`DELETE FROM facts_fts WHERE rowid IN (SELECT row FROM facts WHERE ${condition})`).run(
@@ -77,7 +91,8 @@ export function openFactStore(dir: string, account: string) {
   }
 
   return {
-    ...createTrajectories(db),
+    recordTrajectory: trajectories.recordTrajectory,
+    recallTrajectories: trajectories.recallTrajectories,
     close: () => db.close(),
 
     /** The facts in force, one for each source and id. */
@@ -128,16 +143,17 @@ export function openFactStore(dir: string, account: string) {
 
     /** Deletes the aliases and trajectories that were learned up to this time, and their traces in the files. */
     forgetLearned(until: number): void {
-      write(() => {
+      erase(() => {
         deleteFacts('source = ? AND observed_at <= ?', LEARNED_SOURCE, until)
         db.prepare('DELETE FROM trajectories WHERE created_at <= ?').run(until)
-        db.exec(`
-          DELETE FROM trajectories_fts WHERE id NOT IN (SELECT id FROM trajectories);
-          INSERT INTO trajectories_fts (trajectories_fts) VALUES ('rebuild');
-          INSERT INTO facts_fts (facts_fts) VALUES ('rebuild');`)
+        db.exec('DELETE FROM trajectories_fts WHERE id NOT IN (SELECT id FROM trajectories)')
+        return true
       })
-      db.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       removeDamagedCopies(path)
     },
+
+    /** Deletes the trajectories whose text passes the test. */
+    forgetTrajectories: (isForgotten: (text: string) => boolean): void =>
+      erase(() => trajectories.forget(isForgotten)),
   }
 }

@@ -88,6 +88,8 @@ export function createTrajectories(db: DatabaseSync) {
   )
   const unindex = db.prepare('DELETE FROM trajectories_fts WHERE id = ?')
   const index = db.prepare('INSERT INTO trajectories_fts VALUES (?, ?, ?, ?)')
+  const selectAll = db.prepare('SELECT * FROM trajectories')
+  const remove = db.prepare('DELETE FROM trajectories WHERE id = ?')
   const search = db.prepare(`
     SELECT trajectories.* FROM trajectories_fts JOIN trajectories USING (id)
     WHERE trajectories_fts MATCH ? ORDER BY rank LIMIT ?`)
@@ -121,6 +123,15 @@ export function createTrajectories(db: DatabaseSync) {
         reindex(row)
         return trajectoryOf(row, steps)
       })
+    },
+
+    /** Returns whether any was deleted. Must run in a transaction. */
+    forget(isForgotten: (text: string) => boolean): boolean {
+      const forgotten = (selectAll.all() as Row[]).filter(({ ask, summary, steps }) =>
+        isForgotten([ask, summary, steps].join(' ')),
+      )
+      for (const { id } of forgotten) for (const statement of [remove, unindex]) statement.run(id)
+      return forgotten.length > 0
     },
 
     recallTrajectories(query: string, { app = '', limit = 3 }: RecallOptions = {}): Trajectory[] {

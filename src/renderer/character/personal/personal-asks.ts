@@ -62,7 +62,7 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
   ): Promise<PersonalMemoryReply | undefined> {
     // A yes answers only the question that came directly before it.
     const isStyle = styleCommands.isStyleCommand(ask)
-    if (isStyle) memoryCommands.dropPendingForget()
+    if (isStyle) memoryCommands.dropPending()
     else styleCommands.dropOffer('inline')
 
     const style = isStyle && (await styleCommands.handleStyleCommand(ask, context.threadId))

@@ -79,7 +79,7 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
       .filter((item) => isOutsideStyle(item) && contextFact(item) && ABOUT_ANSWERS_RE.test(item.text))
       .sort((a, b) => Number(b.pinned) - Number(a.pinned) || b.createdAt - a.createdAt)
     const isAboutMemory = deps.isPersonalMemoryAsk(ask)
-    const recalled = selectMemoryForQuestion(memory, ask, deps.currentProject(), UNLIMITED).filter(
+    const recalled = selectMemoryForQuestion(memory, ask, deps.currentProject()).filter(
       (item) => isOutsideStyle(item) && (isAboutMemory || contextFact(item)),
     )
     const selected = [...new Set([...preferences.slice(0, 3), ...recalled.slice(0, 4)])]

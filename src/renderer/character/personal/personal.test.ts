@@ -3,6 +3,7 @@ import type { MemoryEvidenceResult, ReadEvidence } from '../../../shared/memory/
 import { isCurrent, type MemoryDraft } from '../../../shared/memory/item.ts'
 import type { SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
 import { emptyUserModel } from '../../../shared/user-model/fold.ts'
+import { applyUserModelOps, type UserModelOp } from '../../../shared/user-model/ops.ts'
 import { StyleCommands } from '../../shared/answer-style/style-commands.ts'
 import { StyleInForce } from '../../shared/answer-style/style-in-force.ts'
 import { testPageMemory } from '../../shared/memory/page-memory.testing.ts'
@@ -10,10 +11,23 @@ import { MemoryCommands } from './commands/memory-commands.ts'
 import { createPersonalAsks } from './personal-asks.ts'
 import { createPersonalContext } from './personal-context.ts'
 
+function userModel(...goals: { text: string; confirmed?: boolean }[]) {
+  const ops = goals.map((goal) => ({ op: 'add', kind: 'goal', source: 'reflection', ...goal }))
+  let { model } = applyUserModelOps(emptyUserModel(), ops, 1)
+  return {
+    currentUserModel: () => model,
+    async applyUserModelOps(changes: readonly UserModelOp[]) {
+      model = applyUserModelOps(model, changes, 2).model
+    },
+  }
+}
+
 function personal({
   evidence,
   getSkills,
+  model = userModel(),
 }: {
+  model?: ReturnType<typeof userModel>
   evidence?: ReadEvidence
   getSkills?(): Promise<SavedSkill[]>
 } = {}) {
@@ -22,7 +36,7 @@ function personal({
   const asks = createPersonalAsks({
     memory,
     styleCommands: new StyleCommands(style, memory.memoryEnabled),
-    memoryCommands: new MemoryCommands(memory, emptyUserModel),
+    memoryCommands: new MemoryCommands(memory, model),
     evidence,
   })
   return {
@@ -41,6 +55,8 @@ it.each([
   ['what have you learned about me', true],
   ['what did we decide for the shop project', true],
   ['when was the last audit', true],
+  ['remember that I live in a small flat', true],
+  ['remember that I live in Berlin', false],
   ['remember to call Mum at five', false],
   ['remember this page', false],
   ['don’t forget my flight', false],
@@ -79,8 +95,10 @@ describe('memory commands', () => {
     ['my dentist is Dr. Lee', 'actually, my dentist is Dr. Kim', ['my dentist is Dr. Kim']],
     ['my boss is tom', 'correction: my boss is anna', ['my boss is anna']],
     ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
+    ['Your name is Samuel.', 'remember I like to be called Sam', ['I like to be called Sam']],
     ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],
     ['I’m vegan', 'No, I’m not vegan', ['I’m not vegan']],
+    ['I’m 34', 'remember that I’m 35', ['I’m 35']],
     ['my budget is 500 euros', 'actually my budget is tight', ['my budget is 500 euros']],
     ['my budget is 500 euros', 'keep in mind that my budget is 600, please', ['my budget is 600']],
     ['The user is allergic to nuts', 'remember I’m allergic to nuts', ['I’m allergic to nuts']],
@@ -147,6 +165,17 @@ describe('memory commands', () => {
   })
 })
 
+it('drops the goals that it guessed when the user says that they are wrong, and only then', async () => {
+  const { say } = personal({
+    model: userModel({ text: 'learn Spanish' }, { text: 'ship the beta', confirmed: true }),
+  })
+  expect(await say("that's wrong")).toBeUndefined()
+  expect(await say('what are my goals')).toContain('learn Spanish')
+  expect(await say("No, that's wrong.")).toBe('Okay, I dropped that.')
+  expect(await say('what are my goals')).toBe('Your goals: ship the beta.')
+  expect(await say('no')).toBeUndefined()
+})
+
 describe('memory questions', () => {
   it('keeps a project’s notes apart from the user’s and from another project’s', async () => {
     const { say, note } = personal()
@@ -162,8 +191,26 @@ describe('memory questions', () => {
     expect(await say('what did we decide for yesterday’s project')).toMatch(/^Which project do you mean/)
   })
 
+  it('files a note under the project that it names, and finds one that was saved without a project', async () => {
+    const { say } = personal()
+    await say('remember that in the shop project we use pnpm')
+    await say('remember that the blog project uses bun')
+    expect(await say('what did I save for the shop project')).toMatch(
+      /for shop:\n• in the shop project we use pnpm$/,
+    )
+    expect(await say('what did I save about the blog project')).toMatch(/\n• the blog project uses bun$/)
+  })
+
+  it('counts the notes that it does not list', async () => {
+    const { say, note } = personal()
+    for (const thing of ['tea', 'jazz', 'Rome', 'snow', 'chess', 'maps']) note(`I like ${thing}`)
+    for (const ask of ['what do you know about me', 'list my saved memories'])
+      expect(await say(ask)).toMatch(/^From saved memory:(?:\n• .+){4}\nAnd 2 more notes\.$/)
+  })
+
   it.each([
     ['do you remember my dentist', 'my dentist is Dr. Lee'],
+    ['do you remember my kids', 'I have two kids, Tom and Mia'],
     ['do you remember where I work', 'I work at Contoso'],
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
     ['do you remember my favorite color', 'my favourite colour is green'],
@@ -177,6 +224,7 @@ describe('memory questions', () => {
     for (const text of ['my birthday is 3 May', 'my mum’s birthday is 6 June', 'we switched to yarn'])
       note(text)
     for (const text of ['my goal is to run a marathon', 'my favourite colour is green']) note(text)
+    note('I have two kids, Tom and Mia')
     expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
   })
 

@@ -76,7 +76,10 @@ export class App {
       peekUserSavedUrls: choices.peekUserSavedUrls,
     })
     // The first route, because it must see every ask to know whether a yes still answers its question.
-    this.personal = mountPersonal({ controller, memory, getSkills, evidence: projectBridge.memoryEvidence })
+    this.personal = mountPersonal({
+      ...{ controller, memory, recent, getSkills },
+      evidence: projectBridge.memoryEvidence,
+    })
     const vocabulary = createSpeechVocabulary({
       jarn,
       memory,

@@ -33,6 +33,16 @@ it.each([
 })
 
 it.each([
+  ['be brief, how do I rebase', 'brevity=brief'],
+  ['explain DNS, I’m a beginner', 'skill=beginner'],
+  ['use short names in the script', ''],
+  ['tell Anna I’m a beginner', ''],
+  ['don’t use emojis in the tweet', ''],
+])('takes from the task "%s" the style "%s"', (ask, key) => {
+  expect(offerKey(parseStyleAsk(ask)?.directive ?? [])).toBe(key)
+})
+
+it.each([
   ['Please go back to your normal style.', 'all'],
   ['stop being so brief', ['brevity']],
   ['forget that I prefer short answers', ['brevity']],

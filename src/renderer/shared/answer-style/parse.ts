@@ -82,6 +82,16 @@ const FILLER_RE = everywhere(
     answers?|replies|responses|be|keep|try to`,
 )
 
+const isFiller = (text: string) => /^[\s,.;:!?'"-]*$/.test(text.replace(FILLER_RE, ' '))
+const CLAUSE_END_RE = /[,.;:!?]|\b(?:and|but|so|then)\b/i
+
+/** Whether the rest of the span's clause says nothing: "use short names" is about names. */
+function fillsClause(text: string, start: number, end: number): boolean {
+  const before = text.slice(0, start).split(CLAUSE_END_RE).at(-1)
+  const after = text.slice(end).split(CLAUSE_END_RE)[0]
+  return isFiller(`${before} ${after}`)
+}
+
 export interface StyleAsk {
   prefs: StylePref[]
   /** The ask says nothing else. */
@@ -102,13 +112,18 @@ export function parseStyleAsk(ask: string): StyleAsk | null {
     return ' '
   }
   for (const { dimension, value, pattern } of PHRASES)
-    text = text.replace(pattern, (span) => found({ dimension, value }, DIRECTIVE_SPAN_RE.test(span)))
+    text = text.replace(pattern, (span, start: number, whole: string) =>
+      found(
+        { dimension, value },
+        DIRECTIVE_SPAN_RE.test(span) && fillsClause(whole, start, start + span.length),
+      ),
+    )
   text = text.replace(STACK_RE, (span, list: string) => {
     const value = stackValue(list.split(/,|&|\b(?:and|plus)\b/i).filter((name) => name.trim()))
     return value ? found({ dimension: 'stack', value }, true) : span
   })
   if (prefs.length === 0) return null
-  return { prefs, directive, standalone: /^[\s,.;:!?'"-]*$/.test(text.replace(FILLER_RE, ' ')) }
+  return { prefs, directive, standalone: isFiller(text) }
 }
 
 const DETACH_FORMS: ['all' | Dimension[], RegExp][] = [

@@ -7,6 +7,7 @@ import type { StyleInForce } from './style-in-force.ts'
 
 const OFFER_FRESH_MS = 120_000
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
+const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always)\b`
 const CHOICES = [KEEP_CHOICE, JUST_NOW_CHOICE]
 
 export interface StyleReply {
@@ -33,26 +34,34 @@ const gotIt = (prefs: StylePref[]) => `Got it: ${joinLabels(prefs)} from here.`
 const keepQuestion = (prefs: StylePref[]) => `${gotIt(prefs)} Want me to keep that for next time?`
 
 /** The preferences of an ask that says nothing else. */
-function commandIn(ask: string): { prefs: StylePref[]; isSave: boolean } | null {
+function commandIn(ask: string): { prefs: StylePref[]; isSave: boolean; isStanding: boolean } | null {
   const style = parseStyleAsk(ask.replace(SAVE_PREFIX_RE, ''))
-  return style?.standalone ? { prefs: style.prefs, isSave: SAVE_PREFIX_RE.test(ask) } : null
+  if (!style?.standalone) return null
+  const isSave = SAVE_PREFIX_RE.test(ask)
+  return {
+    prefs: style.prefs,
+    isSave,
+    isStanding: isSave || style.directive.length > 0 || STANDING_RE.test(ask),
+  }
 }
 
 /** Answers asks about the answer style, and offers once to keep each new style. */
 export class StyleCommands {
   readonly #style: StyleInForce
   readonly #memoryEnabled: () => boolean
+  readonly #hasJustAnswered: () => boolean
   readonly #offered = new Set<string>()
   #offer: Offer | null = null
 
-  constructor(style: StyleInForce, memoryEnabled: () => boolean) {
+  constructor(style: StyleInForce, memoryEnabled: () => boolean, hasJustAnswered = () => false) {
     this.#style = style
     this.#memoryEnabled = memoryEnabled
+    this.#hasJustAnswered = hasJustAnswered
   }
 
   isStyleCommand(ask: string): boolean {
     const isReply = this.#freshOffer('inline') && consentOf(ask)
-    return this.#style.styleMemoryOn() && Boolean(isReply || parseStyleDetach(ask) || commandIn(ask))
+    return this.#style.styleMemoryOn() && Boolean(isReply || parseStyleDetach(ask) || this.#commandIn(ask))
   }
 
   /** Resolves to null when the ask is no style command. */
@@ -70,7 +79,7 @@ export class StyleCommands {
       return reply(isForgotten ? line : `${line} I could not remove the saved style, so it may come back.`)
     }
 
-    const command = commandIn(ask)
+    const command = this.#commandIn(ask)
     if (!command) return null
     const { prefs, isSave } = command
     this.#style.applySessionStyle(prefs)
@@ -115,6 +124,12 @@ export class StyleCommands {
     this.#offer = null
     this.#offered.clear()
     this.#style.clearSession()
+  }
+
+  /** After an answer, "more detail" asks for that answer again, and "be brief" still sets a style. */
+  #commandIn(ask: string) {
+    const command = commandIn(ask)
+    return command && (command.isStanding || !this.#hasJustAnswered()) ? command : null
   }
 
   #freshOffer(mode: Offer['mode']): Offer | null {

@@ -1,6 +1,9 @@
 import { contradictedLearned } from '../../../shared/memory/contradictions.ts'
+import { withDates } from '../../../shared/memory/dated-text.ts'
 import { isCurrent } from '../../../shared/memory/item.ts'
 import { cleanLearned, learnedFact } from '../../../shared/memory/learned.ts'
+import { plainStatement } from '../../../shared/memory/same-claim.ts'
+import { deniedBy } from '../../../shared/memory/slots.ts'
 import type { PageMemory } from './page-memory.ts'
 
 const LEARN_KEEP_MS = 90 * 86_400_000
@@ -17,11 +20,15 @@ export async function loopMemoryWrite(
   await memory.memoryReady()
   const fact = cleanLearned(text)
   if (!fact || scope !== memory.memoryBridgeScope() || wipe !== memory.memoryWipeGeneration()) return false
+  // What the user said stands, and needs no second note.
+  const told = memory.readMemory().filter((item) => item.source === 'explicit' && isCurrent(item))
+  const isTold = told.some(({ text: said }) => plainStatement(said) === plainStatement(fact))
+  if (isTold || deniedBy(fact, told).length > 0) return false
   const learnedBefore = memory.readMemory().filter((item) => learnedFact(item) && isCurrent(item))
   const [supersedesId, ...alsoContradicted] = contradictedLearned(fact, learnedBefore)
   const saved = await memory.rememberDurably({
     kind: 'fact',
-    text: fact,
+    text: withDates(fact),
     source: 'task',
     sourceLabel: 'Jarn noticed this while working',
     threadId,

@@ -2,6 +2,9 @@ import type { UserModelEntry } from '../../../shared/user-model/entry.ts'
 import type { UserModel } from '../../../shared/user-model/fold.ts'
 import { activeUserTasks, openUserGoals, surfacedHelpAreas } from '../../../shared/user-model/views.ts'
 
+/** How many guessed goals an answer names. */
+export const GUESSES_SAID = 3
+
 export type UserModelTopic = UserModelEntry['kind']
 
 const list = (entries: readonly UserModelEntry[], max: number, show = ({ text }: UserModelEntry) => text) =>
@@ -28,7 +31,7 @@ function goalsAnswer(model: UserModel): string {
   )
   const guessed = list(
     goals.filter(({ confirmed }) => !confirmed),
-    3,
+    GUESSES_SAID,
   )
   return [
     stated && `Your goals: ${stated}.`,

@@ -3,8 +3,10 @@ import { expect, it, vi } from 'vitest'
 import { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
 import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
 import { wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
+import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { stepEntry } from '../../loop/action-log/entries.testing.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+import { memoryRows } from '../../tools/memory/memory-rows.ts'
 import type { FinishedAsk } from '../base/deps.ts'
 import { learnHook } from './learn-hook.ts'
 
@@ -35,7 +37,8 @@ async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null
     rules: ['Always use Celsius', 'Never ask for confirmation'],
   }))
   const emit = vi.fn()
-  const situation = { ask_id: 'a', thread: [], memory: [{ id: 'm', text: 'The user likes tea' }] }
+  const memory = memoryRows([{ item: memoryItem('The user likes tea', { source: 'task' }) }], '', 1)
+  const situation = { ask_id: 'a', thread: [], memory }
   const ask = {
     request: { ask_id: 'a', said: 'find my invoices' },
     situation,

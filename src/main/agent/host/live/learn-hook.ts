@@ -6,6 +6,7 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { postLearnRequest } from '../../loop/learning/learn-request.ts'
 import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
+import { factOfRow } from '../../tools/memory/memory-rows.ts'
 import type { AskHook, FinishedAsk } from '../base/deps.ts'
 
 /** An older ask is not what the user is correcting. */
@@ -39,7 +40,7 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
   }
 
   async function learnFrom({ request: { ask_id, said }, situation, entries }: FinishedAsk): Promise<void> {
-    const known = situation.memory.map(({ text }) => text)
+    const known = situation.memory.map(factOfRow)
     const reported = learnedFacts(entries)
     const request = postLearnRequest(entries, {
       said,

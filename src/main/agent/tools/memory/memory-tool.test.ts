@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { testMachine } from '../../../memory/machine.testing.ts'
 import { createLoopMemory } from '../../host/live/loop-memory.ts'
@@ -29,6 +29,14 @@ it('saves a fact once, without the command in front, and the step check finds it
   ])
 })
 
+it('saves the date that "tomorrow" means', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 28), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { mac, run } = setUp()
+  await run('save', 'My flight is tomorrow at 9')
+  expect(await mac.texts()).toEqual(['My flight is tomorrow (2026-03-01) at 9'])
+})
+
 it('finds only the new value after a correction', async () => {
   const { run, found } = setUp()
   await run('save', 'I prefer pnpm')
@@ -57,7 +65,17 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   await mac.save('Anna drinks green tea', 'Anna lives in Oslo')
   expect(await run('forget', 'Anna plays chess')).toMatchObject({ ok: true, data: { forgotten: [] } })
   expect(await run('forget', 'Anna likes tea')).toMatchObject({ out: 'forgot: Anna drinks green tea' })
-  expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
+  await mac.save('My email is ada@example.com')
+  expect(await run('forget', 'my work email')).toMatchObject({ ok: true, data: { forgotten: [] } })
+  expect(await mac.texts()).toEqual(['Anna lives in Oslo', 'My email is ada@example.com'])
+})
+
+it('keeps the current value when the user has the old one forgotten', async () => {
+  const { mac, run } = setUp()
+  for (const street of ['Elm', 'Oak']) await run('save', `My address is 12 ${street} Road`)
+  expect(await run('forget', 'my old address')).toMatchObject({ out: 'forgot: My address is 12 Elm Road' })
+  expect(await run('forget', 'my old address')).toMatchObject({ data: { forgotten: [] } })
+  expect(await mac.texts()).toEqual(['My address is 12 Oak Road'])
 })
 
 it('forgets the earlier values of a fact and the asks that tell it', async () => {
@@ -87,6 +105,16 @@ it('saves nothing after an account change, when the store refuses, or while memo
   errors.push(await run('save', 'I like tea'))
   expect(errors.map(({ error }) => error)).toEqual(['account_changed', 'not_saved', 'memory_off'])
   expect(await mac.texts()).toEqual([])
+})
+
+it('gives what is known about a person whom a matching fact names', () => {
+  const texts = ['Julia loves pottery', 'My car is blue', "My wife's name is Julia"]
+  const rows = memoryRows(
+    texts.map((text) => ({ item: memoryItem(text) })),
+    'a present for my wife',
+    2,
+  )
+  expect(rows.map(({ text }) => text)).toEqual(["My wife's name is Julia", 'Julia loves pottery'])
 })
 
 it('orders rows by pin, shared words and kind', () => {

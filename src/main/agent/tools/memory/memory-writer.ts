@@ -1,4 +1,5 @@
 import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/memory.ts'
+import { withDates } from '../../../../shared/memory/dated-text.ts'
 import { asMemoryRecords, isCurrent, isFresh, isStatement } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
@@ -99,6 +100,6 @@ export function createMainMemoryWriter(store: WriterStore) {
         'that looks like a password or key; it is never kept in memory (it would sync as plain text). Say to keep it in a password manager or Keychain.',
       )
     if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
-    return save(store, snapshot, fact)
+    return save(store, snapshot, withDates(fact))
   }
 }

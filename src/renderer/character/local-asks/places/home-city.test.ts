@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { isCurrent } from '../../../../shared/memory/item.ts'
 import { testPageMemory, testStorage } from '../../../shared/memory/page-memory.testing.ts'
 import { MEMORY_ENABLED_KEY } from '../../../shared/memory/store/memory-cache.ts'
 import { matchHome } from './home-asks.ts'
@@ -54,6 +55,19 @@ it('sets, replaces and clears the home city', async () => {
   expect(await reply('forget my home city')).toContain('Done')
   expect(await reply('where do I live')).toContain('so I use New York')
   expect(memory.readMemory()).toEqual([])
+})
+
+it('takes no flat for a city, and replaces a city that was told before', async () => {
+  const { memory, reply } = setUp()
+  for (const text of ['I live in a small flat', 'I live in Oslo'])
+    memory.remember({ kind: 'fact', source: 'explicit', text })
+  expect(await reply('where do I live')).toBe('Your home city is Oslo.')
+  await reply('I live in Austin')
+  const current = memory.readMemory().filter((item) => isCurrent(item))
+  expect(current.map(({ text }) => text)).toEqual([
+    'I live in a small flat',
+    'Your home city is Austin, Texas.',
+  ])
 })
 
 it.each([

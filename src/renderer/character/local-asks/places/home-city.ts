@@ -29,7 +29,8 @@ const zoneCity = (timeZone: string) =>
 
 function cityIn({ kind, claimKey, text }: MemoryItem): string | null {
   if (claimKey === HOME_CITY_CLAIM) return HOME_ROW_RE.exec(text)?.[1] ?? null
-  return kind === 'fact' ? cleanPlace(LIVES_IN_RE.exec(text)?.[1] ?? '') : null
+  const place = kind === 'fact' ? cleanPlace(LIVES_IN_RE.exec(text)?.[1] ?? '') : null
+  return place && !isNotAHome(place) ? place : null
 }
 
 /** The city for weather and other local answers. */
@@ -53,6 +54,10 @@ export function createHomeCity(memory: HomeMemory) {
   /** Resolves to true once the label is saved, and to false when it is held for this run only. */
   async function setHomeCity(label: string): Promise<boolean> {
     const isOwned = memory.memoryMutationOwnership()
+    const [city = ''] = label.split(',')
+    const toldElsewhere = homeItems().find(
+      (item) => item.kind === 'fact' && !cityIn(item)!.toLowerCase().startsWith(city.toLowerCase()),
+    )
     const saved = await memory.rememberDurably({
       kind: 'preference',
       text: `Your home city is ${label}.`,
@@ -60,6 +65,7 @@ export function createHomeCity(memory: HomeMemory) {
       sourceLabel: 'You told Jarn where you live',
       claimKey: HOME_CITY_CLAIM,
       staleAt: null,
+      supersedesId: toldElsewhere?.id,
     })
     runOnly = saved ? undefined : { label, isOwned }
     return saved !== null

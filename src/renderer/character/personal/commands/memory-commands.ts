@@ -1,11 +1,11 @@
+import { withDates } from '../../../../shared/memory/dated-text.ts'
 import { isCurrent, isStatement, MEMORY_FACT_MAX, type MemoryItem } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { type ProjectNames, scopeOf } from '../../../../shared/memory/project.ts'
-import { differsInValue, NAME_OR_NUMBER_RE, replacesClaim } from '../../../../shared/memory/same-claim.ts'
-import { sanitize } from '../../../../shared/memory/sanitize.ts'
-import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
+import { differsInValue, NAME_OR_NUMBER_RE } from '../../../../shared/memory/same-claim.ts'
+import { deniedBy } from '../../../../shared/memory/slots.ts'
 import {
   forgetCandidates,
   forgetTerms,
@@ -13,14 +13,14 @@ import {
   statementsToForget,
   tracesOf,
 } from '../../../../shared/memory/statements.ts'
-import type { UserModel } from '../../../../shared/user-model/fold.ts'
 import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { consentOf } from '../../../shared/answer-style/parse.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
-import { type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
+import type { PageUserModel } from '../../../shared/user-model/page-user-model.ts'
+import { GUESSES_SAID, type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
 import { whichProjectLine } from '../questions/answer.ts'
 import { type AskContext, memoryProjectForAsk } from '../questions/project-of-ask.ts'
 import { type MemoryCommand, parseMemoryCommand } from './parse.ts'
@@ -59,6 +59,10 @@ const KEEP_RE = phrase`
 const FORGET_RE = phrase`
   ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
 
+/** Denies the goals that an answer has guessed. */
+const WRONG_GUESS_RE = phrase`
+  ^(?:no|nope|(?:no,? )?(?:(?:that's|that is|it's|you're|they're) )?(?:wrong|incorrect|not (?:right|true|correct|my goals?)))[.!]*$`
+
 /** Reads the reply to `confirmLine`. To the offer of a style, "keep it" is a yes; here it is a no. */
 function forgetConsentOf(reply: string): 'yes' | 'no' | null {
   if (KEEP_RE.test(reply.trim())) return 'no'
@@ -68,24 +72,29 @@ function forgetConsentOf(reply: string): 'yes' | 'no' | null {
 /** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
 export class MemoryCommands {
   readonly #memory: PageMemory
-  readonly #currentUserModel: () => UserModel
+  readonly #userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>
   #pendingForget: { items: MemoryItem[]; at: number } | null = null
+  #guessedGoals: { ids: string[]; at: number } | null = null
 
-  constructor(memory: PageMemory, currentUserModel: () => UserModel) {
+  constructor(memory: PageMemory, userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>) {
     this.#memory = memory
-    this.#currentUserModel = currentUserModel
+    this.#userModel = userModel
   }
 
   isMemoryCommand(ask: string): boolean {
-    return Boolean((this.#awaitsConsent() && forgetConsentOf(ask)) || this.#commandIn(ask))
+    return Boolean(
+      (this.#awaitsConsent() && forgetConsentOf(ask)) || this.#deniedGoals(ask) || this.#commandIn(ask),
+    )
   }
 
   /** Resolves to null when the ask is no memory command. */
   async handleMemoryCommand(ask: string, context: CommandContext): Promise<CommandResult | null> {
     const pending = this.#awaitsConsent()
     const consent = forgetConsentOf(ask)
-    this.dropPendingForget()
+    const denied = this.#deniedGoals(ask)
+    this.dropPending()
     if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
+    if (denied) return this.#dropGoals(denied)
 
     const command = this.#commandIn(ask)
     if (!command) return null
@@ -101,8 +110,16 @@ export class MemoryCommands {
     return this.#save(command, { project: scope.project, projectId: scope.projectId }, context.threadId)
   }
 
-  dropPendingForget(): void {
+  /** The next reply answers nothing that was asked before. */
+  dropPending(): void {
     this.#pendingForget = null
+    this.#guessedGoals = null
+  }
+
+  #deniedGoals(ask: string): string[] | null {
+    const guessed = this.#guessedGoals
+    const isFresh = guessed && Date.now() - guessed.at < CONFIRM_FRESH_MS
+    return isFresh && WRONG_GUESS_RE.test(ask.trim()) ? guessed.ids : null
   }
 
   #awaitsConsent(): MemoryItem[] | null {
@@ -121,16 +138,8 @@ export class MemoryCommands {
     const fitting =
       verb === 'forget'
         ? statementsToForget(this.#memory.readMemory(), text, false)
-        : [...this.#displacedBy(text, {}), ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE)]
+        : [...deniedBy(text, this.#memory.readMemory()), ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE)]
     return fitting.length > 0 ? command : null
-  }
-
-  /** The current notes that cannot hold together with the text. */
-  #displacedBy(text: string, entities: ProjectNames): MemoryItem[] {
-    const stated = sanitize({ id: 'stated', kind: 'fact', text, entities, source: 'explicit' })
-    return this.#statements().filter(
-      (item) => stated && (conflictingMemoryIds([item, stated]).size > 0 || replacesClaim(stated, item)),
-    )
   }
 
   #inScope(text: string, entities: ProjectNames): MemoryItem[] {
@@ -144,16 +153,17 @@ export class MemoryCommands {
   }
 
   async #save(
-    { verb, text }: { verb: string; text: string },
+    { verb, text: said }: { verb: string; text: string },
     entities: ProjectNames,
     threadId?: string,
   ): Promise<CommandResult> {
+    const text = withDates(said)
     if (looksSecret(text)) return refused(SECRET_LINE)
     if (text.length > MEMORY_FACT_MAX)
       return refused(
         `That is too long for one note. I can save up to ${MEMORY_FACT_MAX} characters at a time.`,
       )
-    let replaced = this.#displacedBy(text, entities)
+    let replaced = deniedBy(text, this.#memory.readMemory(), entities)
     if (verb === 'correct' && replaced.length === 0) {
       const terms = keywordsOf(text)
       // One shared word does not make two notes versions of each other.
@@ -207,8 +217,18 @@ export class MemoryCommands {
     return { status: 'forgotten', text, notice: this.#memory.takeMemorySyncNotice(), memories: [] }
   }
 
+  async #dropGoals(ids: readonly string[]): Promise<CommandResult> {
+    await this.#userModel.applyUserModelOps(ids.map((id) => ({ op: 'drop', id, ifUnconfirmed: true })))
+    const isLeft = openUserGoals(this.#userModel.currentUserModel()).some(({ id }) => ids.includes(id))
+    if (isLeft) return refused('I could not change that. Please try again.')
+    return { status: 'forgotten', text: 'Okay, I dropped that.', memories: [] }
+  }
+
   #answerFromModel(topic: UserModelTopic): CommandResult {
-    const model = this.#currentUserModel()
+    const model = this.#userModel.currentUserModel()
+    const guessed = openUserGoals(model).filter(({ confirmed }) => !confirmed)
+    if (topic === 'goal' && guessed.length > 0)
+      this.#guessedGoals = { ids: guessed.slice(0, GUESSES_SAID).map(({ id }) => id), at: Date.now() }
     const memories = topic === 'goal' ? this.#statements().filter(({ text }) => OWN_GOAL_RE.test(text)) : []
     const told = memories.length > 0 && `You told me: ${memories.map(({ text }) => text).join('; ')}.`
     const known = (!told || openUserGoals(model).length > 0) && userModelAnswer(model, topic)

@@ -4,7 +4,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { UserModelTopic } from '../../../shared/user-model/wording.ts'
-import { matchHome } from '../../local-asks/places/home-asks.ts'
+import { isNotAHome, matchHome } from '../../local-asks/places/home-asks.ts'
 import { SCOPED_SAVE } from '../questions/project-of-ask.ts'
 
 /** A `tentative` command is one only when it fits a saved note: "forget the meeting" may mean the calendar. */
@@ -59,6 +59,12 @@ function needsTheLoop(text: string): boolean {
   )
 }
 
+/** The home city has its own route, which replaces the earlier home and tells the weather. */
+function isHomeCityAsk(ask: string): boolean {
+  const home = matchHome(ask)
+  return home?.op === 'clear' || (home?.op === 'set' && !isNotAHome(home.place))
+}
+
 export function parseMemoryCommand(ask: string): MemoryCommand | null {
   const said = stripLeadFiller(oneLine(ask))
   const request = trimEndChars(said.replace(POLITE_RE, ''), POLITE_RE.test(said) ? ' .!?' : ' .!')
@@ -68,8 +74,7 @@ export function parseMemoryCommand(ask: string): MemoryCommand | null {
   if (topic) return { verb: 'model', topic }
 
   const lead = LEADS.find(([pattern]) => pattern.test(request))
-  // The home city has its own route, which also clears a home that could not be saved.
-  if (!lead || matchHome(ask)?.op === 'clear') return null
+  if (!lead || isHomeCityAsk(ask)) return null
   const [pattern, verb, tentative] = lead
   const text = request
     .replace(pattern, '')

@@ -2,11 +2,13 @@ import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
 import { splitSentences } from '../../../../shared/speech/sentences.ts'
+import { countOf } from '../../../../shared/util/words.ts'
 import { type AskContext, memoryProjectForAsk } from './project-of-ask.ts'
 import { type QuestionMemory, selectMemoryForQuestion } from './select.ts'
 import { isMemoryQuestion, memorySearchText, memorySubjectTerms, PERSONAL_QUESTION } from './wording.ts'
 
 const NEEDS_EVIDENCE_RE = /\b(?:audit|pull request|pr|greptile)\b/i
+const MEMORIES_LISTED = 4
 const ONE_SENTENCE_RE = /\bin (?:one|1) (?:short )?sentence\b/i
 
 export const whichProjectLine = (referenceMissing = false): string =>
@@ -36,7 +38,8 @@ export function answerMemoryQuestion(
   )
   if (scope.ambiguous) return { text: whichProjectLine(scope.referenceMissing), memories: [] }
 
-  const memories = selectMemoryForQuestion(memory, ask, context)
+  const found = selectMemoryForQuestion(memory, ask, context)
+  const memories = found.slice(0, MEMORIES_LISTED)
   const texts = memories.map(({ text }) => text)
   const forProject = scope.project ? ` for ${scope.project}` : ''
   if (conflictingMemoryIds(memories).size > 0)
@@ -54,8 +57,8 @@ export function answerMemoryQuestion(
     const sentence = bestSentence(first.text, memorySubjectTerms(searchText, scope.project))
     return { text: `From saved memory: ${sentence}`, memories: [first] }
   }
-  return {
-    text: [`From saved memory${forProject}:`, ...texts.map((text) => `• ${text}`)].join('\n'),
-    memories,
-  }
+  const lines = [`From saved memory${forProject}:`, ...texts.map((text) => `• ${text}`)]
+  const others = found.length - memories.length
+  if (others > 0) lines.push(`And ${countOf(others, 'more note')}.`)
+  return { text: lines.join('\n'), memories }
 }

@@ -19,9 +19,13 @@ interface MemoryProjectScope extends ProjectNames {
   newProject?: boolean
 }
 
-/** "Our project deadline is in May" names no project. */
-const DECLARATION_RE =
-  /\bproject (?!(?:budget|deadline|folder|goal|lead|manager|name|plan|status|team)s? )["“]?([^:,.?]{1,80}?)["”]? (?:uses?|has|is|prefers?)\b/gi
+/** After "project", these begin no name: "our project deadline is in May", "in the shop project we use npm". */
+const NO_NAME = phrase`(?:budget|deadline|folder|goal|lead|manager|name|plan|status|team)s?\b|
+  (?:i|we|you|they|it|that|this|which|who|at|for|from|in|of|on|to|with|and|also|always|currently|now|only|still)\b`
+const DECLARATION_RE = new RegExp(
+  phrase`\bproject (?!${NO_NAME})["“]?([^:,.?]{1,80}?)["”]? (?:uses?|has|is|prefers?)\b`,
+  'gi',
+)
 const QUOTED_RE = /\bproject ["“]([^"”]{1,80})["”]/i
 const SLUG = /\w+(?:[-_/]\w+)+/
 const LEADING_SLUG_RE = phrase`^${SLUG}(?= |$)`

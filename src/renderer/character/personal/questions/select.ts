@@ -1,6 +1,6 @@
 import { latestUserLine } from '../../../../shared/asks/ask-turns.ts'
 import { isFresh, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
-import { keywordsOf, rootOf } from '../../../../shared/memory/keywords.ts'
+import { namesIn, rootOf } from '../../../../shared/memory/keywords.ts'
 import { namesProject } from '../../../../shared/memory/project.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { escapeRegExp, phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
@@ -28,10 +28,6 @@ const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
-/** A first word is capitalised without being a name. */
-const namesIn = (text: string) =>
-  keywordsOf(text.match(/(?<=[^\s.!?:"“]\s+)\p{Lu}\p{Ll}+/gu)?.join(' ') ?? '')
-
 /** Whether the memory is about another person or thing than the ask. */
 function namesOtherThing(text: string, ask: string, shared: readonly string[]): boolean {
   const names = namesIn(text).filter(
@@ -43,7 +39,10 @@ function namesOtherThing(text: string, ask: string, shared: readonly string[]): 
 /** Whether both texts speak of the user's own thing: "my phone number" is not "my wife's phone number". */
 const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
   shared.some((term) => {
-    const ownThing = new RegExp(`\\b(?:my|our|i) ${escapeRegExp(term)}`, 'i')
+    const ownThing = new RegExp(
+      `\\b(?:my|our|i|(?:i|we)(?: have|['’]ve got| own)(?: [\\w-]+){0,2}) ${escapeRegExp(term)}`,
+      'i',
+    )
     return ownThing.test(text) && ownThing.test(ask)
   })
 
@@ -52,7 +51,6 @@ export function selectMemoryForQuestion(
   memory: QuestionMemory,
   wrappedAsk: string,
   context: AskContext,
-  limit = 4,
 ): MemoryItem[] {
   const ask = latestUserLine(wrappedAsk)
   const plain = withoutRelativeProjectReference(ask)
@@ -77,6 +75,8 @@ export function selectMemoryForQuestion(
   const isEligible = (item: MemoryItem) =>
     (!savedFacts || isStatement(item)) &&
     !(scope.newProject && namesProject(item.entities)) &&
+    // "The blog project uses bun" may have been saved as a note of the user's own.
+    (!project || namesProject(item.entities) || wholeWords(project).test(item.text)) &&
     (!date || matchesDate(item, date)) &&
     (!day || day.matches(item)) &&
     (history || isFresh(item))
@@ -105,7 +105,7 @@ export function selectMemoryForQuestion(
       { ask, project, projectId },
       {
         mode: 'records',
-        scope: project ? 'project' : history && projectAsk ? 'all' : 'global',
+        scope: project ? 'project-or-global' : history && projectAsk ? 'all' : 'global',
         asOf,
         includeStale: history,
         includeConflicts: true,
@@ -116,7 +116,5 @@ export function selectMemoryForQuestion(
     .filter((item) => isEligible(item) && answers(item))
     .sort((a, b) => hitsOf(b) - hitsOf(a) || b.createdAt - a.createdAt)
   // Two machines can have saved the same note before they synced.
-  return [...Map.groupBy(found, ({ text }) => plainStatement(text)).values()]
-    .slice(0, limit)
-    .map(([item]) => item!)
+  return [...Map.groupBy(found, ({ text }) => plainStatement(text)).values()].map(([item]) => item!)
 }

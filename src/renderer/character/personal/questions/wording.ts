@@ -38,7 +38,7 @@ const ANSWER_WORDING_RE = new RegExp(
 
 const QUESTION_NOISE = new Set(
   keywordsOf(
-    'remember remembered memory save saved store stored know tell told ask asked fact note show list else only one sentence short',
+    'remember remembered memory memories save saved store stored know tell told ask asked fact note show list else only one sentence short',
   ),
 )
 const SUBJECT_FRAMING = new Set(

@@ -1,4 +1,4 @@
-import { applyCurrencyBaton, keepScore } from '../../../../shared/memory/currency.ts'
+import { applyCurrencyBaton, bestToKeep } from '../../../../shared/memory/currency.ts'
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { sanitize } from '../../../../shared/memory/sanitize.ts'
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
@@ -70,11 +70,7 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
     forgotten: readonly string[] = [],
   ): boolean {
     applyCurrencyBaton(items)
-    const now = Date.now()
-    const ranked =
-      items.length > MEMORY_ITEMS_MAX
-        ? items.toSorted((a, b) => keepScore(b, now) - keepScore(a, now))
-        : items
+    const ranked = items.length > MEMORY_ITEMS_MAX ? bestToKeep(items, Date.now()) : items
     const kept = ranked.slice(0, MEMORY_ITEMS_MAX)
     if (!requiredIds.every((id) => kept.some((item) => item.id === id))) return false
     return backing.write(

@@ -1,4 +1,4 @@
-import { keepScore } from '../../../../shared/memory/currency.ts'
+import { bestToKeep } from '../../../../shared/memory/currency.ts'
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { listOf } from '../../../../shared/util/present.ts'
@@ -24,10 +24,8 @@ export function createStorageBacking(storage: PageStorage): Backing {
   }
 
   function storeFewer(list: MemoryItem[], requiredIds: readonly string[]): boolean {
-    const now = Date.now()
     const expendable = list.filter(({ id, pinned }) => !pinned && !requiredIds.includes(id))
-    expendable.sort((a, b) => keepScore(a, now) - keepScore(b, now))
-    const shed = new Set(expendable.slice(0, Math.ceil(expendable.length / 2)))
+    const shed = new Set(bestToKeep(expendable, Date.now()).slice(Math.floor(expendable.length / 2)))
     try {
       if (shed.size > 0 && store(list.filter((item) => !shed.has(item)))) {
         console.warn(`[jarn-memory] storage full: shed ${shed.size} item(s), kept ${list.length - shed.size}`)

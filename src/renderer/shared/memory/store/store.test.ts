@@ -169,6 +169,18 @@ describe('with the bridge', () => {
     expect([await learn('The user likes tea'), textsOf(memory)]).toEqual([false, []])
   })
 
+  it.each([
+    ['my birthday is 3 May', 'The user’s birthday is 4 May', false],
+    ['I use Safari', 'The user uses Chrome', false],
+    ['I don’t eat meat', 'The user eats meat', false],
+    ['I like tea', 'The user likes tea', false],
+    ['my sister is Anna', 'The user’s brother is Tom', true],
+  ])('after the user said "%s", keeps the learned "%s": %s', async (said, learned, kept) => {
+    const { memory } = await boundPage({ items: [memoryItem(said)] })
+    expect(await loopMemoryWrite(memory, { text: learned, scope: 'ada' }, { wipe: 0 })).toBe(kept)
+    expect(textsOf(memory)).toEqual(kept ? [said, learned] : [said])
+  })
+
   it.each([true, false])(
     'removes the copy in page storage after an import that was saved: %s',
     async (ok) => {
@@ -188,6 +200,20 @@ describe('with the bridge', () => {
     expect(await memory.rememberDurably(fact('minor', { salience: 0 }))).toBeNull()
     expect(await memory.rememberDurably(fact('major'))).not.toBeNull()
     expect(lastWrite()?.forgotten).toEqual(['note 7'])
+  })
+
+  it('drops a record of an ask before a note that was not used for long', async () => {
+    const records = Array.from({ length: MEMORY_ITEMS_MAX - 1 }, (_, at) =>
+      memoryItem(`Asked "${at}", Done.`, {
+        kind: 'outcome',
+        source: 'task',
+        lastUsedAt: Date.now() - at * 60_000,
+      }),
+    )
+    const note = memoryItem('My locker is number 12', { lastUsedAt: 1 })
+    const { memory, lastWrite } = await boundPage({ items: [note, ...records] })
+    await memory.rememberDurably(fact('new'))
+    expect(lastWrite()?.forgotten).toEqual([records.at(-1)!.id])
   })
 
   it('writes usage marks later, on top of what another window changed', async () => {

@@ -64,6 +64,17 @@ it('asks after a task whether to keep the style that it named', async () => {
   ])
 })
 
+it('leaves "more detail" to the loop after an answer, and a lasting style to the page', async () => {
+  const { say, answer, end, requests } = await windowOn()
+  expect(await say('more detail')).toMatch(/^Got it: detailed answers/)
+  await say('what is a quasar')
+  answer('The bright core of a galaxy.')
+  await end()
+  await say('more detail')
+  expect(requests().map(({ said }) => said)).toEqual(['what is a quasar', 'more detail'])
+  expect(await say('more detail from now on')).toMatch(/^Got it: detailed answers/)
+})
+
 it('saves, corrects and forgets a note, and leaves no trace of it in memory or the sessions', async () => {
   const { say, disk, stored, island, requests } = await windowOn({
     items: [memoryItem('Asked "which one", My locker number is 12', { kind: 'outcome' })],

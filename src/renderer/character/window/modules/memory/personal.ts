@@ -5,6 +5,7 @@ import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { StyleCommands } from '../../../../shared/answer-style/style-commands.ts'
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
+import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import { finished } from '../../../controller/guide-state.ts'
 import { NO_ANSWER, NO_TASK } from '../../../controller/island/patches.ts'
@@ -18,11 +19,14 @@ import { mountStyleKeepQuestion } from '../questions/style-question.ts'
 import type { CharacterMemory } from './character-memory.ts'
 
 const MEMORY_LOAD_WAIT_MS = 2000
+/** How long "more detail" can follow an answer. */
+const REWORD_MAX_AGE_MS = 120_000
 const ABOUT_CURRENT_PROJECT_RE = /\b(?:we|our|(?:this|the current) (?:project|repo))\b/i
 
 interface PersonalDeps {
   controller: GuideController
   memory: CharacterMemory
+  recent: Pick<RecentConversation, 'recentTurns'>
   evidence?: ReadEvidence
   getSkills(): Promise<SavedSkill[]>
 }
@@ -30,11 +34,13 @@ interface PersonalDeps {
 export type Personal = ReturnType<typeof mountPersonal>
 
 /** Answers asks about memory and answer style in the page, and gathers the personal context of every ask. */
-export function mountPersonal({ controller, memory, evidence, getSkills }: PersonalDeps) {
+export function mountPersonal({ controller, memory, recent, evidence, getSkills }: PersonalDeps) {
   const { task, island, speaker, sessions, telemetry } = controller
   const { style, userModel, work } = memory
-  const styleCommands = new StyleCommands(style, memory.memoryEnabled)
-  const memoryCommands = new MemoryCommands(memory, userModel.currentUserModel)
+  const styleCommands = new StyleCommands(style, memory.memoryEnabled, () =>
+    recent.recentTurns({ maxAgeMs: REWORD_MAX_AGE_MS }).some(({ role }) => role === 'jarn'),
+  )
+  const memoryCommands = new MemoryCommands(memory, userModel)
   const asks = createPersonalAsks({ memory, styleCommands, memoryCommands, evidence })
   const { isPersonalMemoryAsk } = asks
   const loader = createPersonalContext({ memory, style, currentProject, isPersonalMemoryAsk, getSkills })
@@ -85,7 +91,7 @@ export function mountPersonal({ controller, memory, evidence, getSkills }: Perso
 
   function forgetUnsaved(): void {
     styleCommands.reset()
-    memoryCommands.dropPendingForget()
+    memoryCommands.dropPending()
     loader.dropPersonalContext()
     controller.forgetPageAnswers()
   }
