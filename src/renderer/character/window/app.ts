@@ -77,7 +77,10 @@ export class App {
     })
     // The first route, because it must see every ask to know whether a yes still answers its question.
     this.personal = mountPersonal({
-      ...{ controller, memory, recent, getSkills },
+      controller,
+      memory,
+      recent,
+      getSkills,
       evidence: projectBridge.memoryEvidence,
     })
     const vocabulary = createSpeechVocabulary({
