@@ -35,6 +35,7 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
       }
     },
     onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
+    onGuideReplying: (callback: () => void) => onDomainEvent(island, 'guide:replying', callback),
     onVoiceEnd: (callback: (text: string) => void) => onDomainEvent(island, 'guide:voiceEnd', callback),
     onGuideStart: (callback: () => void) => onDomainEvent(island, 'guide:start', callback),
     onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>

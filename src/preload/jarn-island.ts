@@ -40,9 +40,10 @@ export function createJarnIsland(client: IpcClient) {
 
     submitAsk: (text: string) => invokeOp(island, 'jarn:island:submitAsk', text),
     answer: (text: string) => invokeOp(island, 'jarn:island:answer', text),
-    /** Sends a heard reply that the user has reviewed. */
+    replying: () => sendOp(island, 'jarn:island:replying'),
     reconnectRealtime: () => invokeOp(island, 'jarn:island:reconnectRealtime'),
     toggleRealtimeMute: () => invokeOp(island, 'jarn:island:toggleRealtimeMute'),
+    /** Sends a heard reply that the user has reviewed. */
     endVoice: (text: string) => invokeOp(island, 'jarn:island:endVoice', text),
     endRealtime: () => invokeOp(island, 'jarn:island:endRealtime'),
     cancelTask: (options?: { userInitiated: boolean }) => invokeOp(island, 'jarn:island:cancelTask', options),

@@ -193,6 +193,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
           level={mirror.level}
           attention={Boolean(mirror.paused)}
           peek={Boolean(mirror.sessionPeek)}
+          onFilesDropped={() => addNotice('To attach a file, press + beside the ask field.')}
         />
       }
       onEntered={onEntered}

@@ -65,6 +65,15 @@ test('cards accept http and https, links and pictures only https', () => {
   })
 })
 
+test('never cuts an address, since a part of it leads elsewhere', () => {
+  const [signed, endless] = [900, 9000].map((length) => `https://a.test/?signature=${'x'.repeat(length)}`)
+  const url = [signed, endless].map((each) => ({ title: 'T', url: each }))
+  expect(answerExtrasOf({ cards: url, links: url })).toMatchObject({
+    cards: [{ url: signed }],
+    links: [{ url: signed }],
+  })
+})
+
 test('keeps a chip that is longer than the label of a choice, because it is asked as it reads', () => {
   const ask = 'How do I peel them without breaking the white?'
   expect(answerExtrasOf({ chips: [{ ask, effect: 'read' }] })).toEqual({ chips: [ask] })

@@ -6,7 +6,7 @@ const MAIN_TEXT = ['label', 'title', 'name', 'text', 'event', 'day', 'city', 'te
 const SAME_MEANING = [
   MAIN_TEXT,
   ['sub', 'detail', 'meta', 'description', 'subtitle', 'note'],
-  ['time', 'date', 'year', 'when', 'start'],
+  ['time', 'date', 'year', 'when', 'start', 'day'],
   ['value', 'amount', 'count', 'percent'],
   ['done', 'checked', 'completed'],
   ['domain', 'url'],

@@ -33,6 +33,8 @@ declare module './ipc.ts' {
     'jarn:island:nudgeFocus': (on: boolean) => void
     'jarn:island:submitAsk': HandOver
     'jarn:island:answer': HandOver
+    /** The user is typing a reply to the question. */
+    'jarn:island:replying': () => void
     'jarn:island:endVoice': HandOver
     'jarn:island:endRealtime': () => void
     'jarn:island:reconnectRealtime': () => void
@@ -76,6 +78,7 @@ declare module './ipc.ts' {
     'guide:ask': (text: string) => void
     /** The user's reply to the held question. */
     'guide:answer': (text: string) => void
+    'guide:replying': () => void
     /** The heard text, as the user sent it from the review field. */
     'guide:voiceEnd': (text: string) => void
     'notch:close': (options: { userInitiated: boolean }) => void

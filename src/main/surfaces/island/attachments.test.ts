@@ -39,6 +39,18 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
   expect(attachments.attachedFiles()).toEqual({ text: '', images: [] })
 })
 
+it('refuses a document that is no text, and reads a text in UTF-16', async () => {
+  const attachments = picking({
+    'report.docx': Buffer.from('PK\x03\x04\x14\0\x06\0word/document.xml'),
+    'log.txt': Buffer.from('\uFEFFnaïve 😀', 'utf16le'),
+  })
+  expect(await attachments.pickAndReadFiles()).toMatchObject([{ name: 'log.txt' }])
+  expect(startIslandNotices(() => null).take(1)).toEqual([
+    'Not attached, because too large or unreadable: report.docx',
+  ])
+  expect(attachments.attachedFiles().text).toContain('\nnaïve 😀')
+})
+
 it('keeps the files that were picked while an ask ran for the next ask', async () => {
   const attachments = picking({ 'photo.png': 'abc' })
   await attachments.pickAndReadFiles()

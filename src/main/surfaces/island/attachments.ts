@@ -1,7 +1,6 @@
 import { open } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { StringDecoder } from 'node:string_decoder'
 import type { FilePicker, FileRequest } from '../../../platform/file-picker.ts'
 import type { PickedAttachment } from '../../../shared/island/records.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
@@ -50,10 +49,14 @@ const log = (line: string) => console.log(`[jarn-attach] ${line}`)
 const pdfPlaceholder = (name: string) =>
   `PDF: ${name}\n(This is a PDF document the user attached as context named "${name}". Its text could not be extracted; answer from the name and the rest of the conversation.)`
 
-/** The decoder leaves out a character that the cut has split. */
-const decodeHead = (bytes: Buffer, max: number) => new StringDecoder('utf8').write(bytes.subarray(0, max))
+/** Windows writes some texts in UTF-16, with a byte order mark. */
+const isUtf16 = (bytes: Buffer) => bytes[0] === 0xff && bytes[1] === 0xfe
 
-/** Returns null for a file that is over a limit. */
+/** As a stream, the decoder leaves out a character that the cut has split. */
+const decodeHead = (bytes: Buffer, max: number) =>
+  new TextDecoder(isUtf16(bytes) ? 'utf-16le' : 'utf-8').decode(bytes.subarray(0, max), { stream: true })
+
+/** Returns null for a file that is over a limit, and for one that is neither a picture nor a text. */
 async function readAttachment(path: string, textRoom: number): Promise<PendingAttachment | null> {
   const name = basename(path)
   const extension = extname(path).toLowerCase()
@@ -77,8 +80,14 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       log(`skipped text "${name}" — ~120KB total text cap reached`)
       return null
     }
+    const head = await readHead(room)
+    // An Office document or a video has zero bytes. As text it would be noise.
+    if (head.includes(0) && !isUtf16(head)) {
+      log(`skipped "${name}" — it is no text`)
+      return null
+    }
     // Cut twice, because each invalid byte becomes a character of three bytes.
-    const content = decodeHead(Buffer.from(decodeHead(await readHead(room), room)), room)
+    const content = decodeHead(Buffer.from(decodeHead(head, room)), room)
     return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(content) }
   } finally {
     await file.close()

@@ -9,7 +9,14 @@ import { createAttention } from './attention.ts'
 import { createHoverSummon } from './hover-summon.ts'
 import { createKeyboard } from './keyboard.ts'
 import { createMirror } from './mirror.ts'
-import { createIslandModel, guideActive, mayFallBehind, RESTING_MODE, visibleWindow } from './model.ts'
+import {
+  createIslandModel,
+  guideActive,
+  mayFallBehind,
+  menuBarShowsAt,
+  RESTING_MODE,
+  visibleWindow,
+} from './model.ts'
 import { createModes } from './modes.ts'
 import { createPlacement } from './placement.ts'
 import { createPointerPolls } from './pointer.ts'
@@ -122,6 +129,7 @@ export function createIsland(deps: IslandDeps) {
       canBackground: () => mayFallBehind(model),
       otherJarnFocused: () => otherWindows().some((other) => other.isFocused()),
       ownSurfaceAt,
+      menuBarShowsAt: (point) => menuBarShowsAt(model, point),
       selfFocusAt: keyboard.selfFocusAt,
       summonedAt: () => model.summonedAt,
       gaveUpKeyboard: keyboard.gaveUpKeyboard,

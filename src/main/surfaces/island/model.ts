@@ -1,6 +1,6 @@
-import type { Rectangle } from '../../../platform/screen.ts'
+import type { Point, Rectangle } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
-import type { IslandMode } from '../../../shared/island/sizes.ts'
+import { type IslandMode, TOP_OVERSCAN } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { IslandView } from './geometry.ts'
 import { type IslandPhaseState, initialIslandPhaseState } from './phase.ts'
@@ -19,6 +19,8 @@ export interface IslandModel {
   phase: IslandPhaseState
   /** The island's own area inside the window. The rest of the window is a transparent margin. */
   granted: Rectangle | null
+  /** How much of the menu bar shows through the granted area: an answer's card lies below the camera's band. */
+  menuBarHeight: number
   pointer: { overIsland: boolean; inGutter: boolean; hoveringPill: boolean }
   /** The island is leaving because the user turned to another app. */
   retracting: boolean
@@ -35,6 +37,7 @@ export const createIslandModel = (): IslandModel => ({
   view: { mode: RESTING_MODE },
   phase: initialIslandPhaseState(),
   granted: null,
+  menuBarHeight: 0,
   pointer: { overIsland: false, inGutter: false, hoveringPill: false },
   retracting: false,
   summonedAt: 0,
@@ -45,6 +48,9 @@ export const guideActive = (model: IslandModel): boolean => model.content.active
 
 export const visibleWindow = ({ window }: IslandModel): AppWindow | null =>
   window?.isVisible() ? window : null
+
+export const menuBarShowsAt = ({ granted, menuBarHeight }: IslandModel, { y }: Point): boolean =>
+  granted !== null && y < granted.y + TOP_OVERSCAN + menuBarHeight
 
 /** Only the panel and an answer give way when the user turns to another app. */
 export const mayFallBehind = (model: IslandModel): boolean =>

@@ -18,6 +18,16 @@ it('reports an ask as taken only while the character page listens', async () => 
   expect(onAsk.mock.calls).toEqual([['What time is it?']])
 })
 
+it('tells the character page that the user is typing a reply', async () => {
+  const { shown, character } = islandForTests()
+  const { bridge } = await shown()
+  const onReplying = vi.fn()
+  character.jarn.onGuideReplying(onReplying)
+  bridge.replying()
+  await wait(0)
+  expect(onReplying).toHaveBeenCalledOnce()
+})
+
 it('refuses asks, answers and updates from any other page', async () => {
   const { shown, openWindow } = islandForTests()
   await shown()

@@ -59,6 +59,10 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.on('jarn:island:pointerOver', (event, over) => {
     if (sentBy(island.getIslandWindow(), event)) island.setHoveringPill(over === true)
   })
+  ipc.on('jarn:island:replying', (event) => {
+    if (sentBy(island.getIslandWindow(), event))
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:replying')
+  })
   ipc.on('jarn:guide:listening', (event, listening) => {
     if (sentBy(getCharacterWindow(), event)) guidePageId = listening === true ? event.sender.id : null
   })

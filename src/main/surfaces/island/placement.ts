@@ -94,6 +94,7 @@ export function createPlacement(model: IslandModel, deps: PlacementDeps) {
     const display = pickDisplay()
     const safeArea = safeAreaOf(display)
     model.granted = boundsForOn(display, safeArea, model.view)
+    model.menuBarHeight = model.view.mode === 'answer' ? safeArea.top : 0
     setIslandBounds(model.window, stageEnvelope(model.granted, display, safeArea))
     pushSafeArea(safeArea)
     return model.granted.height

@@ -22,6 +22,8 @@ it('takes clicks on the island only, and none while Jarn itself clicks', async (
   await bridge.setMode('working')
   expect(await takesClickAt(onIsland)).toBe(true)
   expect(await takesClickAt(inMargin)).toBe(false)
+  // A menu bar icon right beside the strip, which is 312 wide.
+  expect(await takesClickAt({ x: 720 + 312 / 2 + 4, y: 10 })).toBe(false)
 
   // Without waiting for the next poll.
   desktop.pointer = onIsland
@@ -32,6 +34,21 @@ it('takes clicks on the island only, and none while Jarn itself clicks', async (
   expect(await takesClickAt(onIsland)).toBe(false)
   world.synthInput = false
   expect(await takesClickAt(onIsland)).toBe(true)
+})
+
+it('leaves the menu bar beside the camera to the user while an answer is up below it', async () => {
+  const { shown, desktop } = islandForTests()
+  const { facts, bridge } = await shown()
+  await bridge.setMode('answer', 300, 540)
+  for (const [y, passes] of [
+    [37, true],
+    [60, false],
+  ] as const) {
+    desktop.pointer = { x: 500, y }
+    bridge.pointerOver(true)
+    await wait(CURSOR_IDLE_POLL_MS)
+    expect(facts.clickThrough).toBe(passes)
+  }
 })
 
 it('follows the pointer after a cancelled task has shown the window', async () => {

@@ -3,7 +3,8 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { createPoll } from '../poll.ts'
 import { contains, isFinitePoint } from '../rectangles.ts'
-import { guideActive, type IslandModel, visibleWindow } from './model.ts'
+import { pillBounds } from './geometry.ts'
+import { guideActive, type IslandModel, menuBarShowsAt, visibleWindow } from './model.ts'
 import type { Placement } from './placement.ts'
 
 const CURSOR_POLL_MS = 25
@@ -50,7 +51,8 @@ export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
     if (!isFinitePoint(pointer)) return
     const bounds = window.bounds()
     const inWindow = contains(bounds, pointer)
-    const overIsland = inWindow && contains(model.granted ?? bounds, pointer)
+    const island = model.granted ? pillBounds(model.granted) : bounds
+    const overIsland = inWindow && contains(island, pointer) && !menuBarShowsAt(model, pointer)
     const inGutter = inWindow && !overIsland
     const moved = overIsland !== model.pointer.overIsland || inGutter !== model.pointer.inGutter
     if (moved || standDown !== model.phase.standDown) {

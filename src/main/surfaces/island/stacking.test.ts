@@ -13,15 +13,25 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   await bridge.setMode('answer')
   await bridge.nudgeFocus(true)
   const { x, width } = window.bounds()
-  click({ x: x + width - 1, y: 10 })
+  click({ x: x + width - 1, y: 100 })
   await wait(LONG_MS)
   expect(window.isVisible()).toBe(true)
 
-  click({ x: x + width, y: 10 })
+  click({ x: x + width, y: 100 })
   await wait(CLICK_CHECK_MS + LEAVE_MS)
   expect([window.isVisible(), mirror.answer]).toEqual([false, 'Four'])
   expect(events).toEqual(['leaving keep=true', 'left'])
   expect(clickWatchers.size).toBe(0)
+})
+
+it('makes room for a menu that is opened beside the camera, above an answer', async () => {
+  const { shown, click } = islandForTests()
+  const { bridge, window } = await shown()
+  await bridge.setMode('answer')
+  await wait(LONG_MS)
+  click({ x: 600, y: 10 })
+  await wait(CLICK_CHECK_MS + LEAVE_MS)
+  expect(window.isVisible()).toBe(false)
 })
 
 it.each([

@@ -14,6 +14,8 @@ export interface StackingDeps {
   canBackground(): boolean
   otherJarnFocused(): boolean
   ownSurfaceAt(point: Point): boolean
+  /** Whether the menu bar shows through the window at this point. */
+  menuBarShowsAt(point: Point): boolean
   selfFocusAt(): number
   summonedAt(): number
   /** True when the island itself gave up the keyboard. */
@@ -54,9 +56,8 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
   }
 
   function onClick(point: Point): void {
-    if (eligible() && !contains(window.bounds(), point) && !deps.ownSurfaceAt(point)) {
-      schedule(CLICK_CHECK_MS, true)
-    }
+    const isInside = contains(window.bounds(), point) && !deps.menuBarShowsAt(point)
+    if (eligible() && !isInside && !deps.ownSurfaceAt(point)) schedule(CLICK_CHECK_MS, true)
   }
 
   /** Starting the helper blocks the main thread, so what has just called for it, such as an answer, is handled first. */

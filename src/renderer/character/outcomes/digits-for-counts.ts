@@ -17,9 +17,13 @@ const NOT_PLURAL =
   'is|was|has|this|thus|us|yes|its|his|hers|ours|yours|less|unless|across|always|perhaps|plus|minus'
 const PLURAL = String.raw`(?!(?:${NOT_PLURAL})\b)(?:[a-z][a-z'’]*[a-rt-z]s|[A-Z]{2,}s)`
 const COUNT_RE = new RegExp(
-  String.raw`(?<!-|\b(?:hundred|thousand|million)(?: and)? )\b(?:${NUMBER_WORD})(?=\s+${BETWEEN}${PLURAL}\b)`,
+  String.raw`(?<!-|\b(?:hundred|thousand|million|score)(?: and)? )\b(?:${NUMBER_WORD})(?=\s+${BETWEEN}${PLURAL}\b)`,
   'g',
 )
+
+/** Code, quotes, and the lines of a poem or a letter. */
+const AS_WRITTEN_RE =
+  /(```[\s\S]*?(?:```|$)|`[^`\n]*`|"[^"\n]*"|“[^”\n]*”|^>.*|(?:^\p{L}.*\n){1,}^\p{L}.*)/gmu
 
 const numberValueOf = (words: string) =>
   words
@@ -29,4 +33,9 @@ const numberValueOf = (words: string) =>
 
 /** "three new files" becomes "3 new files"; "one file" and "three of the pages" stay as they are. */
 export const digitsForCounts = (text: string): string =>
-  text.replace(COUNT_RE, (words) => String(numberValueOf(words)))
+  text
+    .split(AS_WRITTEN_RE)
+    .map((piece, at) =>
+      at % 2 === 1 ? piece : piece.replace(COUNT_RE, (words) => String(numberValueOf(words))),
+    )
+    .join('')

@@ -11,6 +11,8 @@ import type { EndingDeps } from './local-finish.ts'
 
 const SENTENCE_LIMIT_RE =
   /\b(?:in|use|using|just|only|exactly|with)\s+(?:at most\s+)?(one|two|three|[123])\s+(?:(?:short|brief|concise)\s+)?sentences?\b/i
+/** "Describe each planet in one sentence" limits the parts, and not the answer. */
+const FOR_EACH_PART_RE = /\b(?:each|every|apiece|per)\b/i
 const WANTS_VISUAL_RE = /\b(?:include|add|show|draw)\s+(?:a\s+)?(?:diagram|chart|visual)\b/i
 const DEMO_OFFER_LINE = 'Want me to show you?'
 
@@ -41,7 +43,7 @@ export interface AdvisorNotes {
 
 export function requestedSentenceLimit(ask: string): number | undefined {
   const count = SENTENCE_LIMIT_RE.exec(ask)?.[1]?.toLowerCase()
-  if (!count || WANTS_VISUAL_RE.test(ask)) return undefined
+  if (!count || WANTS_VISUAL_RE.test(ask) || FOR_EACH_PART_RE.test(ask)) return undefined
   return Number(count) || ['one', 'two', 'three'].indexOf(count) + 1
 }
 

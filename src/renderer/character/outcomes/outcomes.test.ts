@@ -200,12 +200,19 @@ it.each([
     'three-quarters',
     'Twenty-One apples',
     'two is less',
+    'Two roads diverged in a yellow wood,\nAnd sorry I could not travel both',
+    'It begins "Seven years ago", in `two files`',
+    'Four score and seven years ago',
   ].map((text) => [text, text]),
 ])('digitsForCounts("%s") is "%s"', (text, expected) => {
   expect(digitsForCounts(text)).toBe(expected)
 })
 
-it('reads a sentence limit unless the ask wants a visual', () => {
-  const asks = ['explain it in two short sentences', 'just 1 sentence', 'in one sentence, and draw a diagram']
-  expect(asks.map(requestedSentenceLimit)).toEqual([2, 1, undefined])
+it.each([
+  ['explain it in two short sentences', 2],
+  ['just 1 sentence', 1],
+  ['in one sentence, and draw a diagram', undefined],
+  ['describe each planet in one sentence', undefined],
+])('reads the sentence limit of "%s" as %s', (ask, limit) => {
+  expect(requestedSentenceLimit(ask)).toBe(limit)
 })

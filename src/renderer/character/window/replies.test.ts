@@ -182,6 +182,18 @@ describe("the loop's question", () => {
     expect(page.requests()).toHaveLength(1)
   })
 
+  it('waits for a reply that the user is still typing', async () => {
+    const page = await openWindow()
+    await page.ask('write to Mara')
+    await page.end({ status: 'needs_user', question: 'What should it say?' })
+    for (let minute = 0; minute < 5; minute++) {
+      page.main.emit(IPC_DOMAIN.island, 'guide:replying')
+      await page.wait(60_000)
+    }
+    await page.reply('That I am late')
+    expect(page.requests()[1]).toMatchObject({ said: 'That I am late' })
+  })
+
   it('keeps a card up that tells what was not done, when nobody approved it', async () => {
     const page = await openWindow()
     const askId = await page.ask('send hello in Chat')

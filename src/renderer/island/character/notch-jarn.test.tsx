@@ -10,13 +10,15 @@ import { JarnGlyph, NotchJarnSlot } from './slot.tsx'
 
 afterEach(() => void vi.useRealTimers())
 
+const onFilesDropped = vi.fn()
+
 const Pill = ({ card = false }) => (
   <div data-testid="pill" style={{ position: 'relative', width: 300, height: 100, padding: 20 }}>
     <div className="notch-view">
       <NotchJarnSlot />
       {card && <JarnGlyph expression={EXPRESSION.happy} />}
     </div>
-    <NotchJarn view={{ mode: 'question' }} onScreen />
+    <NotchJarn view={{ mode: 'question' }} onScreen onFilesDropped={onFilesDropped} />
   </div>
 )
 
@@ -71,6 +73,7 @@ it('is hungry while files are over the pill or its children, and eats what is dr
   pill.dispatchEvent(new DragEvent('drop', { dataTransfer }))
   await soon(() => properties().hungry).toBe(false)
   expect(sent('jarn-notch-play').map(({ name }) => name)).toEqual(['eat'])
+  expect(onFilesDropped).toHaveBeenCalledOnce()
 })
 
 it('keeps a frame that answers, and replaces a silent one up to the cap', async () => {

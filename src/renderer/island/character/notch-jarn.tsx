@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { EXPRESSION, type HostMessage, postToFrame } from '../../shared/character/messages.ts'
 import { onPageVisibilityChange, usePageVisible } from '../../shared/use-page-visible.ts'
 import { type ExpressionView, notchExpression } from './expressions.ts'
@@ -22,11 +22,14 @@ interface NotchJarnProps {
   attention?: boolean
   /** The closed notch shows a line. */
   peek?: boolean
+  /** Files were dropped on the island. They are not attached. */
+  onFilesDropped?(): void
 }
 
 /** The island's one character. It must be a child of the pill, above the views, whose slots say where it sits. */
 export function NotchJarn(props: NotchJarnProps) {
   const { view, onScreen, speaking = false, level = 0, attention = false, peek = false } = props
+  const noteDrop = useEffectEvent(() => props.onFilesDropped?.())
   const layer = useRef<HTMLDivElement>(null)
   const loadedFrame = useRef<HTMLIFrameElement>(null)
   const seat = useRef<ReturnType<typeof seatCharacter>>(null)
@@ -57,7 +60,10 @@ export function NotchJarn(props: NotchJarnProps) {
     seat.current = seating
     const stops = [
       seating.dispose,
-      watchFileDrags(pill, setHungry, () => post({ type: 'jarn-notch-play', name: 'eat' })),
+      watchFileDrags(pill, setHungry, () => {
+        post({ type: 'jarn-notch-play', name: 'eat' })
+        noteDrop()
+      }),
       keepFrameAlive({
         loadedFrame: () => loadedFrame.current,
         triggers: [window.jarnIsland.onOpened, window.jarnIsland.onShown, onPageVisibilityChange],

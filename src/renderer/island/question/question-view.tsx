@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { extractCommandFromPrompt } from '../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
@@ -8,12 +8,29 @@ import { Prose } from '../answer/prose.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Suggestions } from '../chips/suggestions.tsx'
 import { Card } from '../controls/card.tsx'
+import { isSendKey } from '../controls/keyboard.ts'
 import { Composer } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
 import { QUESTION_FOOTER_ALLOWANCE } from '../shell/sizes.ts'
 import { QuestionMembers } from './members.tsx'
 import styles from './question.module.css'
 import { useQuestionReply } from './use-question-reply.ts'
+
+const TYPING_GAP_MS = 1000
+
+/**
+ * A card takes the keyboard from whatever the user is typing into. Returns a function that takes each key and says
+ * whether it goes on with typing that began before the card could be read.
+ */
+function useStrayKeys() {
+  const last = useRef({ isStray: true, at: Date.now() })
+  return function isStrayKey(): boolean {
+    const { isStray, at } = last.current
+    const now = Date.now()
+    last.current = { isStray: isStray && now - at < TYPING_GAP_MS, at: now }
+    return last.current.isStray
+  }
+}
 
 interface QuestionViewProps {
   mirror: IslandState
@@ -22,7 +39,11 @@ interface QuestionViewProps {
   onSize(height: number): void
 }
 
+/** A digit picks a choice by its place, unless it may begin a reply, as in "10:30" to "What time?". */
+const areNumbered = (choices: string[]) => !choices.some((choice) => /^\D?\d/.test(choiceLabelOf(choice)))
+
 function labelOf(choice: string, choices: string[], confirms: boolean): string {
+  if (!areNumbered(choices)) return choiceLabelOf(choice)
   const index = choices.indexOf(choice)
   if (confirms && choices.length === 2) {
     if (index === 0 && /^yes$/i.test(choice)) return '1  Do it'
@@ -87,8 +108,19 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
   const reply = typed ?? (review || listening ? transcript : '')
   const { submit, sent, picked, note } = useQuestionReply({ questionId, choices, review })
 
+  const isStrayKey = useStrayKeys()
+  const mayApprove = Boolean(loopConfirm) || choices.some((choice) => /^yes\b/i.test(choice))
+
+  /** A stray key may write into the field, but must not approve anything. */
+  function onKeyDownCapture(event: KeyboardEvent): void {
+    if (!mayApprove || !isStrayKey()) return
+    event.stopPropagation()
+    if (isSendKey(event)) event.preventDefault()
+  }
+
   function onKeyDown(event: KeyboardEvent): void {
     if (reply !== '' || event.metaKey || event.ctrlKey || event.altKey || !/^[1-9]$/.test(event.key)) return
+    if (!areNumbered(choices)) return
     const choice = choices[Number(event.key) - 1]
     if (choice === undefined) return
     event.preventDefault()
@@ -120,7 +152,10 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
         value={reply}
         pinEnd={listening}
         busy={sent}
-        onChange={(written) => setTyped(written || (review ? '' : undefined))}
+        onChange={(written) => {
+          setTyped(written || (review ? '' : undefined))
+          window.jarnIsland.replying()
+        }}
         onSend={(written) => submit(written, 'typed')}
       />
     </>
@@ -133,6 +168,7 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
       glyph={<JarnGlyph />}
       footer={footer}
       footerAllowance={QUESTION_FOOTER_ALLOWANCE}
+      onKeyDownCapture={onKeyDownCapture}
       onKeyDown={onKeyDown}
       onClose={onClose}
       onSize={onSize}

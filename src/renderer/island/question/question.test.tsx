@@ -21,6 +21,14 @@ it.each([
   expect(main.replies()).toEqual(replies)
 })
 
+it('leaves digits to the field when the choices begin with digits themselves', async () => {
+  const main = await showIsland({ question: 'What time?', choices: ['9:00', '14:00'] })
+  await expect.element(button('9:00')).toBeVisible()
+  await field.click()
+  await userEvent.keyboard('10:30{Enter}')
+  expect(main.replies()).toEqual(['10:30'])
+})
+
 it('shows a command as it is written, and sends a long reply whole', async () => {
   const command = 'rm **/_old_/*.log && open https://a.com'
   const main = await showIsland({ question: `What should **this** do instead? "${command}"` })
@@ -65,6 +73,21 @@ it('relabels the choices of a confirmation but sends their own words', async () 
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
   await button('2 Not now').click()
   expect(main.replies()).toEqual(['No'])
+})
+
+it('approves nothing with keys that were meant for another app', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
+  const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
+  await field.click()
+  await userEvent.keyboard('1{Enter}')
+  await expect.element(field).toHaveValue('1')
+  expect(main.replies()).toEqual([])
+  await field.clear()
+  vi.advanceTimersByTime(2000)
+  await userEvent.keyboard('1')
+  expect(main.replies()).toEqual(['Yes'])
+  vi.useRealTimers()
 })
 
 it.each([

@@ -8,6 +8,8 @@ import { arrowDrawables, directionOf, lineStyle, middleOf, moved, type Point } f
 
 const MAX_OBJECTS = 10
 const MAX_LINKS = 12
+const COLS = 5
+const ROWS = 3
 const MAX_W = 520
 const ROW_H = 136
 const OBJ_W = 70
@@ -17,6 +19,26 @@ const CHAR_W = 6.6
 /** For each column that a link passes over. */
 const DETOUR_H = 22
 const DETOUR_LABEL_H = 20
+
+interface Cell {
+  col: number
+  row: number
+}
+
+/** Moves an object whose cell is taken to the nearest free one, in the same row if possible. */
+function separated<T extends Cell>(objects: T[]): T[] {
+  const isAt = (a: Cell) => (b: Cell) => a.col === b.col && a.row === b.row
+  const free = Array.from({ length: COLS * ROWS }, (_, index) => ({
+    col: index % COLS,
+    row: Math.floor(index / COLS),
+  })).filter((cell) => !objects.some(isAt(cell)))
+  return objects.map((object, index) => {
+    if (objects.findIndex(isAt(object)) === index) return object
+    const distanceTo = ({ col, row }: Cell) => Math.abs(col - object.col) + COLS * Math.abs(row - object.row)
+    free.sort((a, b) => distanceTo(a) - distanceTo(b))
+    return { ...object, ...free.shift() }
+  })
+}
 
 /** The distance from an object's centre to where an arrow is clear of its picture, its ring and its texts. */
 function gapOf({ label, note, hot }: { label: string; note: string; hot: boolean }, [ux, uy]: Point): number {
@@ -35,13 +57,15 @@ function labelPlace(text: string, start: Point, end: Point, isLowerTwin: boolean
 
 /** Places a scene's objects and routes its arrows. Returns null for a scene without objects. */
 export function sceneLayout({ objects: objectNodes, links: linkNodes = [] }: PropsOf<'Scene'>) {
-  const given = propsOfElements(objectNodes, MAX_OBJECTS).map((props, index) => ({
-    ...namedOf(props),
-    note: cellText(props.note),
-    hot: props.hot === true,
-    col: clamp(Math.round(numberOr(props.col, index)), 0, 4),
-    row: clamp(Math.round(numberOr(props.row, 0)), 0, 2),
-  }))
+  const given = separated(
+    propsOfElements(objectNodes, MAX_OBJECTS).map((props, index) => ({
+      ...namedOf(props),
+      note: cellText(props.note),
+      hot: props.hot === true,
+      col: clamp(Math.round(numberOr(props.col, index)), 0, COLS - 1),
+      row: clamp(Math.round(numberOr(props.row, 0)), 0, ROWS - 1),
+    })),
+  )
   if (given.length === 0) return null
   const [cols, rows] = [given.map(({ col }) => col), given.map(({ row }) => row)]
   const [firstCol, firstRow] = [Math.min(...cols), Math.min(...rows)]

@@ -14,7 +14,7 @@ it('shifts a scene to its first used row and column, and holds objects within th
   expect(layoutOf('')).toMatchObject({
     width: 520,
     height: 132,
-    objects: [{ x: 30, y: 14 }, { x: 160 }, { x: 420 }, { x: 420 }],
+    objects: [{ x: 30, y: 14 }, { x: 160 }, { x: 420 }, { x: 290 }],
   })
 })
 
@@ -37,12 +37,19 @@ it('places objects without a position in a row, and joins them by the names of t
   expect(links).toMatchObject([{ label: { text: 'asks' } }])
 })
 
-it.each(['Link(0, 0)', 'Link(0, 7)', 'Link(-1, 0)', 'Link("nobody", 1)', 'Link(2, 3)'])(
-  'does not draw %s',
-  (link) => {
-    expect(layoutOf(link).links).toEqual([])
-  },
-)
+it('continues a row that is full in the next one, without an object on another', () => {
+  const steps = Array.from({ length: 7 }, (_, index) => `Obj("server", "Step ${index}")`)
+  const { objects } = sceneLayout(showTree(`root = Scene([${steps}])`)!.props as PropsOf<'Scene'>)!
+  expect(objects.slice(4)).toMatchObject([
+    { x: 469, y: 14 },
+    { x: 469, y: 150 },
+    { x: 357, y: 150 },
+  ])
+})
+
+it.each(['Link(0, 0)', 'Link(0, 7)', 'Link(-1, 0)', 'Link("nobody", 1)'])('does not draw %s', (link) => {
+  expect(layoutOf(link).links).toEqual([])
+})
 
 it.each([
   ['Load Balancer', 'balancer'],

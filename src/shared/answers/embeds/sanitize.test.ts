@@ -100,6 +100,17 @@ test.each([
     { kind: 'recipe', title: 'Soup', ingredients: ['1 ripe melon'], steps: ['Peel it.'] },
   ],
   [
+    'a factor between temperatures, which would turn 20 °C into 36 °F',
+    {
+      kind: 'calculator',
+      result: '68 °F',
+      inputValue: 20,
+      inputUnit: '°C',
+      conversions: [{ label: 'Fahrenheit', factor: 1.8, unit: '°F' }],
+    },
+    { kind: 'calculator', result: '68 °F', inputValue: 20, inputUnit: '°C', conversions: [] },
+  ],
+  [
     'numbers that are not finite',
     { kind: 'metric', value: 7, series: [1, Number.NaN, '3', '', 'x', Number.POSITIVE_INFINITY] },
     { kind: 'metric', title: '', value: '7', series: [1, 3] },

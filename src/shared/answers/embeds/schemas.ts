@@ -20,6 +20,8 @@ import {
 
 export const PACKAGE_STAGES = ['Ordered', 'Shipped', 'Out for delivery', 'Delivered']
 const TIMER_MAX_SECONDS = 100 * 3600 - 1
+/** No factor converts between the scales, since their zeros differ. */
+const TEMPERATURE_SCALE = /°\s*[CF]\b|\b(?:Celsius|Fahrenheit|Kelvin)\b/i
 
 const calendar = z.object({
   kind: z.literal('calendar'),
@@ -102,11 +104,13 @@ const calculator = z.object({
   inputUnit: optionalText(24),
   conversions: optional(
     list(
-      z.object({
-        label: textOrEmpty(40),
-        factor: number.describe('times inputValue'),
-        unit: textOrEmpty(24),
-      }),
+      z
+        .object({
+          label: textOrEmpty(40),
+          factor: number.describe('times inputValue; not for temperatures'),
+          unit: textOrEmpty(24),
+        })
+        .refine(({ label, unit }) => !TEMPERATURE_SCALE.test(`${label} ${unit}`)),
       6,
     ),
   ),

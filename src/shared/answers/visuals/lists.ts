@@ -83,18 +83,19 @@ const stepRow = ({ label, sub }: JsonObject, index: number): TimelineRow => ({
   ...presentFields({ detail: cellText(sub, DETAIL_MAX) }),
 })
 
+/** The time is empty when the event has none of its own. */
 const eventRow = ({ title, time, detail }: JsonObject, index: number): TimelineRow => ({
   id: `t${index}`,
   title: cellText(title, TITLE_MAX),
-  time: cellText(time, TIME_MAX),
+  time: time === title ? '' : cellText(time, TIME_MAX),
   ...presentFields({ detail: cellText(detail, DETAIL_MAX) }),
 })
 
 export function timelineOf(visual: unknown): TimelineRow[] | null {
   const { kind, items, events } = fieldsOf(visual, 'steps', 'timeline')
   const all = kind === 'steps' ? objectsOf(items).map(stepRow) : objectsOf(events).map(eventRow)
-  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, ITEMS_MAX)
-  return rows.length >= 2 ? rows : null
+  const rows = all.filter(({ title }) => title).slice(0, ITEMS_MAX)
+  return rows.length > 0 ? rows : null
 }
 
 export function sourcesOf(visual: unknown): SourceRow[] | null {

@@ -27,6 +27,7 @@ test.each<[string, object, object]>([
   ['a chart titled with a sum', { kind: 'chart', title: '12 x 4 = 48' }, { element: 'math-block' }],
   ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
   ['two short columns', table(), { element: 'spec-sheet' }],
+  ['a unit in a header', { ...table(), columns: ['Owner', 'Total (€)'] }, { element: 'data-table' }],
   ['a long value', table(undefined, 'x'.repeat(SPEC_VALUE_MAX + 1)), { element: 'data-table' }],
   [
     'three columns with a blank first header',
@@ -34,6 +35,11 @@ test.each<[string, object, object]>([
     { element: 'data-table' },
   ],
   ['seven rows of two columns', { ...table(), rows: Array(7).fill(['a', 1]) }, { element: 'data-table' }],
+  [
+    'one property',
+    { kind: 'spec', rows: [{ label: 'Price', value: '$5' }] },
+    { element: 'spec-sheet', spec: { rows: [{ value: '$5' }] } },
+  ],
   [
     'ten long steps',
     { kind: 'steps', items: Array(10).fill({ label: 'x'.repeat(140) }) },
@@ -45,7 +51,7 @@ test.each<[string, object, object]>([
   [
     'events, one without a time',
     { kind: 'timeline', events: [{ title: 'A' }, { title: 'B', time: 1990 }, { title: 'C', time: 'now' }] },
-    { events: [{ id: 't1', time: '1990' }, { id: 't2' }] },
+    { events: [{ title: 'A', time: '' }, { time: '1990' }, { time: 'now' }] },
   ],
   [
     'events with whole dates',
@@ -62,11 +68,7 @@ test.each<[string, object, object]>([
     { kind: 'diff', filename: `src/${'folder/'.repeat(8)}totals.ts`, lines: [{ type: 'add', text: 'x' }] },
     { diff: { filename: expect.stringMatching(/^src.*….*totals\.ts$/) } },
   ],
-  [
-    'one step',
-    { kind: 'steps', items: [{ label: 'A' }] },
-    { why: 'steps kind with fewer than two usable rows' },
-  ],
+  ['one step', { kind: 'steps', items: [{ label: 'A' }] }, { element: 'timeline', events: [{ title: 'A' }] }],
   [
     'a diff',
     { kind: 'diff', lines: [{ type: 'add', text: ' x' }, { type: 'hunk' }] },
@@ -111,6 +113,27 @@ test.each<[string, object, object]>([
         { time: '1981', title: 'Shuttle' },
       ],
     },
+  ],
+  [
+    'the days of a plan, one without a title of its own',
+    {
+      kind: 'timeline',
+      events: [
+        { day: 'Day 1', title: 'Oslo' },
+        { day: 'Day 2', detail: 'Bergen' },
+      ],
+    },
+    {
+      events: [
+        { time: 'Day 1', title: 'Oslo' },
+        { time: '', title: 'Day 2', detail: 'Bergen' },
+      ],
+    },
+  ],
+  [
+    'three options',
+    { kind: 'compare', options: ['Train', 'Bus', 'Car'] },
+    { element: 'outline', why: 'compare of three options' },
   ],
   [
     'table rows that name their cells',

@@ -105,19 +105,17 @@ export function pickElement(section: unknown): AnswerElementChoice {
     case 'timeline': {
       const events = timelineOf(visual)
       const why = kind === 'steps' ? 'steps kind, an ordered procedure' : 'timeline kind, dated events'
-      return events
-        ? { element: 'timeline', why, events }
-        : none(`${kind} kind with fewer than two usable rows`)
+      return events ? { element: 'timeline', why, events } : none(`${kind} kind with no titled rows`)
     }
     case 'spec': {
       const spec = specOf(visual)
-      return spec
-        ? { element: 'spec-sheet', why: 'spec kind', spec }
-        : none('spec kind with fewer than two rows')
+      return spec ? { element: 'spec-sheet', why: 'spec kind', spec } : none('spec kind with no rows')
     }
     case 'table':
       return pickTable(visual)
     case 'compare':
+      // The third would be taken for a trait of the first.
+      if (itemsOf(visual).length === 3) return { element: 'outline', why: 'compare of three options' }
       return comparisonOf(visual.nodes)
         ? { element: 'comparison-card', why: 'compare kind' }
         : none('compare with nothing to compare')

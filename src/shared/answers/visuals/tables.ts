@@ -48,7 +48,7 @@ function sheetOf(title: unknown, pairs: unknown[][]): SpecSheetView | null {
     .map(([label, value]) => ({ label: cellText(label, SHEET_LABEL_MAX), value: cellText(value) }))
     .filter(({ label, value }) => label && value)
     .slice(0, ITEMS_MAX)
-  return rows.length >= 2 ? { title: cellText(title), rows } : null
+  return rows.length > 0 ? { title: cellText(title), rows } : null
 }
 
 /** The sheet of a visual of the kind "spec". */
@@ -60,16 +60,21 @@ export function specOf(visual: unknown): SpecSheetView | null {
   )
 }
 
-/** A table of two columns with short values, as a sheet. */
+/** A header that gives the unit of its column, such as "GDP (trillion)" or "Price in €". */
+const HAS_UNIT = /\(.+\)|[%$€£¥]/
+
+/** A table of two columns with short values, as a sheet, which has no headers. */
 export function specSheetOf(visual: unknown): SpecSheetView | null {
   const { title, columns, rows } = fieldsOf(visual, 'table')
-  if (listOf(columns).filter((column) => cellText(column)).length !== 2) return null
+  const headers = listOf(columns).map((column) => cellText(column))
+  if (headers.filter(Boolean).length !== 2 || headers.some((header) => HAS_UNIT.test(header))) return null
   if (listOf(rows).length > TABLE_SHEET_ROWS_MAX) return null
   const cells = listOf(rows).map(listOf)
   // A blank header, as above a column of row names, does not make its column empty.
   if (cells.some((row) => row.slice(2).some((cell) => cellText(cell)))) return null
   const sheet = sheetOf(title, cells)
-  return sheet?.rows.every(({ value }) => value.length <= SPEC_VALUE_MAX) ? sheet : null
+  if (!sheet || sheet.rows.length < 2) return null
+  return sheet.rows.every(({ value }) => value.length <= SPEC_VALUE_MAX) ? sheet : null
 }
 
 export function securedTableOf(visual: unknown): SecureTableView | null {

@@ -2,6 +2,7 @@ import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-comm
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
 import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
 import { asking, THINKING } from '../guide-state.ts'
@@ -9,7 +10,8 @@ import type { IslandMirror } from '../island/mirror.ts'
 import { NO_QUESTION } from '../island/patches.ts'
 import type { TaskVoice } from '../speech/task-voice.ts'
 
-const QUESTION_MAX = 200
+/** Far more than usual, because what a long text asks stands at its end. */
+const QUESTION_MAX = 1000
 const COMMAND_QUESTION_MAX = 1800
 const CHOICES_MAX = 4
 const MEMBERS_MAX = 8
@@ -81,7 +83,7 @@ export class HeldQuestions {
     onPresent()
 
     const command = extractCommandFromPrompt(whole)
-    const question = whole.slice(0, command ? COMMAND_QUESTION_MAX : QUESTION_MAX)
+    const question = ellipsize(whole, command ? COMMAND_QUESTION_MAX : QUESTION_MAX)
     const choices = choiceLabels(
       (held.choices ?? []).slice(0, CHOICES_MAX).map((choice) => withoutAddresses(choice) || choice),
     ).filter(Boolean)
@@ -95,8 +97,7 @@ export class HeldQuestions {
       `[jarn-question] holding "${maskToldSecrets(question)}" on the notch for ${Math.round(held.holdMs / 1000)}s${listed('with choices', choices)}${listed('about', members)}`,
     )
 
-    this.#held = held
-    this.#timer = setTimeout(() => this.#expire(), Math.max(HOLD_MIN_MS, held.holdMs) + HOLD_GRACE_MS)
+    this.#hold(held)
     island.islandShow()
     island.narrate(command?.lead ?? held.confirm?.summary ?? question)
     if (held.spoken) speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken)
@@ -112,6 +113,11 @@ export class HeldQuestions {
       listening: false,
     })
     task.setState(asking(question, choices))
+  }
+
+  /** For when the user is typing a reply. A confirm card keeps its time, because the loop waits no longer for it. */
+  extendHold(): void {
+    if (this.#held && !this.#held.confirm) this.#hold(this.#held)
   }
 
   /** Hands the reply to the question on show. Returns false when there is none or the reply is blank. */
@@ -133,6 +139,12 @@ export class HeldQuestions {
   withdraw(): void {
     this.drop()
     this.#showWorking()
+  }
+
+  #hold(held: HeldQuestion): void {
+    clearTimeout(this.#timer)
+    this.#held = held
+    this.#timer = setTimeout(() => this.#expire(), Math.max(HOLD_MIN_MS, held.holdMs) + HOLD_GRACE_MS)
   }
 
   #release(): HeldQuestion | null {

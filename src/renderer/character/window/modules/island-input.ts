@@ -5,7 +5,10 @@ import { NO_TASK } from '../../controller/island/patches.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 
 interface IslandInputDeps {
-  jarn: Pick<Window['jarn'], 'onGuideAsk' | 'onGuideAnswer' | 'onGuideStart' | 'islandShow'>
+  jarn: Pick<
+    Window['jarn'],
+    'onGuideAsk' | 'onGuideAnswer' | 'onGuideReplying' | 'onGuideStart' | 'islandShow'
+  >
   controller: GuideController
   intake: AskIntake
 }
@@ -16,6 +19,7 @@ export function mountIslandInput({ jarn, controller, intake }: IslandInputDeps):
   controller.island.islandUpdate(NO_TASK)
   return releaseAll(
     jarn.onGuideAnswer((text) => intake.submitReply(text)),
+    jarn.onGuideReplying(() => controller.questions.extendHold()),
     jarn.onGuideStart(() => withoutWaiting(() => jarn.islandShow())),
     jarn.onGuideAsk((text) => intake.submitTypedAsk(text)),
   )
