@@ -7,8 +7,10 @@ export const LOOP_LIMITS = {
   waitForMs: 15_000,
   /** The longest refusal text that the planner receives. */
   turnErrorChars: 400,
-  /** The longest output of one step that the planner receives. */
+  /** The longest output of one step that the planner receives in any case. */
   resultOutChars: 12_000,
+  /** Up to so much output in all, the planner receives longer ones whole, such as a file that it was asked to summarise. */
+  askOutChars: 120_000,
 } as const
 
 export const BUDGET_EXTEND = {

@@ -99,6 +99,19 @@ it('stays within the byte limit when everything matches, and keeps working paths
   expect(situation.memory.map(({ id }) => id)).toEqual(['traj-1', 'm1'])
 })
 
+it('gives the texts of the latest ask whole, and notes that a long window text was cut', async () => {
+  const entry = { ask_id: 'a', at: '', said: 'see this '.repeat(99), status: 'done', steps: [], outputs: [] }
+  const situation = await build('make it shorter', {
+    thread: () => [1, 2].map(() => ({ ...entry, answer: 'word '.repeat(600) })),
+    screenText: () => 'line '.repeat(2000),
+  })
+  expect(situation.thread.map(({ said, answer }) => [said.length, answer!.length])).toEqual([
+    [300, 1200],
+    [891, 3000],
+  ])
+  expect(situation.screen_text).toMatch(/line \n\(cut here: the window holds more text\)$/)
+})
+
 it('returns a minimal situation when a reading is malformed', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { manifest, tools } = await build('hi', { inventory: () => ({}) as never })

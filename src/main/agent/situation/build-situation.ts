@@ -5,6 +5,7 @@ import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { withoutStaleIds } from '../loop/history/focus.ts'
+import { withShortTexts } from '../loop/history/thread-entry.ts'
 import { bareSituation } from './bare-situation.ts'
 import { Handles } from './handles.ts'
 import { cutBytes, tailBytes } from './ladders/byte-cuts.ts'
@@ -37,6 +38,9 @@ export interface SituationOptions
   /** When the application started, as ISO text. Short ids in older thread entries belong to another run. */
   launchedAt?: string
 }
+
+/** Without the note, the planner would take the text for all that the window holds. */
+const SCREEN_CUT_NOTE = '\n(cut here: the window holds more text)'
 
 /** What is known without reading anything. */
 function emptySituation(
@@ -115,8 +119,10 @@ function assemble(
 ): Situation {
   const zone = options.meta?.tz
   const { now, next } = pickEvents(parts.calendar.value ?? [], nowMs)
-  const thread = withoutStaleIds(parts.thread.value ?? [], options.launchedAt)
-  const screenText = cutBytes(parts.screen_text.value ?? '', LIMITS.screenTextBytes)
+  const thread = withoutStaleIds(withShortTexts(parts.thread.value ?? []), options.launchedAt)
+  const wholeText = parts.screen_text.value ?? ''
+  const cutText = cutBytes(wholeText, LIMITS.screenTextBytes)
+  const screenText = cutText === wholeText ? wholeText : cutText + SCREEN_CUT_NOTE
   const running = parts.inventory.value?.apps.map(({ name }) => name) ?? []
   const installed = parts.installedApps.value ?? []
   const desktop = desktopOf(parts, options.handles, nowMs)

@@ -134,7 +134,7 @@ function parseStep(
   const relink = (text: string) => relinkRefs(text, (id) => linked(repaired.get(id) ?? id))
   const checkOf = ({ kind, target: untrimmed, value }: CheckSpec): CheckSpec => {
     const target = untrimmed.trim()
-    if (!isOneOf(RECEIPT_CHECK_KINDS, kind)) return { kind, target, value }
+    if (!isOneOf(RECEIPT_CHECK_KINDS, kind)) return { kind, target: relink(target), value: relink(value) }
     return { kind, target: target === given.id ? renamed(target) : linked(target), value }
   }
 

@@ -13,17 +13,22 @@ it.each([
   expect(cleanInput(request)).toBeUndefined()
 })
 
-it('drops unknown and mistyped fields, and cuts the words', () => {
+it('drops unknown and mistyped fields', () => {
   const request = {
     ...valid,
-    said: 'x'.repeat(9000),
     via: 'Typed',
     pointing: 'true',
     reading: ' ',
     voiced: ['done:99'],
     signal: 1,
   }
-  expect(cleanInput(request)).toStrictEqual({ ask_id: valid.ask_id, said: 'x'.repeat(8000), via: 'voice' })
+  expect(cleanInput(request)).toStrictEqual({ ...valid, via: 'voice' })
+})
+
+it('says how much is missing of a pasted text that is too long, also when it is cleaned twice', () => {
+  const { said } = cleanInput({ ...valid, said: 'word '.repeat(8000) })!
+  expect(said).toMatch(/^(?:word ){5000,}.*\n\(cut: 100\d\d more characters\)$/s)
+  expect(cleanInput({ ...valid, said })!.said).toBe(said)
 })
 
 it('follows the ask of a valid pending card, and ignores a card without a step', () => {

@@ -9,11 +9,14 @@ import {
   PLACE_FROM,
 } from '../../../../shared/loop/request.ts'
 import { cleanVoiced } from '../../../../shared/loop/wording/phrases.ts'
+import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 
 export const PLACES_MAX = 200
-const SAID_MAX = 8000
+/** Users paste whole articles into an ask. */
+const SAID_MAX = 30_000
+const READING_MAX = 8000
 const PLACE_URL_MAX = 300
 const PAGE_ANSWERS_MAX = 4
 
@@ -70,9 +73,9 @@ export function cleanPlaces(value: unknown): LoopPlace[] {
 export function cleanInput(request: unknown): LoopRequest | undefined {
   const given = asObject(request) ?? {}
   const ask_id = cleanAskId(given.ask_id)
-  const said = cleanText(given.said, SAID_MAX)
+  const said = cutWithNote(textOr(given.said, '').trim(), SAID_MAX)
   if (!ask_id || !said) return undefined
-  const reading = cleanText(given.reading, SAID_MAX)
+  const reading = cleanText(given.reading, READING_MAX)
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
   const places = cleanPlaces(given.places)

@@ -194,15 +194,19 @@ describe('the resume after a sign-in', () => {
 
   async function pausedAtSignIn() {
     const browser = { url: 'https://shop.test/login' }
-    const world = hostForTests([asksToSignIn, asksToSignIn], { frontUrl: async () => browser.url })
+    const beforeAsk = vi.fn()
+    const world = hostForTests([asksToSignIn, asksToSignIn], {
+      frontUrl: async () => browser.url,
+      hooks: [{ beforeAsk }],
+    })
     void world.ask('first-ask')
     await pass(5000)
-    return { ...world, browser }
+    return { ...world, browser, beforeAsk }
   }
 
   it('runs the ask once more when the browser has settled, and logs the address without its query', async () => {
     const log = vi.spyOn(console, 'log').mockImplementation(() => {})
-    const { browser, events, requests } = await pausedAtSignIn()
+    const { browser, events, requests, beforeAsk } = await pausedAtSignIn()
     browser.url = 'https://accounts.shop.test/code'
     await pass(5000)
     expect(requests).toHaveLength(1)
@@ -212,6 +216,7 @@ describe('the resume after a sign-in', () => {
       ask: `${SIGN_IN_RESUME_PREFIX}tidy the notes`,
       askId: expect.stringMatching(/^[\da-f]{8}$/),
     })
+    expect(beforeAsk).toHaveBeenLastCalledWith(expect.objectContaining({ follows: 'first-ask' }))
     const resumed = events.filter(({ ask_id }) => ask_id === requests[1]!.askId)
     expect(resumed.map(({ kind }) => kind)).toEqual(['resumed', 'say', 'say', 'question', 'ended'])
     expect(log.mock.calls.join()).toContain('sign-in completed (shop.test/home);')
@@ -233,7 +238,12 @@ describe('the resume after a sign-in', () => {
     ['You need to log in before I can read it.', true],
     ['Tell me once you’ve signed in.', true],
     ['Sign in, then I will continue.', true],
+    ['To see your orders, sign in to the shop.', true],
+    ['The shop is waiting for you to log in.', true],
+    ["You're not signed in to the shop.", true],
+    ['I could not read it because you’re signed out.', true],
     ['You are signed in as Ada.', false],
+    ['Mara signed in at nine.', false],
   ])('is armed by %j: %s', (text, expected) => {
     expect(looksLikeSignInPause(text)).toBe(expected)
   })

@@ -3,16 +3,22 @@ import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../../shared/loop/outcome.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { followSignInTab, type SignInTabDeps } from '../../loop/watchers/sign-in-tab.ts'
 import { SignInWatcher } from '../../loop/watchers/sign-in-watcher.ts'
 
 export const SIGN_IN_RESUME_PREFIX = 'Signed in — continue: '
 const RESUME_LINE = 'Signed in — picking back up.'
 
-const SIGN_IN_PAUSE =
-  /\b(?:please|need(?:s)?(?: you)? to|have to|must|once you(?:'ve|'re| have| are)?|after you(?:'ve)?|until you|asking you to|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in\b|(?:^|[.!?]\s+)(?:sign|log)[ -]?in\b|\b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b/i
+/** Only a text that comes while a sign-in page is in front counts, so any way to ask for it may match. */
+const SIGN_IN_PAUSE = phrase`
+  \b(?:please|needs? to|you to|have to|must|once you|after you|until you|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in\b|
+  (?:^|[.!?,;:]\s+)(?:sign|log)[ -]?in\b|
+  \byour (?:sign|log)[ -]?in\b|
+  \b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b|
+  \b(?:(?:not|aren't) (?:signed|logged)[ -]?in|(?:you're|you are) (?:signed|logged)[ -]?out)\b`
 
-export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text.replaceAll('’', "'"))
+export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text)
 
 interface SignInResumeDeps extends SignInTabDeps {
   emit(event: LoopEvent): void
@@ -35,7 +41,9 @@ export function createSignInResume({ frontUrl, strips, emit, isBusy, run }: Sign
     const page = `${host}${pathname}`.slice(0, 120)
     const shown = request.secret ? 'a password' : maskToldSecrets(request.said).slice(0, 80)
     console.log(`[jarn-loop] sign-in completed (${page}); auto-resuming ask: ${shown}`)
-    const { outcome } = await run({ ...request, ask_id, said: SIGN_IN_RESUME_PREFIX + request.said })
+    // The files that the user attached belong to the paused ask and to one that follows it.
+    const follows = request.ask_id
+    const { outcome } = await run({ ...request, ask_id, follows, said: SIGN_IN_RESUME_PREFIX + request.said })
     if (outcome) emit({ ask_id, kind: 'ended', outcome })
   }
 

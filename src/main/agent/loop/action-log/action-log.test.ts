@@ -148,15 +148,17 @@ test('skips damaged lines and removes only the day files before the cutoff', asy
   expect(readdirSync(dir).sort()).toEqual(['2020.txt', '2026-03-08.jsonl', '2026-03-10.jsonl'])
 })
 
-test('cuts an oversized artifact and drops other oversized entries with one warning', async () => {
+test('cuts an oversized artifact or step output, and drops other oversized entries with one warning', async () => {
   const warn = vi.fn()
   const log = logIn('memory', { warn })
   const huge = '語'.repeat(MAX_LINE_BYTES)
-  for (const entry of [askEntry('one', huge), askEntry('one', huge), artifactEntry('one', huge)])
+  const read = stepEntry('one', 'files', { out: huge })
+  for (const entry of [askEntry('one', huge), askEntry('one', huge), artifactEntry('one', huge), read])
     log.append(entry)
   const entries = await log.entries('one')
-  expect(entries).toMatchObject([{ t: 'artifact', chars: huge.length }])
-  expect(Buffer.byteLength(JSON.stringify(entries[0]))).toBeLessThanOrEqual(MAX_LINE_BYTES)
+  expect(entries).toMatchObject([{ t: 'artifact', chars: huge.length }, { result: { tool: 'files' } }])
+  for (const entry of entries)
+    expect(Buffer.byteLength(JSON.stringify(entry))).toBeLessThanOrEqual(MAX_LINE_BYTES)
   expect(warn.mock.calls).toEqual([['[loop-log] an entry of type ask was too large to keep and was dropped']])
 })
 

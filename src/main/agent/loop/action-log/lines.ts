@@ -8,7 +8,7 @@ import { type ActionLogEntry, type AskCapsule, type EntryOf, entriesOf } from '.
 
 export const MAX_LINE_BYTES = 128 * 1024
 export const CAPSULE_MAX_BYTES = 512 * 1024
-const ARTIFACT_TEXT_MAX = 100_000
+const TEXT_MAX = 100_000
 const CUT_TRIES = 8
 
 /**
@@ -33,15 +33,22 @@ export function jsonOf(value: unknown): string | undefined {
   }
 }
 
-/** The entry as it will be kept, with its JSON line. Only an artifact can be cut to fit. */
+/** The entry with its long text changed; nothing for an entry without one. */
+function withText(entry: ActionLogEntry, change: (text: string) => string): ActionLogEntry | undefined {
+  if (entry.t === 'artifact' && entry.text) return { ...entry, text: change(entry.text) }
+  if (entry.t !== 'step' || !entry.result.out) return undefined
+  return { ...entry, result: { ...entry.result, out: change(entry.result.out) } }
+}
+
+/** The entry as it will be kept, with its JSON line. Only an artifact's text and a step's output can be cut to fit. */
 export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogEntry } | undefined {
   const whole = jsonOf(entry)
   if (!whole) return undefined
   if (Buffer.byteLength(whole) <= MAX_LINE_BYTES) return { line: whole, entry }
-  if (entry.t !== 'artifact' || !entry.text) return undefined
-  let limit = ARTIFACT_TEXT_MAX
+  let limit = TEXT_MAX
   for (let tries = 0; tries < CUT_TRIES; tries++) {
-    const cut = { ...entry, text: cutCharsSafe(entry.text, limit) }
+    const cut = withText(entry, (text) => cutCharsSafe(text, limit))
+    if (!cut) return undefined
     const line = JSON.stringify(cut)
     const bytes = Buffer.byteLength(line)
     if (bytes <= MAX_LINE_BYTES) return { line, entry: cut }

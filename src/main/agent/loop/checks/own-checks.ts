@@ -93,3 +93,12 @@ export function hostedCheck(planned: CheckSpec, receipt: ToolReceipt): CheckSpec
   if (SITUATION_ID.test(target) || !namesSameApp(target, hosted)) return planned
   return { kind: planned.kind, target: host, value: planned.value || dataText(receipt, 'title') }
 }
+
+/** For the file that a step wrote, the check to read on its real path: it may have got an ending or another folder. */
+export function writtenFileCheck(step: LoopStep, planned: CheckSpec, receipt: ToolReceipt): CheckSpec {
+  const path = dataText(receipt, 'path')
+  const writes = step.tool === 'files' && ['write', 'edit', 'mkdir'].includes(fileActionOf(step))
+  return writes && path && planned.kind === 'file_is' && planned.target === step.target?.trim()
+    ? { ...planned, target: path }
+    : planned
+}

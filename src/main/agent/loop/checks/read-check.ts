@@ -1,3 +1,4 @@
+import { hasReference } from '../../../../shared/loop/plan/references.ts'
 import { isOneOf, RECEIPT_CHECK_KINDS } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
@@ -17,6 +18,7 @@ async function readKind(
   owner: StepCheck['owner'],
 ): Promise<CheckReading> {
   const { probe } = context
+  if (hasReference([check.target, check.value])) return UNREAD
   switch (check.kind) {
     case 'front_is':
       return frontIs(check, probe)

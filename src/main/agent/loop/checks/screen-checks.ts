@@ -62,11 +62,14 @@ export async function windowExists({ target, value }: CheckSpec, probe: TargetPr
   return { pass: !!found, observed: found?.id ?? 'no_window' }
 }
 
+/** A window may show only a part of a longer text. */
+const SHOWN_WHOLE_MAX = 200
+
 export async function textVisible({ target, value }: CheckSpec, probe: TargetProbe): Promise<CheckReading> {
   if (!value.trim()) return UNREAD
   const text = await probe.text(target)
   // Text that was just typed is often only in the focused field.
   if (holds(text ?? '', value) || holds((await probe.fieldText?.(target)) ?? '', value))
     return { pass: true, observed: 'found' }
-  return text ? { pass: false, observed: 'not found' } : UNREAD
+  return text && value.length <= SHOWN_WHOLE_MAX ? { pass: false, observed: 'not found' } : UNREAD
 }

@@ -80,6 +80,13 @@ test.each<[string, string, Partial<TargetProbe>, boolean | null]>([
     true,
   ],
   ['other text on screen', 'text_visible||hello', { text: async () => 'Inbox' }, false],
+  [
+    'a long text of which the window shows only a part',
+    `text_visible||${'word '.repeat(60)}`,
+    { text: async () => 'word word' },
+    null,
+  ],
+  ['a text that quotes an unknown output', 'text_visible||{{out:s1}}', { text: async () => 'Inbox' }, null],
   ['no such window', 'window_exists|Notes|', { windows: async () => [] }, false],
   ['a session with the prompt', 'session_got|s1|', tail('fix the login bug'), true],
   ['a busy session', 'session_got|s1|', tail('earlier'), null],
@@ -143,6 +150,18 @@ test('a check of a hosted app is read on its host and keeps its own target', asy
   expect(await verifyStep(step, receipt, contextOf(front('Safari')))).toMatchObject([
     { target: 'Gmail', pass: true },
   ])
+})
+
+test("a plan's check of the file that its step wrote is read where the file really is", async () => {
+  const real = '/home/ada/OneDrive/Documents/list.txt'
+  const probe = { file: async (path: string) => ({ exists: path === real, mtime_ms: STARTED_AT }) }
+  const step = loopStep('files', {
+    action: 'write',
+    target: '~/Documents/list',
+    done_when: [{ kind: 'file_is', target: '~/Documents/list', value: 'exists' }],
+  })
+  const rows = await verifyStep(step, { ok: true, data: { path: real } }, contextOf(probe))
+  expect(rows.map(({ pass }) => pass)).toEqual([true, true])
 })
 
 test.each([

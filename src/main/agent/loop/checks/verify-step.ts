@@ -6,7 +6,7 @@ import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import type { ToolReceipt } from '../../tools/contract.ts'
 import { isFirefox, openedFirefox } from './firefox-title.ts'
-import { hostedCheck, ownChecks } from './own-checks.ts'
+import { hostedCheck, ownChecks, writtenFileCheck } from './own-checks.ts'
 import { readCheck } from './read-check.ts'
 import type { CheckContext } from './reading.ts'
 
@@ -52,7 +52,7 @@ export async function verifyStep(
 
   const withReceipt = { ...context, receipts: new Map(context.receipts).set(step.id, receipt) }
   async function read(row: StepCheck): Promise<StepCheck> {
-    const check = row.owner === 'plan' ? hostedCheck(row, receipt) : row
+    const check = row.owner === 'plan' ? writtenFileCheck(step, hostedCheck(row, receipt), receipt) : row
     return { ...unreadRow(row, row.owner), ...(await readCheck(check, withReceipt, receipt, row.owner)) }
   }
   const lags = (row: StepCheck) => row.pass !== true && !isOneOf(RECEIPT_CHECK_KINDS, row.kind)

@@ -2,17 +2,27 @@ import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.
 import { isWorkingPhrase } from '../../../../shared/loop/wording/phrases.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { cutBytes } from '../../situation/ladders/byte-cuts.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300
 const THREAD_READ_MAX = 600
 const THREAD_DID_MAX = 600
+const THREAD_SAID_MAX = 300
 const THREAD_ANSWER_MAX = 1200
 const THREAD_VISUALS_MAX = 1200
+/** In bytes, since the Situation has a limit in bytes and some scripts take three for a character. */
+const LATEST_TEXT_BYTES = 6000
+const LATEST_VISUALS_BYTES = 3000
 const THREAD_LINKS_MAX = 4
 
 const short = (text: string | undefined, max: number): string => ellipsize(text?.trim() ?? '', max)
+
+function shortBytes(text = '', max: number): string {
+  const kept = cutBytes(text.trim(), max)
+  return kept.length < text.trim().length ? `${kept.trimEnd()}…` : kept
+}
 
 function threadStepOf({ result: { tool, state, out }, target, sent, effect }: RecordedStep): ThreadStep {
   const filesOut = tool === 'files' && state === 'verified' ? out : undefined
@@ -39,14 +49,14 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
   return {
     ask_id: record.ask_id,
     at: new Date(record.started_at).toISOString(),
-    said: short(record.said, 300),
+    said: shortBytes(record.said, LATEST_TEXT_BYTES),
     status,
     steps: [...record.steps.map(threadStepOf), ...record.openSteps],
     outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
     ...presentFields({
       spoken: short(stepLine?.text, 160),
-      answer: short(record.answer?.trim() || report, THREAD_ANSWER_MAX),
-      visuals: short(record.visuals, THREAD_VISUALS_MAX),
+      answer: shortBytes(record.answer?.trim() || report, LATEST_TEXT_BYTES),
+      visuals: shortBytes(record.visuals, LATEST_VISUALS_BYTES),
       links: record.links?.slice(0, THREAD_LINKS_MAX),
       question: (status === 'needs_user' || status === 'budget') && lastLine('question')?.text,
       offered: record.offered?.slice(),
@@ -54,6 +64,21 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     }),
   }
 }
+
+/** Shortens the texts of all asks but the latest. The next ask may be about a text that was pasted there or written for it. */
+export const withShortTexts = (thread: readonly ThreadEntry[]): ThreadEntry[] =>
+  thread.map((entry, at) =>
+    at === thread.length - 1
+      ? entry
+      : {
+          ...entry,
+          said: short(entry.said, THREAD_SAID_MAX),
+          ...presentFields({
+            answer: short(entry.answer, THREAD_ANSWER_MAX),
+            visuals: short(entry.visuals, THREAD_VISUALS_MAX),
+          }),
+        },
+  )
 
 /** The action log's `toThread`. */
 export function threadEntryOfLog(entries: readonly ActionLogEntry[]): ThreadEntry | null {

@@ -101,7 +101,14 @@ export const sequenceFileUses = (steps: LoopStep[]): LoopStep[] =>
 export function awaitQuoted(steps: LoopStep[], interpretation?: PlanInterpretation): LoopStep[] {
   const waiting = [...steps]
   for (const [index, step] of steps.entries()) {
-    const texts = [step.target, step.text, step.input, contentTextOf(step, interpretation)]
+    const texts = [
+      step.target,
+      step.text,
+      step.input,
+      contentTextOf(step, interpretation),
+      step.wait_for,
+      step.done_when,
+    ]
     const quoted = new Set(referencedIds(texts))
     const missing = waiting.filter(
       (other) =>

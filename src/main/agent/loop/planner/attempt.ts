@@ -2,7 +2,10 @@ import type { PlannerBody } from '../../../../shared/loop/planner.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import type { PlannerReply, PostPlan } from './records.ts'
 
-/** Posts once, racing the deadline and the caller's abort. Never rejects. */
+/**
+ * Posts once, racing the deadline and the caller's abort. A plan that holds a long text takes minutes to arrive, so each
+ * streamed piece starts the time again. Never rejects.
+ */
 export async function attemptPost(
   { post, now }: { post: PostPlan; now(): number },
   body: PlannerBody,
@@ -30,9 +33,13 @@ export async function attemptPost(
   signal.addEventListener('abort', onAbort, { once: true })
   const timer = setTimeout(interrupt, Math.max(0, deadline - began), 'timeout').unref()
 
+  const takeDelta = (delta: string) => {
+    if (!inner.signal.aborted) timer.refresh()
+    onDelta?.(delta)
+  }
   const call = async () => {
     try {
-      const reply = await post(body, inner.signal, onDelta)
+      const reply = await post(body, inner.signal, onDelta && takeDelta)
       return asObject(reply) ? reply : failure('network')
     } catch {
       return failure(inner.signal.aborted ? 'aborted' : 'network')

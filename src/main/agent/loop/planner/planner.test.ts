@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { PlannerBody } from '../../../../shared/loop/planner.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
 import { answerPlan, fakeClockForTests } from '../turn/loop.testing.ts'
 import { fastPlanOf } from './fast-plan.ts'
@@ -110,6 +111,24 @@ describe('a planner call', () => {
     }
     expect(await call(post, {}, caller.signal)).toMatchObject({ ok: false, error, ms })
     expect(posted?.aborted).toBe(true)
+  })
+
+  it('takes a long plan that keeps arriving, and gives up once nothing more comes', async () => {
+    const streams =
+      (pieces: number, last: Promise<PlannerReply>): PostPlan =>
+      async (_body, _signal, onDelta) => {
+        for (let piece = 0; piece < pieces; piece++) {
+          await pause(PLANNER_DEADLINE_MS - 1000)
+          onDelta!('…')
+        }
+        return last
+      }
+    const onText = vi.fn()
+    expect(await call(streams(4, Promise.resolve(planned)), { onText })).toMatchObject({ ok: true })
+    expect(await call(streams(1, new Promise(() => {})), { onText })).toMatchObject({
+      error: 'timeout',
+      ms: 2 * PLANNER_DEADLINE_MS - 1000,
+    })
   })
 })
 

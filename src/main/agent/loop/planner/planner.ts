@@ -10,7 +10,7 @@ import type { Planner, PlannerReply, PlannerRequest, PostPlan } from './records.
 import { plannerErrorOf, RATE_WAITS_MS, rateWaitMs, stampOf, usageOf } from './replies.ts'
 import { createStreamPlanConsumer } from './stream/consumer.ts'
 
-/** The time for one call, with its retries. */
+/** How long a call, with its retries, may take to begin its reply or to go on with it. */
 export const PLANNER_DEADLINE_MS = 45_000
 /** A quick lane that takes longer has lost its purpose. */
 const QUICK_LANE_DEADLINE_MS = 10_000

@@ -5,6 +5,8 @@ import { Timer } from './timer.ts'
 
 /** How long work in flight may continue after the time has run out. */
 const HARD_STOP_AFTER_MS = 5000
+/** A plan of which no text came for this long counts as hanging. */
+const PLAN_TEXT_GAP_MS = 5000
 
 export interface BudgetSettings {
   /** The time that the ask may take, without the time spent in confirmations. */
@@ -41,25 +43,26 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
   let pausedAt: number | undefined
   let pausedMs = 0
   let over = false
+  let planTextAt = Number.NEGATIVE_INFINITY
 
   const usedMs = () => (pausedAt ?? clock()) - startedAt - pausedMs
   const msLeft = () => Math.max(0, limits.maxMs - usedMs())
   const canExtendTurns = () =>
     given.maxTurns === undefined && limits.maxTurns < BUDGET_EXTEND.turnsCeiling && meter.canExtend()
 
-  function noteExtension(prefix = ''): void {
-    const why = meter.why()
+  function noteExtension(why: string): void {
     meter.mark()
-    onExtend(limits.maxMs, prefix + why)
+    onExtend(limits.maxMs, why)
   }
 
   function tryExtend(): boolean {
-    if (!meter.canExtend()) return false
+    const isPlanArriving = clock() - planTextAt < PLAN_TEXT_GAP_MS
+    if (!meter.canExtend() && !isPlanArriving) return false
     const used = usedMs()
     const maxMs = Math.min(Math.max(limits.maxMs, used) + limits.extendMs, limits.ceilingMs)
     if (maxMs <= Math.max(used, limits.maxMs)) return false
     limits.maxMs = maxMs
-    noteExtension()
+    noteExtension(meter.canExtend() ? meter.why() : 'plan_text')
     return true
   }
 
@@ -91,12 +94,17 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
       if (turn < limits.maxTurns) return true
       if (!canExtendTurns()) return false
       limits.maxTurns = Math.min(limits.maxTurns + BUDGET_EXTEND.turnsStep, BUDGET_EXTEND.turnsCeiling)
-      noteExtension(`turns:${limits.maxTurns}:`)
+      noteExtension(`turns:${limits.maxTurns}:${meter.why()}`)
       return true
     },
 
     addTurn(): void {
       limits.maxTurns++
+    },
+
+    /** A piece of the plan arrived. The time does not run out in the middle of a long plan. */
+    notePlanText(): void {
+      planTextAt = clock()
     },
 
     pause(): void {

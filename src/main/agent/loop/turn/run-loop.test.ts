@@ -439,6 +439,19 @@ describe('the end', () => {
 describe('the budget', () => {
   const budget = { maxMs: 10_000, extendMs: 10_000, ceilingMs: 25_000 }
 
+  it('does not run out while a long plan is arriving', async () => {
+    const writes: Planner = async ({ onText }) => {
+      for (let text = '{'; text.length < 20; text += ' ') {
+        await pause(1000)
+        onText!(text)
+      }
+      return { ok: true, plan: answerPlan('An essay.'), ms: 1 }
+    }
+    const ask = startScriptedAsk([writes], { budget })
+    expect(await ask.finish()).toMatchObject({ status: 'done' })
+    expect(ask.logged('budget_extend')).toMatchObject([{ max_ms: 20_000, why: 'plan_text' }])
+  })
+
   it('asks whether to keep going when the time runs out without progress', async () => {
     const outcome = await startScriptedAsk([plan([act('slow', { input: { ms: 60_000 } })])], {
       budget,

@@ -1,5 +1,5 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
-import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import type { LoopTool, ReceiptData, ToolReceipt } from '../contract.ts'
 
 export const OUT_MAX = 12_000
@@ -11,7 +11,7 @@ export const wordsOf = ({ target, text }: LoopStep): string => target?.trim() ||
 
 export const found = (out: string, data?: ReceiptData): ToolReceipt => ({
   ok: true,
-  out: cutCharsSafe(out, OUT_MAX),
+  out: cutWithNote(out, OUT_MAX),
   ...(data && { data }),
 })
 

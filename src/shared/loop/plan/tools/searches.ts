@@ -3,7 +3,8 @@ import { plannerTool } from './planner-tool.ts'
 
 export const historySearch = plannerTool({
   description: "Finds the user's earlier asks to Jarn, with what was done, read and written for them.",
-  target: 'search words; may be empty when a time window is given',
+  target:
+    'search words; may be empty when a time window is given. The id of an ask or output in the thread returns its whole text, for one that ends in "…"',
   input: z.object({
     since: z.string().optional().describe('an ISO time with offset'),
     until: z.string().optional().describe('an ISO time with offset'),

@@ -23,6 +23,7 @@ export async function planOnce(ask: Ask, call: PlanCall, signal = ask.stops.soft
     log: [...ask.state.turns],
     ...(Number.isFinite(msLeft) && { msLeft }),
     ...call,
+    ...(call.onText && { onText: takeText }),
   }
 
   const controller = new AbortController()
@@ -33,7 +34,14 @@ export async function planOnce(ask: Ask, call: PlanCall, signal = ask.stops.soft
   }
   const onAbort = () => interrupt('aborted')
   const watchdog = new Timer()
-  watchdog.start(PLANNER_CALL_MAX_MS, () => interrupt('timeout'))
+  const startWatchdog = () => watchdog.start(PLANNER_CALL_MAX_MS, () => interrupt('timeout'))
+  function takeText(text: string): void {
+    // The client keeps its deadline between two pieces of the plan, however many there are.
+    if (watchdog.running) startWatchdog()
+    ask.budget.notePlanText()
+    call.onText?.(text)
+  }
+  startWatchdog()
   if (signal.aborted) onAbort()
   else signal.addEventListener('abort', onAbort, { once: true })
   try {

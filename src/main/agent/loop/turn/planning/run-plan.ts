@@ -5,7 +5,7 @@ import { type LoopPlan, planSignature } from '../../../../../shared/loop/plan/lo
 import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
-import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { cutWithNote } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { recipientOf } from '../../plan/card-texts.ts'
 import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
@@ -18,11 +18,14 @@ import { FINAL_READ_MS } from '../steps/checks.ts'
 import { reportSteps } from '../steps/narration.ts'
 import { didRun, type PreStarted } from '../steps/ran.ts'
 
-function forPlanner(result: StepResult): StepResult {
-  const { out = '' } = result
-  if (out.length <= LOOP_LIMITS.resultOutChars) return result
-  const kept = cutCharsSafe(out, LOOP_LIMITS.resultOutChars)
-  return { ...result, out: `${kept}\n(cut: ${out.length - kept.length} more characters)` }
+const outChars = (results: readonly StepResult[]): number =>
+  results.reduce((sum, { out = '' }) => sum + out.length, 0)
+
+/** The results with outputs that leave room for those of later turns. */
+function forPlanner({ turns }: Ask['state'], results: readonly StepResult[]): StepResult[] {
+  const room = LOOP_LIMITS.askOutChars - outChars(turns.flatMap((turn) => turn.results))
+  const max = Math.max(LOOP_LIMITS.resultOutChars, Math.floor(room / results.length))
+  return results.map((result) => (result.out ? { ...result, out: cutWithNote(result.out, max) } : result))
 }
 
 async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {
@@ -92,7 +95,7 @@ export async function runPlan(
   })
   state.turns.push({
     plan: { ...wire, steps },
-    results: results.map(forPlanner),
+    results: forPlanner(state, results),
     ...(front && { front }),
   })
   return results

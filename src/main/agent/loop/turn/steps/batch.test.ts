@@ -106,6 +106,16 @@ describe('lanes and dependencies', () => {
     expect(ask.calls.at(-1)!.step.text).toBe('read output')
   })
 
+  it('fills in the outputs that a check quotes, and waits for them', async () => {
+    const quoted = [{ kind: 'file_is', target: '{{out:find:1}}', value: 'exists' }]
+    const find = step('find', 'look', { input: { ms: 50, receipt: { out: '~/Plan.txt\n2 files' } } })
+    const ask = startScriptedAsk(
+      [plan([find, step('tidy', 'computer', { effect: 'change', done_when: quoted })])],
+      { probe: { file: async (path) => ({ exists: path === '~/Plan.txt' }) } },
+    )
+    expect((await ask.finish()).states).toEqual({ find: 'verified', tidy: 'verified' })
+  })
+
   it.each([
     ['the same text', 'hello', ['+adds', '+sends', '+adds_t1']],
     ['another text', 'goodbye', ['+adds', '+sends', '+adds_t1', '+sends_t1']],

@@ -2,6 +2,7 @@ import { contentTextOf, withContentText } from '../../../../../shared/loop/plan/
 import type { PlanInterpretation } from '../../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { resolveRefs, resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
+import type { CheckSpec } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { asObject, textOr } from '../../../../../shared/util/json.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
@@ -37,7 +38,20 @@ function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep
   const content = resolveRefs(contentTextOf(step, state.interp), lookUp)
   if (!content.ok) return content
   if (state.interp) state.interp = withContentText(state.interp, step, content.text)
-  return { step: { ...step, ...texts.value, input: input.value } }
+  // A check that quotes an unknown output, such as the step's own, keeps its reference and counts as unread.
+  const filled = (check: CheckSpec): CheckSpec => {
+    const known = resolveRefsDeep(check, lookUp)
+    return known.ok ? { ...known.value, target: known.value.target.trim() } : check
+  }
+  return {
+    step: {
+      ...step,
+      ...texts.value,
+      input: input.value,
+      wait_for: step.wait_for.map(filled),
+      done_when: step.done_when.map(filled),
+    },
+  }
 }
 
 async function callTool({ deps, stops }: Ask, tool: LoopTool, context: ToolRunContext): Promise<ToolReceipt> {
