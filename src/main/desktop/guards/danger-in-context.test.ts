@@ -22,6 +22,13 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
   ['a text that is nowhere', ok, [{ label: 'Delete it?' }], undefined],
   ['a page’s whole text', { label: 'Continue' }, [{ label: 'Cart … Total $ 12' }], 'money'],
   ['a button that says itself what it does', { ...ok, label: 'Delete' }, [text('Delete?')], undefined],
+  [
+    'a file that would be overwritten',
+    { ...ok, label: 'Replace' },
+    [text('“list.txt” already exists. Do you want to replace it?')],
+    'destructive',
+  ],
+  ['a search that replaces words', { ...ok, label: 'Replace' }, [text('Replace with')], undefined],
   ['a post', { ...ok, label: 'Post now' }, [], 'publish'],
   ['a heading that reads like a post', { ...ok, label: 'Post', tag: 'AXHeading' }, [], undefined],
   [

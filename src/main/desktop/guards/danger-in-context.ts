@@ -23,6 +23,9 @@ const STRONG_MONEY_RE =
   /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw|donate|billing)\b/i
 const CONTEXT_DESTRUCTIVE_RE =
   /\b(?:delet(?:e[ds]?|ing|ion)|eras(?:e[ds]?|ing)|remov(?:e[ds]?|ing|al)|discard(?:ed|ing|s)?|overwrit(?:e|es|ing|ten)|replac(?:e[ds]?|ing)|uninstall(?:ed|ing|s)?|reset(?:ting|s)?|format(?:ting)?|wip(?:e[ds]?|ing)|destroy(?:ed|ing|s)?|revok(?:e[ds]?|ing)|deactivat(?:e[ds]?|ing)|terminat(?:e[ds]?|ing)|empty (?:the )?(?:trash|bin|recycle bin)|permanent(?:ly)?|(?:can ?not|can['’]t) be undone|unsaved|will be lost)\b/i
+/** A search for text has a "Replace" too, which is easy to undo. */
+const OVERWRITE_LABEL_RE = /^(?:replace|overwrite)(?: (?:it|file|existing(?: file)?|all))?[.!…]*$/i
+const FILE_EXISTS_RE = /\balready exists?\b|\balready (?:has|contains) an? (?:file|folder|item)\b/i
 /** Window chrome is ignored: a tab called "Pricing" says nothing about a button. */
 const CHROME_TAG_RE = /^(?:menubar(?:item)?|menuitem|menu|tab|tabgroup|toolbar|scrollbar|window)$/
 
@@ -118,11 +121,16 @@ export function confirmDangerInContext(
 ): DangerVerdict | null {
   const label = button.label.trim()
   if (isPublishControl(label, button)) return publishVerdict(button, label)
-  if (!GENERIC_CONFIRM_RE.test(label)) return null
+  const mayOverwrite = OVERWRITE_LABEL_RE.test(label)
+  if (!mayOverwrite && !GENERIC_CONFIRM_RE.test(label)) return null
 
   const texts = textsAround(button, rows)
   const join = (some: typeof texts) => some.map((text) => text.label).join(' · ')
   const context = join(texts)
+  if (mayOverwrite) {
+    const [exists] = FILE_EXISTS_RE.exec(context) ?? []
+    return exists ? verdictOf('destructive', button, label, exists.toLowerCase(), context) : null
+  }
   const money = join(texts.filter(({ isChrome }) => !isChrome))
   const givesPermission = ALLOW_LABEL_RE.test(label) && PERMISSION_ASK_RE.test(context)
   const paying = CONTEXT_MONEY_RE.test(money) && (!givesPermission || STRONG_MONEY_RE.test(money))

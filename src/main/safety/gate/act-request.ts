@@ -3,7 +3,7 @@ import type { ContentSource, StopBefore } from '../../../shared/loop/plan/vocabu
 import type { OneShotApproval } from '../../../shared/safety/approvals.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
-import type { Commit } from './effect-ledger.ts'
+import type { Commit, EffectLedgerRow } from './effect-ledger.ts'
 import { resolveEffect, structuralEffect } from './facts/effects.ts'
 import { fieldOf } from './facts/roles.ts'
 import type { GateAct, GateControl, GateDestination, GateEffect } from './facts/vocabulary.ts'
@@ -35,6 +35,8 @@ export interface LoopGateAct extends StepFacts {
   typed_hash?: string
   /** The commit that waits for the user's yes. */
   pending?: Commit
+  /** The commit that was recorded last, until its input has been sent. */
+  unsent?: EffectLedgerRow
   /** The approval that the user's yes gave. It covers one commit. */
   token?: OneShotApproval
 }
@@ -64,6 +66,8 @@ export interface LoopGateInput {
   url?: string
   window_title?: string
   observed?: string
+  /** Reads which conversation a message would reach. Empty when the window does not name it. */
+  conversation?(): Promise<string>
 }
 
 export const contentHash = (text: string): string =>

@@ -42,6 +42,12 @@ export function createEffectLedger(path?: string) {
       if (path) writes = writes.then(() => write(path, line)).catch(() => {})
     },
 
+    /** The file keeps the row: it is only ever appended to. */
+    remove(row: EffectLedgerRow): void {
+      const at = rows.indexOf(row)
+      if (at >= 0) rows.splice(at, 1)
+    },
+
     rows: (askId: string): EffectLedgerRow[] => rows.filter(({ ask_id }) => ask_id === askId),
     flush: (): Promise<void> => writes,
   }

@@ -30,7 +30,7 @@ type ControlDescription = ReturnType<typeof describeControl>
 
 export interface LoopGateDeps {
   mode: GateMode
-  ledger: Pick<EffectLedger, 'has' | 'append'>
+  ledger: Pick<EffectLedger, 'has' | 'append' | 'remove'>
   standingApprovals(): readonly StandingGrant[]
   log(entry: GateLogEntry): void
   /** Asks the hosted service what pressing a control does. */
@@ -71,7 +71,8 @@ export function createLoopGate(deps: LoopGateDeps) {
 
   function recordCommit(act: LoopGateAct, commit: Commit, confirmedByUser: boolean): void {
     const at = now()
-    ledger.append({ ...commit, at })
+    const row = { ...commit, at }
+    ledger.append(row)
     if (confirmedByUser) {
       log({
         t: 'confirm',
@@ -84,7 +85,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       })
     }
     // What the user approved was this one commit.
-    Object.assign(act, { approved: [], pending: undefined, token: undefined, filled: false })
+    Object.assign(act, { approved: [], pending: undefined, unsent: row, token: undefined, filled: false })
   }
 
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
@@ -99,11 +100,16 @@ export function createLoopGate(deps: LoopGateDeps) {
       Object.assign(request, { effect, effect_from: from })
     }
     const { effect, content, destination, user_said } = request
+    const reachesOthers = effect === 'send' || effect === 'publish'
+    // The ask may send one text to several people, and its destination is then only the app.
+    const conversation = reachesOthers && (await input.conversation?.())
+    const places = [destinationKey(destination), conversation].filter(Boolean)
     const commit = isCommitEffect(effect)
-      ? { ask_id: act.ask_id, effect, destination: destinationKey(destination), hash: content?.hash }
+      ? { ask_id: act.ask_id, effect, destination: places.join(' · ') || undefined, hash: content?.hash }
       : undefined
     request.reversible = effect === 'read' || effect === 'change'
-    request.ledger_has = commit && ledger.has(commit)
+    // A repeated deletion may mean the next item.
+    request.ledger_has = commit && effect !== 'delete' && ledger.has(commit)
     if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
     const decided = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
@@ -174,6 +180,12 @@ export function createLoopGate(deps: LoopGateDeps) {
     /** The approved act did not use the token, and no other act may. */
     dropToken(): void {
       if (open) open.token = undefined
+    },
+
+    /** Call after each input. A commit whose input was not sent may be tried again, after another yes. */
+    inputEnded(wasSent: boolean): void {
+      if (!wasSent && open?.unsent) ledger.remove(open.unsent)
+      if (open) open.unsent = undefined
     },
 
     /** The commit that was held for the user's yes went through. */

@@ -119,5 +119,15 @@ export function createCommandLines({ gate, judge, shellFolder, log }: CommandLin
     return null
   }
 
-  return { shellLine, commandRoute }
+  /** A coding agent runs a prompt that begins with "!" in a shell, without asking its user. */
+  async function agentShellLine({ app, text, peek }: HeldInput): Promise<Hold> {
+    const command = withoutSubmitTail(text).trim().slice(1).trim()
+    if (!command) return SHAPE
+    const decision = peek ? undefined : await decide(app, command, true)
+    return decision && decision.kind !== 'run'
+      ? holdFor(decision, command, `${app}: an agent's command`)
+      : null
+  }
+
+  return { shellLine, commandRoute, agentShellLine }
 }

@@ -80,6 +80,14 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
   ["tell Claude to fix it but don't send it", 'type', 'fix it', agent, null],
   ["tell Claude to fix it but don't send it", 'type', 'fix it\n', agent, { agent: 'claude-code' }],
   ['tell Claude to fix it', 'key', 'enter', agent, null],
+  ['tell Claude to fix it', 'type', '!ls\n', agent, null],
+  [
+    'tell Claude to fix it',
+    'type',
+    '!rm a\n',
+    agent,
+    { confirm: { hash: 'h', reason: 'it deletes something', command: 'rm a' } },
+  ],
   // The agent has exited, so its old screen must not let a line reach the shell unjudged.
   ['tell Claude to fix it', 'type', 'rm a\n', { axTexts: () => [AGENT_SCREEN] }, { busyTab: true }],
 ])('for %j, %s %j is passed or held (case %#)', async (ask, action, text, overrides, held) => {

@@ -52,7 +52,7 @@ export function createTerminalInputCheck(deps: TerminalCheckDeps) {
     const { verdict, reason = 'needs your go-ahead' } = deps.classifyLine(line)
     return verdict === 'allow' ? { kind: 'run' } : { kind: 'refuse', reason: `it ${reason}` }
   }
-  const { shellLine, commandRoute } = createCommandLines({
+  const { shellLine, commandRoute, agentShellLine } = createCommandLines({
     gate,
     log,
     shellFolder,
@@ -71,8 +71,11 @@ export function createTerminalInputCheck(deps: TerminalCheckDeps) {
     return hosted && (await tabIdle(app)) !== true ? hosted.agent : null
   }
 
-  async function agentPrompt({ app, action, text, peek }: HeldInput, agent: CodingAgent): Promise<Hold> {
+  async function agentPrompt(input: HeldInput, agent: CodingAgent): Promise<Hold> {
+    const { app, action, text, peek } = input
     if (!agentPromptInputAllowed(action, text, askSendsPrompt(gate.askText()))) return { agent }
+    const held = action === 'type' && text.trim().startsWith('!') ? await agentShellLine(input) : null
+    if (held) return held
     const submits = action === 'type' ? terminalTyping(text).submit : isSubmitKey(text)
     if (submits && !peek) await waitForAgentIdle(app, deps)
     return null

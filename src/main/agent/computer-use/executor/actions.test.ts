@@ -216,6 +216,19 @@ describe('a send', () => {
     expect([result.ok, result.danger]).toEqual([!danger, danger])
   })
 
+  it.each([
+    ['unsupported', { danger: 'publish' }],
+    ['ax pressat timed out', { error: expect.stringContaining('already_done') }],
+  ])('may be tried again after "%s" only if the press cannot have arrived', async (error, again) => {
+    const { act, begin, screen } = fakeDesktop()
+    screen.onInput = () => ({ ok: false, error })
+    const press = { ...(await begin({ plan_effect: 'send' })), action: 'left_click', coordinate: SEND }
+    expect(await act.execAction(press)).toMatchObject({ danger: 'publish' })
+    act.dangerConsent('Send')
+    expect(await act.execAction(press)).toMatchObject({ error })
+    expect(await act.execAction(press)).toMatchObject({ ok: false, ...again })
+  })
+
   it('cannot hide in a line break inside the text', async () => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.onInput = () => ({ ok: false, error: 'paste-failed' })

@@ -76,7 +76,7 @@ export function evaluateBuiltInGate(input: BuiltInGateInput): GateDecision & { q
   const key = act === 'key' ? textOr(step.text ?? step.key, '') : undefined
   const typed = act === 'type' ? textOr(step.text, '') : undefined
   const url_host = URL.parse(input.url ?? '')?.hostname || undefined
-  const host = presentFields({ app: input.app, url_host })
+  const host = presentFields({ app: input.app, url: input.url, url_host })
   const given = input.destination
   const destination = given && {
     ...given,

@@ -38,14 +38,15 @@ export interface KeysDeps {
   clipboard(): Promise<string | null>
   terminalTabDone(front: KeysFront): Promise<boolean | null>
   /**
-   * Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label.
+   * Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label. With
+   * `isDone`, what the input was for has been done without it.
    * `confirm` asks the user about a terminal command that needs their yes.
    */
   inputRefusal(
     action: 'key' | 'type' | 'click',
     text: string,
     confirm: (question: string) => Promise<boolean>,
-  ): Promise<string | null>
+  ): Promise<{ why: string; isDone?: boolean } | null>
   key(chord: string): Promise<KeysReply>
   refusedDrafts: RefusedDrafts
   type(text: string): Promise<KeysReply>

@@ -365,6 +365,25 @@ test.each([
   expect(confirm).toHaveBeenCalledExactlyOnceWith(`${question}? It may send or submit.`)
 })
 
+test('goes on when a typed line has been carried out without typing it', async () => {
+  const { run, deps, inputs } = setUp()
+  const copied = { why: 'Copied 2 characters', isDone: true }
+  Object.assign(deps, { inputRefusal: async (action: string) => (action === 'type' ? copied : null) })
+  const actions: KeysAction[] = [{ type: 'echo a | pbcopy\n' }, { key: 'tab' }]
+  expect(traceText(await run(actions), actions)).toMatch(/^1\. type \(Copied 2 characters\)/)
+  expect(inputs).toEqual(['tab'])
+})
+
+test.each([
+  ['Move to Trash', 1],
+  ['All posts', 0],
+])('asks before it presses the link "%s": %i', async (label, questions) => {
+  const { run, deps, confirm } = setUp({ effect: 'change' })
+  deps.elements = async () => [{ tag: 'link', label, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }]
+  await run([{ press: { label_has: label } }])
+  expect(confirm).toHaveBeenCalledTimes(questions)
+})
+
 test('deletes the text of a chat’s message box without a question', async () => {
   const { run, confirm, inputs } = setUp({ chat: true })
   await run([{ key: 'cmd+backspace' }])

@@ -1,6 +1,7 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
+import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
@@ -44,6 +45,9 @@ const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
 const CLOSES_ANYWAY = /^(?:don['’]t save|discard(?: changes)?|delete|leave)$/i
 const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 
+/** The reason when nothing needs to be typed any more. */
+const DONE = 'done'
+
 interface OpOutcome {
   halt?: Halt
   detail?: string
@@ -84,7 +88,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     })
     if (isDeclined)
       return { reason: 'held', observed: 'the user did not say yes to this command; nothing was typed' }
-    return refusal ? { reason: 'refused', observed: refusal } : undefined
+    return refusal ? { reason: refusal.isDone ? DONE : 'refused', observed: refusal.why } : undefined
   }
 
   async function send(input: () => Promise<KeysReply>): Promise<OpOutcome> {
@@ -251,6 +255,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (old) return old
       if (hasRunCommand) await waitForCommand()
       const refusal = await inputHalt('type', given)
+      if (refusal?.reason === DONE) return { detail: refusal.observed }
       if (refusal) return { halt: refusal }
       // A terminal gets the one line that its gate has judged, and the Return that the gate counts on.
       const { text, submit } = inTerminal ? terminalTyping(given) : { text: given, submit: false }
@@ -297,8 +302,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const refusal = await inputHalt('click', element.label)
       if (refusal) return { halt: refusal }
       const control = controlOfElement(element)
-      // Focusing presses the element too, so only a field or a link is safe from the gates.
-      if (!control?.in_field && !NAV_ROLES.has(roleOf(control))) {
+      // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gates.
+      const onlyLeads = NAV_ROLES.has(roleOf(control)) && !labelHold(element, [])
+      if (!control?.in_field && !onlyLeads) {
         const field = await deps.focused()
         const composer =
           !!options.chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'

@@ -17,7 +17,7 @@ it.each([
     },
     computerAct: { noteInput: async () => {} },
     dialogs: {},
-    loopGate: {},
+    loopGate: { inputEnded() {} },
   }
   const { focusElement } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
   const crossing = { tag: 'combobox', label: 'Crossing', bbox: { x: 0, y: 0, w: 9, h: 9 } }

@@ -13,6 +13,7 @@ import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import { userTopWindow } from '../../situation/user-top-window.ts'
 import type { OpenDeps } from '../../tools/open/deps.ts'
+import { mayHaveArrived } from '../executor/actions/windows-rungs.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import { commandQuestion } from '../hands/consent.ts'
 import type { ActOutcome } from '../hands/deps.ts'
@@ -92,6 +93,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
 
   async function noted(action: string, text: string, sent: Promise<KeysReply>): Promise<KeysReply> {
     const reply = await sent
+    loopGate.inputEnded(reply.ok || mayHaveArrived(reply))
     await computerAct.noteInput(action, text)
     return reply
   }
@@ -141,7 +143,8 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
         computerAct.commandConsent(refusal.consentHash)
         refusal = await computerAct.inputRefusal(action, text)
       }
-      return refusal && (refusal.note ?? refusal.error ?? execFailureText(refusal))
+      const { note, error } = refusal ?? {}
+      return refusal && { why: note ?? error ?? execFailureText(refusal), isDone: refusal.ok }
     },
     // Where the ask quits the app, this quits it without the blocked chord.
     key: (chord) =>

@@ -54,6 +54,33 @@ describe('a consent', () => {
     expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('already_done') })
   })
 
+  it('lets each of several items be deleted', async () => {
+    const { press, consents } = setUp({ plan_effect: 'delete' })
+    for (let item = 0; item < 2; item++) {
+      expect(await press('Delete')).toEqual({ danger: 'destructive', label: 'Delete' })
+      consents.dangerConsent('Delete')
+      expect(await press('Delete')).toBeNull()
+    }
+  })
+
+  it('lets one text go to several people of an app, and to each only once', async () => {
+    const rows = (name: string) => [
+      { ...row('heading', name), bbox: { x: 0, y: 0, w: 80, h: 20 } },
+      { ...row('textfield', 'Message', 'hello'), bbox: { x: 0, y: 90, w: 80, h: 20 } },
+    ]
+    let open = ''
+    const { press, consents } = setUp(
+      { destination: { id: 'app:Mail', expect: 'Mail', loose: true } },
+      { readWindowRows: async () => rows(open) },
+    )
+    for (open of ['Mara', 'Tomas']) {
+      expect(await press()).toMatchObject({ danger: 'publish' })
+      consents.dangerConsent('Send')
+      expect(await press()).toBeNull()
+    }
+    expect(await press()).toMatchObject({ error: expect.stringContaining('already_done') })
+  })
+
   type Scene = ReturnType<typeof setUp>
   it.each<[string, (scene: Scene) => unknown, string?]>([
     ['another window', ({ window }) => Object.assign(window, { windowId: 71 })],
@@ -121,6 +148,8 @@ it.each([
   ['Send', { danger: 'publish', label: 'Send' }],
   ['Delete Shopping', { danger: 'destructive', label: 'Delete Shopping' }],
   ['Buy now', { danger: 'money', label: 'Buy now' }],
+  ['Place your order', { danger: 'money', label: 'Place your order' }],
+  ['Confirm payment', { danger: 'money', label: 'Confirm payment' }],
   ['New note', null],
 ])('judges "%s" by its label in a step that is planned as a read', async (label, outcome) => {
   expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(outcome)
@@ -131,6 +160,10 @@ it.each([
   ['AXGroup', 'Post comment', 'publish'],
   ['statictext', 'Send us a postcard', undefined],
   ['link', 'Post', undefined],
+  ['link', 'Move to Trash', 'destructive'],
+  ['link', 'How to delete cookies', undefined],
+  ['image', 'Delete', 'destructive'],
+  ['AXLink', 'Place your order', 'money'],
 ])('holds the %s "%s" by its label as: %s', (tag, label, danger) => {
   expect(labelHold({ tag, label }, [])?.danger).toBe(danger)
 })

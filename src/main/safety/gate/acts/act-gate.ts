@@ -8,7 +8,7 @@ import type { LoopGateInput } from '../act-request.ts'
 import { type DangerHold, enforcedOutcome, type GateRefusal } from '../enforced-outcome.ts'
 import { destinationMismatch } from '../facts/destination.ts'
 import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
-import { openConversationNames } from '../facts/open-conversation.ts'
+import { conversationName, openConversationNames } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
 import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
 import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
@@ -24,7 +24,7 @@ export interface ScreenFacts {
 }
 
 export interface ActGateDeps {
-  loopGate(): Pick<LoopGate, 'mode' | 'current' | 'judge' | 'passed' | 'dropToken'>
+  loopGate(): Pick<LoopGate, 'mode' | 'current' | 'judge' | 'passed' | 'dropToken' | 'inputEnded'>
   memory: Pick<ObservationMemory, 'freshRows'>
   consents: DangerConsents
   screenFacts(): Promise<ScreenFacts>
@@ -84,27 +84,30 @@ export function createActGate(deps: ActGateDeps) {
     return gate.mode !== 'off' && gate.current() !== undefined
   }
 
-  /** The window is read first: the observation's rows may still show an earlier draft. */
-  async function recipients(): Promise<string[]> {
-    const rows = await deps.readWindowRows().catch(() => [])
-    return extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
-  }
-
   async function withScreenFacts(input: LoopGateInput, screen = deps.screenFacts()): Promise<LoopGateInput> {
     const { front, window, url } = await screen
     const url_host = URL.parse(url)?.hostname
+    let read: Promise<readonly GuideElement[]> | undefined
+    const windowRows = () => (read ??= deps.readWindowRows().catch(() => []))
     const destination = input.destination ?? deps.loopGate().current()?.destination
     let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
-    if (needsRecipients(destination, observed)) observed = withRecipients(observed, await recipients())
-    else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
-      observed = withRecipients(
-        observed,
-        openConversationNames(await deps.readWindowRows().catch(() => []), window),
-      )
+    if (needsRecipients(destination, observed)) {
+      const rows = await windowRows()
+      // The observation's rows may still show an earlier draft.
+      const recipients = extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
+      observed = withRecipients(observed, recipients)
+    } else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
+      observed = withRecipients(observed, openConversationNames(await windowRows(), window))
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const facts = { url, url_host, window_title: window, observed, prompt }
-    return { ...input, ...presentFields(facts), front, credential_app: isCredentialApp(front) }
+    return {
+      ...input,
+      ...presentFields(facts),
+      front,
+      credential_app: isCredentialApp(front),
+      conversation: async () => conversationName(await windowRows(), window, front.name),
+    }
   }
 
   /** Never rejects: an act that cannot be judged is denied. Resolves to null when no step is open. */

@@ -7,7 +7,7 @@ const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfie
 const LABELS: readonly [CommitEffect, RegExp][] = [
   [
     'money',
-    /\b(?:pay|buy|purchase|check ?out|donate|transfer|subscribe|order now|book now|send money|(?:place|confirm|complete|submit) (?:your |my )?(?:order|payment))\b/i,
+    /\b(?:pay|buy|purchase|check ?out|donate|transfer|subscribe|order now|book now|send money|(?:place|confirm|complete|submit) (?:an? |the |my |your )?(?:order|payment|booking|reservation|bid))\b/i,
   ],
   [
     'delete',

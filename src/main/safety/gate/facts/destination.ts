@@ -23,9 +23,8 @@ const KNOWN_SERVICE_HOSTS: ReadonlyMap<string, readonly string[]> = new Map(
 const BILLING_PORTAL_HOSTS = ['billing.stripe.com', 'checkout.stripe.com', 'customer-portal.paddle.com']
 const BILLING_INTENT_RE = /\b(?:billing|subscription|plan|invoices?|payment|membership)\b/
 const LABEL_FILLER = new Set(
-  'the and for with new chat channel thread conversation message email page tab window app site group account'.split(
-    ' ',
-  ),
+  `the and for with new her him them chat channel thread conversation message email page tab window app site website
+  blog profile form group account`.split(/\s+/),
 )
 const HOST_FILLER = new Set('www com org net edu gov dev web mail'.split(' '))
 
@@ -67,6 +66,10 @@ function namesIn(want: string): string[] {
     .filter((name) => name.length >= 3 && !LABEL_FILLER.has(name))
 }
 
+/** "My wife" is on the screen under the name that her id has: "person:ann-lee". */
+const namesInId = (id = '') =>
+  namesIn(/^person:(.+)/.exec(id.toLowerCase())?.[1]?.replace(/[-_]/g, ' ') ?? '')
+
 /** Whom a message is for, in place of the app or site that carries it. The gate checks the name against the screen. */
 export const recipientOf = ({ kind, display }: GateDestination = {}): string | undefined =>
   kind === 'person' || kind === 'channel' ? display : undefined
@@ -92,5 +95,8 @@ export function destinationMismatch(destination: GateDestination = {}): boolean 
   if (seen.includes(want) || (wantsHost && hostsAlign(want, pageHost, loose))) return false
   if (!loose) return true
   const names = namesIn(want)
-  return names.length > 0 && !names.some((name) => `${seen} ${pageHost}`.includes(name))
+  return (
+    names.length > 0 &&
+    ![...names, ...namesInId(destination.id)].some((name) => `${seen} ${pageHost}`.includes(name))
+  )
 }

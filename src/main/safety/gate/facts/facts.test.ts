@@ -4,6 +4,7 @@ import { structuralEffect } from './effects.ts'
 
 const field = { role: 'AXTextField' }
 const game = { url: 'https://play2048.co/' }
+const page = (path: string) => ({ app: 'Google Chrome', url: `https://docs.google.com/${path}/d/1/edit` })
 
 it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['commit', { act: 'key', key: 'Return', control: field }],
@@ -15,6 +16,13 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['change', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: { app: 'Notes' } }],
   ['commit', { act: 'key', key: 'cmd+return', control: { role: 'AXTextArea' }, host: { app: 'Notes' } }],
   ['commit', { act: 'key', key: 'return', control: field, host: { app: 'Notes' } }],
+  ['change', { act: 'key', key: 'return', control: field, host: { app: 'Reminders' } }],
+  ['change', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: page('document') }],
+  ['commit', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: page('forms') }],
+  [
+    'commit',
+    { act: 'key', key: 'return', control: { ...field, label: 'Comment' }, host: { app: 'Todoist' } },
+  ],
   ['commit', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: { app: 'Chat' } }],
   [
     'commit',
@@ -53,3 +61,11 @@ it.each([
     expect(destinationMismatch({ expect: want, observed, url_host, loose })).toBe(result)
   },
 )
+
+it.each([
+  ['person:ann-lee', false],
+  ['person:wife', true],
+])('when "my wife" is expected and Ann Lee shows, mismatch for the id %s is %s', (id, result) => {
+  const destination = { id, expect: 'my wife', observed: 'Chat · Ann Lee', loose: true }
+  expect(destinationMismatch(destination)).toBe(result)
+})

@@ -35,6 +35,12 @@ const SPREADSHEET_HOST_RE = sites(
 /** These apps send nothing from the text of a document. Notion is none of them: Return posts its comments. */
 const DOCUMENT_APP_RE =
   /^(?:notes|stickies|textedit|notepad|wordpad|pages|(?:microsoft )?word|libreoffice|onenote|bear|obsidian|ulysses|ia writer|typora|scrivener)$/i
+/** Pages whose text is a document. A form is none of them: Return submits it. */
+const DOCUMENT_URL_RE =
+  /^https?:\/\/(?:docs\.google\.com\/(?:a\/[^/]+\/)?(?:document|spreadsheets|presentation)\/|[\w-]+\.officeapps\.live\.com\/)/i
+/** In their text fields Return names a file or adds an item, and reaches nobody. */
+const ITEM_APP_RE =
+  /^(?:finder|(?:file )?explorer|reminders|calendar|contacts|things(?: 3)?|omnifocus|todoist|ticktick|(?:microsoft )?to do)$/i
 const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
@@ -93,9 +99,13 @@ export function isCodeOrSqlEditorField(control: GateControl | undefined, host: G
   )
 }
 
-/** A text of several lines, where Return breaks the line. */
-export const isDocumentText = (control: GateControl | undefined, { app = '' }: GateHost = {}): boolean =>
-  roleOf(control) === 'axtextarea' &&
-  fieldOf(control) === 'text' &&
-  DOCUMENT_APP_RE.test(app.trim()) &&
-  !isMessageBox(control)
+/** Where Return breaks a line or ends an item of the user's own. */
+export function isDocumentText(
+  control: GateControl | undefined,
+  { app = '', url = '' }: GateHost = {},
+): boolean {
+  const name = app.trim()
+  const isLine = roleOf(control) === 'axtextarea' && DOCUMENT_APP_RE.test(name)
+  const isOwn = isLine || ITEM_APP_RE.test(name) || DOCUMENT_URL_RE.test(url)
+  return isOwn && fieldOf(control) === 'text' && !isMessageBox(control)
+}

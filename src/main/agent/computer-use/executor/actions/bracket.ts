@@ -5,6 +5,7 @@ import { gatedExecution } from '../../../../desktop/guards/execution-gate.ts'
 import { computerCaptureRefusal } from '../../focus/computer-focus.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
+import { mayHaveArrived } from './windows-rungs.ts'
 
 export const ABORTED: ExecActionResult = { ok: false, error: 'aborted' }
 
@@ -32,7 +33,7 @@ export interface Act {
 export type Bracket = ReturnType<typeof createBracket>
 
 /** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
-export function createBracket({ platform, input, overlay }: Desktop, checks: Checks) {
+export function createBracket({ platform, input, overlay, loopGate }: Desktop, checks: Checks) {
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
@@ -62,6 +63,7 @@ export function createBracket({ platform, input, overlay }: Desktop, checks: Che
     const guarded = focus.requiresComputerFocus(request)
     const trace = gatedExecution(action, via)
     let hasSent = false
+    let hasArrived = false
 
     /** The app that the last check of typed text found in front. */
     let checkedFront: AppRef | undefined
@@ -93,13 +95,17 @@ export function createBracket({ platform, input, overlay }: Desktop, checks: Che
         overlay.hlVeil(sent.action)
         run.lastActionAt = Date.now()
         const reply = await work()
+        hasArrived ||= reply.ok || mayHaveArrived(reply)
         checks.noteInput(sent.action, sent.text ?? '', front, sent.clickPoint)
         return reply
       }
       return perform({ front, signal, recheck: () => check(front), send })
     }
 
+    // Whatever was recorded before belongs to an earlier input.
+    loopGate().inputEnded(true)
     let result = await checkAndPerform()
+    loopGate().inputEnded(hasArrived)
     if (result.danger) trace.verdict(result)
     if (isOver()) result = result.ok ? result : ABORTED
     else if (!hasSent && !result.ok) result = await dialogs.afterRefusal(action, result)
