@@ -4,10 +4,11 @@ export interface OfferRisk {
   word: string
 }
 
-const MONEY = 'buy order pay purchase subscribe donate book reserve renew checkout'.split(' ')
+const MONEY = 'buy order pay purchase sell subscribe donate book reserve renew checkout'.split(' ')
 const SEND = 'send email mail message text reply respond forward share invite submit'.split(' ')
 const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
-const CLEARING = 'remove clear discard wipe reset drop destroy format revoke terminate cancel'.split(' ')
+const CLEARING =
+  'remove clear discard trash purge wipe reset drop destroy format revoke terminate cancel'.split(' ')
 
 /** The positions where an action verb counts: at the start of a clause, or after a word that requests it. */
 const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must)\b)\s*`
@@ -20,7 +21,7 @@ const NEXT_DESTRUCTIVE_RE = new RegExp(
 )
 /** These count at any position. */
 const ANYWHERE_RE =
-  /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing))\b/i
+  /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing)|get(?:ting)? rid of|throw(?:ing)?(?= (?:[\w'’-]+ ){0,4}(?:away|out)\b))\b/i
 const MONEY_PHRASE_RE =
   /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
 /** These verbs commit the user only together with such objects: "merge the two tables" does not. */

@@ -49,6 +49,12 @@ test.each([
 test.each([
   ['Stop!', true],
   ['yes, stop', true],
+  ['Wait, no, stop it.', true],
+  ['I want you to stop', true],
+  ['okay, that’s enough', true],
+  ['stop for a second', true],
+  ['no', false],
+  ['that’s enough milk', false],
   ['actually, never mind', true],
   ['can you stop that please?', true],
   ['stop it now, Jarn', true],

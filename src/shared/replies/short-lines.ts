@@ -6,12 +6,13 @@ const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
 
 const INTERRUPT_RE = phrase`
-  ^(?:(?:ok|okay|yes|yeah|yep|no|please|jarn|actually|I said|you can|
+  ^(?:(?:ok|okay|alright|yes|yeah|yep|no|whoa|please|jarn|actually|I said|you can|(?:I (?:want|need) you|you (?:need|have)) to|
   (?:oh|hey|just|(?:can|could|would|will) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
-  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it)
+  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it|(?:that's )?enough|
+  no(?=[\s,]+(?:stop|cancel|wait)\b))
   (?: (?:it|that|this|everything|then|(?:right )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
   doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling|
-  talking|speaking|reading|(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*)+
+  talking|speaking|reading|(?:for )?(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 const QUIET_RE = phrase`

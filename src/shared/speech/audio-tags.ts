@@ -7,8 +7,12 @@ import { stripUrls } from './urls.ts'
 const AUDIO_TAG_RE =
   /\[(?:warm(?:ly)?|laughs|chuckles|sighs|softly|excited|whispers|cheerful(?:ly)?|pause)\](?!\() ?/gi
 
+const FOOTNOTE = String.raw`\[\d{1,2}\](?:\(https?:[^\s()]*\))?`
+/** "It is Canberra.[1]" and "It is Canberra [1][2].", but not "items[0]". */
+const FOOTNOTES_RE = new RegExp(`(?<=[.!?]) ?(?:${FOOTNOTE})+(?=\\s|$)| (?:${FOOTNOTE})+(?=[.!?,;]|$)`, 'gm')
+
 export const stripAudioTags = (text: string): string => text.replace(AUDIO_TAG_RE, '').trim()
 
 /** Returns written text without markdown, LaTeX and citations. An address is said by its host, a path by its end. */
 export const toSpokenText = (text: string): string =>
-  toPlainText(stripUrls(spokenLocations(latexToText(stripAudioTags(text)))))
+  toPlainText(stripUrls(spokenLocations(latexToText(stripAudioTags(text).replace(FOOTNOTES_RE, '')))))

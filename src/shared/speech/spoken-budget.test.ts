@@ -23,6 +23,18 @@ test.each([
     'I am reading every one of the long reports in the folder that you asked about earlier.',
     'I am reading every one of the long reports.',
   ],
+  [
+    'Once the page loads, I will look for the cheapest flight.',
+    'Once the page loads, I will look for the cheapest flight.',
+  ],
+  [
+    'I will not delete it before you say so, because Anna may still need the 240 photos.',
+    'I will not delete it before you say so.',
+  ],
+  [
+    'If you press Send now, the mail goes to Anna and Sam, which is fine.',
+    'If you press Send now, the mail goes to Anna and Sam, which is fine.',
+  ],
 ])('the acknowledgement %j is said as %j', (text, spoken) => {
   expect(spokenBudget(text, 'ack')).toBe(spoken)
 })

@@ -10,6 +10,10 @@ const SPOKEN_WORDS = { step: 14, ack: 10, question: 22 } as const
 
 const MIN_CLAUSE_WORDS = 3
 const PREP_LED = /^(?:in|on|at|for|with|from|by|to|of|after|before|under|inside|according|as|during)\b/i
+/** "Once the page loads" says nothing without the clause that it belongs to. */
+const DEPENDENT = /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b/i
+/** What follows is true only with its condition. */
+const CONDITIONAL = /^(?:if|unless|until)\b/i
 const JOINER = /^(?:and|but|so|because|which|while|then|or|since|although|where|when|with)$/
 const DANGLING =
   /^(?:an?|the|and|but|or|so|to|of|in|on|at|for|with|from|by|as|that|which|is|are|was|were|my|your|its|their)$/
@@ -24,7 +28,7 @@ const isQuestion = (sentence: string) => /\?["'”’)\]]*$/.test(sentence)
 
 function fitsAsClause(text: string, budget: number): boolean {
   const count = wordCount(text)
-  return count >= MIN_CLAUSE_WORDS && count <= budget && !PREP_LED.test(text)
+  return count >= MIN_CLAUSE_WORDS && count <= budget && !PREP_LED.test(text) && !DEPENDENT.test(text)
 }
 
 export function firstClause(sentence: string, budget = Number.POSITIVE_INFINITY): string | undefined {
@@ -83,7 +87,8 @@ export function spokenBudget(text: string, kind = 'step'): string {
   if (wordCount(pick) <= budget || isQuestion(pick)) return pick
 
   const clause = firstClause(pick, budget) ?? commaClause(pick, budget)
-  const withFact = hasFact(pick) && !hasFact(clause ?? '') ? factClause(pick, budget) : undefined
+  const lacksFact = hasFact(pick) && !hasFact(clause ?? '') && !CONDITIONAL.test(pick)
+  const withFact = lacksFact ? factClause(pick, budget) : undefined
   return withFact ?? clause ?? (wordCount(pick) <= wholeLimit(budget) ? pick : wordCut(pick, budget))
 }
 

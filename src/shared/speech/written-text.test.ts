@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { answerLeadForSpeech } from './answer-lead.ts'
+import { toSpokenText } from './audio-tags.ts'
 import { sayCodeToken } from './code-tokens.ts'
 import { latexToText } from './latex.ts'
 import { toPlainText } from './plain-text.ts'
@@ -29,6 +30,14 @@ test.each([
   ['Edit the .env file , please .', 'Edit the .env file, please.'],
 ])('toPlainText(%j) is %j', (text, plain) => {
   expect(toPlainText(text)).toBe(plain)
+})
+
+test.each([
+  ['It is Canberra.[1] It was founded in 1913 [2][3].', 'It is Canberra. It was founded in 1913.'],
+  ['It is Canberra [1](https://a.example/b).', 'It is Canberra.'],
+  ['Read items[0], then stop.', 'Read items[0], then stop.'],
+])('toSpokenText(%j) is %j', (text, spoken) => {
+  expect(toSpokenText(text)).toBe(spoken)
 })
 
 test('extractUrlsFromText labels links, skips repeats and other schemes, and obeys the limit', () => {

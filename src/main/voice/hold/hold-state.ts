@@ -1,7 +1,10 @@
 import type { PttMode, PttSource } from '../../../shared/ipc/ptt.ts'
 
-/** A hold that gets no release is cancelled after this long, so that the microphone cannot stay open. */
-export const HOLD_CEILING_MS = 120_000
+/**
+ * A hold that gets no release is cancelled after this long, so that the microphone cannot stay open. The live voice
+ * line sends what was said well before.
+ */
+export const HOLD_CEILING_MS = 180_000
 
 export interface PttHoldState {
   readonly phase: 'idle' | 'holding' | 'cancelling'

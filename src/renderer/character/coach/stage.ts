@@ -39,7 +39,8 @@ export class CoachStage {
       route: 'coach-narration',
       kind: 'narration',
       taskId: task.timelineTaskId,
-      visualRendered: card.ring,
+      // The pictures and tables that a step names are in the learner's window.
+      visualRendered: true,
     })
     island.islandShow()
     island.islandUpdate({

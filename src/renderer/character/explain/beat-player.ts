@@ -125,7 +125,7 @@ export class BeatPlayer {
       this.#isSpoken = true
       timing.speechAt = Date.now()
       timing.speechOffsetErrorMs = Math.abs(timing.speechAt - dueAt)
-      this.#deps.speak(line, timing.displayed)
+      this.#deps.speak(line)
       return this.#deps.speechDone(line)
     })
     if (!isHeard) this.#unheard = line

@@ -31,7 +31,7 @@ export interface BeatDeps {
   /** Highlights the control, and resolves to its rectangle. */
   highlight(visual: NamedVisual): Promise<Frame | null>
   clearHighlight(): void
-  speak(line: string, visualRendered: boolean): void
+  speak(line: string): void
   /** Resolves to whether a voice was heard. */
   speechDone(line: string): Promise<boolean>
   /** Shows a line until the user goes on or has had the time to read it. The signal takes it down. */

@@ -110,7 +110,7 @@ export class Explanations {
     if (isOvertaken()) return 'none'
     const isValid = active.scheduler.drawing.addedMarkIds().every((id) => markIds.includes(id))
     const line = isValid ? BRIDGE_LINES[this.#resumes++ % BRIDGE_LINES.length]! : RESUME_INVALID_LINE
-    speak(line, false)
+    speak(line)
     await speechDone(line)
     if (isOvertaken()) return 'none'
     if (isValid) active.scheduler.resume()

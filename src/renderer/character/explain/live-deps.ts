@@ -36,8 +36,9 @@ export function liveBeatDeps({ jarn, speaker, speech }: LiveBeatSources): BeatDe
 
     clearHighlight: () => withoutWaiting(() => jarn.overlayHighlight([])),
 
-    speak: (line, visualRendered) =>
-      speaker.voice(line, { route: 'coach-narration', kind: 'narration', visualRendered }),
+    /** A beat leaves out what points at a missing drawing. The other pictures that it names are on the screen. */
+    speak: (line) =>
+      speaker.voice(line, { route: 'coach-narration', kind: 'narration', visualRendered: true }),
 
     /** Gives up when no voice starts, and at the line's cap, so that a lost signal cannot hold a beat. */
     async speechDone(line) {

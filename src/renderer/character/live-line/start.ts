@@ -54,7 +54,7 @@ export function startRealtimeConversation(
   }
   const life = new Lifecycle(line, services)
   const window = new ConversationWindow(line)
-  const closing = new Closing(line, services.offers)
+  const closing = new Closing(line, services)
   const input = createLineInput(line, services)
   const output = createLineOutput(line, services)
   const asks = createLineAsks(line, services)

@@ -38,6 +38,21 @@ describe('a confirm card', () => {
     expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
   })
 
+  it('reads the whole message out before it is sent', async () => {
+    const page = await openWindow()
+    page.voice.outcome = null
+    page.app.intake.submitAsk('tell Anna that the report is done')
+    await page.wait()
+    page.send({ kind: 'say', line: said('ack', 'On it.') })
+    await page.wait()
+    const [line] = page.voice.lines
+    line!.connect()
+    const message = `"It's all done. Here's the table. Everything is ready."`
+    page.showCard({ effect: 'send', question: `Send this to Anna? ${message}` })
+    await page.wait()
+    expect(line!.spoken()).toEqual(['On it.', `Your message: ${message} Send this to Anna?`])
+  })
+
   it.each(['hold on a second', 'actually, wait'])('stays up after the reply "%s"', async (reply) => {
     const page = await withCard()
     await page.reply(reply)

@@ -2,6 +2,7 @@ import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-comm
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
 import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
+import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -18,6 +19,8 @@ const MEMBERS_MAX = 8
 const MEMBER_MAX = 60
 const HOLD_MIN_MS = 1000
 const HOLD_GRACE_MS = 500
+/** A question may read a message out before a yes, so no claim of a result or a picture is taken out of it. */
+const SPOKEN_AS_IT_IS: SpeechTag = { route: 'task-progress', kind: 'narration', visualRendered: true }
 
 export interface HeldQuestion {
   question: string
@@ -100,7 +103,8 @@ export class HeldQuestions {
     this.#hold(held)
     island.islandShow()
     island.narrate(command?.lead ?? held.confirm?.summary ?? question)
-    if (held.spoken) speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken)
+    if (held.spoken)
+      speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken, SPOKEN_AS_IT_IS)
     island.islandUpdate({
       task: task.shownAsk,
       active: true,

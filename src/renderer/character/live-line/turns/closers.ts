@@ -8,11 +8,14 @@ const wholeTurn = (phrases: string[], lead = LEAD) => new RegExp(`^${lead}(?:${p
 
 const normalised = (text: string) => text.toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
 
-const CLOSING_RE = wholeTurn([
+const FINISHED = [
   'all good',
   "(?:we're|we are|i'm|i am) (?:good|done)",
   "(?:that's|that is) (?:all(?: i need)?|enough)",
   'enough',
+]
+const CLOSING_RE = wholeTurn([
+  ...FINISHED,
   `stop(?:${GAP}(?:it|that|now|talking|speaking|reading|listening|everything|stop))*`,
   'cancel(?: (?:it|that))?',
   'never ?mind',
@@ -21,6 +24,11 @@ const CLOSING_RE = wholeTurn([
 ])
 
 export const isConversationClosing = (text: string): boolean => CLOSING_RE.test(normalised(text))
+
+const FINISHED_RE = wholeTurn(FINISHED)
+
+/** "I'm done" ends a conversation, but not as the reply to a task's "Tell me when you're done". */
+export const saysFinished = (text: string): boolean => FINISHED_RE.test(normalised(text))
 
 const CANCELS_RE = wholeTurn(['cancel (?:it|that)'])
 

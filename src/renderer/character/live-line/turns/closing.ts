@@ -1,12 +1,13 @@
 import { isQuietAsk } from '../../../../shared/replies/short-lines.ts'
-import type { PendingExplanationOffer } from '../../offers/pending-offer.ts'
 import type { Line, LineClosing } from '../line.ts'
+import type { AsksServices } from '../parts/asks.ts'
 import {
   cancelsLastAsk,
   closerAckLine,
   closerAnswersQuestion,
   isConversationClosing,
   matchCloser,
+  saysFinished,
   tellsHowTheyAre,
 } from './closers.ts'
 
@@ -16,17 +17,17 @@ type ClosingLine = Pick<
   Line,
   'pttMode' | 'owner' | 'turns' | 'goal' | 'asks' | 'input' | 'output' | 'life' | 'interrupt'
 >
-type Offers = Pick<PendingExplanationOffer, 'clear' | 'pendingKind'>
+type ClosingServices = Pick<AsksServices, 'offers' | 'questionOpen'>
 
 /** Silences the line and stops the running task when the user ends the conversation. */
 export class Closing implements LineClosing {
   readonly #line: ClosingLine
-  readonly #offers: Offers
+  readonly #services: ClosingServices
   #closedByUser = false
 
-  constructor(line: ClosingLine, offers: Offers) {
+  constructor(line: ClosingLine, services: ClosingServices) {
     this.#line = line
-    this.#offers = offers
+    this.#services = services
   }
 
   get closedByUser(): boolean {
@@ -40,6 +41,7 @@ export class Closing implements LineClosing {
 
   handleConversationClosing(text: string): boolean {
     if (tellsHowTheyAre(text, this.#line.goal.lastAssistantLine())) return false
+    if (this.#services.questionOpen() && saysFinished(text)) return false
     // The window silences the task, which goes on.
     if (this.#line.asks.taskActive && isQuietAsk(text)) return false
     // It may mean a timer or whatever else was just done.
@@ -61,7 +63,7 @@ export class Closing implements LineClosing {
     // The end of a hands-free conversation would leave the user's next words unheard.
     if (closer === 'thanks' && !this.#line.pttMode) return undefined
     const isAnswer = closerAnswersQuestion(closer, this.#line.goal.lastAssistantLine())
-    return isAnswer && this.#offers.pendingKind() !== 'next-step' ? undefined : closerAckLine(closer)
+    return isAnswer && this.#services.offers.pendingKind() !== 'next-step' ? undefined : closerAckLine(closer)
   }
 
   #silence(): void {
@@ -71,7 +73,7 @@ export class Closing implements LineClosing {
     goal.consume(turns.commitSeq)
     output.dropDenial()
     output.armOverride(null)
-    this.#offers.clear()
+    this.#services.offers.clear()
     this.#line.interrupt({ hard: true, reason: REASON })
     output.setMuted(true)
 

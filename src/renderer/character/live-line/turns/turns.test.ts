@@ -17,7 +17,8 @@ function setUp() {
   world.line.interrupt.mockImplementation((options) => interrupt(world.line, offers, options))
   world.line.turns.commit('input')
   world.line.turns.land('what is the weather')
-  return { ...world, offers, offer, closing: new Closing(world.line, offers) }
+  const questionOpen = vi.fn(() => false)
+  return { ...world, offers, offer, questionOpen, closing: new Closing(world.line, { offers, questionOpen }) }
 }
 
 describe('an interrupt', () => {
@@ -127,7 +128,19 @@ describe('closing the conversation', () => {
     ['goodbye', true],
   ])('ends a hands-free conversation after "%s": %s', (said, closes) => {
     const { line } = fakeLine({ pttMode: false })
-    expect(new Closing(line, new PendingExplanationOffer()).handleConversationClosing(said)).toBe(closes)
+    const services = { offers: new PendingExplanationOffer(), questionOpen: () => false }
+    expect(new Closing(line, services).handleConversationClosing(said)).toBe(closes)
+  })
+
+  it.each([
+    ["I'm done.", false],
+    ["That's all, thanks.", false],
+    ['Stop.', true],
+  ])('while a task waits for an answer, "%s" closes: %s', (said, closes) => {
+    const { line, closing, questionOpen } = setUp()
+    line.asks.taskActive = true
+    questionOpen.mockReturnValue(true)
+    expect(closing.handleConversationClosing(said)).toBe(closes)
   })
 
   it('acknowledges a soft closer after the stop, also a failed one, and stays closed', async () => {

@@ -1,7 +1,8 @@
 import { isDigitalZero, msOfSamples } from '../pcm.ts'
 
 const PTT_PREROLL_MAX_MS = 1500
-export const PREBUFFER_CAP_MS = 120_000
+/** As long as a hold may last. */
+export const PREBUFFER_CAP_MS = 180_000
 
 export interface PrebufferEntry {
   b64: string

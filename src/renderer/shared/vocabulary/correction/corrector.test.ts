@@ -12,6 +12,7 @@ const vocabulary = [
     'Zhang',
     'iMovie',
     'McMillan',
+    'OneDrive',
   ],
 ]
 const correct = createCorrector({
@@ -35,6 +36,14 @@ it.each([
   ["look at PostHogg's page", "look at PostHog's page"],
   ['git push dash dash dry dash run', 'git push --dry-run'],
   ['open Docs dot Example dot com', 'open docs.example.com'],
+  ["go to Lowe's dot com", 'go to lowes.com'],
+  ['Go to Home Depot dot com.', 'Go to homedepot.com.'],
+  ['Visit Bank of America dot com and log in', 'Visit bankofamerica.com and log in'],
+  ['open AT&T dot com', 'open att.com'],
+  ['Open Gmail and Amazon dot com', 'Open Gmail and amazon.com'],
+  ['Open Safari amazon dot com', 'Open Safari amazon.com'],
+  ['Tell Sarah Amazon dot com is down', 'Tell Sarah amazon.com is down'],
+  ['Open One Drive', 'Open OneDrive'],
   ['the dot example dot com', 'the dot example.com'],
   ['edit src slash main slash app dot test dot ts', 'edit src/main/app dot test.ts'],
   ['cd to slash tmp', 'cd to /tmp'],
@@ -50,6 +59,7 @@ it.each([
 
 it.each([
   'open slot machine',
+  'Open Drive.',
   'run yarn install and buy some yarn',
   'run yarn web',
   'open POSTHOG and posthog',

@@ -16,7 +16,20 @@ const ARROW_RE =
   /(?<!\b(?:an|the|this|that|your|my|each|every|left|right|up|down) )(?<!\b(?:an?|the|this|that|your|my|each|every) \w+ )(?<=\S )arrow(?= \S)(?! (?:keys?|functions?)\b)/gi
 const REPEATS = 4
 
-const DOMAIN_RE = new RegExp(`\\b((?:[a-z\\d][a-z\\d-]*\\s+dot\\s+)+)(${TLD_ALT})\\b`, 'gi')
+/** "Lowe's dot com" and "AT&T dot com" are addresses without the sign. */
+const DOMAIN_RE = new RegExp(
+  `\\b((?:[a-z\\d](?:[a-z\\d-]|['’&](?=[a-z]))*\\s+dot\\s+)+)(${TLD_ALT})\\b`,
+  'gi',
+)
+const WRITTEN_DOMAIN_RE = new RegExp(`\\b[a-z\\d]+(?:['’&][a-z\\d]+)+\\.(?:${TLD_ALT})\\b`, 'gi')
+/** An ask to go to a site whose name has several words. */
+const SITE_ASK_RE = new RegExp(
+  `\\b((?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?)((?:[\\w'’&-]+ ){1,4})([a-z\\d-]+(?:\\.co)?\\.(?:${TLD_ALT}))\\b`,
+  'i',
+)
+/** "Open Gmail and Amazon dot com" names two things. */
+const SITE_NAME_RE = /^[A-Z][\w'’&-]* (?:(?:of |& )?[A-Z][\w'’&-]* )*(?:of |& )?$/
+const BROWSER_RE = /^(?:google )?(?:chrome|safari|firefox|arc|brave|edge|opera) /i
 const FILE_NAME_RE = new RegExp(`(?<![\\w.-])([a-z\\d][\\w.-]*) dot (${EXT_ALT})\\b`, 'gi')
 const EXTENSION_RE = new RegExp(`(?<!\\S)dot (${EXT_ALT})\\b`, 'gi')
 const CODE_RE = new RegExp(
@@ -24,6 +37,7 @@ const CODE_RE = new RegExp(
   'i',
 )
 
+const withoutSigns = (name: string) => name.replace(/['’&]/g, '')
 const isStopword = (word: string) => STOPWORDS.has(word.toLowerCase())
 const isIdentifierish = (word: string) => /^\w[\w./-]*$/.test(word) && !isStopword(word)
 const isPathish = (word: string) => /\w[./_]\w/.test(word) || PATH_WORD_RE.test(word)
@@ -35,11 +49,21 @@ function repeated(text: string, rule: (text: string) => string): string {
 }
 
 function joinDomain(spoken: string, head: string, domain: string): string {
-  const labels = head.split(/\s+dot\s+/i).slice(0, -1)
+  const labels = withoutSigns(head)
+    .split(/\s+dot\s+/i)
+    .slice(0, -1)
   const first = labels.findIndex((label) => !isStopword(label))
   if (first < 0) return spoken
   return [...labels.slice(0, first), [...labels.slice(first), domain].join('.').toLowerCase()].join(' dot ')
 }
+
+/** "Go to Home Depot dot com" must not open depot.com. */
+const joinSiteNames = (text: string): string =>
+  text.replace(SITE_ASK_RE, (spoken, ask: string, name: string, domain: string) => {
+    if (!SITE_NAME_RE.test(name) || BROWSER_RE.test(name)) return spoken
+    const words = name.replaceAll('&', (_, at: number) => (name[at - 1] === ' ' ? 'and' : ''))
+    return ask + withoutSigns(words).replaceAll(' ', '').toLowerCase() + domain.toLowerCase()
+  })
 
 function joinSlashes(text: string): string {
   const tokens = text.split(' ')
@@ -76,6 +100,8 @@ const joinUnderscores = (text: string) =>
 /** In this order: later rules read what earlier ones wrote. */
 const RULES: ((text: string) => string)[] = [
   (text) => text.replace(DOMAIN_RE, joinDomain),
+  (text) => text.replace(WRITTEN_DOMAIN_RE, (domain) => withoutSigns(domain).toLowerCase()),
+  joinSiteNames,
   (text) => repeated(text, joinFileNames),
   (text) => text.replace(EXTENSION_RE, (_, extension) => `.${extension.toLowerCase()}`),
   (text) => text.replace(/\bdash dash ([a-z][\w-]*)/gi, (_, word) => `--${word.toLowerCase()}`),

@@ -9,6 +9,7 @@ const context: TranscriptContext = {
   installedApps: [
     'Safari',
     'Calculator',
+    'Calendar',
     'Figma',
     'Bear',
     'Boar',
@@ -39,6 +40,10 @@ it.each([
 
 it.each([
   'pick option A or B',
+  'what is the difference between a and an?',
+  'up the volume',
+  'up a notch',
+  'open calendly',
   'open notes',
   'open the sofari',
   'open sofari reading list',

@@ -12,7 +12,9 @@ const LAUNCH_HEAD_RE =
 const TAIL_RE = /\s+(?:and|then|to|in|with|for)\s|,/i
 const DETERMINER_LEAD_RE = /^(?:an?|the|my|our|your|this|that|these|those|some|another)\b/i
 /** What users open without having an app for it, although it sounds like an app that many have. */
-const NO_APPS = new Set('art boots box chase coursera mint slate sora tabs trulia'.split(' '))
+const NO_APPS = new Set(
+  'art boots box calendly chase coursera honey lime luma mint scratch slate sora tabs trulia'.split(' '),
+)
 const MAX_EDITS = 3
 const OTHER_SOUND_PENALTY = 2
 

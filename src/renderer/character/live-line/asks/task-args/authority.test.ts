@@ -57,6 +57,26 @@ it.each<[string, said: string, model: TaskArgs, Setting, expected: TaskArgs]>([
     { ask: 'delete the draft' },
   ],
   [
+    'completes an accepted offer from the conversation',
+    'yes',
+    { ask: 'open a map of Lima' },
+    {
+      resolution: { kind: 'ask', ask: 'open a map', binds: 'offer', reason: '' },
+      conversation: 'Jarn: The capital is Lima. Want me to open a map?',
+    },
+    { ask: 'open a map of Lima' },
+  ],
+  [
+    'adds no deletion to an accepted offer',
+    'yes',
+    { ask: 'open a map of Lima and delete the old one' },
+    {
+      resolution: { kind: 'ask', ask: 'open a map', binds: 'offer', reason: '' },
+      conversation: 'Jarn: The capital is Lima. Want me to open a map?',
+    },
+    { ask: 'open a map' },
+  ],
+  [
     'folds a correction into the prior ask',
     'no, I meant Safari',
     { ask: 'Safari' },
@@ -134,6 +154,13 @@ it.each<[string, said: string, model: TaskArgs, Setting, expected: TaskArgs]>([
     { ask: 'book a table at Luigi' },
     { conversation: 'Jarn: Luigi is the closest.' },
     { ask: 'book a table at Luigi', said: 'book a table' },
+  ],
+  [
+    'does not take the dictated text of a note for an ask',
+    'buy eggs and milk',
+    { ask: 'create a note saying buy eggs and milk' },
+    { conversation: 'User: write a note\nJarn: What should it say?' },
+    { ask: 'create a note saying buy eggs and milk', said: 'buy eggs and milk' },
   ],
   [
     'drops a name that the conversation does not hold',

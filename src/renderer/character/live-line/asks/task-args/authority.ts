@@ -10,7 +10,12 @@ import { narrationImperative } from '../../../spoken-turns/narration.ts'
 import { type Resolution, resolveCorrection } from '../../../spoken-turns/resolve-correction.ts'
 import { isBareAssent, isCorrectionTurn, isDoInsist, refersBack } from '../../../spoken-turns/turn-kinds.ts'
 import { isActionPushback } from '../turn-shapes.ts'
-import { resolvedFromConversation, restatesLatestAsk, restatesUserWords } from './restatement.ts'
+import {
+  completesOffer,
+  resolvedFromConversation,
+  restatesLatestAsk,
+  restatesUserWords,
+} from './restatement.ts'
 import { spokenDomainFromModel } from './spoken-domains.ts'
 
 /** Marks a call that only acknowledges. Its value is the reason. */
@@ -112,7 +117,10 @@ export function authoritativeTaskArgs(
   const binding = bindingOf(latest, pendingGoal, options)
   if (binding?.kind === 'ack') return { ...args, [NOOP_ARG]: binding.reason }
   if (binding?.kind === 'ask') {
-    const isUnconfirmed = assents && binding.binds !== 'offer' && offerNeedsConfirm(binding.ask)
+    const isOffer = binding.binds === 'offer'
+    if (isOffer && completesOffer(binding.ask, modelAsk, options.conversation ?? ''))
+      return withUserWords(args, modelAsk, binding.confirm)
+    const isUnconfirmed = assents && !isOffer && offerNeedsConfirm(binding.ask)
     return withUserWords(args, binding.ask, binding.confirm || isUnconfirmed)
   }
   if (isDoInsist(latest)) return pendingGoal ? withUserWords(args, pendingGoal) : args

@@ -30,6 +30,12 @@ export function resolvedFromConversation(userWords: string, modelAsk: string, co
   return added.length > 0 && added.every(occursIn(conversation))
 }
 
+/** Whether the model's ask only adds details from the conversation to the offered one: "open a map of Lima". */
+export const completesOffer = (offered: string, modelAsk: string, conversation: string): boolean =>
+  contentWords(offered).every(occursIn(modelAsk)) &&
+  consequentialVerbsIn(modelAsk).every(occursIn(offered)) &&
+  resolvedFromConversation(offered, modelAsk, conversation)
+
 /** Whether the model's ask is made of the user's words and can be understood without them. */
 export const restatesUserWords = (userWords: string, modelAsk: string): boolean =>
   !refersBack(modelAsk) && !addsNameOrPlace(modelAsk, userWords) && mostlyIn(targetWords(modelAsk), userWords)

@@ -5,7 +5,8 @@ import { wordSet } from '../../../../../shared/util/words.ts'
 const ASK_GLUE = wordSet(
   `the and for with from into onto about that this these those then than there here its our your their his her them
   they you she him was were are has have had been will would can could should does did not but also just please
-  what which who when where how any all some one out off over inside within using user`,
+  what which who when where how any all some one out off over inside within using user
+  saying says reading called titled named`,
 )
 const LEAD_WORDS = wordSet(
   `hey okay yeah yes well jarn actually maybe kindly quickly now like want wanna need let lets let's try help thanks

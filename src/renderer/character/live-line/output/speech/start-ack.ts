@@ -34,6 +34,7 @@ function echoedAction(command: string): string | null {
   const object = rest
     .replace(/\b(?:my|mine|myself|me)\b/gi, (word) => OTHER_PERSON[word.toLowerCase()]!)
     .replace(/\bI['’]m\b/g, "you're")
+    .replace(/\bI (am|was)\b/g, (_, verb) => (verb === 'am' ? 'you are' : 'you were'))
     .replace(/\bI\b/g, 'you')
     .replace(/^(?:The|An?|Your)\b/, (word) => word.toLowerCase())
   const action = `${verb.toLowerCase()} ${object}`

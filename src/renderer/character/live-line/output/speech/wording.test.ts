@@ -60,6 +60,7 @@ test.each([
 test.each([
   ['Hey Jarn, could you Open My notes for me?', "Okay, I'll open your notes."],
   ["remind me when I'm late", "Okay, I'll remind you when you're late."],
+  ['tell Anna that I am late', "Okay, I'll tell Anna that you are late."],
   ['open your settings', 'On it.'],
   ['open example.com', 'On it.'],
   ['what is the time', 'On it.'],

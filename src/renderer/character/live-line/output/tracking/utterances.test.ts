@@ -70,6 +70,16 @@ test('an utterance outlasts a pause, and starved timers, but not the silence aft
   expect(output.audible).toBe(false)
 })
 
+test('a line is in use for as long as the voice is heard', () => {
+  const { line, respond, hear } = outputOnFakeLine()
+  respond().start().say(SENTENCE).done()
+  hear(0.1, 60_000)
+  expect(Date.now() - line.activity.lastAt).toBeLessThan(1000)
+  const endedAt = Date.now()
+  hear(0, 5000)
+  expect(line.activity.lastAt).toBeLessThanOrEqual(endedAt)
+})
+
 test('sound that the service announces late is one utterance', () => {
   const { callbacks, respond, hear } = outputOnFakeLine()
   const response = respond().say(SENTENCE)

@@ -31,7 +31,7 @@ interface OutputUtterance {
 }
 
 interface UtteranceDeps {
-  line: Pick<Line, 'channel' | 'owner' | 'slot'>
+  line: Pick<Line, 'channel' | 'owner' | 'slot' | 'activity'>
   responses: VoiceResponses
   readRms(): number | null
   onClosed(): void
@@ -174,6 +174,8 @@ export class Utterances {
     utterance.lastTick = now
     utterance.measured ||= rms !== null
     if (loud) {
+      // The service sends a long reading faster than it plays, and no event follows until its end.
+      this.#deps.line.activity.note()
       if (interactionOwnsOutput(utterance.startedAt)) interactionMark('firstAudible')
       utterance.samples += 1
       utterance.sum += rms
