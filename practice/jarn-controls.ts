@@ -18,7 +18,8 @@ const CARD_BUTTONS = [
   ['1 Do it', '2 Not now'],
   ['Yes', 'No'],
 ] as const
-const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+/** A script that returns the names of the buttons that can be pressed. Those of a view that fades out are inert. */
+const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
 
 /** A script that returns the centre of the element with this name once it stops moving, or null. */
 const findByName = (name: string, within: string) => `(async () => {

@@ -11,7 +11,7 @@ import { startScriptedModel } from './model/server.ts'
 import { sitDownWhenReady, startPractice } from './person.ts'
 
 const folder = realpathSync(mkdtempSync(join(tmpdir(), 'ready-world-')))
-afterAll(() => rmSync(folder, { recursive: true }))
+afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
 
 /** Starts the world with a shell in Jarn's place that writes down its environment. */
 async function startWorld(environment: NodeJS.ProcessEnv) {

@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
@@ -142,7 +142,7 @@ describe('the practice world', () => {
   afterAll(() => {
     world.kill('SIGKILL')
     pages.close()
-    rmSync(folder, { recursive: true, force: true })
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
 
   it('lets no other user in', () => {
@@ -407,8 +407,11 @@ describe('the practice world', () => {
     [
       'crashes',
       () => {
-        for (const line of leftovers())
-          if (line.includes('--type=renderer')) process.kill(Number.parseInt(line, 10), 'SIGKILL')
+        const pids = leftovers().flatMap((line) =>
+          line.includes('--type=renderer') ? `${Number.parseInt(line, 10)}` : [],
+        )
+        // Unlike `process.kill`, this skips a process that has ended by itself.
+        spawnSync('kill', ['-KILL', ...pids])
       },
     ],
     ['is reloaded', () => mac.tell('run', { script: 'location.reload()' })],

@@ -1,5 +1,5 @@
 import { subscribe } from 'node:diagnostics_channel'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -24,24 +24,24 @@ subscribe('http.server.request.start', (message) => {
   }
 })
 
-/** The browser deletes files of its cache at any time. */
-function contentOf(path: string): Buffer {
+/** The browser deletes files and folders of its cache at any time. */
+function unlessGone<T>(read: () => T, otherwise: T): T {
   try {
-    return readFileSync(path)
+    return read()
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0)
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return otherwise
     throw error
   }
 }
 
-const filesWith = (words: Iterable<string>) =>
-  readdirSync(jarn.folder, { recursive: true, encoding: 'utf8' })
-    .map((name) => join(jarn.folder, name))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .filter((path) => {
-      const content = contentOf(path)
-      return [...words].some((word) => content.includes(word))
-    })
+const filesWith = (words: ReadonlySet<string>, folder = jarn.folder): string[] =>
+  unlessGone(() => readdirSync(folder, { withFileTypes: true }), []).flatMap((entry) => {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) return filesWith(words, path)
+    if (!entry.isFile()) return []
+    const content = unlessGone(() => readFileSync(path), Buffer.alloc(0))
+    return [...words].some((word) => content.includes(word)) ? [path] : []
+  })
 
 const session = () => jarn.run<{ email: string } | null>('index.html', 'jarn.getSession()')
 /** Makes this many concurrent authenticated calls and returns their statuses. */

@@ -41,7 +41,7 @@ const firstStepOf = (said: string) =>
   })
 
 async function answerCard(yes: boolean) {
-  const choices = `[...document.querySelectorAll('button')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+  const choices = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
   const choice = await soon.passes(async () => {
     const name = (await jarn.run<string[]>('island.html', choices)).find((each) =>
       each.startsWith(yes ? '1 ' : '2 '),

@@ -9,9 +9,18 @@ import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 
+/** Empty when the process has ended meanwhile, as a helper's may at any time. */
+function environmentOf(pid: number): string {
+  try {
+    return readFileSync(`/proc/${pid}/environ`, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
 /** Fetches through the platform in a process with Jarn's network settings. Returns the page or the error's code. */
 async function fetchAsJarn(address: string, { trusts = true } = {}): Promise<string> {
-  const pairs = jarn.running().flatMap((pid) => readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0'))
+  const pairs = jarn.running().flatMap((pid) => environmentOf(pid).split('\0'))
   const setting = (name: string) => pairs.find((pair) => pair.startsWith(`${name}=`))!.slice(name.length + 1)
   const sites = {
     names: setting('JARN_PRACTICE_NAMES').split(','),

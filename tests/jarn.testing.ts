@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process'
+import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { loggedAsk } from '../practice/action-log.ts'
-import { controlJarn } from '../practice/jarn-controls.ts'
+import { controlJarn, retry } from '../practice/jarn-controls.ts'
 import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
@@ -68,15 +69,18 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
 
     /** Starts the service, or starts it again at its old address. */
     async startService(settings: Partial<PracticeSettings> = {}) {
-      const service = await startPracticeService({
-        port,
-        folder: join(folder, 'service'),
-        log() {},
-        model: model.settings,
-        speech: speech.settings,
-        voice: voice?.settings,
-        ...settings,
-      })
+      const startAt = (at: number) =>
+        startPracticeService({
+          port: at,
+          folder: join(folder, 'service'),
+          log() {},
+          model: model.settings,
+          speech: speech.settings,
+          voice: voice?.settings,
+          ...settings,
+        })
+      // Below the system's ephemeral ports, so that no other server gets the port while the service is stopped.
+      const service = await (port ? startAt(port) : retry(() => startAt(randomInt(20_000, 32_000))))
       port = service.port
       closeService = service.close
     },

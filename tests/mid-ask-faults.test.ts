@@ -93,7 +93,8 @@ const crashPage = (page: string) => async () => {
 }
 async function killJarn() {
   await jarn.kill('SIGKILL')
-  await jarn.start()
+  // Jarn's line goes by itself, on a slow machine before all pages are up.
+  await jarn.person.call('launchJarn', {})
 }
 const signOut = () => jarn.run('index.html', 'void jarn.signOut()')
 

@@ -80,8 +80,11 @@ it('fires a timer once when it came due while Jarn was closed', async () => {
   const timers = storedTimers().map((timer) => ({ ...timer, dueAt: timer.dueAt - 3_600_000 }))
   writeFileSync(join(jarn.userData, 'timers.json'), JSON.stringify({ version: 1, timers }))
 
-  await jarn.start()
-  await soon(jarn.island).toMatch(/Your 10 minute timer for tea went off at .* while I was closed\./)
+  await jarn.person.call('launchJarn', {})
+  // The line goes by itself, on a slow machine before all pages are up. Shortly after midnight it also names the day.
+  await soon(jarn.island).toMatch(
+    /Your 10 minute timer for tea went off (?:on .+ )?at .* while I was closed\./,
+  )
   await soon(() => timesSaid('while I was closed')).toBe(1)
   await jarn.quit()
   await jarn.start()

@@ -61,7 +61,7 @@ it('asks before the same press when the judge says that it publishes', async () 
   const before = await noteCount()
   await pressNewNote('Give me more room')
   const decline = await soon.passes(async () => {
-    const buttons = `[...document.querySelectorAll('button')].map((each) => each.innerText.replace(/\\s+/g, ' ').trim())`
+    const buttons = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => each.innerText.replace(/\\s+/g, ' ').trim())`
     const name = (await jarn.run<string[]>('island.html', buttons)).find((each) => each.startsWith('2 '))
     expect(name).toBeDefined()
     return name!

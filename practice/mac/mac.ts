@@ -147,7 +147,7 @@ export async function startMac(deps: MacDeps) {
     } else if (news.kind === 'state') state.change(news.change)
     else if (news.kind === 'front') state.change({ frontApp: news.app })
     else if (news.kind === 'permission') permissions.set(news.permission, news.word)
-    else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { index: news.index })
+    else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { label: news.label })
     else if (news.kind === 'link') openAddress(news.address).catch(showFailure)
     else if (news.kind === 'quit-jarn') jarn.quit()
     else frames.hearScreen(news)

@@ -155,7 +155,7 @@ export type ScreenNews =
   | { kind: 'front'; app: string }
   | { kind: 'frame-moved'; frame: number; bounds: Rectangle }
   | { kind: 'frame-closed'; frame: number }
-  | { kind: 'tray-chosen'; index: number }
+  | { kind: 'tray-chosen'; label: string }
   | { kind: 'permission'; permission: PermissionId; word: PermissionWord }
   | { kind: 'state'; change: Partial<Omit<ShownState, 'permissions'>> }
   | { kind: 'link'; address: string }

@@ -12,7 +12,7 @@ export interface MenuBarDeps {
   bar: HTMLElement
   /** The Mac's own menu, at the left edge. */
   systemMenu: MenuCommand[]
-  trayChosen(index: number): void
+  trayChosen(label: string): void
 }
 
 /** The mark of this Mac: hills in a ring. */
@@ -101,7 +101,8 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
         event.preventDefault()
         const { left, bottom } = button.getBoundingClientRect()
         const choice = await openMenu(screen, item.rows, { x: left, y: bottom + 1 })
-        if (choice !== null) trayChosen(choice)
+        const row = item.rows[choice ?? -1]
+        if (row && row.kind !== 'separator') trayChosen(row.label)
       })
       tray.append(button)
     },

@@ -84,7 +84,7 @@ const menuBar = createMenuBar({
     { label: 'Lock Screen', run: () => change({ locked: true }) },
     { label: 'Toggle Camera Cutout', run: () => change({ cutout: !state.cutout }) },
   ],
-  trayChosen: (index) => tell({ kind: 'tray-chosen', index }),
+  trayChosen: (label) => tell({ kind: 'tray-chosen', label }),
 })
 
 const jarnMenus = { Jarn: [{ label: 'Quit Jarn', keys: 'cmd+q', run: () => tell({ kind: 'quit-jarn' }) }] }

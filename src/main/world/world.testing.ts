@@ -17,7 +17,8 @@ export function writeFiles(folder: string, files: Record<string, string>): strin
 /** A folder for one test. */
 export function folderWith(files: Record<string, string> = {}): string {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'world-')))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  // The processes of a browser that was killed may still write to it.
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   return writeFiles(folder, files)
 }
 

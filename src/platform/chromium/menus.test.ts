@@ -18,10 +18,10 @@ it('runs the chosen item of a menu and of the tray', async () => {
 
   const tray = menus.createTray({ width: 1, height: 1, png: new Uint8Array([1]), template: false })
   tray.setMenu(rows)
-  for (const index of [1, 2]) await fake.host().call('trayChosen', { index })
+  await fake.host().call('trayChosen', { label: 'Sounds' })
   expect(chosen).toEqual(['settings', false])
   tray.destroy()
-  await fake.host().call('trayChosen', { index: 2 })
+  await fake.host().call('trayChosen', { label: 'Sounds' })
   expect(chosen).toEqual(['settings', false])
   await soon(() => fake.told.at(-1)).toEqual(['setTray', null])
   expect(fake.told.at(-2)).toEqual([
@@ -37,4 +37,16 @@ it('runs the chosen item of a menu and of the tray', async () => {
       template: false,
     },
   ])
+})
+
+it('runs the chosen item of a tray menu whose rows have changed since it was opened', async () => {
+  const { fake, mac } = await joinFakeMac({})
+  const chosen: string[] = []
+  const rowsOf = (...labels: string[]): MenuRow[] =>
+    labels.map((label) => ({ kind: 'item', label, click: () => chosen.push(label) }))
+  const tray = createMenus(mac).createTray({ width: 1, height: 1, png: new Uint8Array([1]), template: false })
+  tray.setMenu(rowsOf('Sign in', 'Quit'))
+  tray.setMenu(rowsOf('Account', 'Sign out', 'Quit'))
+  for (const label of ['Quit', 'Sign in']) await fake.host().call('trayChosen', { label })
+  expect(chosen).toEqual(['Quit'])
 })

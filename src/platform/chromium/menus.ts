@@ -8,7 +8,10 @@ function choose(row: MenuRow | undefined): void {
 
 export function createMenus(mac: Mac): Menus {
   let trayRows: MenuRow[] = []
-  mac.answer({ trayChosen: ({ index }) => choose(trayRows[index]) })
+  mac.answer({
+    trayChosen: ({ label }) =>
+      choose(trayRows.find((row) => row.kind !== 'separator' && row.label === label)),
+  })
   return {
     async popUp(rows) {
       // JSON drops the rows' callbacks, so they stay in this process. A lost connection counts as no choice.

@@ -143,7 +143,8 @@ export interface HostCalls {
   frameRefused(asked: { id: number; what: 'window' | 'guest'; address: string }): void
   /** Returns the headers to send with a watched request. */
   requestHeaders(request: { address: string; headers: Record<string, string> }): Record<string, string>
-  trayChosen(row: { index: number }): void
+  /** Named by its label, because the tray may have got other rows while its menu was open. */
+  trayChosen(row: { label: string }): void
   shortcutPressed(shortcut: { keys: string }): void
   /** A link of a scheme that Jarn serves was opened on the Mac. */
   openLink(link: { address: string }): void

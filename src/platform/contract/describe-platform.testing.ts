@@ -61,7 +61,7 @@ export function describePlatform(host: 'chromium' | 'electron', start: (run: Run
     })
 
     afterAll(() => {
-      for (const left of [folder, build]) rmSync(left, { recursive: true, force: true })
+      for (const left of [folder, build]) rmSync(left, { recursive: true, force: true, maxRetries: 5 })
     })
 
     for (const name of [...checks.map((check) => check.name), quitCheck]) {
