@@ -197,7 +197,11 @@ it('erases the paths that tell a forgotten fact, and no others', async () => {
   const { world, dir } = await readWorld()
   world.recordTrajectory({ ...PATH, ask: 'write zanzibar on the note' })
   world.recordTrajectory(PATH)
-  world.factsForgotten(['My canoe is called Zanzibar'])
+  world.factsForgotten([
+    'My canoe is called Zanzibar',
+    'My favourite band is Tool',
+    'I often have to write a note',
+  ])
   expect(world.recallTrajectories('note').map(({ ask }) => ask)).toEqual([PATH.ask])
   expect(readdirSync(dir).filter((name) => readFileSync(join(dir, name)).includes('zanzibar'))).toEqual([])
 })

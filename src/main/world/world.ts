@@ -1,5 +1,5 @@
 import { isFilePath, isWorldId } from '../../shared/loop/plan/ids.ts'
-import { retellingOf } from '../../shared/memory/retold.ts'
+import { hasNameOrNumber, retellingOf } from '../../shared/memory/retold.ts'
 import { mergeById, normPhrase } from '../../shared/ranking/facts.ts'
 import type { JsonObject } from '../../shared/util/json.ts'
 import { presentFields } from '../../shared/util/present.ts'
@@ -96,7 +96,11 @@ export function createWorld(deps: WorldDeps) {
     /** Forgets the working paths that tell these facts. */
     factsForgotten(forgotten: readonly string[]): void {
       const retelling = retellingOf(forgotten)
-      withStore((store) => store.forgetTrajectories((text) => retelling(text) !== null))
+      // Many paths have the last word of "I take the bus to work".
+      const naming = retellingOf(forgotten.filter(hasNameOrNumber))
+      withStore((store) =>
+        store.forgetTrajectories((text) => retelling(text) === 'all' || naming(text) !== null),
+      )
     },
     status: scheduler.status,
     names: () => worldNames(facts(), now()),

@@ -171,6 +171,7 @@ it.each([
   ['I’m away next week', 'I’m away next week (as of 2025-12-30)'],
   ['The lunch is tomorrow morning (2025-12-31)', 'The lunch is tomorrow morning (2025-12-31)'],
   ['I read today’s news on Fridays', 'I read today’s news on Fridays'],
+  ['My favourite song is Yesterday', 'My favourite song is Yesterday'],
   ['We meet on the last Friday of the month', 'We meet on the last Friday of the month'],
 ])('dates "%s"', (fact, dated) => {
   expect(withDates(fact, new Date(2025, 11, 30, 23))).toBe(dated)

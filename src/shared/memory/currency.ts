@@ -1,5 +1,5 @@
 import { phrase } from '../util/phrase-pattern.ts'
-import { isCurrent, isStatement, type MemoryDraft, type MemoryItem } from './item.ts'
+import { isCurrent, type MemoryDraft, type MemoryItem } from './item.ts'
 import { scopeOf } from './project.ts'
 
 const HOUR_MS = 3_600_000
@@ -50,12 +50,12 @@ function keepScore(item: MemoryItem, now: number): number {
 }
 
 /**
- * When the store is over its cap, the first items of this order stay. Every finished ask adds a record, and a note that
- * the user had saved must not make room for one.
+ * When the store is over its cap, the first items of this order stay. Every finished ask adds a record, and what the
+ * user had saved or pinned must not make room for one.
  */
 export function bestToKeep(items: readonly MemoryItem[], now: number): MemoryItem[] {
-  const isTold = (item: MemoryItem) => item.source === 'explicit' && isStatement(item) && isCurrent(item, now)
+  const isWanted = (item: MemoryItem) => (item.pinned || item.source === 'explicit') && isCurrent(item, now)
   return items.toSorted(
-    (a, b) => Number(isTold(b)) - Number(isTold(a)) || keepScore(b, now) - keepScore(a, now),
+    (a, b) => Number(isWanted(b)) - Number(isWanted(a)) || keepScore(b, now) - keepScore(a, now),
   )
 }

@@ -12,8 +12,9 @@ const DAYS = {
 /** "Today's news" needs no date, and a day in brackets has one. */
 const UNDATED = /\b(?!['’]|(?: \w+)? \()/
 const DAY_RE = phrase`\b(${Object.keys(DAYS)})(?: (?:morning|afternoon|evening|night))?${UNDATED}`
-/** "Every last Friday" comes again. */
-const PERIOD_RE = phrase`(?<!\b(?:every|each|the) )\b(?:this|next|last) (?:week|weekend|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)${UNDATED}`
+/** "Every last Friday" comes again, and "my last week at work" is not the one before this. */
+const PERIOD_RE = phrase`(?<!\b(?:every|each|the|my|our) )\b(?:this|next|last) (?:week|weekend|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)${UNDATED}`
+const SENTENCE_START_RE = /(?:^|[.!?]\s+)$/
 
 /** The fact as it was said. */
 export const withoutDates = (fact: string): string => fact.replace(/ \((?:as of )?\d{4}-\d\d-\d\d\)/g, '')
@@ -23,7 +24,9 @@ export function withDates(fact: string, now = new Date()): string {
   const dateIn = (days: number) =>
     new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).toLocaleDateString('sv-SE')
   return fact
-    .replace(new RegExp(DAY_RE, 'gi'), (words, day: string) => {
+    .replace(new RegExp(DAY_RE, 'gi'), (words, day: string, at: number, text: string) => {
+      // "USA Today" and the song "Yesterday" are no days.
+      if (/^\p{Lu}/u.test(words) && !SENTENCE_START_RE.test(text.slice(0, at))) return words
       return `${words} (${dateIn(DAYS[day.toLowerCase() as keyof typeof DAYS])})`
     })
     .replace(new RegExp(PERIOD_RE, 'gi'), (words) => `${words} (as of ${dateIn(0)})`)

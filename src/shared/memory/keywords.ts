@@ -36,6 +36,11 @@ export function rootOf(word: string): string {
 
 export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)
 
-/** The capitalised words, in lower case. A first word is capitalised without being a name. */
+const CALENDAR_RE =
+  /^(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|january|february|march|april|may|june|july|august|(?:septem|octo|novem|decem)ber)$/
+
+/** The names of people and things, in lower case. A first word is capitalised without being a name. */
 export const namesIn = (text: string): string[] =>
-  keywordsOf(text.match(/(?<=[^\s.!?:"“]\s+)\p{Lu}\p{Ll}+/gu)?.join(' ') ?? '')
+  keywordsOf(text.match(/(?<=[^\s.!?:"“]\s+)\p{Lu}\p{Ll}+/gu)?.join(' ') ?? '').filter(
+    (word) => !CALENDAR_RE.test(word),
+  )

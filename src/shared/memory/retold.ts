@@ -9,6 +9,10 @@ const VALUES_RE = /(?<=\S\s+)["“(]*(?!(?:I|Dr|Mrs?|Ms|Prof)\b)[\p{Lu}\d]\S*/gu
 
 const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf))
 
+const valuesIn = (fact: string) => rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
+
+export const hasNameOrNumber = (fact: string): boolean => valuesIn(fact).size > 0
+
 /**
  * Returns the check of one text. "part" is a fact's name or number, or the last word of a fact without one. "all" also
  * takes half of the fact's words: "what size are my shoes? 44" tells all of "My shoe size is 44".
@@ -16,7 +20,7 @@ const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf
 export function retellingOf(facts: readonly string[]): (text: string) => Retelling {
   const known = facts.map(withoutDates).map((fact) => {
     const words = [...rootsOf(fact)]
-    const values = rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
+    const values = valuesIn(fact)
     const least = Math.max(Math.min(2, words.length), Math.ceil(words.length / 2))
     return { words, values: values.size > 0 ? [...values] : words.slice(-1), least }
   })

@@ -5,10 +5,13 @@ import { scopeOf } from './project.ts'
 
 const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
 const LAST_WORDS_RE = phrase` (?:any ?more|any longer|after all|now)$`
-export const GOES_BY = phrase`(?:i|the user) (?:go by|goes by|(?:wants?|prefers?|likes?|would like|'d like) to be called)`
+/** "I go by bike" and "I want to be called after six" give no name. */
+export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by|(?:i|i'd|i would|the user) (?:wants?|prefers?|likes?) to be called)
+  (?! (?:an?|the|my|this|that|what|how|if|when|on|at|in|by|for|from|before|after|between|back|again|only|once|first|early|late|later|
+  foot|bike|bicycle|motorbike|scooter|car|taxi|cab|bus|coach|train|tram|metro|subway|tube|ferry|boat|plane|air)\b)`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
-const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${GOES_BY}) (?!not )`
-const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,3}(?: years? old)?(?: now)?[.!]?$`
+const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not )`
+const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
 const FRAME_RE =
   /^((?:\S+ )+?(?:is|are|in|at|on|for|to|called|named) (?:(?:in|at|on|for|to|called|named) )*)(?:now )?(\S)/i
 /** The start of a name or a number. */

@@ -50,12 +50,17 @@ const SINGLE_VALUED = [
     'deadline',
   ],
 ]
+/** "My manager is on holiday" says nothing against "My manager is Anna". */
+const REMARK = phrase`(?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
+  (?:on (?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|ill|sick|busy|new|old|
+  private|secret|confidential|public|wrong|broken|full|outdated|out of date|changing|soon|close|tight|flexible|important|
+  hard|difficult|easy|slow)(?: (?:and|but|because|since|to|for|until|at|this|next|right|again|soon)\b.*)?[.!]?$`
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
 const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
   (?:favou?rite|default|preferred|main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}|
   (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
-  ) is (?!not\b)\S`
+  ) is (?!not\b|${REMARK})\S`
 
 /** Two items with the same key answer the same question, such as which browser the user uses. */
 function slotKeyOf(item: MemoryItem): string | null {

@@ -7,12 +7,14 @@ import { retellingOf } from './retold.ts'
 
 const PREFERENCE_RE = phrase`^(?:i|my)\s+(?:now\s+)?(?:prefer|like|use|always|usually|favou?rite)\b`
 const FORGET_FRAMING = new Set(
-  keywordsOf('forget remove delete erase remember memory memories saved fact said told thing'),
+  keywordsOf('forget remove delete erase remember memory memories saved fact said told thing preference'),
 )
 
-const OWN_SUBJECT_RE = /^(?:my|our|i) /i
-const OWN_THING_RE = phrase`^(?:my|our|(?:the )?user's) `
-const EARLIER_WORDS = ['old', 'previous', 'former', 'earlier']
+const OWN_RE = /^(?:my|our|i|(?:the )?user['’]s) /i
+const OTHERS_RE = /\b(?!(?:user|it|that|there|he|she|who|what)['’])(\p{L}+)['’]s /giu
+const EARLIER_RE = phrase`\b(?:old|previous|former|earlier) (?=\S)`
+/** "My current home address" is "my address", and "my work email" is not "my email". */
+const NEEDLESS_RE = phrase`\b(?:new|current|home) (?=\S)|\b(?:phone|telephone) (?=number)|(?<=\be-?mail) address\b`
 
 export const statementKindOf = (text: string) => (PREFERENCE_RE.test(text) ? 'preference' : 'fact')
 
@@ -39,30 +41,46 @@ export function forgetCandidates(
   return best >= least ? current.filter((_, at) => hits[at] === best) : []
 }
 
+/** The statements that hold all the subject's words. "My phone number" is not "my wife's phone number". */
+function statementsAbout(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
+  const found = forgetCandidates(statements, forgetTerms(subject), false)
+  if (!OWN_RE.test(subject)) return found
+  const own = found.filter(({ text }) => wholeWords(subject).test(text))
+  const isOthers = ({ text }: MemoryItem) =>
+    [...text.matchAll(OTHERS_RE)].some(([, owner = '']) => !wholeWords(owner).test(subject))
+  return own.length > 0 ? own : found.filter((item) => !isOthers(item))
+}
+
 /** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
 export function statementsToForget(
   items: readonly MemoryItem[],
   subject: string,
   partial: boolean,
 ): MemoryItem[] {
-  const terms = forgetTerms(subject)
-  const [current = [], replaced = []] = [true, false].map((wanted) =>
-    items.filter((item) => isStatement(item) && isCurrent(item) === wanted),
-  )
-  if (terms.length === 0) return []
-  // "My old address" is the one that was replaced, unless a current note speaks of something old.
-  const subjectTerms = terms.filter((term) => !EARLIER_WORDS.includes(term))
-  if (subjectTerms.length < terms.length && forgetCandidates(current, terms, false).length === 0)
-    return subjectTerms.length > 0 ? forgetCandidates(replaced, subjectTerms, false) : []
-  // Half of the words is enough, but "my work email" must not take "my email is …" with it.
-  const [first = ''] = OWN_THING_RE.test(subject) ? terms.map(rootOf) : []
-  const fitting = forgetCandidates(current, terms, partial).filter(
-    ({ text }) => !first || keywordsOf(text).map(rootOf).includes(first),
-  )
-  const found = fitting.length > 0 ? fitting : forgetCandidates(replaced, terms, false)
-  // "My phone number" is not "my wife's phone number".
-  const own = OWN_SUBJECT_RE.test(subject) ? found.filter(({ text }) => wholeWords(subject).test(text)) : []
-  return own.length > 0 ? own : found
+  const statements = items.filter(isStatement)
+  const current = statements.filter((item) => isCurrent(item))
+  const replaced = statements.filter((item) => !isCurrent(item))
+  const exact = statementsAbout(current, subject)
+  if (exact.length > 0) return exact
+
+  // "My old address" is the one that was replaced, but "my old Volvo" can be the car that is saved.
+  const earlier = subject.replace(new RegExp(EARLIER_RE, 'gi'), '')
+  if (earlier !== subject) {
+    const found = statementsAbout(replaced, earlier)
+    return found.length > 0
+      ? found
+      : statementsAbout(current, earlier).filter(({ text }) => retellingOf([text])(earlier))
+  }
+
+  const near = partial ? statementsAbout(current, subject.replace(new RegExp(NEEDLESS_RE, 'gi'), '')) : []
+  if (near.length > 0) return near
+  // Half of the words would take "I work at Contoso" for "my work email".
+  const similar = partial
+    ? forgetCandidates(current, forgetTerms(subject), true).filter(
+        ({ text }) => !OWN_RE.test(subject) || retellingOf([text])(subject) === 'all',
+      )
+    : []
+  return similar.length > 0 ? similar : statementsAbout(replaced, subject)
 }
 
 /** A note's earlier values, and the records of asks that tell it or them. */

@@ -59,13 +59,18 @@ describe('writing', () => {
   })
 })
 
-it('reports the facts that were forgotten, but neither the records of asks nor what made room for a new fact', async () => {
+it('reports forgotten facts, but no record of an ask, no answer style and nothing that made room for a new fact', async () => {
   const onForgotten = vi.fn()
   const mac = testMachine({ onForgotten }, 'ada')
   await mac.write({
-    items: [memoryItem('fact'), memoryItem('Asked', { kind: 'outcome' }), memoryItem('kept')],
+    items: [
+      memoryItem('fact'),
+      memoryItem('Asked', { kind: 'outcome' }),
+      memoryItem('Keep answers brief.', { kind: 'preference', claimKey: 'style:brevity' }),
+      memoryItem('kept'),
+    ],
   })
-  await mac.write({ forgotten: ['fact', 'Asked'] })
+  await mac.write({ forgotten: ['fact', 'Asked', 'Keep answers brief.'] })
   expect(onForgotten.mock.calls).toEqual([[['fact']]])
   // The page drops the least useful item when memory is full.
   await mac.write({ items: [memoryItem('new')], forgotten: ['kept'] })

@@ -11,6 +11,7 @@ import {
   retrieveMemoryRecords,
 } from '../../../shared/memory/retrieval.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
+import { isStyleItem } from '../../../shared/memory/style-item.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
 import { readBlob, writeBlob } from '../store/blobs.ts'
@@ -38,8 +39,10 @@ function forgottenBy(
   const [known, kept] = [before, after].map((list) => new Set(list.map(({ id }) => id)))
   // A write that adds an item removes others only to make room for it.
   if (asMemoryRecords(items ?? []).some(({ id }) => !known!.has(id))) return []
+  // "Keep answers brief." tells nothing about the user, and many asks speak of answers.
+  const isFact = (item: MemoryItem) => isStatement(item) && !isStyleItem(item)
   return asMemoryRecords(before)
-    .filter((item) => !kept!.has(item.id) && (purge === true || isStatement(item)))
+    .filter((item) => !kept!.has(item.id) && (purge === true || isFact(item)))
     .map(({ text }) => text)
 }
 

@@ -127,9 +127,10 @@ export function createTrajectories(db: DatabaseSync) {
 
     /** Returns whether any was deleted. Must run in a transaction. */
     forget(isForgotten: (text: string) => boolean): boolean {
-      const forgotten = (selectAll.all() as Row[]).filter(({ ask, summary, steps }) =>
-        isForgotten([ask, summary, steps].join(' ')),
-      )
+      const forgotten = (selectAll.all() as Row[]).filter((row) => {
+        const words = storedSteps(row).flatMap(({ target, skill }) => [target, skill])
+        return isForgotten([row.ask, row.summary, ...words].join(' '))
+      })
       for (const { id } of forgotten) for (const statement of [remove, unindex]) statement.run(id)
       return forgotten.length > 0
     },

@@ -1,10 +1,10 @@
 import type { ContextChip } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
+import { isStyleItem } from '../../../shared/memory/style-item.ts'
 import { relevantSkills, type SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import { isStyleItem } from '../../shared/answer-style/preferences.ts'
 import {
   isUserMemoryBlock,
   userMemoryBlock,

@@ -57,6 +57,7 @@ it.each([
   ['when was the last audit', true],
   ['remember that I live in a small flat', true],
   ['remember that I live in Berlin', false],
+  ['remember that I live in Berlin with my wife', true],
   ['remember to call Mum at five', false],
   ['remember this page', false],
   ['don’t forget my flight', false],
@@ -95,7 +96,9 @@ describe('memory commands', () => {
     ['my dentist is Dr. Lee', 'actually, my dentist is Dr. Kim', ['my dentist is Dr. Kim']],
     ['my boss is tom', 'correction: my boss is anna', ['my boss is anna']],
     ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
-    ['Your name is Samuel.', 'remember I like to be called Sam', ['I like to be called Sam']],
+    ['Your name is Samuel.', 'remember I’d like to be called Sam', ['I’d like to be called Sam']],
+    ['Your name is Samuel.', 'remember that I go by bus', ['Your name is Samuel.', 'I go by bus']],
+    ['my manager is Jo', 'remember my manager is on leave', ['my manager is Jo', 'my manager is on leave']],
     ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],
     ['I’m vegan', 'No, I’m not vegan', ['I’m not vegan']],
     ['I’m 34', 'remember that I’m 35', ['I’m 35']],
@@ -118,6 +121,14 @@ describe('memory commands', () => {
     await say(second)
     const current = memory.readMemory().filter((item) => isCurrent(item))
     expect(current.map(({ text }) => text)).toEqual(known)
+  })
+
+  it('takes a denial of a dated note as its correction', async () => {
+    vi.useFakeTimers({ now: new Date(2025, 2, 1), toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const { say } = personal()
+    await say('remember that I’m free tonight')
+    expect(await say('Actually, I’m not free tonight')).toMatch(/^Updated in memory/)
   })
 
   it.each([
@@ -192,9 +203,15 @@ describe('memory questions', () => {
   })
 
   it('files a note under the project that it names, and finds one that was saved without a project', async () => {
-    const { say } = personal()
+    const { say, memory } = personal()
     await say('remember that in the shop project we use pnpm')
     await say('remember that the blog project uses bun')
+    await say('remember that project team-app uses yarn')
+    expect(memory.readMemory().map(({ entities }) => entities.project)).toEqual([
+      'shop',
+      undefined,
+      'team-app',
+    ])
     expect(await say('what did I save for the shop project')).toMatch(
       /for shop:\n• in the shop project we use pnpm$/,
     )
@@ -210,6 +227,7 @@ describe('memory questions', () => {
 
   it.each([
     ['do you remember my dentist', 'my dentist is Dr. Lee'],
+    ['do you remember my yoga class', 'yoga is on Monday at 6'],
     ['do you remember my kids', 'I have two kids, Tom and Mia'],
     ['do you remember where I work', 'I work at Contoso'],
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
@@ -224,7 +242,7 @@ describe('memory questions', () => {
     for (const text of ['my birthday is 3 May', 'my mum’s birthday is 6 June', 'we switched to yarn'])
       note(text)
     for (const text of ['my goal is to run a marathon', 'my favourite colour is green']) note(text)
-    note('I have two kids, Tom and Mia')
+    for (const text of ['I have two kids, Tom and Mia', 'yoga is on Monday at 6']) note(text)
     expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
   })
 

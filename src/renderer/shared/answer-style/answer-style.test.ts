@@ -35,6 +35,7 @@ it.each([
 it.each([
   ['be brief, how do I rebase', 'brevity=brief'],
   ['explain DNS, I’m a beginner', 'skill=beginner'],
+  ['no emojis in your answers. What is DNS', 'emoji=none'],
   ['use short names in the script', ''],
   ['tell Anna I’m a beginner', ''],
   ['don’t use emojis in the tweet', ''],

@@ -78,7 +78,8 @@ const STACK_RE = phrase`\b(?:(?:my|our) (?:tech )?stack is|assume (?:(?:that )?(
   \s(.+?)(?=[.;!?](?:\s|$)| from now on| going forward|$)`
 const FILLER_RE = everywhere(
   phrase`(?:can|could|would|will) you|from (?:now|here) on|going forward|in (?:the )?future|i'd like|i (?:want|prefer|like)|
-    thank you|thanks|please|hey|jarn|ok(?:ay)?|and|but|also|just|always|a (?:little )?bit|a little|with me|your|
+    thank you|thanks|please|hey|jarn|ok(?:ay)?|and|but|also|just|always|a (?:little )?bit|a little|with me|for me|to me|
+    when(?:ever)? you (?:talk|speak|write|answer|reply)|in (?=your|all|answers|replies|responses)|your|all|
     answers?|replies|responses|be|keep|try to`,
 )
 

@@ -1,4 +1,3 @@
-import type { MemoryItem } from '../../../shared/memory/item.ts'
 import { listWords } from '../../../shared/util/words.ts'
 
 export const DIMENSIONS = [
@@ -18,7 +17,6 @@ export interface StylePref {
   value: string
 }
 
-export const CLAIM_PREFIX = 'style:'
 const STACK_PREFIX = 'Assume this stack unless told otherwise: '
 const STACK_NAMES_MAX = 6
 
@@ -90,6 +88,3 @@ export const holdsAll = (held: readonly StylePref[], prefs: readonly StylePref[]
   prefs.every((pref) =>
     held.some(({ dimension, value }) => dimension === pref.dimension && value === pref.value),
   )
-
-export const isStyleItem = ({ kind, claimKey }: MemoryItem): boolean =>
-  kind === 'preference' && claimKey?.startsWith(CLAIM_PREFIX) === true

@@ -1,12 +1,11 @@
 import { isCurrent, isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
 import { tracesOf } from '../../../shared/memory/statements.ts'
+import { isStyleItem, STYLE_CLAIM_PREFIX } from '../../../shared/memory/style-item.ts'
 import type { PageMemory } from '../memory/page-memory.ts'
 import { parseStyleAsk } from './parse.ts'
 import {
-  CLAIM_PREFIX,
   DIMENSIONS,
   type Dimension,
-  isStyleItem,
   offerKey,
   parseStyleSentence,
   type StylePref,
@@ -53,7 +52,7 @@ export class StyleInForce {
       .readMemory()
       .filter((item) => isStyleItem(item) && isCurrent(item) && !item.entities.project)
       .flatMap(({ id, claimKey, text, createdAt: at }) => {
-        const dimension = DIMENSIONS.find((name) => claimKey === CLAIM_PREFIX + name)
+        const dimension = DIMENSIONS.find((name) => claimKey === STYLE_CLAIM_PREFIX + name)
         const value = dimension && parseStyleSentence(dimension, text)
         return dimension && value ? { id, dimension, value, at } : []
       })
@@ -115,7 +114,7 @@ export class StyleInForce {
         text: styleSentence(pref),
         source: 'explicit',
         sourceLabel: 'You told Jarn how you like answers',
-        claimKey: CLAIM_PREFIX + pref.dimension,
+        claimKey: STYLE_CLAIM_PREFIX + pref.dimension,
         staleAt: null,
         threadId,
       })

@@ -18,8 +18,9 @@ export async function loopMemoryWrite(
   { threadId, wipe }: { threadId?: string; wipe: number },
 ): Promise<boolean> {
   await memory.memoryReady()
-  const fact = cleanLearned(text)
-  if (!fact || scope !== memory.memoryBridgeScope() || wipe !== memory.memoryWipeGeneration()) return false
+  const learned = cleanLearned(text)
+  if (!learned || scope !== memory.memoryBridgeScope() || wipe !== memory.memoryWipeGeneration()) return false
+  const fact = withDates(learned)
   // What the user said stands, and needs no second note.
   const told = memory.readMemory().filter((item) => item.source === 'explicit' && isCurrent(item))
   const isTold = told.some(({ text: said }) => plainStatement(said) === plainStatement(fact))
@@ -28,7 +29,7 @@ export async function loopMemoryWrite(
   const [supersedesId, ...alsoContradicted] = contradictedLearned(fact, learnedBefore)
   const saved = await memory.rememberDurably({
     kind: 'fact',
-    text: withDates(fact),
+    text: fact,
     source: 'task',
     sourceLabel: 'Jarn noticed this while working',
     threadId,

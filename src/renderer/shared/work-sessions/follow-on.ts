@@ -20,7 +20,7 @@ const GENERIC_BROWSER_APPS = new Set(
 const CORRECTION_FOLLOW_RE = phrase`^(?:no[,.!]|nope\b|wrong\b|wait[,.]|undo\b|try again\b|i (?:said|meant|asked for)\b|
   not (?:that|this|there|quite)\b|(?:that|it)(?:'s| is| was) (?:not|wrong|the wrong)\b|(?:that|it) (?:didn't|doesn't) work)`
 const REFERS_BACK_RE = phrase`^(?:and|also|then|what about|how about|more|less|shorter|longer|simpler|explain simply)\b|\b(?:tell me more|what else|go on|keep going|
-  the (?:same|other|\w+er|first|second|third|last|next|previous) one|you (?:just )?(?:said|mentioned|found)|
+  the (?:same|(?!number)\w+er|first|second|third|last|next|previous) one|you (?:just )?(?:said|mentioned|found)|
   (?:about|of|with|do|explain|send|copy|save|close|open|read|shorten|translate) (?:it|that|them|those)(?: (?:to|again|for|in)\b|\W*$))`
 const SCREEN_DEIXIS_RE = phrase`\b(?:this|that|these|those) (?:ones?|page|window|tab|button|file|link|list|message|note|error)s?\b|
   \b(?:here|there)\W*$`

@@ -116,6 +116,7 @@ describe('following on', () => {
     [question, 'how far is Mars', {}, 1, true],
     [question, 'how far is Mars', {}, 3, false],
     [question, 'more detail, please', {}, 20, true],
+    [question, 'play the number one hit', {}, 20, false],
     [page, 'find a recipe', { app: 'Safari' }, 1, false],
     [page, 'find a recipe', { url: 'example.com/b' }, 1, true],
   ])('after %j, "%s" with %j, %i minutes later: %s', (turn, ask, context, minutes, expected) => {

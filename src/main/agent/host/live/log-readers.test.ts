@@ -24,7 +24,7 @@ it('writes one metrics line when the ask ends', () => {
   ])
 })
 
-it('records a trajectory only for an ask that did more than answer', () => {
+it('records a trajectory only for an ask that did more than answer, and changed no memory', () => {
   expect(trajectoryOf(entries, ['Sketchbook'])).toEqual({
     ask: 'open sketch book',
     app: 'Sketchbook',
@@ -35,6 +35,7 @@ it('records a trajectory only for an ask that did more than answer', () => {
     verified: true,
   })
   expect(trajectoryOf([entries[0]!, ...entries.slice(-2)], [])).toBeNull()
+  expect(trajectoryOf([stepEntry(ask_id, 'memory_write'), ...entries], [])).toBeNull()
 })
 
 it('resolves a heard name only to the single candidate that a finished ask acted on', () => {

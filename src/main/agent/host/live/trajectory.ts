@@ -4,19 +4,24 @@ import type { TrajectoryInput } from '../../../world/store/trajectories.ts'
 import { askEntryOf } from '../../loop/action-log/ask-index.ts'
 import { type ActionLogEntry, keptSteps } from '../../loop/action-log/entries.ts'
 
-/** The path that an ask took, for later asks of the same kind. An ask that only answered has none. */
+/**
+ * The path that an ask took, for later asks of the same kind. An ask that only answered has none. One that changed memory
+ * has none either, because "forget that I …" tells the forgotten fact.
+ */
 export function trajectoryOf(
   entries: readonly ActionLogEntry[],
   openedApps: Iterable<string>,
 ): TrajectoryInput | null {
   const ask = askEntryOf(entries)
   const end = entries.findLast((entry) => entry.t === 'end')
-  const steps = keptSteps(entries).flatMap((entry) => {
+  const kept = keptSteps(entries)
+  const changedMemory = kept.some(({ result }) => result.tool === 'memory_write')
+  const steps = kept.flatMap((entry) => {
     if (entry.result.tool === 'answer') return []
     const skill = textOr(asObject(entry.input)?.skill, '')
     return { tool: entry.result.tool, ...(entry.target && { target: entry.target }), ...(skill && { skill }) }
   })
-  if (!ask || ask.secret || !end || steps.length === 0) return null
+  if (!ask || ask.secret || changedMemory || !end || steps.length === 0) return null
   const [firstOpened = ''] = openedApps
   const app = end.front?.app || entries.find((entry) => entry.t === 'plan')?.front?.app || firstOpened
   return {

@@ -65,9 +65,22 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   await mac.save('Anna drinks green tea', 'Anna lives in Oslo')
   expect(await run('forget', 'Anna plays chess')).toMatchObject({ ok: true, data: { forgotten: [] } })
   expect(await run('forget', 'Anna likes tea')).toMatchObject({ out: 'forgot: Anna drinks green tea' })
-  await mac.save('My email is ada@example.com')
-  expect(await run('forget', 'my work email')).toMatchObject({ ok: true, data: { forgotten: [] } })
-  expect(await mac.texts()).toEqual(['Anna lives in Oslo', 'My email is ada@example.com'])
+  expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
+})
+
+it.each([
+  ['my work email', 'My email is ada@example.com', false],
+  ['my work email', 'I work at Contoso', false],
+  ['my current email address', 'My email is ada@example.com', true],
+  ['my birthday', 'My wife’s birthday is 3 May', false],
+  ['my goal to run a marathon', 'I want to run a marathon', true],
+  ['my old car', 'My car is a Volvo', false],
+  ['my old Volvo', 'My car is a Volvo', true],
+])('asked to forget "%s", forgets "%s": %s', async (subject, note, isForgotten) => {
+  const { mac, run } = setUp()
+  await mac.save(note)
+  expect(await run('forget', subject)).toMatchObject({ ok: true })
+  expect(await mac.texts()).toEqual(isForgotten ? [] : [note])
 })
 
 it('keeps the current value when the user has the old one forgotten', async () => {

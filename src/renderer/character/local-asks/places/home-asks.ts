@@ -1,4 +1,4 @@
-import { oneLine } from '../../../../shared/util/one-line.ts'
+import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
@@ -8,9 +8,11 @@ const HOME = /my home(?: city| ?town| location)?/
 const CODE_RE = /[{}<>=;`/\\]/
 const GET_RE = phrase`^(?:what(?:'s| is) my home(?: city| ?town| location)|where do i live|what city do i live in)$`
 const CLEAR_RE = phrase`^(?:forget|clear|remove|delete|reset) (?:${HOME}|where i live)$`
-const SET_RE = phrase`^(?:remember (?:that )?)?(?:${HOME} is(?: in)?|(?:set|change|update) ${HOME} (?:to|as)|
+const SET_RE = phrase`^(?:(?:remember|keep in mind|don't forget) (?:that )?)?(?:${HOME} is(?: in)?|(?:set|change|update) ${HOME} (?:to|as)|
   i (?:now )?live in|i(?:'m| am) based in|i(?:'ve| have)? (?:just )?moved to) (.+?)(?: now| these days| nowadays)?$`
-const NOT_A_HOME_RE = phrase`^(?:an?|my|our|your|this|that|very|so|too)\b|
+/** Begins what is no longer the place's name: "Berlin with my wife". */
+export const AFTER_PLACE = phrase`(?:with|since|until|during|near|but|because|where|and (?:i|we|my|work|study|have))\b`
+const NOT_A_HOME_RE = phrase` ${AFTER_PLACE}|^(?:an?|my|our|your|this|that|very|so|too)\b|
   \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|past|future|moment|mess|clean|quiet|here|there)$`
 
 /** Null unless the words can be a place's name. */
@@ -23,7 +25,7 @@ export const isNotAHome = (place: string): boolean => NOT_A_HOME_RE.test(place)
 
 /** Recognises an ask that reads, clears or sets the home city. */
 export function matchHome(raw: string): HomeAsk | null {
-  const text = trimEndChars(oneLine(raw), ' .!?').replace(/^(?:(?:please|actually|no),? )+|,? please$/gi, '')
+  const text = stripRequestWords(raw.replace(/^\s*(?:(?:please|actually|no),? )+/i, ''))
   if (CODE_RE.test(text)) return null
   if (GET_RE.test(text)) return { op: 'get' }
   if (CLEAR_RE.test(text)) return { op: 'clear' }

@@ -35,6 +35,7 @@ it.each([
   ["What's my home city?", { op: 'get' }],
   ['Actually, I live in Munich now', { op: 'set', place: 'Munich' }],
   ['Please forget my home city', { op: 'clear' }],
+  ['Hey Jarn, can you remember that I live in Munich?', { op: 'set', place: 'Munich' }],
   ['my home is /home/ada', null],
   ['I live in a flat that is far too small for us', null],
 ])('reads "%s" as %j', (text, ask) => {
@@ -59,7 +60,7 @@ it('sets, replaces and clears the home city', async () => {
 
 it('takes no flat for a city, and replaces a city that was told before', async () => {
   const { memory, reply } = setUp()
-  for (const text of ['I live in a small flat', 'I live in Oslo'])
+  for (const text of ['I live in a small flat', 'I live in Oslo with my wife'])
     memory.remember({ kind: 'fact', source: 'explicit', text })
   expect(await reply('where do I live')).toBe('Your home city is Oslo.')
   await reply('I live in Austin')

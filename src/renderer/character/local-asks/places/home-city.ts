@@ -3,13 +3,13 @@ import { tracesOf } from '../../../../shared/memory/statements.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import { type GeocodeContext, type GeoPlace, geocode } from './geocode.ts'
-import { cleanPlace, type HomeAsk, isNotAHome, matchHome } from './home-asks.ts'
+import { AFTER_PLACE, cleanPlace, type HomeAsk, isNotAHome, matchHome } from './home-asks.ts'
 import { splitPlace } from './split-place.ts'
 
 const HOME_CITY_CLAIM = 'home-city'
 const POPULATION_MIN = 1000
 const HOME_ROW_RE = /^Your home city is (.+)\.$/
-const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+?)(?: now)?[.!]?$`
+const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+?)(?: now|,? ${AFTER_PLACE}.*)?[.!]?$`
 
 type HomeMemory = Pick<
   PageMemory,

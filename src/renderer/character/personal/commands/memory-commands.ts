@@ -138,7 +138,10 @@ export class MemoryCommands {
     const fitting =
       verb === 'forget'
         ? statementsToForget(this.#memory.readMemory(), text, false)
-        : [...deniedBy(text, this.#memory.readMemory()), ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE)]
+        : [
+            ...deniedBy(withDates(text), this.#memory.readMemory()),
+            ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE),
+          ]
     return fitting.length > 0 ? command : null
   }
 

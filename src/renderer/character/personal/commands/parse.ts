@@ -24,7 +24,7 @@ const NAME_IS_RE = /\b(name)['’]s /i
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
   [
-    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|we|my|our) ))`,
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) ))`,
     'save',
   ],
   [

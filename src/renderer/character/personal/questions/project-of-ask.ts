@@ -20,8 +20,8 @@ interface MemoryProjectScope extends ProjectNames {
 }
 
 /** After "project", these begin no name: "our project deadline is in May", "in the shop project we use npm". */
-const NO_NAME = phrase`(?:budget|deadline|folder|goal|lead|manager|name|plan|status|team)s?\b|
-  (?:i|we|you|they|it|that|this|which|who|at|for|from|in|of|on|to|with|and|also|always|currently|now|only|still)\b`
+const NO_NAME = phrase`(?:(?:budget|deadline|folder|goal|lead|manager|name|plan|status|team)s?|
+  i|we|you|they|it|that|this|which|who|at|for|from|in|of|on|to|with|and|also|always|currently|now|only|still) `
 const DECLARATION_RE = new RegExp(
   phrase`\bproject (?!${NO_NAME})["“]?([^:,.?]{1,80}?)["”]? (?:uses?|has|is|prefers?)\b`,
   'gi',

@@ -1,5 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { MemorySnapshot, MemoryWriteReply, UserName } from '../../../../shared/ipc/memory.ts'
+import { withDates } from '../../../../shared/memory/dated-text.ts'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import type { MemoryDraft, MemoryItem } from '../../../../shared/memory/item.ts'
 import { loopMemoryWrite } from '../loop-memory-write.ts'
@@ -174,11 +175,14 @@ describe('with the bridge', () => {
     ['I use Safari', 'The user uses Chrome', false],
     ['I don’t eat meat', 'The user eats meat', false],
     ['I like tea', 'The user likes tea', false],
+    ['my flight is tomorrow', 'The user’s flight is tomorrow', false],
+    ['my manager is on holiday', 'The user’s manager is Anna', true],
     ['my sister is Anna', 'The user’s brother is Tom', true],
   ])('after the user said "%s", keeps the learned "%s": %s', async (said, learned, kept) => {
-    const { memory } = await boundPage({ items: [memoryItem(said)] })
+    const note = withDates(said)
+    const { memory } = await boundPage({ items: [memoryItem(note)] })
     expect(await loopMemoryWrite(memory, { text: learned, scope: 'ada' }, { wipe: 0 })).toBe(kept)
-    expect(textsOf(memory)).toEqual(kept ? [said, learned] : [said])
+    expect(textsOf(memory)).toEqual(kept ? [note, learned] : [note])
   })
 
   it.each([true, false])(
@@ -202,16 +206,20 @@ describe('with the bridge', () => {
     expect(lastWrite()?.forgotten).toEqual(['note 7'])
   })
 
-  it('drops a record of an ask before a note that was not used for long', async () => {
-    const records = Array.from({ length: MEMORY_ITEMS_MAX - 1 }, (_, at) =>
+  it('drops a record of an ask before what the user saved or pinned long ago', async () => {
+    const records = Array.from({ length: MEMORY_ITEMS_MAX - 3 }, (_, at) =>
       memoryItem(`Asked "${at}", Done.`, {
         kind: 'outcome',
         source: 'task',
         lastUsedAt: Date.now() - at * 60_000,
       }),
     )
-    const note = memoryItem('My locker is number 12', { lastUsedAt: 1 })
-    const { memory, lastWrite } = await boundPage({ items: [note, ...records] })
+    const saved = [
+      memoryItem('My locker is number 12', { lastUsedAt: 1 }),
+      memoryItem('"Jon" means "John"', { lastUsedAt: 1, kind: 'vocab', heard: 'Jon', meant: 'John' }),
+      memoryItem('Your sign-in name is Ada.', { lastUsedAt: 1, source: 'task', pinned: true }),
+    ]
+    const { memory, lastWrite } = await boundPage({ items: [...saved, ...records] })
     await memory.rememberDurably(fact('new'))
     expect(lastWrite()?.forgotten).toEqual([records.at(-1)!.id])
   })

@@ -1,7 +1,7 @@
 import { isCurrent, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { isForeignMachineFact } from '../../../../shared/memory/machine-local.ts'
-import { GOES_BY } from '../../../../shared/memory/same-claim.ts'
+import { CALLED } from '../../../../shared/memory/same-claim.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 export const TYPED_NAME_CLAIM = 'user-name:typed'
@@ -11,7 +11,7 @@ export const LEGACY_NAME_CLAIM = 'user-name'
 export const SIGN_IN_NAME_ID = 'user-name-sign-in'
 
 const OWNER = phrase`^(?:my|your|the user's)`
-const NAME_RE = phrase`^(?:${OWNER} (?:sign-in )?name is|call me|${GOES_BY}) (?!not )(.{1,80}?)[.!]?$`
+const NAME_RE = phrase`^(?:${OWNER} (?:sign-in )?name is|${CALLED}) (?!not )(.{1,80}?)[.!]?$`
 const DETAIL_RE = phrase`${OWNER} ((?:(?:work|home|personal|mobile|cell|mailing|shipping|billing) )?
   (?:e-?mail(?: address)?|(?:[a-z]+ ){0,2}number|phone|address|birthday|date of birth|company|job title|website|zip code))
   \s+is (?!not )(.+?)\.?$`

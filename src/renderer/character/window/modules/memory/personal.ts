@@ -20,7 +20,7 @@ import type { CharacterMemory } from './character-memory.ts'
 
 const MEMORY_LOAD_WAIT_MS = 2000
 /** How long "more detail" can follow an answer. */
-const REWORD_MAX_AGE_MS = 120_000
+const REWORD_MAX_AGE_MS = 5 * 60_000
 const ABOUT_CURRENT_PROJECT_RE = /\b(?:we|our|(?:this|the current) (?:project|repo))\b/i
 
 interface PersonalDeps {
