@@ -1,7 +1,9 @@
+import { FRAGMENT_RE } from '../replies/short-lines.ts'
 import { splitSpokenSentences } from '../speech/sentences.ts'
 import { oneLine } from '../util/one-line.ts'
 import { capitalised } from '../util/words.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
+import { CORRECTION_LEAD_RE } from './corrections/leads.ts'
 import { imperativeOf } from './imperative.ts'
 import { hasVerbHead } from './verbs.ts'
 
@@ -18,12 +20,14 @@ const URL_RE = /\b(?:https?:\/\/|www\.)\S+/gi
 const URL_WITH_PREPOSITION_RE = /(?:\b(?:at|on|to|from|in|via) )?\b(?:https?:\/\/|www\.)\S+/gi
 const LEAD_IN_RE =
   /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you(?: mind(?= \w+ing\b))?|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
-const CORRECTION_LEAD_RE =
-  /^(?:no|not|don['’]?t|do not|only|except|yes|yeah|actually|instead|rather|but|and|also|sorry|wait|oops|i (?:meant|said)|make (?:it|them|that)|(?:just )?the|that['’]?s (?:wrong|not)|wrong|use the other)\b/i
+const ADDS_TO_TURN_RE =
+  /^(?:no|not|don['’]?t|do not|only|except|yes|yeah|actually|instead|rather|but|and|also|sorry|wait|make (?:it|them|that)|the|use the other)\b/i
 
 /** Whether a later turn of a conversation is a complete ask and not a correction of the first. */
 const standsAlone = (turn: string) =>
-  turn.split(' ').length >= 3 && !CORRECTION_LEAD_RE.test(turn) && !/\binstead\W*$/i.test(turn)
+  turn.split(' ').length >= 3 &&
+  ![ADDS_TO_TURN_RE, CORRECTION_LEAD_RE, FRAGMENT_RE].some((form) => form.test(turn)) &&
+  !/\binstead\W*$/i.test(turn)
 
 /** The user's own words, without the wrapper in which an ask may travel. */
 export function askUserWords(ask: string): string {

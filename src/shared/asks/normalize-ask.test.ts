@@ -12,7 +12,9 @@ test.each([
   ['set a timer for 5 minutes', 'make that 10', 'set a timer for 10 minutes'],
   ['book a table for two at 7', 'no, 8', 'book a table for two at 7 (8)'],
   ['text mom I am late', 'no, dad', 'text mom I am late (dad)'],
+  ['close that tab', 'no, window', 'close that window'],
   ['is it raining in Paris today?', 'no, tomorrow', 'is it raining in Paris today (tomorrow)'],
+  ['is it raining in Paris today?', 'actually, some music', 'some music'],
   ['open Slack and mute the sound', 'no, open Discord', 'open Discord and mute the sound'],
   [
     'open the budget and print it',

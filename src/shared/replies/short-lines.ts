@@ -25,6 +25,11 @@ const QUIET_RE = phrase`
 export const STEER_RE =
   /^(?:(?:don['’]?t|do not) (?!do\b|worry\b(?! about\b))\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
 
+/** A line that can only be about the task under way or the one before, such as "the blue one" and "shorter please". */
+export const FRAGMENT_RE = phrase`
+  ^(?:(?:just )?the (?:\w+ ){1,2}ones?|(?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
+  (?:,? please)?[.!]*$`
+
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i
 

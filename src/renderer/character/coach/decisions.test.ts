@@ -84,7 +84,7 @@ describe('asks', () => {
     ['no thanks', 'close'],
     ["thanks, that's all", 'close'],
     ["okay, I'm there", 'next'],
-    ['found it', null],
+    ["it's there", null],
     ['wait a second', null],
   ])('reads "%s" as the action %s', (text, action) => expect(coachActionOf(text)).toBe(action))
 

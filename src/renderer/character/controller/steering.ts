@@ -3,13 +3,15 @@ import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { CORRECTION_LEAD_RE } from '../../../shared/asks/corrections/leads.ts'
 import { latestLineOf, writeEnvelope } from '../../../shared/asks/envelope.ts'
 import { scanKnownAlias } from '../../../shared/asks/mentions/apps.ts'
-import { isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
+import { FRAGMENT_RE, isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../shared/speech/urls.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
 import type { Coach } from '../coach/coach.ts'
+import { asksForNothing } from '../intake/passing-words.ts'
+import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
 import type { CurrentTask } from './current-task.ts'
 import type { IslandMirror } from './island/mirror.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
@@ -23,12 +25,10 @@ const ADDITION_RE = phrase`
 /** "Don't use Chrome" is about the task, although it names an app. */
 const FORBIDS_RE = phrase`^(?:don't|do not) `
 
-/** While a task runs, "the blue one" and "shorter please" can only be about it. */
-const FRAGMENT_RE = phrase`
-  ^(?:(?:just )?the (?:\w+ ){1,2}ones?|(?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
-  (?:,? please)?[.!]*$`
-
-const steersRunningTask = (ask: string) => looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, FRAGMENT_RE])
+/** "No, it's fine" and "sorry, say that again" change nothing. */
+const steersRunningTask = (ask: string) =>
+  ![asksForNothing, asksToRepeat].some((matches) => matches(latestLineOf(ask))) &&
+  looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, FRAGMENT_RE])
 
 function looksLikeSteer(ask: string, forms: readonly RegExp[]): boolean {
   const line = latestLineOf(ask)

@@ -12,9 +12,9 @@ import { transcriptIsAnAsk } from '../live-line/input/turn-taking/transcript-is-
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
-import { isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
+import { asksToRepeat, isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
 import { isBareAssent, isDoInsist } from '../spoken-turns/turn-kinds.ts'
-import { isCheckIn, isClosing, isSignOff } from './passing-words.ts'
+import { asksForNothing, isCheckIn, isClosing } from './passing-words.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
@@ -167,21 +167,25 @@ export class AskIntake {
   }
 
   /**
-   * Whether the words are "Okay, thanks", "Are you done?" or the like, which must not stop the running task and start
-   * another.
+   * Whether the words are "Okay, thanks", "Are you done?", "Say that again" or the like, which must not stop the running
+   * task and start another.
    */
   isListeningOnly(ask: string): boolean {
     const { task, questions, steering, coach } = this.#deps.controller
     if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
-    if (isCheckIn(ask) || isSignOff(ask)) return true
-    const isAnswer = (isBareAssent(ask) || isDoInsist(ask)) && this.#jarnAsked()
-    // In a walkthrough, "do it" asks Jarn to take the learner's step.
-    const insists = isDoInsist(ask) && !coach.narratingWalkthrough()
-    return !isAnswer && (isBackchannel(ask) || insists)
+    if ((isBareAssent(ask) || isDoInsist(ask)) && this.#jarnAsked()) return false
+    // In a walkthrough, "do it" asks Jarn to take the learner's step. "Do it again" asks for more than the running task.
+    const insists = isDoInsist(ask) && !coach.narratingWalkthrough() && !/\bagain\b/i.test(ask)
+    return insists || [isCheckIn, asksToRepeat, asksForNothing, isBackchannel].some((matches) => matches(ask))
   }
 
   dispose(): void {
     clearTimeout(this.#hideTimer)
+  }
+
+  #repeatLastLine(): string {
+    const last = this.#deps.recent.recentTurns().findLast(({ role }) => role === 'jarn')
+    return last?.text.replace(/^(?:I said: )?/, 'I said: ') ?? STILL_WORKING_LINE
   }
 
   #jarnAsked(): boolean {
@@ -194,9 +198,9 @@ export class AskIntake {
     const { island, session, speaker, task } = this.#deps.controller
     if (this.isListeningOnly(ask)) {
       if (source === 'voice') this.#show({ transcript: '', thinking: false })
-      if (!isCheckIn(ask)) return true
-      island.narrate(STILL_WORKING_LINE)
-      if (source === 'voice') speaker.voice(STILL_WORKING_LINE)
+      const line = asksToRepeat(ask) ? this.#repeatLastLine() : isCheckIn(ask) ? STILL_WORKING_LINE : ''
+      if (line) island.narrate(line)
+      if (source === 'voice') speaker.voice(line)
       return true
     }
     if (task.getState().phase !== 'finished' || !isClosing(ask, this.#jarnAsked())) return false

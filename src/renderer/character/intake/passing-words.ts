@@ -1,5 +1,6 @@
 import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { matchCloser } from '../live-line/turns/closers.ts'
 import { isRemark } from '../spoken-turns/turn-kinds.ts'
 
 const PROGRESS_RE = phrase`
@@ -15,13 +16,15 @@ const PROGRESS_RE = phrase`
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
 const OKAY_RE = phrase`^(?:(?:ok|okay|alright|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
 
-const SIGN_OFF_RE = phrase`
-  ^(?:(?:ok|okay|alright|no|great|cool|perfect|thanks|thank you|jarn)\b[\s,.!]*)*
-  (?:that's (?:all|it)(?: for (?:now|today))?|that(?:'ll| will) be all|I'm (?:good|fine)|it's (?:fine|ok|okay|alright)|
-  (?:good)?bye(?: bye)?|good night|see you(?: later)?)(?:[\s,.!]+(?:thanks|thank you|jarn|then|for now|bye))*[\s.!]*$`
+const NOTHING_RE = phrase`
+  ^(?:(?:ok|okay|alright|oh|no|actually|sorry|oops|great|cool|perfect|thanks|thank you|jarn)\b[\s,.!]*)*
+  (?:I'm (?:good|fine)|(?:it|that)'s (?:fine|ok|okay|alright|all)|all good|sorry|oops|my (?:bad|mistake)|not you|
+  (?:that|this) (?:was|is)n't for you|(?:I was|I'm|I am) (?:not )?talking to (?:\w+ )?\w+)
+  (?:[\s,.!]+(?:thanks|thank you|jarn|then|for now))*[\s.!]*$`
 
-/** Whether the user only says that they want nothing more, as in "that's all, thanks". */
-export const isSignOff = (line: string): boolean => SIGN_OFF_RE.test(line.trim())
+/** Whether the words ask for nothing, as "that's all, thanks", "no, it's fine" and "sorry, not you" do. */
+export const asksForNothing = (line: string): boolean =>
+  matchCloser(line) !== undefined || NOTHING_RE.test(line.trim())
 
 /** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
 export const isCheckIn = (line: string): boolean =>
@@ -30,4 +33,4 @@ export const isCheckIn = (line: string): boolean =>
 
 /** Whether words after a task only close the exchange. An "okay" to a question of Jarn's is an answer. */
 export const isClosing = (reply: string, jarnAsked: boolean): boolean =>
-  isThanks(reply) || (!jarnAsked && (isRemark(reply) || isSignOff(reply) || OKAY_RE.test(reply.trim())))
+  isThanks(reply) || (!jarnAsked && (isRemark(reply) || asksForNothing(reply) || OKAY_RE.test(reply.trim())))

@@ -68,6 +68,8 @@ it.each([
   ['not right now', 1000, { kind: 'declined' }],
   ["no, it's fine", 1000, { kind: 'declined' }],
   ['great', 1000, null],
+  ['perfect, thank you', 1000, null],
+  ['oh, okay', 1000, null],
   ['why not?', 1000, null],
   ['tomorrow', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {

@@ -4,9 +4,9 @@ import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
 
-/** "Great" and "why not" alone may be about the answer above the offer. */
+/** "Great", "oh, okay", "perfect, thanks" and "why not" alone may be about the answer above the offer. */
 const YES = phrase`
-  ^(?:(?:great|cool|perfect|oh|um+|uh+)[\s,.!]+)?(?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
+  ^(?:(?:um+|uh+|(?:great|cool|perfect|oh)(?![\s,.!]+(?:ok|alright|thank)))[\s,.!]+)?(?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
   of course(?! not)|please|do it|do that|do|let's do (?:it|that)|go ahead|go for it|show me|sounds (?:good|great)|
   (?:that|it)(?: would|'d) be (?:good|great|nice|lovely|helpful)|I(?:'d| would) (?:like|love) (?:that|it|to)|
   thanks|thank you)[\s,.!]*)+(?:(?<=[\s,.!])(?:why not|go on|I would|you can|for me|now)[\s,.!]*)?$`

@@ -66,6 +66,9 @@ function explainRefusal(line: string, lastAsk: string): BareReplyBinding {
 export const isBackchannel = (reply: string): boolean =>
   BACKCHANNEL_RE.test(tidyReply(reply)) || isBareAssent(reply) || isRemark(reply)
 
+/** Whether the user wants to hear Jarn's last line once more. */
+export const asksToRepeat = (reply: string): boolean => REPEAT_REPLY_RE.test(tidyReply(reply))
+
 /** Decides what a short reply on the live voice line means, from what was said before it. */
 export function bindBareReply(utterance: string, context: BareReplyContext = {}): BareReplyBinding {
   const reply = tidyReply(utterance)
@@ -88,7 +91,7 @@ export function bindBareReply(utterance: string, context: BareReplyContext = {})
     return { kind: 'ack', reason: 'a backchannel while a task runs is not a turn' }
   if (isUnfinishedUtterance(reply))
     return { kind: 'wait', reason: 'the utterance stops before it says what it wants' }
-  if (REPEAT_REPLY_RE.test(reply)) return repeatLine(line)
+  if (asksToRepeat(reply)) return repeatLine(line)
   if (WHY_NOT_RE.test(reply) && REFUSAL_RE.test(line)) return explainRefusal(line, lastAsk)
 
   const sum = arithmeticFollowUp(reply, context.lastAnswerValue)

@@ -94,6 +94,13 @@ describe('an ask', () => {
     expect(page.taskEvents()).toEqual(['task_started', 'task_replaced', 'task_started'])
   })
 
+  it('is a new one when it only begins like a correction', async () => {
+    const page = await openWindow()
+    await page.ask('tidy my desktop')
+    await page.ask('wait, did I lock the door?')
+    expect(page.requests()[1]).toMatchObject({ said: 'wait, did I lock the door?' })
+  })
+
   it.each([
     'actually make it shorter',
     "don't send it yet",
@@ -101,7 +108,7 @@ describe('an ask', () => {
     "don't worry about the dates",
     'sorry, the short report',
     'just the first one',
-    'shorter please',
+    'a bit shorter please',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()
@@ -163,12 +170,25 @@ it.each([
   ["thanks, that's all", ''],
   ['goodbye', ''],
   ['just do it', ''],
+  ["no, it's fine", ''],
+  ['sorry, not you', ''],
 ])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
   const page = await openWindow()
   await page.ask('tidy my desktop')
   await page.ask(words)
   expect([page.stops(), page.requests().length]).toEqual([[], 1])
   expect(page.island()).toMatchObject({ active: true, intent: line })
+})
+
+it('repeats what Jarn said last while the task goes on', async () => {
+  const page = await openWindow()
+  await page.ask('open Notes')
+  page.answer('Opened Notes.')
+  await page.end({ done_basis: 'verified', steps: opened })
+  await page.ask('tidy my desktop')
+  await page.ask('sorry, can you say that again?')
+  expect(page.requests()).toHaveLength(2)
+  expect(page.island()).toMatchObject({ active: true, intent: 'I said: Opened Notes.' })
 })
 
 it.each([

@@ -26,7 +26,9 @@ const AFTER_BARE_NO = phrase`
 const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|none|nobody|never|
   (?:ok(?:ay)?|later)(?=\W*$)|(?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
   I (?:will|did|don't|changed|need it|want to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
-const QUESTION = phrase`what(?! I )|who|when|where|why|how|which`
+const QUESTION = phrase`
+  what(?! I )|who|when|where|why|how|which|
+  (?:is|are|was|were|am|does|did|has) (?:I|we|he|she|it|they|there|my|our|the|any\w*)|(?:do|have) (?:I|we|they)`
 
 const LEAD = phrase`
   (?:no|nope|nah)(?=[,.!…—]| ${AFTER_BARE_NO}\b)(?=\W+\w)|

@@ -57,11 +57,13 @@ function swapDescription(ask: string, word: string): string | null {
 function swapObject(ask: string, correction: string): string | null {
   if (wordCount(correction) > 2 || hasVerbHead(correction) || SWAP_COMMON_RE.test(correction)) return null
   const [, verb, object, tail = ''] = COMMAND_RE.exec(ask) ?? []
-  // "Mom I am late" is a recipient and a message.
-  if (!object || /\b(?:I|we|you|he|she|they|it's|that)\b/i.test(object)) return null
+  if (!object) return null
   const determiner = OBJECT_DET_RE.exec(object)?.[0] ?? ''
-  const old = wordsOf(object.slice(determiner.length))
-  if (old.length > 3 || NUMBER_RE.test(object)) return null
+  const name = object.slice(determiner.length)
+  const old = wordsOf(name)
+  // "Mom I am late" is a recipient and a message.
+  const hasClause = /\b(?:I|we|you|he|she|they|it's|that)\b/i.test(name)
+  if (hasClause || old.length > 3 || NUMBER_RE.test(object)) return null
   const meant = wordsOf(correction.replace(OBJECT_DET_RE, ''))
   const swapped = determiner + [...old.slice(0, -meant.length), ...meant].join(' ')
   return swapped.toLowerCase() === object.toLowerCase() ? null : `${verb} ${swapped}${tail}`

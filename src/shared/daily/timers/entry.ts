@@ -1,7 +1,7 @@
 /** A countdown timer or a short reminder. Times are in ms since the epoch. */
 export interface TimerEntry {
   id: string
-  /** What the timer is for, in the user's words. */
+  /** What the timer is for, in the user's words, such as "pasta" or "to check the oven". */
   label?: string
   /** The timer reminds the user to do what its label says. */
   reminder?: true

@@ -19,6 +19,7 @@ it.each([
 it.each<[Partial<TimerEntry>, FireReason, number, string, string?]>([
   [{}, 'on-time', 0, 'Your 10 minute timer is done.'],
   [{ label: 'tea' }, 'asleep', 10_000, 'Your 10 minute timer for tea is done.'],
+  [{ label: 'to rest' }, 'on-time', 0, 'Your 10 minute timer to rest is done.'],
   [
     { label: 'tea' },
     'asleep',

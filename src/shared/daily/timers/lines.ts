@@ -12,7 +12,12 @@ const NO_TIMER_LINE = "You don't have a timer running."
 const COUNT_WORDS = 'zero one two three four five six seven eight nine ten'.split(' ')
 
 const countWord = (count: number) => COUNT_WORDS[count] ?? String(count)
-const forLabel = ({ label, reminder }: TimerEntry) => (label ? ` ${reminder ? 'to' : 'for'} ${label}` : '')
+
+/** A label may be "pasta" or "to check the oven", and that of a reminder "check the oven". */
+function forLabel({ label, reminder }: TimerEntry): string {
+  if (!label) return ''
+  return label.startsWith('to ') ? ` ${label}` : ` ${reminder ? 'to' : 'for'} ${label}`
+}
 
 function spokenTime(at: number): string {
   const date = new Date(at)

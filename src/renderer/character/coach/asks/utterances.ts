@@ -14,7 +14,7 @@ const ADVANCE_RE = whole(phrase`
   (?:(?:I )?(?:did it|did that|got it|done)[,.]? )?(?:(?:and )?(?:what's )?next(?: one| step| stop)?|
   (?:let's )?(?:go on|continue|keep going|move on|carry on)|proceed|(?:and )?(?:then(?: what)?|what(?: do I do)? next))|
   (?:I |I've |I have )?(?:already )?(?:did|done|got|clicked|pressed) (?:it|that|this)|(?:it|that) worked|
-  (?:I'm|I am) (?:there|in)|it's (?:open|done|there)|already (?:done|open)|go ahead|let's go|sounds good|
+  (?:I'm|I am) (?:there|in)|it's (?:open|done)|already (?:done|open)|go ahead|let's go|sounds good|
   (?:all )?done|clicked|finished|(?:I'm )?ready|ok(?:ay)?|alright|yes|yeah|yep|yup|sure`)
 const BACK_RE = whole(phrase`
   (?:(?:can|could) (?:you|we) )?(?:go )?back(?: one| a step| one step)?|one step back|(?:the )?previous(?: one| step| stop)?`)
@@ -26,7 +26,7 @@ const DONE_RE = whole(phrase`
 
 const MOMENT = phrase`(?:a|one|just a) (?:second|sec|minute|min|moment)`
 const WAIT_RE = whole(phrase`
-  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
+  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
   (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
 
 const AGAIN_RE = whole(phrase`

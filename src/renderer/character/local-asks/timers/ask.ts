@@ -8,7 +8,7 @@ export interface TimerSet {
   kind: 'timer-set'
   durationMs: number
   label?: string
-  /** The label is what the user is to do when the timer ends. */
+  /** The label is what the user is to be reminded of when the timer ends. */
   reminder?: true
 }
 
@@ -33,12 +33,12 @@ const VERB = phrase`
 const ARTICLE = phrase`(?:an?|another|the|my)(?: (?:new|quick|short|simple|little|separate|second))?`
 const SET = phrase`(?:${VERB} )?(?:${ARTICLE} )?`
 const TIMER = phrase`(?:countdown )?timer|countdown`
-/** What a timer is for, or what the user is to do when it ends. */
+/** The task of "to check the oven" is for the end of the timer, and that of "to meditate" for the time until then. */
 const PURPOSE = phrase`
   (?: (?:for|called|named|labell?ed) (?<label>.+)|
-  (?: to|,? and)? remind me to (?<reminder>.+)| (?:to|so (?:that )?I (?:can|remember to)) (?<task>.+))?`
+  (?:(?: to|,? and)? remind me| so (?:that )?I remember) to (?<reminder>.+)| (?:to|so (?:that )?I can) (?<task>.+))?`
 const BEFORE_DURATION = phrase`
-  (?:for|of|to|in|from|(?:to|that|which) (?:go(?:es)? off|rings?|ends?) (?:in|after))(?: (?:exactly|another|the next))?`
+  (?:for|of|to|in|from|(?:to|that|which) (?:go(?:es)? off|rings?|ends?) (?:in|after))(?: (?:another|the next))?`
 const TIMER_SET = [
   phrase`^${SET}(?:${TIMER}|alarm) (?:${BEFORE_DURATION} )?(?<duration>${DURATION})${PURPOSE}$`,
   phrase`^${SET}(?<duration>${DURATION}) (?:${TIMER}|alarm)${PURPOSE}$`,
@@ -54,8 +54,12 @@ const TIMER_OF_MINUTES_RE = phrase`^(?:${SET}${TIMER}(?: for| to)?|remind me in)
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
 /** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
 const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
-/** As in "a timer for 20 or 30 minutes" and "for 30 seconds less than 5 minutes", which name no single duration. */
-const NO_LABEL_RE = phrase`(?:^| )(?:or|to|and|than|under|over|by|minus|of|hundred|at (?:least|most))$`
+/**
+ * As in "a timer for 20 or 30 minutes", "for 30 seconds less than 5 minutes" and "ten minutes to six", which name no
+ * single duration.
+ */
+const NO_LABEL_RE = phrase`
+  (?:^| )(?:or|to|and|than|under|over|by|minus|of|hundred|times|x|-|at (?:least|most))$|^to ${HOUR}$`
 /**
  * What separates the timers of "a 9 minute timer for the pasta and one for the tea for 4 minutes". After "then", the next
  * one would have to start when the first ends.
@@ -77,7 +81,9 @@ const TITLE_GOES_ON_RE = phrase`${TITLE_GOES_ON}$`
 /** In "read chapter 5 tomorrow" and "buy 2 tomorrow", the number is no time. */
 const TITLE_COUNTS = phrase`
   (?: (?:chapters?|pages?|part|lesson|unit|section|step|task|item|exercise|question|problem|episode|season|level|room|
-  gate|floor|ticket|issue|invoice|order|number|version|draft|week|day|module|buy|get|bring|take|read|print|pack)(?= \d))`
+  gate|floor|ticket|issue|invoice|order|number|version|draft|week|day|module|channel|flight|
+  buy|get|bring|take|read|print|pack|pay)
+  (?= \d+ (?![ap]\.?m|o'clock)))`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
@@ -96,6 +102,8 @@ const ENDS_IN_DAY_RE = phrase`
   (?:in|next|${DAY_OF_MONTH}(?: of)?) ${MONTH}|${MONTH} ${DAY_OF_MONTH}|\d{1,2}[/.]\d{1,2}(?:[/.]\d{2,4})?|
   on (?:\S+ ){0,3}(?:day|eve|birthday|weekend)|(?:end|start|middle) of (?:the|next|this) (?:week|month|year))$`
 const TIME_OR_DAY = phrase`in ${DURATION}|at ${CLOCK}|${DAY}`
+/** As in "set a timer for 5 minutes and remind me to call Robin at 6", which is two asks. */
+const OWN_TIME_RE = phrase` (?:${TIME_OR_DAY})$`
 /** In a title, such as "take my pills at 8am and" or "check the oven and in 40 minutes take it out". */
 const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| and (?:in ${DURATION}|at ${CLOCK}) `
 /** As in "feed the cat at 9 and lock up" before "at 10". */
@@ -176,9 +184,9 @@ const FOR_ME_RE = /(?<=\b(?:timer|countdown|minutes?|hours?|seconds?)) for me\b/
 const LINK_RE = /^(?:(?:and|also|now|then) )+/i
 const FROM_NOW_RE = new RegExp(phrase`(?:\b(?:in|for) )?(${DURATION}) from now\b`, 'gi')
 const ABOUT_TIME_RE = phrase`\b(?:at (?:around|about)|around) (?=${HOUR}(?: ${DAY})?(?:$| to ))`
-/** "Um" anywhere, and the words that make a duration inexact, as in "for like ten minutes or so". */
+/** "Um" anywhere, and the words around a duration that don't change it, as in "for like ten minutes or so". */
 const HEDGE_RE = new RegExp(
-  phrase`\b(?:u+m+|u+h+|erm?) |\b(?:like|about|around|roughly|maybe) (?=${DURATION})|(?<=${DURATION}) or so\b`,
+  phrase`\b(?:u+m+|u+h+|erm?) |\b(?:like|about|around|roughly|maybe|just|only|exactly|precisely) (?=${DURATION})|(?<=${DURATION}) or so\b`,
   'gi',
 )
 
@@ -195,18 +203,18 @@ export function plainAsk(ask: string): string {
   return stripRequestWords(text)
 }
 
-/** Turns "and one for the eggs for 5 minutes", said right after a timer was set, into an ask of its own. */
+/** Turns "and one for the eggs for 5 minutes" and "another one", said right after a timer was set, into an ask. */
 export const furtherTimerAsk = (ask: string): string =>
-  plainAsk(ask).replace(/^(?:set |start )?(?:another(?: one)?|one)(?= for )/i, 'set a timer')
+  plainAsk(ask).replace(/^(?:set |start )?(?:another(?: one)?(?= for |$)|one(?= for ))/i, 'set a timer')
 
 function readTimer(text: string): TimerSet | null {
   const [timer] = groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text)
   const durationMs = timer && parseDuration(timer.duration ?? `${timer.minutes} minutes`)
-  const task = timer?.reminder ?? timer?.task
-  const label = tidyTitle(task ?? timer?.label)
-  const isOther = PUTS_TIMER_RE.test(text) || REPEATS_RE.test(text)
+  const { reminder, task } = timer ?? {}
+  const label = tidyTitle(reminder ?? (task ? `to ${task}` : timer?.label))
+  const isOther = PUTS_TIMER_RE.test(text) || REPEATS_RE.test(text) || OWN_TIME_RE.test(reminder ?? '')
   if (!durationMs || isOther || FURTHER_ASK_RE.test(label) || NO_LABEL_RE.test(label)) return null
-  return { kind: 'timer-set', durationMs, ...(label && { label }), ...(task && { reminder: true }) }
+  return { kind: 'timer-set', durationMs, ...(label && { label }), ...(reminder && { reminder: true }) }
 }
 
 /** Reads an ask that sets several timers and does nothing else. */
@@ -221,7 +229,7 @@ function readTimers(text: string): TimerAsk | null {
 
 /** Reads an ask to set, cancel or check a timer, or to be reminded. */
 export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
-  const text = plainAsk(ask)
+  const text = plainAsk(ask).replace(/^actually (?=(?:set|start|remind|cancel)\b)/i, '')
   if (text.length > MAX_ASK_CHARS) return null
   const timers = readTimers(text)
   if (timers || groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text).length > 0)

@@ -45,9 +45,16 @@ async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswe
   return ok ? { ok, line } : null
 }
 
+/** The "egg timer" may be the one for "the eggs". */
+const wordsOf = (text = '') =>
+  text
+    .toLowerCase()
+    .split(/[^\p{L}\p{N}]+/u)
+    .map((word) => word.replace(/s$/, ''))
+
 export function hasName(timer: TimerEntry, name: string): boolean {
-  const labelWords = timer.label?.toLowerCase().split(/[^\p{L}\p{N}]+/u) ?? []
-  const words = name.toLowerCase().split(' ')
+  const labelWords = wordsOf(timer.label)
+  const words = wordsOf(name)
   return words.every((word) => labelWords.includes(word)) || parseDuration(name) === timer.durationMs
 }
 
@@ -97,10 +104,10 @@ export async function carryOutTimerAsk(
     case 'timer-set': {
       const { kind: _, ...request } = ask
       const length = preciseDuration(ask.durationMs)
-      const label = ask.label ? `: ${ask.label}` : ''
+      const label = ask.label && (ask.label.startsWith('to ') ? ` ${ask.label}` : `: ${ask.label}`)
       const line = ask.reminder
         ? `I'll remind you in ${length} to ${ask.label}.`
-        : `Timer set for ${length}${label}.`
+        : `Timer set for ${length}${label ?? ''}.`
       return setTimer(jarn, request, line)
     }
     case 'timers-set': {

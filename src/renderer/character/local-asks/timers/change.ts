@@ -1,4 +1,5 @@
 import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
@@ -14,10 +15,12 @@ const WHICH = phrase`(?<named>${NAMED})|it|that`
 const AMOUNT = phrase`[\w. -]+?`
 const TAKES_BACK = phrase`(?:no|actually|wait|sorry|I meant?|I said) `
 const AGAIN = phrase`^${TAKES_BACK}{0,2}`
+/** "Wait five minutes" asks Jarn to wait, while "no, wait, five minutes" takes back what was said. */
+const TAKES_BACK_LENGTH = phrase`^(?!wait (?!no |actually |sorry |I ))${TAKES_BACK}{1,3}`
 const CHANGE = [
   phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
   phrase`${AGAIN}set ${WHICH} to (?<amount>${AMOUNT})$`,
-  phrase`^${TAKES_BACK}{1,3}(?<amount>${AMOUNT})(?: instead)?$`,
+  phrase`${TAKES_BACK_LENGTH}(?:(?:set|start) (?:an?|the|my) timer (?:for|to) )?(?<amount>${AMOUNT})(?: instead)?$`,
   phrase`^(?<amount>${AMOUNT}) instead$`,
 ]
 const ADD = [
@@ -32,7 +35,12 @@ const CANCEL_RE = phrase`
 /** After "how long is left?", they only end the talk about the timer. */
 const TAKE_BACK_RE = phrase`${AGAIN}(?:cancel|never\s?mind)$`
 
+/** "No, one second" asks for a moment. */
+const MOMENT_RE = phrase`^(?:(?:an?|one) )?sec(?:ond)?$`
+
 function readChange(ask: string) {
+  // "No, wait a minute" names no length.
+  if (isInterruptWord(ask)) return undefined
   const text = plainAsk(ask)
   const groupsOf = (patterns: RegExp[]) =>
     patterns.map((pattern) => pattern.exec(text)?.groups).find((groups) => groups !== undefined)
@@ -41,6 +49,8 @@ function readChange(ask: string) {
   if (!groups) return undefined
   // As in "five more minutes".
   const amount = groups.amount!.replace(/ more\b/, '')
+  // "Another one" is another timer.
+  if (MOMENT_RE.test(amount) || (added && /^one$/i.test(amount))) return undefined
   return { amount, named: !!groups.named, name: groups.name?.trim(), adds: !!added }
 }
 

@@ -13,13 +13,13 @@ const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.spli
 const PART_OF_DAY = phrase`morning|afternoon|evening|night`
 /** It has no groups, so that other patterns can include it. */
 export const DAY = phrase`
-  today|tonight|(?:this|in the) (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next |this )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
+  today|tonight|(?:this|in the) (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next |this )?${WEEKDAYS})(?: (?:in the )?${PART_OF_DAY})?`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
 const HOUR_WORD = phrase`one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve`
 const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)(?: minutes)?) (?:past|after|to)`
-/** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. */
+/** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. "Pay 4.30" names none either. */
 const TIME = phrase`
-  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?:[:.]\d\d)?`
+  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d|(?<=at \d{1,2})\.\d\d)?`
 const AFTER_TIME = phrase`(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?`
 export const CLOCK = phrase`(?:at )?(?:noon|midnight|${TIME}${AFTER_TIME})`
 /** A time whose "at" was said earlier in the sentence, if at all. */

@@ -26,3 +26,18 @@ it('goes on to the next line of a silent explanation on "next", and ends it on "
   await page.wait(20_000)
   expect([shown(), page.requests().length]).toEqual([undefined, 1])
 })
+
+it('leaves "stop" to the task that still runs', async () => {
+  const page = await openWindow()
+  const askId = await page.ask('explain this window')
+  page.send({
+    kind: 'explanation',
+    beats: [
+      { id: 'a', speech: 'One.', visual: null },
+      { id: 'b', speech: 'Two.', visual: null },
+    ],
+  })
+  await page.wait(2000)
+  page.app.intake.submitAsk('stop')
+  expect(page.stops()).toEqual([[askId, 'user_stop']])
+})

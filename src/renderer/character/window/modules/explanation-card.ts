@@ -1,3 +1,4 @@
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { coachActionOf } from '../../coach/asks/utterances.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -5,18 +6,19 @@ import type { AskIntake } from '../../intake/ask-intake.ts'
 
 interface ExplanationCardDeps {
   jarn: Pick<Window['jarn'], 'onCoachAction' | 'overlayCoachNext'>
-  controller: Pick<GuideController, 'explanations'>
+  controller: Pick<GuideController, 'explanations' | 'task'>
   intake: Pick<AskIntake, 'addInstantAnswer'>
 }
 
 /** Lets the user go on from a shown line of a drawn explanation, or close it, by its buttons or in words. */
 export function mountExplanationCard({ jarn, controller, intake }: ExplanationCardDeps): () => void {
-  const { explanations } = controller
+  const { explanations, task } = controller
   const unsubscribe = jarn.onCoachAction((action) => {
     if (action === 'close') explanations.closeExplanation()
   })
   const removeAnswer = intake.addInstantAnswer((ask) => {
-    const action = explanations.waitsForReader() ? coachActionOf(ask) : null
+    const stopsTask = task.active && isInterruptWord(ask)
+    const action = explanations.waitsForReader() && !stopsTask ? coachActionOf(ask) : null
     if (!action || action === 'back') return false
     // The main process reports it back as a press on the card.
     withoutWaiting(() => jarn.overlayCoachNext(action))

@@ -23,6 +23,11 @@ it('changes a timer only right after the ask that set it', async () => {
   await page.ask('and one for the eggs for 5 minutes')
   await page.ask('never mind')
   expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 0])
+  await page.ask('set a timer for 3 minutes')
+  await page.ask('another one')
+  expect(page.island().question).toBe('For how long?')
+  await page.reply('no thanks')
+  await page.ask('cancel the 3 minute timer')
   await page.ask('set a timer for 2 minutes')
   await page.ask('how long is left?')
   await page.ask('never mind')
@@ -52,10 +57,28 @@ it.each([
   await page.ask(ask)
   await page.reply('never mind')
   expect([set.mock.calls.length, page.requests()]).toEqual([1, []])
-  await page.ask(ask)
-  await page.reply('what is the capital of Peru?')
-  expect(page.requests()).toMatchObject([{ said: 'what is the capital of Peru?' }])
 })
+
+it.each([
+  ['what is the capital of Peru?', 'what is the capital of Peru?'],
+  ['play the news at 8', 'play the news at 8'],
+  ['text Ben tomorrow', 'text Ben tomorrow'],
+  ['after lunch', 'remind me to call Robin after lunch'],
+])('gives the loop the reply "%s" to "When should I remind you?" as "%s"', async (reply, said) => {
+  const page = await openWindow()
+  await page.ask('remind me to call Robin')
+  await page.reply(reply)
+  expect(page.requests()).toMatchObject([{ said }])
+})
+
+it.each(['remind me to call Robin at five forty', 'remind me to drink water daily'])(
+  'does not ask for the time of "%s"',
+  async (ask) => {
+    const page = await openWindow()
+    await page.ask(ask)
+    expect(page.requests()).toMatchObject([{ said: ask }])
+  },
+)
 
 it('sets and changes a timer beside the running task', async () => {
   const page = await openWindow()
@@ -72,6 +95,12 @@ it('sets and changes a timer beside the running task', async () => {
   page.app.intake.submitAsk('make it 10')
   await page.wait()
   expect([timers(), page.stops(), page.requests().length]).toEqual([[10], [], 1])
+  await page.ask('and one for the eggs for 3 minutes')
+  await page.ask('cancel the egg timer')
+  await page.ask('remind me to call Robin')
+  expect(page.island()).toMatchObject({ active: true, question: 'When should I remind you?' })
+  await page.reply('in 20 minutes')
+  expect([timers(), page.stops(), page.requests().length]).toEqual([[10, 20], [], 1])
   await page.ask('cancel it')
-  expect([timers(), page.stops()]).toEqual([[10], [[askId, 'user_stop']]])
+  expect([timers(), page.stops()]).toEqual([[10, 20], [[askId, 'user_stop']]])
 })

@@ -3,6 +3,7 @@ import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
+import { asksForNothing } from '../../intake/passing-words.ts'
 import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
 import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
@@ -44,18 +45,18 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
   }
 
   function askForTime({ question, completedBy }: MissingTime): void {
-    task.active = false
     questions.presentHeldQuestion({
       question,
       spoken: question,
       holdMs: QUESTION_HOLD_MS,
       onReply(reply, source) {
-        if (isInterruptWord(reply)) local.acknowledge('Okay.')
-        else void controller.start(completedBy(reply) ?? reply, { source })
+        const whole = completedBy(reply)
+        if (isInterruptWord(reply) || asksForNothing(reply)) {
+          if (!task.active) local.acknowledge('Okay.')
+        } else if (task.active && whole) void answerBesideTask(whole, source)
+        else void controller.start(whole ?? reply, { source })
       },
     })
-    telemetry.routeLog('local', 'timer-question')
-    telemetry.finalizeTask('local', 'needs_input')
   }
 
   async function answerBesideTask(said: string, source: string): Promise<void> {
@@ -74,9 +75,15 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
     // A timer must not stop the task that runs.
     intake.addInstantAnswer((said, source) => {
       if (!task.active || questions.isUp) return false
-      const ask = parseTimerAsk(said)
+      const words = latestAt(1) ? furtherTimerAsk(said) : said
+      const ask = parseTimerAsk(words)
       // "How much time is left?" is about the task.
       const isTimerAsk = ask ? ask.kind !== 'timer-status' || /\btimers?\b/i.test(said) : false
+      const missing = ask ? null : missingTimeOf(words)
+      if (missing) {
+        askForTime(missing)
+        return true
+      }
       // "Cancel it" stops the task, also right after a timer was set.
       if (!isTimerAsk && !(latestAt(1) && readsAsTimerLength(said))) return false
       void answerBesideTask(said, source)
@@ -87,7 +94,10 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
       if (!answer && !missing) return false
       if (task.stale(run)) return false
       if (missing) {
+        task.active = false
         askForTime(missing)
+        telemetry.routeLog('local', 'timer-question')
+        telemetry.finalizeTask('local', 'needs_input')
         return true
       }
       telemetry.routeLog('local', kind)
