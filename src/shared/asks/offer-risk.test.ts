@@ -22,6 +22,7 @@ test.each([
   ['Get rid of the old backups', 'destructive', 'get rid of'],
   ['Throw the old screenshots away', 'destructive', 'throw'],
   ['Open the trash folder', 'safe', ''],
+  ['Throw an error and print out the stack', 'safe', ''],
   ['Please empty the recycle bin', 'destructive', 'empty'],
   ['Tidy up by deleting duplicates, then send a report', 'destructive', 'deleting'],
   ['Send a report, then delete the drafts', 'send', 'send'],

@@ -50,6 +50,8 @@ test.each([
   ['Stop!', true],
   ['yes, stop', true],
   ['Wait, no, stop it.', true],
+  ['wait, no!', true],
+  ['you have to wait a second', false],
   ['I want you to stop', true],
   ['okay, that’s enough', true],
   ['stop for a second', true],

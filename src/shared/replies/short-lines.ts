@@ -6,18 +6,17 @@ const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
 
 const INTERRUPT_RE = phrase`
-  ^(?:(?:ok|okay|alright|yes|yeah|yep|no|whoa|please|jarn|actually|I said|you can|(?:I (?:want|need) you|you (?:need|have)) to|
-  (?:oh|hey|just|(?:can|could|would|will) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
-  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it|(?:that's )?enough|
-  no(?=[\s,]+(?:stop|cancel|wait)\b))
-  (?: (?:it|that|this|everything|then|(?:right )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
+  ^(?:(?:ok|okay|alright|yes|yeah|yep|no|whoa|please|jarn|actually|I said|you can|I (?:want|need) you to|
+  (?:oh|hey|just|(?:can|could|would|will) you|you (?:need|have) to)(?!,? (?:wait|hold|hang)))[\s,]+)*
+  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it|(?:that(?:'s| is) )?enough)
+  (?: (?:it|that|this|everything|then|already|(?:(?:right|for) )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
   doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling|
-  talking|speaking|reading|(?:for )?(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*)+
+  talking|speaking|reading|(?:for )?(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*(?:no\b[\s,.!?]*)*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 const QUIET_RE = phrase`
   ^(?:(?:ok|okay|no|please|jarn|oh|hey|just|you can|(?:can|could|would|will) you)[\s,]+)*
-  (?:stop (?:talking|speaking)|don't (?:talk|speak)|(?:stop reading|don't read) (?:(?:it|that|this) )?(?:aloud|out(?: loud)?)|
+  (?:(?:stop|(?:that(?:'s| is) )?enough) (?:talking|speaking)|don't (?:talk|speak)|(?:stop reading|don't read) (?:(?:it|that|this) )?(?:aloud|out(?: loud)?)|
   (?:be )?(?:quiet|silent)|silence|hush|shush|shh+|shut up)
   (?:[\s,]+(?:now|already|please|thanks|thank you|jarn|for (?:a|one) (?:sec(?:ond)?|minute|moment|while|bit)))*[\s.!?]*$`
 

@@ -7,9 +7,15 @@ import { stripUrls } from './urls.ts'
 const AUDIO_TAG_RE =
   /\[(?:warm(?:ly)?|laughs|chuckles|sighs|softly|excited|whispers|cheerful(?:ly)?|pause)\](?!\() ?/gi
 
-const FOOTNOTE = String.raw`\[\d{1,2}\](?:\(https?:[^\s()]*\))?`
+const FOOTNOTE = String.raw`\[[1-9]\d?\](?:\(https?:[^\s()]*\))?`
+const FOOTNOTES = `${FOOTNOTE}(?:,? ?${FOOTNOTE})*`
+/** In "Press [1]." and "Go to page [2].", the number is what the sentence says. */
+const NUMBERED = String.raw`\b(?:and|are|at|by|choose|click|column|enter|from|in|is|item|key|line|number|of|on|option|or|page|pick|press|row|see|select|step|tap|to|type|use)`
 /** "It is Canberra.[1]" and "It is Canberra [1][2].", but not "items[0]". */
-const FOOTNOTES_RE = new RegExp(`(?<=[.!?]) ?(?:${FOOTNOTE})+(?=\\s|$)| (?:${FOOTNOTE})+(?=[.!?,;]|$)`, 'gm')
+const FOOTNOTES_RE = new RegExp(
+  `(?<=[.!?])${FOOTNOTES}(?=\\s|$)|(?<!${NUMBERED}|[\\],:]) ${FOOTNOTES}(?=[.!?,;]|$)`,
+  'gim',
+)
 
 export const stripAudioTags = (text: string): string => text.replace(AUDIO_TAG_RE, '').trim()
 

@@ -28,6 +28,10 @@ test.each([
     'Once the page loads, I will look for the cheapest flight.',
   ],
   [
+    'Until Anna answers, I will keep it open, so that you can still change it.',
+    'Until Anna answers, I will keep it open.',
+  ],
+  [
     'I will not delete it before you say so, because Anna may still need the 240 photos.',
     'I will not delete it before you say so.',
   ],

@@ -11,7 +11,7 @@ const SPOKEN_WORDS = { step: 14, ack: 10, question: 22 } as const
 const MIN_CLAUSE_WORDS = 3
 const PREP_LED = /^(?:in|on|at|for|with|from|by|to|of|after|before|under|inside|according|as|during)\b/i
 /** "Once the page loads" says nothing without the clause that it belongs to. */
-const DEPENDENT = /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b/i
+const DEPENDENT = /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b[^,]*$/i
 /** What follows is true only with its condition. */
 const CONDITIONAL = /^(?:if|unless|until)\b/i
 const JOINER = /^(?:and|but|so|because|which|while|then|or|since|although|where|when|with)$/

@@ -75,6 +75,8 @@ describe('asks', () => {
     ["I'm done", 'close'],
     ['stop', 'close'],
     ['hold on', null],
+    ['no, wait', null],
+    ['wait for a second', null],
     ['next song', null],
     ['I clicked it', 'next'],
     ["what's next?", 'next'],

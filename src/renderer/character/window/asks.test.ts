@@ -138,7 +138,7 @@ it('logs no password that the ask or its confirm card tells', async () => {
   log.mockRestore()
 })
 
-it.each(['stop talking', 'Please be quiet.', 'Can you stop talking?'])(
+it.each(['stop talking', 'Please be quiet.', 'Can you stop talking?', 'enough talking'])(
   'the words "%s" leave the task running',
   async (words) => {
     const page = await openWindow()

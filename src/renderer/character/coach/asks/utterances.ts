@@ -26,8 +26,11 @@ const DONE_RE = whole(phrase`
 
 const MOMENT = phrase`(?:a|one|just a) (?:second|sec|minute|min|moment)`
 const WAIT_RE = whole(phrase`
-  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
+  (?:oh,? )?(?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
   (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
+
+/** An interrupt without any of these, such as "no, wait", only asks for time. */
+const ENDS_RE = phrase`\b(?:stop|cancel|abort|quit|never ?mind|forget|enough)\b`
 
 const AGAIN_RE = whole(phrase`
   (?:(?:say|show me|tell me) )?(?:it |this |that )?again|repeat(?: it| that| this)?|resume|sorry|pardon|huh|what|where|
@@ -66,7 +69,10 @@ const addsTask = (line: string): boolean =>
     .some((clause) => isTaskLike(clause) && !GUIDE_VERB_RE.test(imperativeOf(clause)))
 
 /** The guide goes on waiting for the learner. */
-export const asksToWait = (text: string): boolean => WAIT_RE.test(text.trim())
+export function asksToWait(text: string): boolean {
+  const line = text.trim()
+  return WAIT_RE.test(line) || (isInterruptWord(line) && !ENDS_RE.test(line))
+}
 
 /** Whether the words ask for the same stop once more. Its card says where the control is and what it does. */
 export const asksAgain = (text: string): boolean => AGAIN_RE.test(text.trim())

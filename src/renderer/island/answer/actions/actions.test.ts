@@ -18,6 +18,7 @@ it.each([
 it.each([
   ['open my drafts', undefined],
   ['delete my drafts.', { risk: 'destructive', question: 'Delete your drafts?', label: 'Delete' }],
+  ['get rid of my drafts', { risk: 'destructive', question: 'Get rid of your drafts?', label: 'Get rid' }],
   ['I want you to buy it', { risk: 'money', question: 'Go ahead with this?', label: 'Buy' }],
 ])('asks for confirmation of "%s" only when it is risky', (ask, confirm) => {
   expect(answerConfirm(ask)).toEqual(confirm)

@@ -9,7 +9,7 @@ const MAX_QUESTION = 70
 const NOT_VERBS = wordSet(
   'a an the this that these those it its i you we my your our how what why when where which who is are was do does can could would should yes no ok okay',
 )
-const PARTICLES = wordSet('up down on off in out over back away')
+const PARTICLES = wordSet('up down on off in out over back away rid')
 const DETERMINERS = wordSet('a an the this that these those my your our me some all new')
 const STOPS = wordSet(
   'to for in on at with from of by into about as and or then so that using via now please',

@@ -44,6 +44,8 @@ it.each([
   ['Open Safari amazon dot com', 'Open Safari amazon.com'],
   ['Tell Sarah Amazon dot com is down', 'Tell Sarah amazon.com is down'],
   ['Open One Drive', 'Open OneDrive'],
+  ['Save it in On Drive', 'Save it in OneDrive'],
+  ['Open Mail and visit Best Buy dot com', 'Open Mail and visit bestbuy.com'],
   ['the dot example dot com', 'the dot example.com'],
   ['edit src slash main slash app dot test dot ts', 'edit src/main/app dot test.ts'],
   ['cd to slash tmp', 'cd to /tmp'],
@@ -60,6 +62,7 @@ it.each([
 it.each([
   'open slot machine',
   'Open Drive.',
+  "the company's dot com boom",
   'run yarn install and buy some yarn',
   'run yarn web',
   'open POSTHOG and posthog',

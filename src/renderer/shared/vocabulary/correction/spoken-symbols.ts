@@ -22,20 +22,21 @@ const DOMAIN_RE = new RegExp(
   'gi',
 )
 const WRITTEN_DOMAIN_RE = new RegExp(`\\b[a-z\\d]+(?:['’&][a-z\\d]+)+\\.(?:${TLD_ALT})\\b`, 'gi')
-/** An ask to go to a site whose name has several words. */
+const BROWSER = '(?:google |microsoft )?(?:chrome|safari|firefox|arc|brave|edge|opera)'
+/** An ask to go to a site whose name has several words. "Open Gmail and Amazon dot com" names two things. */
 const SITE_ASK_RE = new RegExp(
-  `\\b((?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?)((?:[\\w'’&-]+ ){1,4})([a-z\\d-]+(?:\\.co)?\\.(?:${TLD_ALT}))\\b`,
-  'i',
+  `\\b((?i:(?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?(?!${BROWSER} )))([A-Z][\\w'’&-]*(?: (?:of |& )?[A-Z][\\w'’&-]*)+)((?i:(?: dot |\\.)(?:co(?: dot |\\.))?(?:${TLD_ALT})))\\b`,
+  'g',
 )
-/** "Open Gmail and Amazon dot com" names two things. */
-const SITE_NAME_RE = /^[A-Z][\w'’&-]* (?:(?:of |& )?[A-Z][\w'’&-]* )*(?:of |& )?$/
-const BROWSER_RE = /^(?:google )?(?:chrome|safari|firefox|arc|brave|edge|opera) /i
 const FILE_NAME_RE = new RegExp(`(?<![\\w.-])([a-z\\d][\\w.-]*) dot (${EXT_ALT})\\b`, 'gi')
 const EXTENSION_RE = new RegExp(`(?<!\\S)dot (${EXT_ALT})\\b`, 'gi')
 const CODE_RE = new RegExp(
   `\\.(?:${EXT_ALT})\\b|[a-z\\d]/[a-z\\d]|(?<!\\S)--[a-z]|\\w_\\w|=>|::|->|\\b(?:function|const|struct|pointer|lambda|regex|npm|git|cd|mkdir|sudo|npx|node|python|terminal|command|flag|import|export)\\b`,
   'i',
 )
+
+/** "The company's dot com boom" names no site. */
+const POSSESSIVE_RE = /^[a-z]+['’]s\s/
 
 const withoutSigns = (name: string) => name.replace(/['’&]/g, '')
 const isStopword = (word: string) => STOPWORDS.has(word.toLowerCase())
@@ -49,6 +50,7 @@ function repeated(text: string, rule: (text: string) => string): string {
 }
 
 function joinDomain(spoken: string, head: string, domain: string): string {
+  if (POSSESSIVE_RE.test(head)) return spoken
   const labels = withoutSigns(head)
     .split(/\s+dot\s+/i)
     .slice(0, -1)
@@ -59,10 +61,9 @@ function joinDomain(spoken: string, head: string, domain: string): string {
 
 /** "Go to Home Depot dot com" must not open depot.com. */
 const joinSiteNames = (text: string): string =>
-  text.replace(SITE_ASK_RE, (spoken, ask: string, name: string, domain: string) => {
-    if (!SITE_NAME_RE.test(name) || BROWSER_RE.test(name)) return spoken
-    const words = name.replaceAll('&', (_, at: number) => (name[at - 1] === ' ' ? 'and' : ''))
-    return ask + withoutSigns(words).replaceAll(' ', '').toLowerCase() + domain.toLowerCase()
+  text.replace(SITE_ASK_RE, (_, ask: string, name: string, ending: string) => {
+    const label = withoutSigns(name.replaceAll(' & ', 'and')).replaceAll(' ', '')
+    return ask + (label + ending.replace(/ dot /gi, '.')).toLowerCase()
   })
 
 function joinSlashes(text: string): string {
@@ -99,9 +100,9 @@ const joinUnderscores = (text: string) =>
 
 /** In this order: later rules read what earlier ones wrote. */
 const RULES: ((text: string) => string)[] = [
+  joinSiteNames,
   (text) => text.replace(DOMAIN_RE, joinDomain),
   (text) => text.replace(WRITTEN_DOMAIN_RE, (domain) => withoutSigns(domain).toLowerCase()),
-  joinSiteNames,
   (text) => repeated(text, joinFileNames),
   (text) => text.replace(EXTENSION_RE, (_, extension) => `.${extension.toLowerCase()}`),
   (text) => text.replace(/\bdash dash ([a-z][\w-]*)/gi, (_, word) => `--${word.toLowerCase()}`),

@@ -4,7 +4,7 @@ import type { VocabPair } from '../../../../shared/memory/item.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { hasVowelsOf, isSpellingOf } from '../grounding/sounds.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
-import { isCommonWord, normKey, splitWord } from '../words.ts'
+import { normKey, splitWord } from '../words.ts'
 
 const VOCABULARY_MATCH_THRESHOLD = 0.82
 const KEY_MIN_CHARS = 3
@@ -25,6 +25,9 @@ function entryOf(term: string) {
 export const vocabEntries = (vocabulary: readonly string[]): VocabularyEntry[] =>
   vocabulary.map(entryOf).filter(({ norm }) => norm.length >= KEY_MIN_CHARS)
 
+/** "Open Drive" is an ask, and not OneDrive, while "On Drive" and "Your Tube" are misheard names. */
+const ASK_RE = /^(?:open|close|launch|use|show|find|search) /i
+
 /** "YouTubers" and "iPhones" are heard right. */
 const isFormOf = (heard: string, norm: string) =>
   heard.startsWith(norm) && /^(?:e?rs?|s|ed|ing)$/.test(heard.slice(norm.length))
@@ -42,9 +45,8 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
   if (spellingOnly) {
     // Such a term is often a person's full name, and "Sarah Johnson" is not "Sarah Johnston".
     if (/\s/.test(term.term)) return 0
-    // "Open Drive" is an ask, and not OneDrive. "One Drive" is an exact match.
-    const isAsk = isCommonWord(heard.term.split(' ')[0]!)
-    const fitsCompound = term.isCompound && !isAsk && heard.norm.length >= COMPOUND_MIN_CHARS
+    const fitsCompound =
+      term.isCompound && !ASK_RE.test(heard.term) && heard.norm.length >= COMPOUND_MIN_CHARS
     return fitsCompound && distance(heard.norm, term.norm) <= (isLong ? 2 : 1) ? 1 : dice
   }
   // Krause and Grace, or Zhang and Zheng, sound alike and are different people.

@@ -27,6 +27,7 @@ const context: TranscriptContext = {
 it.each([
   ['OPEN SAFARI AND FIND THE API FOR MY iPhone', 'Open Safari and find the API for my iPhone'],
   ['up a new document', 'Open up a new document'],
+  ['up the sound settings', 'Open up the sound settings'],
   ['open the and check mail', 'open and check mail'],
   ['euh, find my notes, alors, from today', 'find my notes, from today'],
   ['¿Cuánto es dos más 3,5?', '2 + 3.5'],
@@ -43,6 +44,7 @@ it.each([
   'what is the difference between a and an?',
   'up the volume',
   'up a notch',
+  'up the budget to 500',
   'open calendly',
   'open notes',
   'open the sofari',

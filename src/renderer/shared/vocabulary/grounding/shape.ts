@@ -15,9 +15,9 @@ const SHORT_WORDS = new Set(
   `ON AND THE ME TO IN OF IS IT AT OR BUT FOR YOU MY DO GO UP SO NO IF AN AS BE BY WE HE SHE HIM HER OUR US ALL ANY
   CAN NOT NOW OUT GET SET RUN HOW WHY WHO ITS HAS HAD WAS ARE DID`.split(/\s+/),
 )
-/** "Up the volume" and "up a notch" are whole asks. */
+/** "Up the volume", "up a notch" and "up the budget to 500" are whole asks, but "up the sound settings" is not. */
 const LOST_VERB_RE =
-  /^up\s+(?:an?|the|my)\b(?!\s+(?:\w+\s+)?(?:volume|sound|brightness|contrast|speed|size|notch|bit|little|level|lot)\b)/i
+  /^up\s+(?:an?|the|my)\b(?!\s+(?:\w+\s+)?(?:volume|sound|brightness|contrast|speed|size|notch|bit|little|level|lot)(?:[\s,.!]*$|,?\s+(?:an?|and|by|for|in|now|of|on|please|slightly|then|to)\b)|.*\b(?:by|to) [$€£]?\d)/i
 /** In "the difference between a and an", the words themselves are meant. */
 const DANGLING_RE =
   /(?<!\S)(?<!\bbetween )(the|an?|my)\s+(?=(?:and|then|but|or)\b)(?!\w+\s+(?:the|an?|my)[.!?]*$)/gi

@@ -14,7 +14,8 @@ const LEAD_WORDS = wordSet(
 )
 const CONSEQUENTIAL_VERBS = wordSet(
   `send email forward reply share invite submit post publish tweet upload deploy push merge delete remove erase
-  trash discard wipe reset overwrite uninstall cancel unsubscribe buy order pay purchase book subscribe transfer`,
+  trash purge discard wipe reset overwrite uninstall cancel unsubscribe buy sell order pay purchase book subscribe
+  transfer`,
 )
 
 const MIN_CONTENT_CHARS = 3
