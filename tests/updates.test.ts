@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { projectRoot } from '../scripts/prepare.ts'
-import { BANNER_IDLE_MS } from '../src/main/updates/install-gate.ts'
+import { BANNER_IDLE_MS, QUEUED_INSTALL_IDLE_MS } from '../src/main/updates/install-gate.ts'
 import { bundleOf } from '../src/main/updates/updates.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -46,7 +46,12 @@ it('installs only the update that the feed names, and only when the user accepts
   await soon(banner, 3 * BANNER_IDLE_MS).toContain('Jarn 99.0.0 is ready')
   expect(Date.now() - touchedAt).toBeGreaterThanOrEqual(BANNER_IDLE_MS)
   expect(new Set(started()).size).toBe(1)
+  // A running task is not cut off.
+  await jarn.run('index.html', `jarn.islandUpdate({ task: 'Tidy up', active: true })`)
   await jarn.press('Restart', 'update.html')
-  await soon(() => started().at(-1)).toBe('99.0.0')
+  await soon(banner).toContain('Jarn restarts as soon as it has nothing to do.')
+  expect(new Set(started()).size).toBe(1)
+  await jarn.run('index.html', `jarn.islandUpdate({ task: '', active: false })`)
+  await soon(() => started().at(-1), 3 * QUEUED_INSTALL_IDLE_MS).toBe('99.0.0')
   await jarn.untilShown()
 })

@@ -26,6 +26,8 @@ export interface ProcessUse {
 export interface ApplicationEvents {
   /** Emitted when a second launch was refused, with its arguments and identity. */
   'second-instance': (argv: string[], identity: unknown) => void
+  /** Emitted when the user opens the running application again on a Mac, which starts no second process. */
+  reopened: () => void
   /** Emitted when the system delivers a link of a registered scheme. */
   'open-url': (address: string) => void
   /** The application came to the front. */

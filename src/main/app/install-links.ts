@@ -8,7 +8,7 @@ import { recordMarketingConsent } from '../telemetry/analytics/marketing-consent
 import { track } from '../telemetry/analytics/track.ts'
 import { setWebDistinctId } from '../telemetry/analytics/web-visitor.ts'
 import { createDeepLinks } from './deep-links.ts'
-import { createSecondLaunchHandler, type InstanceIdentity } from './second-launch.ts'
+import { createReopenHandler, createSecondLaunchHandler, type InstanceIdentity } from './second-launch.ts'
 
 interface LinksDeps {
   platform: Platform
@@ -38,13 +38,19 @@ export function installLinks(deps: LinksDeps) {
     track,
     recordMarketingConsent: (value) => recordMarketingConsent(storage.sealed, value),
   })
-  const handleSecondLaunch = createSecondLaunchHandler({
-    os: platform.os,
-    self,
+  const comingForward = {
     showIsland: surfaces.showIsland,
     liveCharacter: surfaces.liveCharacter,
     resumeOnboarding: firstRun.resumeOnboarding,
+  }
+  return {
     handleDeeplink,
-  })
-  return { handleDeeplink, handleSecondLaunch }
+    handleSecondLaunch: createSecondLaunchHandler({
+      ...comingForward,
+      os: platform.os,
+      self,
+      handleDeeplink,
+    }),
+    handleReopen: createReopenHandler(comingForward),
+  }
 }

@@ -2,7 +2,12 @@ import { posix, win32 } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
-import { createSecondLaunchHandler, instanceIdentity, secondLaunchNotice } from './second-launch.ts'
+import {
+  createReopenHandler,
+  createSecondLaunchHandler,
+  instanceIdentity,
+  secondLaunchNotice,
+} from './second-launch.ts'
 
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
@@ -82,4 +87,12 @@ it('only follows the link when a second launch carries one', () => {
   expect(notices.take(0)).toEqual([])
   expect(character.window.isVisible()).toBe(false)
   for (const call of [showIsland, resumeOnboarding]) expect(call).not.toHaveBeenCalled()
+})
+
+it('shows the windows, and no notice, when the user opens the running application again', () => {
+  const { notices, character, resumeOnboarding, ...deps } = setUp()
+  createReopenHandler({ ...deps, resumeOnboarding })()
+  expect(character.window.isVisible()).toBe(true)
+  expect(resumeOnboarding).toHaveBeenCalledOnce()
+  expect(notices.take(0)).toEqual([])
 })

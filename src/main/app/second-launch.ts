@@ -98,3 +98,18 @@ export function createSecondLaunchHandler(deps: SecondLaunchDeps) {
     )
   }
 }
+
+/** Returns the handler for a user who opens the running Jarn again without a second launch, as macOS does it. */
+export function createReopenHandler({
+  showIsland,
+  liveCharacter,
+  resumeOnboarding,
+}: Pick<SecondLaunchDeps, 'showIsland' | 'liveCharacter' | 'resumeOnboarding'>) {
+  return () =>
+    runSteps(
+      'opening Jarn again',
+      () => showIsland({ reason: 'opened again' }),
+      () => bringForward(liveCharacter()),
+      () => resumeOnboarding('Jarn was opened again'),
+    )
+}

@@ -64,6 +64,7 @@ export function startJarn(platform: Platform): void {
   application.on('second-instance', (argv, identity) => {
     void ready.then((links) => links.handleSecondLaunch(argv, identity))
   })
+  application.on('reopened', () => void ready.then((links) => links.handleReopen()))
   application.on('open-url', openLink)
   registerScheme(application)
   const ready = application.whenReady().then(becomeReady)

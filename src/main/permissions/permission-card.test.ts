@@ -169,6 +169,18 @@ test('opens System Settings from the card, and closes the card when the user ret
   expect(retry).toHaveBeenCalledOnce()
 })
 
+test('ends the visit to System Settings for a card requested once the island is back on screen', async () => {
+  const { surfacePermissionCard, pages, rows, steps, summonIsland } = await start({}, ['screen'])
+  surfacePermissionCard({ scope: ['screen'] })
+  await pages.island.openPermission('screen')
+  // Push-to-talk shows the island and does not activate Jarn.
+  summonIsland()
+  steps.length = 0
+  expect(surfacePermissionCard({ scope: ['screen'] })).toBe(true)
+  expect(rows()).toEqual(['screen'])
+  expect(steps).toContain('character show')
+})
+
 test('leaves the card unchanged while System Settings opens and until capture has been retried', async () => {
   const fake = await start({}, ['screen'])
   const { surfacePermissionCard, recheckAndUpdate, pages, computer, run, rows, deny, becomeActive } = fake

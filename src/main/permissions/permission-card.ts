@@ -52,6 +52,7 @@ export interface PermissionCardDeps {
   revocationReasonFor(ids: readonly PermissionId[]): string
   isOnboardingOpen(): boolean
   screenCaptureAllowed(): boolean
+  islandOnScreen(): boolean
   showIsland(options: { reason: string }): unknown
   updateIsland(change: { permission: PermissionCardPayload | null }): void
 }
@@ -138,7 +139,11 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       staleGrant: missing.length === 0 && (relaunch || card?.staleGrant === true),
       pageJsApp,
     }
-    if (settingsHandoff) return true
+    if (settingsHandoff) {
+      // An island on screen was summoned, as by push-to-talk, which does not activate Jarn.
+      if (!paneOpening && deps.islandOnScreen()) resumePermissionCardAfterSettings()
+      return true
+    }
     showIsland({ reason: 'permission card' })
     present(card)
     return true

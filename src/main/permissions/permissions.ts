@@ -3,6 +3,7 @@ import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
 import { screenCaptureAllowed } from '../storage/privacy-gate.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
+import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
 import { createLaunchHealth } from './launch-health.ts'
 import { createMicrophonePrompt } from './microphone-prompt.ts'
 import { createNativePermissions, type NativePermissionsDeps } from './native-permissions.ts'
@@ -71,6 +72,7 @@ export function installPermissions(deps: PermissionsDeps) {
     revocationReasonFor: (ids) => health.revocationReasonFor(ids),
     isOnboardingOpen,
     screenCaptureAllowed,
+    islandOnScreen: () => unlessDestroyed(deps.getIslandWindow())?.isVisible() ?? false,
     showIsland: deps.showIsland,
     updateIsland: deps.updateIsland,
   })

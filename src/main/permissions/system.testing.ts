@@ -182,6 +182,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     setPermissionsProfile,
     showMessage,
     becomeActive: () => becomeActive(),
+    summonIsland: () => islandWindow.showInactive(),
     pages: { island: createJarnIsland(ipc), onboarding: createJarnOnboarding(ipc) },
   }
 }

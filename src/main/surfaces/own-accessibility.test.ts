@@ -14,12 +14,12 @@ function setUp(initial: string[]) {
 
 test('exposes the tree while a confirmation is shown, then restores the setting', () => {
   const { own, features, application } = setUp(['html', 'webContents'])
-  own.follow({ paused: { confirmRunId: 'run-1' } })
+  own.follow({ loopConfirm: { title: 'Send this?' } })
   own.hold()
   expect(features()).toEqual(['html', 'webContents', 'nativeAPIs', 'extendedProperties'])
   own.follow({})
   expect(application.setAccessibilityFeatures).toHaveBeenCalledTimes(1)
-  own.follow({ paused: {} })
+  own.follow({ loopConfirm: null })
   own.release()
   expect(features()).toEqual(['html', 'webContents'])
 })
@@ -28,6 +28,6 @@ test('keeps a setting that was changed in the meantime', () => {
   const { own, features, application } = setUp([])
   own.hold()
   application.setAccessibilityFeatures(['screenReader'])
-  own.follow({ paused: null })
+  own.follow({ loopConfirm: null })
   expect(features()).toEqual(['screenReader'])
 })

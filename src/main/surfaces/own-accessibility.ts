@@ -56,9 +56,9 @@ export class OwnAccessibility {
   }
 
   /** Takes every update of the island's state. */
-  follow(update: { paused?: { confirmRunId?: unknown } | null }): void {
-    if (!('paused' in update)) return
-    if (update.paused?.confirmRunId) this.hold()
+  follow(update: { loopConfirm?: unknown }): void {
+    if (!('loopConfirm' in update)) return
+    if (update.loopConfirm) this.hold()
     else this.release()
   }
 }

@@ -71,7 +71,9 @@ test('keeps a page on its document and refuses new windows', () => {
       },
     ],
   ])
-  expect(console.warn).toHaveBeenCalledWith('[jarn-window] notch: navigation DENIED → https: login')
+  expect(move('file:///Users/anna/Desktop/diagnosis.pdf')).toBe(false)
+  expect(console.log).toHaveBeenCalledWith('[jarn-window] notch: navigation DENIED → file: diagnosis.pdf')
+  expect(console.warn).not.toHaveBeenCalled()
 
   for (const to of ['https://example.com/a', 'file:///etc/passwd', 'jarn://open']) ask('window', to)
   ask('guest', 'https://example.com/b')

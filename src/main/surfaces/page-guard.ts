@@ -100,7 +100,8 @@ export function createPageGuard(deps: PageGuardDeps): PageGuard {
       page.judgeNavigation((address, kind) => {
         if (page.isDestroyed() || allowNavigation(page.address(), address)) return true
         const { scheme, basename } = describeNavTarget(address)
-        console.warn(`[jarn-window] ${name}: ${kind} DENIED → ${scheme}: ${basename || '(no path)'}`)
+        // Not a warning, because warnings leave this machine: a file dropped on the page is named here.
+        console.log(`[jarn-window] ${name}: ${kind} DENIED → ${scheme}: ${basename || '(no path)'}`)
         reportError(`${name} window blocked a navigation away from its own document`, {
           where: 'window_hardening.navigation_denied',
           level: 'warning',

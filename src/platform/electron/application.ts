@@ -27,6 +27,7 @@ export function createApplication(
   const events: Subscriptions<ApplicationEvents> = {
     'second-instance': (listener) =>
       listen(app, 'second-instance', (_event, argv, _folder, identity) => listener(argv, identity)),
+    reopened: (listener) => listen(app, 'activate', () => listener()),
     'open-url': (listener) =>
       listen(app, 'open-url', (event, address) => {
         event.preventDefault()

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { SPEECH_MUTED_KEY } from '../../speaking/speech.ts'
 import { openWindow } from '../../window/app.testing.ts'
 import { DIRECT_CHAT_CONNECT_MS } from './direct-chat.ts'
@@ -43,9 +43,13 @@ it.each<[string, (line: FakeLine, page: Page) => unknown]>([
   ['no reply comes', (line, page) => Promise.all([line.connect(), page.wait(RT_ANSWERING_MAX_MS)])],
 ])('runs the ask through the loop when %s', async (_, happen) => {
   const { page, line } = await askOnColdLine()
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
   await happen(line, page)
   await page.wait()
   expect(page.requests()).toMatchObject([{ said: 'tell me a joke', via: 'typed' }])
+  // Warnings are sent to analytics.
+  expect(JSON.stringify(warn.mock.calls)).not.toContain('joke')
+  warn.mockRestore()
 })
 
 it.each<[string, string[], (page: Awaited<ReturnType<typeof openWithLine>>) => unknown]>([

@@ -50,7 +50,8 @@ export function createDirectChat(deps: DirectChatDeps) {
   function fallBack(): void {
     const left = take()
     if (!left || guideIsBusy()) return
-    console.warn(
+    // Not a warning: those are sent to analytics, and this one quotes the user.
+    console.log(
       `[jarn-realtime] direct chat connect failed, falling back to controller (${left.source}): ${excerpt(left.ask, 60)}`,
     )
     if (left.source === 'typed') view.hide()

@@ -1,4 +1,5 @@
-// The log lines and error reports of an open microphone's failures.
+// The log lines and error reports of an open microphone's failures. A line with a device's label is not a warning,
+// because warnings are sent to analytics.
 
 import { reportError } from '../../../../shared/analytics/error-reporting.ts'
 import type { MicChoice } from '../../../../shared/microphone/choice/rules.ts'
@@ -16,7 +17,7 @@ const choiceOf = ({ lastChoice }: MicFacts) => lastChoice?.reason ?? 'unknown'
 
 export function reportTrackMuted({ label }: MediaStreamTrack, facts: MicFacts): void {
   const { capturing, ptt, released } = facts
-  console.warn(
+  console.log(
     `[jarn-realtime] mic track MUTED by the system (device="${label}", capturing=${capturing}) - it will stream silence until it unmutes`,
   )
   reportError('microphone track muted by the OS', {
@@ -28,7 +29,7 @@ export function reportTrackMuted({ label }: MediaStreamTrack, facts: MicFacts): 
 
 export function reportDeviceLost({ label }: MediaStreamTrack, why: LossCause, facts: MicFacts): void {
   const { capturing, ptt, released, lastChoice } = facts
-  console.warn(
+  console.log(
     `[jarn-realtime] mic track ${why.toUpperCase()} — the input device went away (device="${label || lastChoice?.label || 'unknown'}", capturing=${capturing}, ptt=${ptt})`,
   )
   reportError(`microphone device ${why} mid-session`, {

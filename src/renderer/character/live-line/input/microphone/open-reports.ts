@@ -13,7 +13,7 @@ interface FailedOpen {
 const describeChoice = ({ label, reason, inputs }: MicChoice) =>
   `asked-for="${label || 'system default'}" (${reason}) inputs=${inputs.count} [${inputs.labels.join(' | ') || 'none'}]`
 
-/** Device labels go to the log only, never into a report. */
+/** Device labels often hold the user's name. They go to the log only, never into a report or a warning, which is sent. */
 const reportData = ({ attempt, choice, ptt }: FailedOpen) => ({
   attempt,
   choice: choice.reason,
@@ -34,7 +34,7 @@ export function logMicOpenFailure(error: unknown, open: FailedOpen): void {
     `os-default="${defaultLabel || 'unresolved'}"`,
     !labelled && '(labels empty, permission never granted)',
   ]
-  console.warn(
+  console.log(
     `[jarn-realtime] getUserMedia FAILED (${open.attempt}) ${facts.filter(Boolean).join(' ')}, ${messageOf(error)}`,
   )
   reportError(error, {
@@ -44,7 +44,7 @@ export function logMicOpenFailure(error: unknown, open: FailedOpen): void {
 }
 
 export function logNoAudioTrack(open: FailedOpen): void {
-  console.warn(
+  console.log(
     `[jarn-realtime] getUserMedia RESOLVED WITH NO AUDIO TRACK (${open.attempt}) ${describeChoice(open.choice)}`,
   )
   reportError('getUserMedia resolved with no audio track', {
