@@ -11,7 +11,5 @@ function addressWith(protocols: readonly string[], value: unknown): string {
 /** The value when it is an http or https address, else "". */
 export const webAddress = (value: unknown): string => addressWith(['https:', 'http:'], value)
 
+/** Also for pictures, which load without a click. */
 export const secureAddress = (value: unknown): string => addressWith(['https:'], value)
-
-/** Pictures load without a click, so http addresses are refused. */
-export const imageAddress = (value: unknown): string => addressWith(['https:'], value)

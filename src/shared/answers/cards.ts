@@ -1,7 +1,7 @@
 import { trimmedText } from '../util/cut-text.ts'
 import type { JsonObject } from '../util/json.ts'
 import { objectsOf, presentFields } from '../util/present.ts'
-import { imageAddress, webAddress } from './addresses.ts'
+import { secureAddress, webAddress } from './addresses.ts'
 import type { ResultCard } from './records.ts'
 import { cellText, labelText } from './visuals/fields.ts'
 
@@ -17,7 +17,7 @@ function cardOf(entry: JsonObject): ResultCard {
       price: cellText(entry.price, 40),
       rating: cellText(entry.rating, 40),
       badge: trimmedText(entry.badge, 40),
-      imageUrl: imageAddress(entry.imageUrl),
+      imageUrl: secureAddress(entry.imageUrl),
       actionLabel: trimmedText(entry.actionLabel, 32),
     }),
   }

@@ -137,9 +137,10 @@ export function createFastLane(deps: FastLaneDeps) {
     })
     if ('why' in pick || mode !== 'live') return {}
     const { act } = pick.option
-    return act.kind === 'media'
-      ? mediaAct(situation, act.verb, act.app, note, 'judge_')
-      : { plan: focusPlan(pick.option) }
+    if (act.kind === 'focus') return { plan: focusPlan(pick.option) }
+    // The judge does not know which player plays.
+    const isSilent = act.verb === 'pause' && !(await deps.playingPlayer?.([act.app]))
+    return isSilent ? {} : mediaAct(situation, act.verb, act.app, note, 'judge_')
   }
 
   const deciding =

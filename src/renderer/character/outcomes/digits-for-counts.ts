@@ -22,8 +22,7 @@ const COUNT_RE = new RegExp(
 )
 
 /** Code, quotes, and the lines of a poem or a letter. */
-const AS_WRITTEN_RE =
-  /(```[\s\S]*?(?:```|$)|`[^`\n]*`|"[^"\n]*"|“[^”\n]*”|^>.*|(?:^\p{L}.*\n){1,}^\p{L}.*)/gmu
+const AS_WRITTEN_RE = /(```[\s\S]*?(?:```|$)|`[^`\n]*`|"[^"\n]*"|“[^”\n]*”|^>.*|(?:^\p{L}.*\n)+^\p{L}.*)/gmu
 
 const numberValueOf = (words: string) =>
   words

@@ -68,7 +68,9 @@ test.each([
   ['play some jazz', 'actually, pause it', undefined],
   ['make a note called Packing', 'actually, can you also open Safari', undefined],
   ['make a note called Packing', "no, that's perfect", undefined],
+  ['turn the volume up', 'actually, turn it down', undefined],
   ['play some jazz', 'actually, play some rock', 'play some rock'],
+  ['open Chrome', 'No, Safari. Thanks.', 'open Safari'],
   ['make a poster', 'no, in red', 'make a poster in red'],
 ])('once %j was taken, %j runs %j', (asked, next, ask) => {
   const { goal } = after(asked)

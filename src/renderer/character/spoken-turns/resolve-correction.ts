@@ -7,7 +7,7 @@ import { classifyOfferRisk } from '../../../shared/asks/offer-risk.ts'
 import { offerTaskOf } from '../../../shared/asks/offer-task.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { CANCEL_RE, isBareAssent, isDoInsist, isRemark, voiceTidy } from './turn-kinds.ts'
+import { CANCEL_RE, isBareAssent, isDoInsist, isRemark, refersBack, voiceTidy } from './turn-kinds.ts'
 
 export type Resolution =
   | { kind: 'none' | 'ack'; reason: string }
@@ -24,10 +24,12 @@ const CLAUSE_RE = phrase`
 
 /** "Actually, pause it" after "play some jazz" is a new ask. Folded together, they would play the music again. */
 function isNewAsk(goal: string, turn: string, folded: string): boolean {
-  const rest = stripCorrectionLead(turn)
+  const rest = stripTrail(stripCorrectionLead(turn))
   if (CLAUSE_RE.test(rest) || isRemark(rest)) return true
   const command = imperativeOf(goal)
-  return hasVerbHead(imperativeOf(rest)) && folded !== command && folded.includes(command)
+  return (
+    hasVerbHead(imperativeOf(rest)) && (refersBack(rest) || (folded !== command && folded.includes(command)))
+  )
 }
 
 function correctedGoal(goal: string, turn: string, options: CorrectionOptions): string | null {

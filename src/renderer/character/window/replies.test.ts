@@ -209,6 +209,26 @@ describe("the loop's question", () => {
     expect(page.requests()[1]).toMatchObject({ said: 'That I am late' })
   })
 
+  it('takes a name that the user typed for minutes as the name of the workspace', async () => {
+    const page = await openWindow((main) => {
+      main.answer(IPC_DOMAIN.workspaces, 'jarn:workspaces:pick', () => ({
+        available: false,
+        cancelled: false,
+        apps: [],
+        names: [],
+      }))
+      main.answer(IPC_DOMAIN.workspaces, 'jarn:workspaces:preview', () => [])
+    })
+    await page.ask('save this workspace')
+    expect(page.island().question).toBe('What should I call it?')
+    for (let minute = 0; minute < 3; minute++) {
+      page.main.emit(IPC_DOMAIN.island, 'guide:replying')
+      await page.wait(50_000)
+    }
+    await page.reply('Packing')
+    expect(page.main.calls(IPC_DOMAIN.workspaces, 'jarn:workspaces:save')).toEqual([['Packing', undefined]])
+  })
+
   it('keeps a card up that tells what was not done, when nobody approved it', async () => {
     const page = await openWindow()
     const askId = await page.ask('send hello in Chat')

@@ -301,6 +301,11 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
         : openWorkspaceAsk(ask, workspace, host)
     },
 
+    /** Call when the question on show gets its reply, which the user may have typed for longer than it is pending. */
+    renewQuestion(): void {
+      if (question) question.askedAt = now()
+    },
+
     workspaceNamePending: () => isHeld('name'),
     workspacePickPending: () => isHeld('which'),
     workspaceQuestionPending: () => isHeld('name') || isHeld('which'),

@@ -113,7 +113,7 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
 
   /** A stray key may write into the field, but must not approve anything. */
   function onKeyDownCapture(event: KeyboardEvent): void {
-    if (!mayApprove || !isStrayKey()) return
+    if (!mayApprove || event.key === 'Escape' || !isStrayKey()) return
     event.stopPropagation()
     if (isSendKey(event)) event.preventDefault()
   }

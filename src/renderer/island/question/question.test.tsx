@@ -90,6 +90,13 @@ it('approves nothing with keys that were meant for another app', async () => {
   vi.useRealTimers()
 })
 
+it('closes a new confirm card on Escape', async () => {
+  const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'] })
+  await field.click()
+  await userEvent.keyboard('{Escape}')
+  expect(main.calls(IPC_DOMAIN.island, 'jarn:island:cancelTask')).toHaveLength(1)
+})
+
 it.each([
   [
     'a message',

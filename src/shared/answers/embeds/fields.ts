@@ -5,7 +5,7 @@ import { stripLabelMarks } from '../../speech/markdown.ts'
 import { clamp } from '../../util/clamp.ts'
 import { trimmedText } from '../../util/cut-text.ts'
 import { oneLine } from '../../util/one-line.ts'
-import { imageAddress, webAddress } from '../addresses.ts'
+import { secureAddress, webAddress } from '../addresses.ts'
 import { WEATHER_ICONS, weatherIcon } from './weather-icon.ts'
 
 const notEmpty = z.string().min(1)
@@ -51,7 +51,7 @@ export const percent = optional(
   number.transform((value) => clamp(value > 0 && value < 1 ? Math.round(value * 100) : value, 0, 100)),
 ).describe('0-100')
 export const link = optional(z.string().transform(webAddress).pipe(notEmpty))
-export const image = optional(z.string().transform(imageAddress).pipe(notEmpty))
+export const image = optional(z.string().transform(secureAddress).pipe(notEmpty))
 export const color = optional(z.string().regex(/^#(?:[\da-f]{3}){1,2}$/i)).describe('#rrggbb')
 export const icon = optional(z.string().transform(weatherIcon).pipe(z.enum(WEATHER_ICONS)))
 

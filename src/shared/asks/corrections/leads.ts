@@ -24,8 +24,10 @@ const AFTER_BARE_NO = phrase`
   \d+|the|an?|my|i|no|not|that|this|it|in|on|to|at|from|with|for|just|wait|actually|sorry|
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
 const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|none|nobody|never|
-  (?:ok(?:ay)?|later)(?=\W*$)|(?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
-  I (?:will|did|don't|changed|need it|want to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
+  (?:ok(?:ay)?|later(?: on| today)?|I changed my mind|(?:keep|I need|I want to keep) (?:it|that|them)|
+  I don't(?: think so| know| care| (?:want|need)(?: (?:it|that|them|to))?)?)(?=\W*$)|
+  (?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|I (?:will|did)|I've|let me|
+  (?:leave|skip) (?:it|that|them)`
 const QUESTION = phrase`
   what(?! I )|who|when|where|why|how|which|
   (?:is|are|was|were|am|does|did|has) (?:I|we|he|she|it|they|there|my|our|the|any\w*)|(?:do|have) (?:I|we|they)`

@@ -88,6 +88,7 @@ it.each([
   ['go to the first tab', 'First National Bank'],
   ['go to the home page', 'Home / News'],
   ['go to page 2', 'Page 2 of the results'],
+  ['switch to dark mode', 'Dark mode - Wikipedia'],
 ])('does not take %j for the tab titled %j', (said, title) => {
   const tabs = [{ ...desktop().tabs[0]!, title, url: 'https://a.test/b' }]
   expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })).toBeNull()
@@ -129,6 +130,8 @@ it.each([
   ['pause spotify', video, null],
   ['play', { front: { app: 'VLC' } }, 'media_ambiguous'],
   ['play the music', { front: { app: 'VLC' } }, null],
+  ['play', { front: { app: 'Keynote' } }, 'media_ambiguous'],
+  ['pause', { front: { app: 'Keynote' } }, null],
   ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/games/wordle' } }, 'media_ambiguous'],
   ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/world' } }, null],
   ['play', after('find the trailer', 'done'), 'thread_followup'],

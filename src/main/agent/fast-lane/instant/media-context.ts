@@ -11,9 +11,10 @@ const GAME_HOST =
 const NEWS_HOST = /(?:^|\.)nytimes\.com$/
 const NEWS_GAME_PATH = /^\/(?:games|crosswords|puzzles)(?:\/|$)/
 const GAME_TITLE = /\b(?:wordle|crossword|sudoku|solitaire|minesweeper|chess|tetris)\b/i
-/** Apps with a play button of their own. */
-const MEDIA_APP =
-  /^(?:VLC|IINA|QuickTime Player|TV|Plex|Infuse|Podcasts|Books|Voice Memos|Photos|Keynote|Microsoft PowerPoint|iMovie|Final Cut Pro|Logic Pro|GarageBand|Ableton Live.*|Audacity|DaVinci Resolve|Adobe (?:Premiere|After Effects).*)$/i
+const PLAYER_APP = /^(?:VLC|IINA|QuickTime Player|TV|Plex|Infuse|Podcasts|Books|Voice Memos)$/i
+/** These play the user's own work, often while music plays in another app. */
+const EDITOR_APP =
+  /^(?:Photos|Keynote|Microsoft PowerPoint|iMovie|Final Cut Pro|Logic Pro|GarageBand|Ableton Live.*|Audacity|DaVinci Resolve|Adobe (?:Premiere|After Effects).*)$/i
 const EXPLICIT_MEDIA = /\b(?:music|songs?|tracks?|playlist|album|podcast|audio)\b/i
 const PLAYABLE_ON_SCREEN = /\b(?:game|video|movie|episode|clip|trailer|stream|wordle|chess|puzzle)\b/i
 const UNFINISHED = ['stopped', 'failed', 'needs_user', 'budget']
@@ -54,7 +55,8 @@ export function mediaPickBlockedByContext(
   if ((verb !== 'play' && verb !== 'pause') || compactKey(context.front.app) === player || meansPlayer(said))
     return null
   if (
-    MEDIA_APP.test(context.front.app) ||
+    PLAYER_APP.test(context.front.app) ||
+    (verb === 'play' && EDITOR_APP.test(context.front.app)) ||
     frontBrowserShows(context, isMediaTabLike) ||
     frontBrowserShows(context, isGameTabLike)
   )

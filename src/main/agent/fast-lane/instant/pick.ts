@@ -49,9 +49,10 @@ export interface InstantPick {
   label: string
 }
 
-/** Places in the page or app in front, which the title of another tab may name too. */
+/** Places and modes of the page or app in front, which the title of another tab may name too. */
 const NEARBY = wordSet(
-  'back cart checkout first home login main next profile results search second settings third',
+  `back bottom cart checkout dark end first home light login main mode next profile results search second settings
+  sleep third top`,
 )
 /** Words that more often mean something else than the app whose name they are a part of. */
 const NO_APP = wordSet('bluetooth browser editor file')

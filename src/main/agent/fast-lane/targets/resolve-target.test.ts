@@ -51,6 +51,8 @@ it.each([
   ['Google', 'launch url https://www.google.com'],
   ['localhost 3000', 'launch url http://localhost:3000'],
   ['192.168.1.1', 'launch url http://192.168.1.1'],
+  ['34.120.5.6:3000', 'launch url http://34.120.5.6:3000'],
+  ['192.168.1.1:8443', 'launch url https://192.168.1.1:8443'],
   ['homeassistant.local:8123', 'launch url http://homeassistant.local:8123'],
   ['that thing from last week', 'unknown'],
 ])('resolves %j to %s', (target, expected) => {

@@ -1,5 +1,6 @@
 import { isFilePath, isHandleId } from '../../../../shared/loop/plan/ids.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
+import { parseWebAddress } from '../../../desktop/apps/web-address.ts'
 import { fold } from '../../loop/checks/reading.ts'
 import { lastSegment, normPath } from '../names/path-key.ts'
 import { compactKey } from '../names/similarity.ts'
@@ -7,8 +8,6 @@ import { looksLikeUrl, urlKey } from '../names/url-key.ts'
 import type { OpenRows, OpenTarget } from './open-target.ts'
 import { resolveName } from './resolve-name.ts'
 
-/** A dev server, a router and a printer seldom speak https. */
-const LOCAL_HOST = /^(?:(?:[\w-]+\.)*local(?:host)?|\d+(?:\.\d+){3})(?:[:/?#]|$)/i
 /** A port that is written or said without its colon. */
 const SPACED_PORT = /^(localhost|127\.0\.0\.1) (?:port )?(?=\d{2,5}$)/i
 const NO_AGE = Number.MAX_SAFE_INTEGER
@@ -27,7 +26,7 @@ function resolveUrl(target: string, { tabs }: OpenRows, isNew: boolean): OpenTar
     what: 'url',
     value: /^[a-z][a-z\d+.-]*:\/\//i.test(target)
       ? target
-      : `${LOCAL_HOST.test(target) ? 'http' : 'https'}://${target}`,
+      : `${parseWebAddress(target)?.protocol ?? 'https:'}//${target}`,
   }
 }
 

@@ -30,8 +30,8 @@ const MARKET_ASSETS = new Map(
 const DISQUALIFIER = phrase`\b(?:my|our|this|that|these|those|here|there|and|then|if|when|open|buy|sell|tomorrow|tonight|
   yesterday|weekend|next|last|(?:mon|tues|wednes|thurs|fri|satur|sun)day|market share|in (?:january|february|march|
   april|may|june|july|august|september|october|november|december|spring|summer|autumn|winter)|
-  (?:out of|in|chicken|beef|vegetable|fish|common|preferred|penny|growth|restricted) stock|(?:bed|bath)?room|house|
-  garage|kitchen|office|oven|fridge|freezer)\b`
+  (?:out of|in|chicken|beef|vegetable|fish|live|rolling|common|preferred|penny|growth|restricted|good|best|which) stock|
+  the stock(?! price)|(?:bed|bath)?room|house|garage|kitchen|office|oven|fridge|freezer)\b`
 const LEAD =
   /^(?:(?:hey|hi|ok|okay|yo|please),?\s+)*(?:jarn,?\s+)?(?:(?:can|could|would) you\s+)?(?:(?:tell me|check)\s+)?/
 const WHATS = /(?:what's|whats|what is) /
@@ -41,7 +41,7 @@ const EXCHANGE_RATE = phrase`^${WHATS}?(?:the )?(?:current |live )?(?:exchange r
 const PRICE_TAIL = phrase` (?:${NOW}|currently|live|at the moment)$`
 const PRICE_OF = phrase`^${WHATS}?(?:the )?(?:current |live |latest )?price (?:of|for) (.+)$`
 const NAMED_PRICE = phrase`^${WHATS}?(?:the )?(?:current |live |latest )?(.+) (?:price|quote)$`
-const HOW_MUCH = phrase`^(?:how much is |${WHATS})(?:one |a )?(.+?)(?: (worth|trading at|going for)| costing)?$`
+const HOW_MUCH = phrase`^(?:how much is |${WHATS})(?:one |a )?(.+?)(?: (worth|(?:trading )?at|going for)| costing)?$`
 const WEATHER = phrase`^(?:${WHATS}?(?:the )?(?:current )?(?:weather|temperature)(?: like)?|
   is it (?:raining|going to rain|snowing))(?: (?:outside|${NOW}))?(?: in (.+?)(?: ${NOW})?)?$`
 

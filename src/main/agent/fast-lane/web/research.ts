@@ -1,3 +1,4 @@
+import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import type { CoarseLocation } from '../../../../shared/backend/protocol/lookups.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
@@ -28,10 +29,14 @@ const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|electi
   messages?|slack|files?|folders?|documents?|screen|tabs?|windows?|terminal|repo|commits?|branch|prs?|pull requests?|
   tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day|
   e-?mails?|notes?|photos?|pictures?|screenshots?|downloads?|invoices?|parcels?|packages?|appointments?|printer|
-  at work|the job|mum|mom|dad|boss|landlord|lawyer|doctor|clients?|accounts?|contracts?|deals?|offers?|letters?|
-  orders?|claims?|repairs?|projects?|servers?|deployments?|stand-?ups?|school|newsletters?|the (?:app|product|shop)|
-  (?:latest|any (?:news|word)) from|news from the|(?:latest|happen(?:ed|ing)) with|
+  at work|the job|mum|mom|dad|boss|landlord|repairs?|deployments?|stand-?ups?|newsletters?|(?:order|claim) \S*\d+|
+  (?:latest|any (?:news|word)) from|(?:latest|happen(?:ed|ing)) with|
   (?:test|exam|blood|lab|sales|survey) results)\b`
+/** "News on the Henderson contract" is about one thing of the user's. "News about Lockheed contracts" is public. */
+const ONE_MATTER =
+  /\b(?:the|\S+['’]s) (?:\S+ ){0,2}(?:lawyer|doctor|clients?|accounts?|contracts?|offers?|letters?|orders?|claims?|projects?|servers?|school|app|product|shop)\b(?! (?!(?:yet|today|now|this)\b)\w)/i
+/** The office sends news too, but a name with a capital is that of a country or a newspaper. */
+const FROM_NO_NAME = /\b[Nn]ews from the (?![A-Z])/
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
@@ -48,8 +53,17 @@ const TOPIC_NOUN = phrase`\b(?:news|headlines|scores?|results|standings|rankings
 const TEMPORAL = phrase`\b(?:breaking|news|headlines|(?:latest|newest) version of (?!the\b))\b|
   \bcurrent (?:president|prime minister|ceo|champion|population|(?:price|record) (?:of|for)(?! the\b)|inflation|interest rate)\b|
   \b(?:markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
-/** The user may wait for a message. */
-const ANY_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$`
+const NEW_PRODUCT = phrase`\b(?:latest|newest) (?:\S+ ){0,3}(?:iphone|ipad|macbook|phone|movie|film|album|episode|season)s?\b`
+const MONTH = 'Jan|Feb|March|April|May|June|July|Aug|Sept|Oct|Nov|Dec'
+const IN_PLACE = String.raw`\bin (?:(?!${MONTH})[A-Z][a-z]{2}|the (?:world|UK|US|EU|Middle East)\b)`
+/** Names a place or a company, which have capitals: "what happened in Gaza today", "what did Apple announce today?" */
+const PUBLIC_NAME = new RegExp(
+  String.raw`\b(?:happen(?:ed|ing) ${IN_PLACE}|[Dd]id [A-Z][a-z]\S* (?:announce|release|launch)\b).*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b|\blatest (?:on .*)?${IN_PLACE}`,
+)
+/** The user waits for a message: "any news?", "any news on the visa?" */
+const AWAITED_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
+  \b(?:any|the) news (?:on|about) the (?!.*\b(?:elections?|wars?|cease-?fire|peace|tariffs?|strikes?|storms?|hurricane|
+  earthquake|fires|shooting|crash|markets?|economy|president|pope|iphone|olympics|league|world)\b)`
 const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
@@ -83,15 +97,21 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
   if (raw.length < 4 || raw.length > 220 || raw.includes('\n')) return false
   if (follows || pendingConfirm || pointing || hasFutureScheduleCue(raw)) return false
   if (
-    [ACTION_VERB, PERSONAL_OR_LOCAL, MEDIA_PLAYBACK, EXPLANATION, LOCAL_SHOPPING].some((each) =>
-      each.test(raw),
-    )
+    [
+      ACTION_VERB,
+      PERSONAL_OR_LOCAL,
+      ONE_MATTER,
+      FROM_NO_NAME,
+      MEDIA_PLAYBACK,
+      EXPLANATION,
+      LOCAL_SHOPPING,
+    ].some((each) => each.test(raw))
   )
     return false
   const text = stripPublicWebLead(raw).toLowerCase()
   if (
     !text.includes(' ') ||
-    [FOLLOW_UP_LEAD, ANAPHORA, ANY_NEWS].some((each) => each.test(raw) || each.test(text))
+    [FOLLOW_UP_LEAD, ANAPHORA, AWAITED_NEWS].some((each) => each.test(raw) || each.test(text))
   )
     return false
   if (sit && matchesLocalSessionProject(text, sit.sessions)) return false
@@ -99,7 +119,10 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
   if (parseInstantWebFact(raw, location)) return true
   if (BARE_WEATHER.test(text)) return false
   const seeksInformation = raw.endsWith('?') || INFORMATION_LEAD.test(text) || TOPIC_NOUN.test(text)
-  return (seeksInformation && (TEMPORAL.test(text) || SPORTS.test(text))) || ADOPTION_FACT.test(text)
+  const isPublic =
+    [TEMPORAL, SPORTS, NEW_PRODUCT].some((each) => each.test(text)) ||
+    (PUBLIC_NAME.test(raw) && !scanKnownAlias(raw))
+  return (seeksInformation && isPublic) || ADOPTION_FACT.test(text)
 }
 
 /** The query of a research ask, dated so that the search prefers recent pages. */

@@ -1,4 +1,4 @@
-import { imageAddress } from '../../../../shared/answers/addresses.ts'
+import { secureAddress } from '../../../../shared/answers/addresses.ts'
 import type { ResultCard } from '../../../../shared/answers/records.ts'
 import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
@@ -31,7 +31,7 @@ function markedPictures(texts: readonly string[], marker: RegExp, keysOf: (page:
         continue
       }
       if (NUMBERED_LINE.test(line)) page = ADDRESS_IN_PARENTHESES.exec(line)?.[1] ?? ''
-      const picture = page && imageAddress(cleanMatchedUrl(marker.exec(line)?.[1] ?? ''))
+      const picture = page && secureAddress(cleanMatchedUrl(marker.exec(line)?.[1] ?? ''))
       if (!picture) continue
       for (const key of keysOf(cleanMatchedUrl(page)))
         if (key && !pictures.has(key)) pictures.set(key, picture)

@@ -241,6 +241,12 @@ it.each(['darwin', 'win32'] as const)('finds a download beside a match elsewhere
   ])
 })
 
+it('lists the entries of a folder that a search inside Downloads finds', async () => {
+  const { run } = fixture({ 'Downloads/Trip/plan.txt': '' })
+  const { out } = await run('find', 'trip', { input: { under: '~/Downloads' } })
+  expect(out).toBe('~/Downloads/Trip/\n~/Downloads/Trip/plan.txt')
+})
+
 it('lists no entries of the folders among many matches', async () => {
   const trips = Array.from({ length: 12 }, (_, at) => `Documents/Trip ${at}`)
   const { run } = fixture(Object.fromEntries(trips.map((trip) => [`${trip}/plan.txt`, ''])))

@@ -11,7 +11,11 @@ interface WorkspaceAsksDeps {
 }
 
 /** Once its run is stale, the host shows nothing and no longer opens, types or presses anything. */
-function recipeHost({ jarn, controller }: WorkspaceAsksDeps, run: number): CommandHost {
+function recipeHost(
+  { jarn, controller }: WorkspaceAsksDeps,
+  run: number,
+  renewQuestion: () => void,
+): CommandHost {
   const { task, island, speaker, questions, local } = controller
   const stale = () => task.stale(run)
   const shown =
@@ -36,7 +40,10 @@ function recipeHost({ jarn, controller }: WorkspaceAsksDeps, run: number): Comma
     askQuestion: shown((question: Parameters<CommandHost['askQuestion']>[0]) =>
       questions.presentHeldQuestion({
         ...question,
-        onReply: (reply, source) => void controller.start(reply, { source }),
+        onReply(reply, source) {
+          renewQuestion()
+          void controller.start(reply, { source })
+        },
       }),
     ),
     openApp: acted(jarn.openApp),
@@ -55,7 +62,7 @@ export function mountWorkspaceAsks(deps: WorkspaceAsksDeps): () => void {
 
   async function loopWorkspaceCommand(run: number): Promise<boolean> {
     const { ask } = task
-    const makeHost = () => recipeHost(deps, run)
+    const makeHost = () => recipeHost(deps, run, commands.renewQuestion)
     const rungs = [
       {
         name: 'workspace-name-reply',

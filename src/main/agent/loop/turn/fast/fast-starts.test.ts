@@ -170,8 +170,18 @@ describe('an instant ask', () => {
   })
 
   it('leaves the sound of a browser to the planner while the music player is silent', async () => {
+    const lane: Partial<FastLaneDeps> = {
+      ...player('paused\tBlue', true),
+      media: (app) => (['Spotify', 'Notes'].includes(app) ? { play: true, pause: true } : undefined),
+      // "Pause what is playing in Notes".
+      judge: async () => ({
+        status: 'ok',
+        mode: 'live',
+        answers: { lane_action: { choice: 'o2', band: 'act', probabilities: { o2: 0.95 } } },
+      }),
+    }
     for (const said of ['Pause the music', 'next song'])
-      expect((await ask(said, { lane: player('paused\tBlue', true) })).lanes).toEqual(['planner'])
+      expect((await ask(said, { lane })).lanes).toEqual(['planner'])
   })
 })
 

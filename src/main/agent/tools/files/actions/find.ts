@@ -20,6 +20,10 @@ const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').to
 const isInGuarded = ({ home, system }: Workspace, path: string) =>
   system === 'darwin' && GUARDED_FOLDERS.includes(home.partsOf(path)?.[0] ?? '')
 
+/** A search that began inside a guarded folder has the permission already. */
+const mayList = (files: Workspace, from: string, path: string) =>
+  isInGuarded(files, from) || !isInGuarded(files, path)
+
 async function walk(files: Workspace, words: string[], under: string): Promise<string[]> {
   const { home, blockedFolders } = files
   const deadline = performance.now() + LIMITS.totalMs
@@ -34,12 +38,7 @@ async function walk(files: Workspace, words: string[], under: string): Promise<s
       if (SKIPPED_NAME.test(entry.name) || blockedFolders.isBlockedPath(path)) continue
       const name = folded(entry.name)
       if (words.every((word) => name.includes(word))) found.push(path)
-      if (
-        words.length > 0 &&
-        entry.isDirectory() &&
-        depth < LIMITS.depth &&
-        (isInGuarded(files, folder) || !isInGuarded(files, path))
-      )
+      if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && mayList(files, under, path))
         queue.push({ folder: path, depth: depth + 1 })
     }
   }
@@ -55,8 +54,12 @@ async function search(files: Workspace, query: string, words: string[], under: s
   const walked = await walk(files, words, under)
   const isWholeHome = home.partsOf(under)?.length === 0
   if (words.length === 0 || (walked.length > 0 && !isWholeHome)) return walked
-  const byName = await indexSearch(['-onlyin', under, '-name', query])
-  if (walked.length > 0) return [...walked, ...byName.filter((path) => isInGuarded(files, path))]
+  const indexed = indexSearch(['-onlyin', under, '-name', query])
+  if (walked.length > 0) {
+    const more = await settledWithin(indexed, LIMITS.folderMs, [])
+    return [...walked, ...more.filter((path) => isInGuarded(files, path))]
+  }
+  const byName = await indexed
   // A leading dash would make the query an option.
   return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
 }
@@ -65,10 +68,9 @@ async function search(files: Workspace, query: string, words: string[], under: s
 async function linesOf(files: Workspace, { path, real }: Place, withEntries: boolean): Promise<string[]> {
   const shown = files.home.tilde(path)
   if (!(await statOf(real))?.isDirectory()) return [shown]
-  const names =
-    withEntries && !isInGuarded(files, path)
-      ? ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
-      : []
+  const names = withEntries
+    ? ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
+    : []
   const more =
     names.length > SHOWN_IN_FOLDER ? [`…and ${names.length - SHOWN_IN_FOLDER} more in ${shown}/`] : []
   return [`${shown}/`, ...names.slice(0, SHOWN_IN_FOLDER).map((name) => `${shown}/${name}`), ...more]
@@ -88,7 +90,8 @@ export async function find(files: Workspace, { step }: ToolRunContext): Promise<
   )
   const found = places.flatMap((place) => (place.status === 'fulfilled' ? [place.value] : []))
   const withEntries = found.length <= OPENED_MAX
-  const lines = new Set((await Promise.all(found.map((place) => linesOf(files, place, withEntries)))).flat())
+  const shown = found.map((place) => linesOf(files, place, withEntries && mayList(files, under, place.path)))
+  const lines = new Set((await Promise.all(shown)).flat())
   return {
     ok: true,
     out: [...lines].join('\n') || `no file matches "${query}" under ${files.home.tilde(under)}`,
