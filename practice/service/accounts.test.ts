@@ -73,13 +73,20 @@ it.each([
   expect((await authorize({ redirect_uri })).status).toBe(status)
 })
 
-it('accepts a refresh token once, also when two callers spend it together', async () => {
-  const { refresh_token } = await service.signUp('ada@example.com')
-  const spend = () => service.call('/auth/v1/token?grant_type=refresh_token', { body: { refresh_token } })
-  const replies = await Promise.all([spend(), spend()])
-  expect(replies.map(({ status }) => status).sort()).toEqual([200, 400])
-  const fresh = (await replies.find(({ ok }) => ok)!.json()) as TokenReply
-  expect((await service.call('/auth/v1/user', { token: fresh.access_token })).status).toBe(200)
+it('accepts a refresh token again until a later one is used', async () => {
+  const { refresh_token: first } = await service.signUp('ada@example.com')
+  const other = await service.signUp('bob@example.com')
+  const use = async (refresh_token: string) => {
+    const reply = await service.call('/auth/v1/token?grant_type=refresh_token', { body: { refresh_token } })
+    return { status: reply.status, ...((await reply.json()) as TokenReply) }
+  }
+  const lost = await use(first)
+  const second = await use(first)
+  expect((await service.call('/auth/v1/user', { token: second.access_token })).status).toBe(200)
+  await use(other.refresh_token)
+  const third = await use(second.refresh_token)
+  for (const old of [first, lost.refresh_token]) expect((await use(old)).status).toBe(400)
+  expect((await use(third.refresh_token)).status).toBe(200)
 })
 
 it('refuses access tokens that are forged, expired or signed out', async () => {

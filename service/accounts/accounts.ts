@@ -147,9 +147,16 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
       return issueTokens(id, toUser(sql.get`SELECT * FROM users WHERE id = ${userId}`!))
     },
 
+    /**
+     * A token may be used again until a later one of its session is used. Otherwise a lost reply would sign the
+     * user out.
+     */
     refresh(refreshToken: string): TokenReply {
-      const spent = sql.get`UPDATE refresh_tokens SET spent = 1
-        WHERE hash = ${sha256(refreshToken)} AND spent = 0 RETURNING session_id`
+      const spent = sql.get`UPDATE refresh_tokens AS used SET spent = 1
+        WHERE hash = ${sha256(refreshToken)} AND NOT EXISTS (
+          SELECT 1 FROM refresh_tokens AS later
+          WHERE later.session_id = used.session_id AND later.rowid > used.rowid AND later.spent = 1
+        ) RETURNING session_id`
       if (!spent)
         throw new Refusal(400, 'refresh_token_not_found', 'Invalid refresh token: unknown or used before')
       const sessionId = String(spent.session_id)

@@ -10,7 +10,13 @@ import { clamp } from '../../shared/util/clamp.ts'
 import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import { authHeaders } from './auth-headers.ts'
-import { errorCode, friendlyError, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
+import {
+  ADDRESS_TAKEN,
+  errorCode,
+  friendlyError,
+  PASSWORD_MIN_LENGTH,
+  PASSWORD_TOO_SHORT,
+} from './auth-refusals.ts'
 import { AuthReplayBreaker } from './auth-replay.ts'
 import { type BrowserSignInDeps, DesktopAuthProvider, type SignInMethod } from './browser-sign-in.ts'
 import { type BrowserTabDeps, closeFrontmostBrowserTab } from './browser-tab.ts'
@@ -183,6 +189,9 @@ export class SupabaseAuth extends DesktopAuthProvider {
     const { reply } = answer
     if (reply.access_token) return this.#enter(reply, 'signup', started)
     const user = readUser(reply.user) ?? readUser(reply)
+    // A service that hides which addresses have an account accepts a taken one, but lists no way to sign in to it.
+    if (Array.isArray(user?.identities) && user.identities.length === 0)
+      return { ok: false, error: ADDRESS_TAKEN, code: 'exists' }
     if (user) void this.#deps.rememberDesktopSignupCandidate(user.id, started, this.#now())
     return { ok: true, needsConfirm: true }
   }

@@ -11,6 +11,7 @@ it.each([
   [422, { error_code: 'weak_password', msg: 'It is easy to guess' }, 'other', /data leak/],
   [422, { message: 'Use at least 12 characters' }, 'other', /at least 8 characters/],
   [400, { error_code: 'validation_failed' }, 'other', /^That email looks invalid/],
+  [400, { msg: 'Email address "kate@corporate.con" is invalid' }, 'other', /^That email looks invalid/],
   [400, { msg: 'Unable to validate email address' }, 'other', /^That email looks invalid/],
   [500, null, 'other', /^Something went wrong/],
 ])('maps a refusal with status %i and body %j to a message', (status, body, code, error) => {

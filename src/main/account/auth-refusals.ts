@@ -3,6 +3,7 @@ import type { JsonObject } from '../../shared/util/json.ts'
 
 export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`
+export const ADDRESS_TAKEN = 'You already have an account. Try signing in instead.'
 const PASSWORD_LEAKED = 'That password is too easy to guess, or was part of a data leak. Choose another one.'
 
 /** The auth service's error code and message, in lower case. */
@@ -17,7 +18,7 @@ const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
   [
     'rate_limited',
     'Too many attempts. Wait a moment and try again.',
-    ({ status, says }) => status === 429 || says('rate', 'too many'),
+    ({ status, says }) => status === 429 || says('rate limit', 'rate_limit', 'too many'),
   ],
   [
     'not_confirmed',
@@ -31,7 +32,7 @@ const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
   ],
   [
     'exists',
-    'You already have an account. Try signing in instead.',
+    ADDRESS_TAKEN,
     ({ code, says }) => says('already') && (says('registered', 'exists') || code.includes('user_already')),
   ],
   ['other', PASSWORD_LEAKED, ({ says }) => says('known to be weak', 'pwned', 'easy to guess')],

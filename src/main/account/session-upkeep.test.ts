@@ -109,6 +109,20 @@ describe.each([
     expect(await countRefreshes()).toBe(1)
   })
 
+  it('stays signed in when the reply to a refresh is lost', async () => {
+    const client = createTestClient(service.port)
+    const old = await enter(client)
+    const plainFetch = fetch
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+      await plainFetch(...request)
+      throw new TypeError('terminated')
+    })
+    client.clock.now += 2 * HOUR_MS
+    expect(await client.auth.getCurrentSession()).toEqual(old)
+    client.clock.now += 30_000
+    expect(await client.auth.lifecycleState()).toBe('signed-in')
+  })
+
   it.each([503, 429])('stays signed in when the auth service answers %i', async (answer) => {
     const client = createTestClient(service.port)
     const { auth, clock } = client

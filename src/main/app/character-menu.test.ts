@@ -65,7 +65,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     openSignIn: vi.fn(),
     enableMicrophone: vi.fn(async () => {}),
     runEnhance,
-    typeText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
+    pasteText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
     isTaskRecentlyActive: () => false,
     ...changes,
   }
@@ -134,15 +134,15 @@ it('starts an ask on the character, or the sign-in', async () => {
   expect([heard, character.window.isVisible()]).toEqual([['start'], true])
 })
 
-it('leaves an improved prompt on the clipboard when it can’t be typed', async () => {
-  const { popUp, choose, state, runEnhance, typeText } = setUp()
+it('leaves an improved prompt on the clipboard when it can’t be pasted', async () => {
+  const { popUp, choose, state, runEnhance, pasteText } = setUp()
   await popUp()
   runEnhance.mockResolvedValueOnce({ success: false, text: '' })
   await choose('Enhance from clipboard')
   expect(state.clipboard).toBe(' tidy this up ')
   await choose('Enhance from clipboard')
   expect(runEnhance).toHaveBeenLastCalledWith(expect.objectContaining({ idea: 'tidy this up' }))
-  expect(typeText).toHaveBeenCalledWith('Tidy the desktop.')
+  expect(pasteText).toHaveBeenCalledWith('Tidy the desktop.')
   expect(state.clipboard).toBe('Tidy the desktop.')
   state.clipboard = ' \n'
   await choose('Enhance from clipboard')

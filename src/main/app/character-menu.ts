@@ -27,8 +27,8 @@ export interface CharacterMenuDeps {
   openSignIn(why: string): unknown
   enableMicrophone(): Promise<void>
   runEnhance(request: PromptRequest): Promise<{ success: boolean; text?: string }>
-  /** Types into the application in front. */
-  typeText(text: string): Promise<{ ok: boolean; error?: string }>
+  /** Pastes into the application in front. A chat would send typed text at its first line break. */
+  pasteText(text: string): Promise<{ ok: boolean; error?: string }>
   isTaskRecentlyActive(): boolean
 }
 
@@ -73,9 +73,9 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     const { success, text } = await deps.runEnhance({ idea, options })
     if (!success || !text) return
     await clipboard.writeText(text)
-    const typed = await deps.typeText(text)
-    if (!typed.ok) {
-      console.log('[jarn-desktop] enhanceFromClipboard: type failed, left on clipboard:', typed.error)
+    const pasted = await deps.pasteText(text)
+    if (!pasted.ok) {
+      console.log('[jarn-desktop] enhanceFromClipboard: type failed, left on clipboard:', pasted.error)
     }
   }
 

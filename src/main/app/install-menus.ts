@@ -70,7 +70,7 @@ function openTray(deps: MenusDeps): () => void {
     auth: account.auth,
     openSignIn: account.openSignIn,
     getCharacterWindow: surfaces.getCharacterWindow,
-    typeText: deps.input.typeText,
+    pasteText: deps.input.pasteText,
     runEnhance: deps.enhance.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),

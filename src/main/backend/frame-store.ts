@@ -212,7 +212,9 @@ export function createFrameStore({
         trim(ask, askId)
       }
       boundAsks(askId)
-      knownOf(id)
+      const known = knownOf(id)
+      // The screen shows this picture again, so the model must see it again.
+      if (known.sentAs === 'gone') known.sentAs = undefined
       return id
     },
 

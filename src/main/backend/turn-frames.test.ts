@@ -72,6 +72,15 @@ it('finds frames inside tool results and counts each place', async () => {
   expect(counts).toEqual({ inline: 3, refs: 0, stubs: 1 })
 })
 
+it('shows a dropped picture again once the screen shows it again', async () => {
+  const picture = Buffer.concat([Buffer.from([0xff, 0xd8, 0xff]), Buffer.alloc(72, 'the start page ')])
+  const show = () => frames.putFrame(picture, { askId: 'ask' })
+  const messages = [message(show()), message(put()), message(put())]
+  expect((await place(messages, { budget: 290 })).forms).toEqual(['text', 'base64', 'base64'])
+  const later = [...messages, message(show())]
+  expect((await place(later, { budget: 290 })).forms).toEqual(['base64', 'text', 'text', 'base64'])
+})
+
 it('drops the oldest pictures first, to well below the budget', async () => {
   const [first, often, last] = [put(), put(), put()]
   const messages = [message(first), message(often, often, often), message(last)]

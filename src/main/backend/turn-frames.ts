@@ -43,8 +43,14 @@ export async function inflateFrames(
   { frames, refsOn, upload, uploadWaitMs, budget, signal }: FramePlacement,
 ): Promise<{ messages: TurnMessage[]; counts: FrameSendCounts }> {
   const counts: FrameSendCounts = { inline: 0, refs: 0, stubs: 0 }
+  /** How often each frame is used, in the order of its last use. */
   const uses = new Map<string, number>()
-  for (const { content } of messages) mapFrames(content, (id) => uses.set(id, (uses.get(id) ?? 0) + 1))
+  for (const { content } of messages)
+    mapFrames(content, (id) => {
+      const count = (uses.get(id) ?? 0) + 1
+      uses.delete(id)
+      uses.set(id, count)
+    })
   if (uses.size === 0) return { messages, counts }
 
   if (refsOn()) {

@@ -1,6 +1,12 @@
 import type { FocusGuardController } from './focus-guard.ts'
 import { type AppRef, sameApp } from './same-app.ts'
 
+/**
+ * The error of input that another app would have received. Typing stops in mid-text, and its last characters may
+ * have reached that app.
+ */
+export const FRONT_CHANGED = 'front-changed: another app came to the front during the typing'
+
 export interface FrontWatch {
   /** Aborted once another application is in front. */
   changed: AbortSignal

@@ -16,6 +16,8 @@ test.each([
   ['shift+option+control+meta+F12', 'cmd+ctrl+alt+shift+f12'],
   ['Return', 'enter'],
   ['cmd+,', 'cmd+comma'],
+  ['cmd+?', 'cmd+shift+slash'],
+  ['?', '?'],
   ['pagedown', 'pagedown'],
   ['fn + delete', 'delete'],
   ['cmd+t+w', undefined],

@@ -63,6 +63,22 @@ const KEY_ALIASES = new Map(
   }).flatMap(([key, aliases]) => [key, ...aliases].map((alias) => [alias, key] as const)),
 )
 
+/** Menus show "⌘?" for the chord with Shift and the slash key. */
+const KEYS_WITH_SHIFT = new Map(
+  Object.entries({
+    '?': 'slash',
+    '<': 'comma',
+    '>': 'period',
+    '{': 'bracketleft',
+    '}': 'bracketright',
+    '|': 'backslash',
+    ':': 'semicolon',
+    '"': 'quote',
+    _: 'minus',
+    '~': 'grave',
+  }),
+)
+
 const OTHER_KEYS = new Set(['tab', 'home', 'end', 'insert'])
 
 /** Keys that a compact keyboard has only together with fn. */
@@ -101,7 +117,7 @@ export const ALLOWED_COMBOS: ReadonlySet<string> = new Set([
 ])
 
 const TAB_SWITCH =
-  /^(?:cmd\+(?:[1-9{}]|grave)|cmd\+shift\+(?:bracketleft|bracketright|grave)|ctrl\+(?:shift\+)?tab|cmd\+alt\+(?:left|right))$/
+  /^(?:cmd\+(?:[1-9]|grave)|cmd\+shift\+(?:bracketleft|bracketright|grave)|ctrl\+(?:shift\+)?tab|cmd\+alt\+(?:left|right))$/
 
 export function comboParts(combo: string): string[] {
   return combo.split('+').map((part) => part.trim().toLowerCase())
@@ -114,8 +130,10 @@ export function normalizeCombo(combo: string): NormalizedChord | undefined {
   const held = new Set(parts.map((part) => MODIFIER_ALIASES.get(part)))
   const [key, ...others] = parts.filter((part) => !MODIFIER_ALIASES.has(part))
   if (!key || others.length > 0) return undefined
+  const unshifted = parts.length > 1 ? KEYS_WITH_SHIFT.get(key) : undefined
+  if (unshifted) held.add('shift')
   const modifiers = MOD_ORDER.filter((name) => held.has(name))
-  const canonical = KEY_ALIASES.get(key) ?? key
+  const canonical = unshifted ?? KEY_ALIASES.get(key) ?? key
   return { signature: [...modifiers, canonical].join('+'), modifiers, key: canonical }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FRONT_CHANGED } from '../focus/front-change.ts'
 import { describeInsertion, type PasteReceipt, pasteNeverDispatched } from './paste-receipt.ts'
 
 const receipt: PasteReceipt = {
@@ -22,6 +23,7 @@ test.each([
   [true, { ok: false, error: 'input-unavailable' }],
   [false, { ok: false, error: 'key-failed', insertion: { ...receipt, inputDispatched: 'unknown' as const } }],
   [false, { ok: false, error: 'aborted' }],
+  [false, { ok: false, error: FRONT_CHANGED, insertion: receipt }],
   [false, { ok: true, insertion: { ...receipt, inputDispatched: 'yes' as const } }],
 ])('allows typing the text instead: %s after %j', (may, reply) => {
   expect(pasteNeverDispatched(reply)).toBe(may)

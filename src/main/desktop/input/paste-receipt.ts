@@ -1,3 +1,4 @@
+import { FRONT_CHANGED } from '../focus/front-change.ts'
 import type { AxRunReply } from './run-reply.ts'
 
 /** The outcome of a paste, and the state of the clipboard afterwards. */
@@ -49,5 +50,6 @@ export function describeInsertion(receipt: PasteReceipt): string {
 
 /** Whether the text can still be typed: the paste failed before the application saw any of it. */
 export function pasteNeverDispatched({ ok, error, insertion }: AxRunReply): boolean {
-  return !ok && error !== 'aborted' && (!insertion || insertion.inputDispatched === 'no')
+  if (ok || error === 'aborted' || error === FRONT_CHANGED) return false
+  return !insertion || insertion.inputDispatched === 'no'
 }

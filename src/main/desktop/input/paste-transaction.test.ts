@@ -24,6 +24,8 @@ interface Desk {
   /** "answer": the keys are pressed, but the reply is lost. */
   fails?: 'write' | 'keys' | 'answer' | 'restore'
   stopped?: boolean
+  /** Copies something for the user. The fake sets it. */
+  copyNow?(clips: Clips): void
 }
 
 async function paste(text: string, desk: Desk) {
@@ -36,6 +38,7 @@ async function paste(text: string, desk: Desk) {
     clips = next
     changes++
   }
+  desk.copyNow = copy
   const clipboard: Clipboard = {
     readText: async () => clips.text ?? '',
     read: async () => clips,
@@ -68,7 +71,7 @@ async function paste(text: string, desk: Desk) {
     clipboard,
     bridge: { state },
     pressPaste,
-    isAborted: () => desk.stopped ?? false,
+    refusal: () => (desk.stopped ? 'aborted' : undefined),
   })
   await vi.advanceTimersByTimeAsync(10_000)
   return { ...(await pasting), clips, field }
@@ -180,6 +183,12 @@ test('restores the clipboard in time however slowly the field is read', async ()
   const { receipt, clips } = await paste('new', { lookMs: 1200, consumesAfterMs: Number.POSITIVE_INFINITY })
   expect(receipt.settleMs).toBeLessThanOrEqual(2500)
   expect(clips).toEqual(old)
+})
+
+test('restores what the user copied while a slow field was read', async () => {
+  const desk: Desk = { lookMs: 1200 }
+  setTimeout(() => desk.copyNow?.({ text: 'theirs' }), 600)
+  expect(await paste('new', desk)).toMatchObject({ clips: theirs, receipt: { clipboardRestore: 'restored' } })
 })
 
 test('writes nothing after a stop', async () => {

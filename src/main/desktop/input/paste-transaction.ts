@@ -58,7 +58,8 @@ interface PasteDeps {
   bridge: PasteboardBridge
   /** Presses the paste shortcut. Rejects when it wasn't sent. */
   pressPaste(): Promise<void>
-  isAborted(): boolean
+  /** Asked right before the clipboard is written. A text refuses the paste. */
+  refusal(): string | undefined
 }
 
 interface PasteResult {
@@ -90,8 +91,11 @@ async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
   let kept: ClipboardSnapshot
   let before: PasteboardState | null
   try {
-    ;[kept, before] = await Promise.all([clipboard.read(), bridge.state({ ...field, types: true })])
-    if (deps.isAborted()) return notWritten('aborted')
+    before = await bridge.state({ ...field, types: true })
+    // Last, because a slow application delays the state, and the user may copy something meanwhile.
+    kept = await clipboard.read()
+    const refusal = deps.refusal()
+    if (refusal) return notWritten(refusal)
     await clipboard.writeText(text)
   } catch (error) {
     return notWritten(messageOf(error) || 'clipboard-write-failed')

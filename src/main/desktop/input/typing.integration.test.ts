@@ -5,12 +5,13 @@ import { createClipboard } from '../../../platform/chromium/clipboard.ts'
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import { createFocusedElementReader } from '../accessibility/focused-element.ts'
 import { typingVerdict } from '../accessibility/typing-verdict.ts'
+import { FRONT_CHANGED } from '../focus/front-change.ts'
 import { createChordGuard } from './chord-guard.ts'
 import { inputOnMac } from './input-on-mac.testing.ts'
 import { createKeyPresses } from './key-presses.ts'
 import { nativePasteboardBridge } from './pasteboard-bridge.ts'
 import { createPointer } from './pointer.ts'
-import { createTyping, FRONT_CHANGED } from './typing.ts'
+import { createTyping } from './typing.ts'
 
 const mac = macForTests()
 let typing: ReturnType<typeof createTyping>

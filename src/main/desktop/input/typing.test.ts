@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Clips } from '../../../platform/clipboard.ts'
+import { FRONT_CHANGED } from '../focus/front-change.ts'
 import { createChordGuard } from './chord-guard.ts'
 import { inputForTests } from './input.testing.ts'
 import { createKeyPresses } from './key-presses.ts'
@@ -10,7 +11,12 @@ beforeEach(() => void log.mockClear())
 
 type Setup = Parameters<typeof inputForTests>
 
-function typingOn(name: Setup[0], answer?: Setup[1], frontApp = 'Notes') {
+function typingOn(
+  name: Setup[0],
+  answer?: Setup[1],
+  frontApp = 'Notes',
+  changes: Partial<Parameters<typeof createTyping>[0]> = {},
+) {
   const input = inputForTests(name, answer)
   const os = { name, run: vi.fn() }
   const keys = createKeyPresses({
@@ -44,6 +50,7 @@ function typingOn(name: Setup[0], answer?: Setup[1], frontApp = 'Notes') {
     clickAt: ({ x, y }) => input.routes.runAx(['clickat', String(x), String(y), 'left']),
     getLastUserFrontmostApp: () => ({ name: frontApp, bundle: '' }),
     isTerminalTarget: (app) => app === 'Ghostty',
+    ...changes,
   })
   // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...input, ...typing, clips: () => clips }
@@ -156,6 +163,25 @@ test('reports the outcome of a paste', async () => {
     error: 'locked',
     evidence: expect.stringMatching(/^paste may be partly delivered; .*clipboard restored/),
   })
+})
+
+test('does not paste into an app that comes to the front while the clipboard is read', async () => {
+  const change = new AbortController()
+  const end = vi.fn()
+  const { pasteText, asked, clips } = typingOn('darwin', undefined, 'Notes', {
+    watchFront: () => ({ changed: change.signal, end }),
+    bridge: {
+      async state() {
+        change.abort()
+        return null
+      },
+    },
+  })
+  const pasted = await pasteText('new')
+  expect(pasted).toMatchObject({ ok: false, error: FRONT_CHANGED, insertion: { inputDispatched: 'no' } })
+  expect(asked).toEqual([])
+  expect(clips()).toEqual({ text: 'old' })
+  expect(end).toHaveBeenCalledOnce()
 })
 
 test('leaves the clipboard alone when there is no helper to paste with', async () => {

@@ -1,7 +1,7 @@
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { FocusedElement } from '../accessibility/focused-element.ts'
-import type { FrontWatch } from '../focus/front-change.ts'
+import { FRONT_CHANGED, type FrontWatch } from '../focus/front-change.ts'
 import type { AppRef } from '../focus/same-app.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
@@ -53,8 +53,6 @@ interface TypingDeps {
   isTerminalTarget(name: string, bundle: string): boolean
 }
 
-/** The typing stopped in mid-text, and its last characters may have reached the other app. */
-export const FRONT_CHANGED = 'front-changed: another app came to the front during the typing'
 const NOT_REPLACED = 'the old text of the field could not be selected, so nothing was pasted'
 const PASTE = normalizeCombo('cmd+v')!
 const SELECT_ALL = normalizeCombo('cmd+a')!
@@ -101,12 +99,14 @@ export function createTyping(deps: TypingDeps) {
 
   const pasteText = (text: string, options: InsertionOptions = {}): Promise<AxRunReply> =>
     insert('pasteText', 'paste-failed', text, options, async (fitting, signal) => {
+      // The clipboard and the field are read first, which takes a busy app a while.
+      const { changed, end } = deps.watchFront(getLastUserFrontmostApp())
       const { receipt, ...result } = await runPasteTransaction(fitting, {
         clipboard,
         bridge,
         pressPaste: () => pressPaste(signal),
-        isAborted: () => signal.aborted,
-      })
+        refusal: () => (signal.aborted ? 'aborted' : changed.aborted ? FRONT_CHANGED : undefined),
+      }).finally(end)
       return { ...result, insertion: receipt, evidence: describeInsertion(receipt) }
     })
 

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { ExecActionInput } from '../../../../shared/ipc/computer-acts.ts'
+import { FRONT_CHANGED } from '../../../desktop/focus/front-change.ts'
 import type { SystemModalSnapshot } from '../../../desktop/guards/system-modal.ts'
-import { FRONT_CHANGED } from '../../../desktop/input/typing.ts'
 import { CHAT, fakeDesktop, MESSAGE_FIELD, NOTES, PASSWORD_FIELD } from './desktop.testing.ts'
 
 type World = ReturnType<typeof fakeDesktop>

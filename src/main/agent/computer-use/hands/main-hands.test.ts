@@ -295,6 +295,15 @@ describe('endings', () => {
     expect(deps.toolsetSignal).toHaveBeenCalledWith({ kind: 'abort' })
   })
 
+  test("leaves the next ask's input alone when it was stopped before it began", async () => {
+    const { run, stop, deps, requests } = handsOnFakeScreen([[sequence(TYPE)]])
+    stop.abort()
+    expect(await run()).toEqual({ status: 'stopped', summary: STOPPED_SUMMARY, receipts: [] })
+    expect(deps.cancelInput).not.toHaveBeenCalled()
+    expect(deps.toolsetSignal).not.toHaveBeenCalled()
+    expect(requests).toEqual([])
+  })
+
   test('carries out nothing of a reply that broke off', async () => {
     const stream = async () => ({ success: true, streamFailed: true, content: [sequence(TYPE)] }) as never
     const { run, screen } = handsOnFakeScreen([], { turnClient: { stream, prepareFrame() {} } })

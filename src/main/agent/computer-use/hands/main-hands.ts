@@ -15,22 +15,18 @@ export type MainHands = ReturnType<typeof createMainHands>
 
 /** Carries out one goal on the screen, in turns of looking, asking the model and acting. */
 export function createMainHands(deps: MainHandsDeps) {
-  const abortAll = (reason: string) =>
-    runSteps(
-      'stopping the hands',
-      () => deps.cancelInput(reason),
-      () => deps.toolsetSignal({ kind: 'abort' }),
-    )
-
   /** Never rejects. */
   async function run(request: HandsRequest, ask?: HandsAsk, progress?: HandsProgress): Promise<HandsResult> {
     const { signal } = request
-    if (signal.aborted) {
-      abortAll('pre-aborted')
-      return { ...STOPPED, receipts: [] }
-    }
+    // The input in flight, if any, belongs to the next ask by now.
+    if (signal.aborted) return { ...STOPPED, receipts: [] }
     const state = createRun(deps, request, ask, progress)
-    const onAbort = () => abortAll('signal-abort')
+    const onAbort = () =>
+      runSteps(
+        'stopping the hands',
+        () => deps.cancelInput('signal-abort'),
+        () => deps.toolsetSignal({ kind: 'abort' }),
+      )
     const unbind = deps.setInputSignal(signal)
     signal.addEventListener('abort', onAbort, { once: true })
     const ending = await converse(state).catch((error): Ending => {

@@ -1,7 +1,7 @@
 import type { ExecActionResult } from '../../../../shared/ipc/computer-acts.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
-import { labelOf } from '../../../desktop/focus/same-app.ts'
+import { isSameFront, labelOf } from '../../../desktop/focus/same-app.ts'
 import { TASK_FOCUS_REFUSAL_PREFIX } from '../../../desktop/focus/task-focus-verdict.ts'
 import { isId } from '../../../desktop/helper/system-id.ts'
 import { pasteNeverDispatched } from '../../../desktop/input/paste-receipt.ts'
@@ -16,6 +16,10 @@ import { menuPressAllowed } from '../focus/pin-rules.ts'
 const TEXT_MAX = 900
 const CHORD_MAX = 40
 const EMPTY: ExecActionResult = { ok: false, error: 'empty' }
+const NOT_SUBMITTED: ExecActionResult = {
+  ok: false,
+  error: 'partly-typed: the text was typed, but Return was not pressed: another app came to the front',
+}
 const WIN32_SUBMIT_UNAVAILABLE =
   'The text was typed, but Return cannot be pressed on this computer. Press it yourself.'
 
@@ -78,6 +82,8 @@ export function createInputOps(
       const { ok, error, method } = text ? await insert(text) : ({ ok: true } as AxRunReply)
       focus.noteAction()
       if (!ok || !submit) return logged('type(vision)', { ok, error, method })
+      // A paste may take seconds, and the Return would send what the user has written in another app.
+      if (!isSameFront(await run.readFront(), front)) return logged('type(vision)', NOT_SUBMITTED)
       const pressed = logged('type(vision) + Return', await input.pressKeyComboOpen('Return'))
       if (pressed.ok) return { ok: true }
       const isFinal = platform.os.name === 'win32' && rungs.noLowerRung()

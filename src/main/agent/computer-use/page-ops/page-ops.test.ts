@@ -46,6 +46,13 @@ describe('a page’s typing', () => {
     expect(await forPages.inputType('ls\n')).toEqual({ ok: true })
     expect(sent).toEqual(['paste ls', 'type ls', 'key Return'])
   })
+
+  it('presses no Return in an app that came to the front during the paste', async () => {
+    const { forPages, screen, sent } = fakeDesktop()
+    screen.onInput = () => void Object.assign(screen, { front: NOTES })
+    expect(await forPages.inputType('ls\n')).toMatchObject({ ok: false })
+    expect(sent).toEqual(['paste ls'])
+  })
 })
 
 it.each([

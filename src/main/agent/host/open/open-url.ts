@@ -25,19 +25,23 @@ export function createPageOpener({ loopOs, apps, input, userFront, sleep }: Open
   const freshUrl = (app: string) => apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
   const frontName = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
 
-  /** Each key is sent only after the one before it worked: otherwise the address would go into the page. */
-  async function typeAddress(url: string): Promise<boolean> {
+  /**
+   * Each key is sent only after the one before it worked: otherwise the address would go into the page. The user may
+   * switch apps meanwhile, and the Return would send what they have written there.
+   */
+  async function typeAddress(app: string, url: string): Promise<boolean> {
+    const isInFront = async () => (await frontName()) === app
     if (!(await input.pressKeyComboOpen('cmd+l')).ok) return false
     await sleep(80)
-    if (!(await input.pasteText(url)).ok) return false
+    if (!(await isInFront()) || !(await input.pasteText(url)).ok) return false
     await sleep(60)
-    return (await input.pressKeyComboOpen('return')).ok
+    return (await isInFront()) && (await input.pressKeyComboOpen('return')).ok
   }
 
   async function navigate(app: string, url: string, current: string): Promise<boolean> {
     const script = navigateScript(app)
     if (script) return (await loopOs.osa(script, [url, current], NAVIGATE_TIMEOUT_MS))?.trim() === 'OK'
-    return isFirefox(app) && typeAddress(url).catch(() => false)
+    return isFirefox(app) && typeAddress(app, url).catch(() => false)
   }
 
   /** Returns null when the tab kept showing the old page. */

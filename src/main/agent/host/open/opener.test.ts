@@ -7,9 +7,14 @@ import { createAskFootprints } from '../live/footprints.ts'
 import type { OpenerDeps } from './deps.ts'
 import { createOpener } from './opener.ts'
 
-/** A Mac with Safari in front. `navigates` is how its front tab takes the navigate script. */
-function fakeMac(homeFolder = '/Users/ada', navigates: 'yes' | 'MOVED' | 'stuck' = 'yes') {
+/** A Mac with a browser in front. `navigates` is how its front tab takes the navigate script. */
+function fakeMac(
+  homeFolder = '/Users/ada',
+  navigates: 'yes' | 'MOVED' | 'stuck' = 'yes',
+  front = { name: 'Safari' },
+) {
   const opened: string[] = []
+  const browser = front.name
   let frontUrl = 'https://mail.test/'
   const note = async (what: string) => opened.push(what) > 0
   const deps = {
@@ -29,12 +34,20 @@ function fakeMac(homeFolder = '/Users/ada', navigates: 'yes' | 'MOVED' | 'stuck'
       focusGuard: { intendedRaise() {} },
       isJarnApp: () => false,
       desktopInventory: async () => ({ windows: [{ id: 1 }] }),
-      getFrontmostAppInfo: async () => ({ name: 'Safari' }),
+      getFrontmostAppInfo: async () => front,
       frontmostBrowserUrl: async () => frontUrl,
       browserWindows: async () => [{ pid: 7, window: 0, tabs: [{ index: 0, title: 'Mail' }] }],
       async openExternalUrl(url: string) {
         frontUrl = url
-        return { ok: await note(`new tab ${url}`), app: 'Safari' }
+        return { ok: await note(`new tab ${url}`), app: browser }
+      },
+    },
+    input: {
+      pressKeyComboOpen: async (chord: string) => ({ ok: await note(chord) }),
+      async pasteText() {
+        // The user switches to a chat.
+        front.name = 'Chat'
+        return { ok: await note('paste') }
       },
     },
     world: { defaultEditor: () => 'Zed' },
@@ -59,6 +72,13 @@ describe('a second page', () => {
     await openDeps(askId).openUrl('https://shop.test/b', options)
     expect(opened).toEqual(['new tab https://shop.test/a', `${where} https://shop.test/b`])
   })
+})
+
+it('presses no Return in an app that the user has switched to', async () => {
+  const { openDeps, opened } = fakeMac(undefined, 'yes', { name: 'Firefox' })
+  await openDeps('ask').openUrl('https://shop.test/a')
+  await openDeps('ask').openUrl('https://shop.test/b')
+  expect(opened).toEqual(['new tab https://shop.test/a', 'cmd+l', 'paste', 'new tab https://shop.test/b'])
 })
 
 it('opens documents and source files, but nothing that is blocked or would run', async () => {

@@ -147,6 +147,7 @@ describe('a consent', () => {
 it.each([
   ['Send', { danger: 'publish', label: 'Send' }],
   ['Delete Shopping', { danger: 'destructive', label: 'Delete Shopping' }],
+  ['Don’t Save', { danger: 'destructive', label: 'Don’t Save' }],
   ['Buy now', { danger: 'money', label: 'Buy now' }],
   ['Place your order', { danger: 'money', label: 'Place your order' }],
   ['Confirm payment', { danger: 'money', label: 'Confirm payment' }],

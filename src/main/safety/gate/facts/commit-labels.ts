@@ -11,7 +11,7 @@ const LABELS: readonly [CommitEffect, RegExp][] = [
   ],
   [
     'delete',
-    /\b(?:delete|remove|erase|discard|destroy|uninstall|revoke|clear|(?:move to|empty) (?:the )?(?:trash|bin))\b/i,
+    /\b(?:delete|remove|erase|discard|destroy|uninstall|revoke|clear|don['’]t save|without saving|(?:move to|empty) (?:the )?(?:trash|bin))\b/i,
   ],
   ['send', /\b(?:send|reply|forward|invite)\b/i],
   ['publish', /\b(?:post|repost|publish|submit|tweet|share|comment|deploy|merge|approve)\b/i],

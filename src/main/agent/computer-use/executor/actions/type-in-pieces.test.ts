@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FRONT_CHANGED } from '../../../../desktop/input/typing.ts'
+import { FRONT_CHANGED } from '../../../../desktop/focus/front-change.ts'
 import { typeInPieces } from './type-in-pieces.ts'
 
 const LINE = 'The train leaves at eight, from the second platform.'

@@ -1,5 +1,5 @@
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
-import { FRONT_CHANGED } from '../../../../desktop/input/typing.ts'
+import { FRONT_CHANGED } from '../../../../desktop/focus/front-change.ts'
 import { FOCUSED_VALUE_CAP, POLL_MS } from '../../keys/read-back.ts'
 
 /** The focus is checked again after this many characters, so that a switch of apps ends the typing. */
