@@ -2,6 +2,7 @@ import type { EventRow, SessionRow, Situation, ThreadEntry } from '../../../shar
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { placesForModel } from '../loop/fitting/places-for-model.ts'
+import { withShortTexts } from '../loop/history/thread-entry.ts'
 import { bareSituation } from '../situation/bare-situation.ts'
 
 const FAST_TITLE_MAX = 80
@@ -54,7 +55,10 @@ export function firstSituation({
       ...sessionCore(row),
       ...presentFields({ title: row.title, window: row.window }),
     })),
-    thread: thread.slice(-3).map(({ visuals: _, ...entry }) => ({ ...entry, outputs: [] })),
+    thread: thread.slice(-3).map((entry) => {
+      const { visuals: _, ...short } = withShortTexts(entry)
+      return { ...short, outputs: [] }
+    }),
     ...presentFields({ places: placesForModel(ask.said, places).slice(0, FIRST_PLACES_MAX) }),
   }
 }

@@ -112,6 +112,17 @@ it('gives the texts of the latest ask whole, and notes that a long window text w
   expect(situation.screen_text).toMatch(/line \n\(cut here: the window holds more text\)$/)
 })
 
+it.each([0, 12])('keeps the tabs after a long text, with %i KB of memories', async (kilobytes) => {
+  const entry = { ask_id: 'a', at: '', said: 'word '.repeat(1200), status: 'done', steps: [], outputs: [] }
+  const { tabs, thread } = await build('open the next tab', {
+    inventory: () =>
+      inventoryWith(Array.from({ length: 20 }, (_, index) => `Unrelated page number ${index}`)),
+    thread: () => [{ ...entry, answer: entry.said, visuals: 'row '.repeat(700) }],
+    memory: () => [{ id: 'traj-1', text: 'step '.repeat(kilobytes * 200) }],
+  })
+  expect([tabs.length, thread[0]!.said.length]).toEqual([20, kilobytes > 0 ? 300 : 6000])
+})
+
 it('returns a minimal situation when a reading is malformed', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { manifest, tools } = await build('hi', { inventory: () => ({}) as never })

@@ -119,7 +119,12 @@ function assemble(
 ): Situation {
   const zone = options.meta?.tz
   const { now, next } = pickEvents(parts.calendar.value ?? [], nowMs)
-  const thread = withoutStaleIds(withShortTexts(parts.thread.value ?? []), options.launchedAt)
+  const wholeThread = parts.thread.value ?? []
+  // The next ask may be about a text that was pasted into the latest one or written for it.
+  const thread = withoutStaleIds(
+    [...wholeThread.slice(0, -1).map(withShortTexts), ...wholeThread.slice(-1)],
+    options.launchedAt,
+  )
   const wholeText = parts.screen_text.value ?? ''
   const cutText = cutBytes(wholeText, LIMITS.screenTextBytes)
   const screenText = cutText === wholeText ? wholeText : cutText + SCREEN_CUT_NOTE

@@ -28,6 +28,13 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
     [text('“list.txt” already exists. Do you want to replace it?')],
     'destructive',
   ],
+  [
+    'files that would be overwritten on Windows',
+    { ...ok, label: 'Replace the files in the destination' },
+    [text('The destination has 3 files with the same names')],
+    'destructive',
+  ],
+  ['a notice about cookies', { ...ok, label: 'Accept' }, [text('You can withdraw your consent')], undefined],
   ['a search that replaces words', { ...ok, label: 'Replace' }, [text('Replace with')], undefined],
   ['a post', { ...ok, label: 'Post now' }, [], 'publish'],
   ['a heading that reads like a post', { ...ok, label: 'Post', tag: 'AXHeading' }, [], undefined],

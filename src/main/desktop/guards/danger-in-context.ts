@@ -18,14 +18,16 @@ const ALLOW_LABEL_RE =
 const PERMISSION_ASK_RE =
   /\b(?:would like to|wants (?:to|access|permission)|(?:allow|grant|give) .{0,80}\b(?:to|access|permission)|permission)\b/i
 const CONTEXT_MONEY_RE =
-  /[$€£¥]\s?\d|\b(?:pay(?:ment|ing|s)?|purchas(?:e|es|ing)|buy(?:ing|s)?|check ?out|place (?:your )?order|order total|price|charge[ds]?|subscri(?:be|ption)|transfer|withdraw(?:al)?|donat(?:e|ion)|billing|billed|invoice)\b/i
+  /[$€£¥]\s?\d|\b(?:pay(?:ment|ing|s)?|purchas(?:e|es|ing)|buy(?:ing|s)?|check ?out|place (?:your )?order|order total|price|charge[ds]?|subscri(?:be|ption)|transfer|withdraw(?:al)?(?! (?:of )?(?:your )?consent)|donat(?:e|ion)|billing|billed|invoice)\b/i
 const STRONG_MONEY_RE =
-  /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw|donate|billing)\b/i
+  /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw(?! your consent)|donate|billing)\b/i
 const CONTEXT_DESTRUCTIVE_RE =
   /\b(?:delet(?:e[ds]?|ing|ion)|eras(?:e[ds]?|ing)|remov(?:e[ds]?|ing|al)|discard(?:ed|ing|s)?|overwrit(?:e|es|ing|ten)|replac(?:e[ds]?|ing)|uninstall(?:ed|ing|s)?|reset(?:ting|s)?|format(?:ting)?|wip(?:e[ds]?|ing)|destroy(?:ed|ing|s)?|revok(?:e[ds]?|ing)|deactivat(?:e[ds]?|ing)|terminat(?:e[ds]?|ing)|empty (?:the )?(?:trash|bin|recycle bin)|permanent(?:ly)?|(?:can ?not|can['’]t) be undone|unsaved|will be lost)\b/i
 /** A search for text has a "Replace" too, which is easy to undo. */
-const OVERWRITE_LABEL_RE = /^(?:replace|overwrite)(?: (?:it|file|existing(?: file)?|all))?[.!…]*$/i
-const FILE_EXISTS_RE = /\balready exists?\b|\balready (?:has|contains) an? (?:file|folder|item)\b/i
+const OVERWRITE_LABEL_RE =
+  /^(?:replace|overwrite)(?: (?:it|file|existing(?: file)?|all|the files? in the destination))?[.!…]*$/i
+const FILE_EXISTS_RE =
+  /\balready exists?\b|\b(?:already (?:has|contains)|destination has) (?:an?|\d+) (?:file|folder|item)s?\b/i
 /** Window chrome is ignored: a tab called "Pricing" says nothing about a button. */
 const CHROME_TAG_RE = /^(?:menubar(?:item)?|menuitem|menu|tab|tabgroup|toolbar|scrollbar|window)$/
 

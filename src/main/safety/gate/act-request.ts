@@ -58,7 +58,7 @@ export interface LoopGateInput {
   old?: OldDecision
   /** The user's danger consent already covers this control. */
   consented?: boolean
-  /** Whether the action would still reach the judged control. Called after a wait for the hosted verdict. */
+  /** Whether the action would still reach the judged control. Called when the judgement took long. */
   isTargetUnchanged?(): Promise<boolean>
   front?: { name?: string; bundle?: string }
   credential_app?: boolean

@@ -8,12 +8,19 @@ export interface Commit {
   ask_id: string
   effect: CommitEffect
   destination?: string
+  /** The open conversation, where the window names it. The destination may be only the app. */
+  conversation?: string
+  /** The label of the pressed control. A payment or a form may take several presses, such as "Next" and "Submit". */
+  label?: string
   /** A digest of the content. */
   hash?: string
 }
 
 export type EffectLedgerRow = Commit & { at: number }
 export type EffectLedger = ReturnType<typeof createEffectLedger>
+
+/** What cannot be read on one side may be the same. */
+const mayBeSame = (one?: string, other?: string) => !one || !other || one === other
 
 /** Records each commit that went through, so that an ask cannot repeat it. Without a path it keeps to memory. */
 export function createEffectLedger(path?: string) {
@@ -26,18 +33,21 @@ export function createEffectLedger(path?: string) {
   }
 
   return {
-    has: ({ ask_id, effect, destination, hash }: Commit): boolean =>
+    has: ({ ask_id, effect, destination, conversation, label, hash }: Commit): boolean =>
       rows.some(
         (row) =>
           row.ask_id === ask_id &&
           row.effect === effect &&
           row.destination === destination &&
+          mayBeSame(row.conversation, conversation) &&
+          mayBeSame(row.label, label) &&
           row.hash === hash,
       ),
 
     append(row: EffectLedgerRow): void {
       if (rows.push(row) > KEEP) rows.shift()
-      const line = `${JSON.stringify(row)}\n`
+      // The file holds no texts from the screen.
+      const line = `${JSON.stringify({ ...row, conversation: undefined, label: undefined })}\n`
       // After a failed write, the row in memory still protects the ask.
       if (path) writes = writes.then(() => write(path, line)).catch(() => {})
     },

@@ -12,10 +12,10 @@ import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
 
 const VERDICT_WAIT_MS = 3000
-/** After a longer wait for the verdict, the caller's checks of the screen are out of date. */
+/** After a longer wait for the verdict and the conversation, the caller's checks of the screen are out of date. */
 const RECHECK_AFTER_MS = 100
 
-/** The `why` of a denial whose target changed during the wait for the verdict. */
+/** The `why` of a denial whose target changed while the action was judged. */
 export const TARGET_CHANGED = 'target_changed'
 
 /** In "watch", decisions are logged while the callers' own checks decide. */
@@ -90,22 +90,27 @@ export function createLoopGate(deps: LoopGateDeps) {
 
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
     const { request, ask_judge } = actRequest(act, input)
+    const startedAt = now()
     if (ask_judge) {
-      const askedAt = now()
       const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
       const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
-      // Checked before the decision, which may record a commit and spend the user's yes.
-      if (now() - askedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
-        return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
       Object.assign(request, { effect, effect_from: from })
     }
     const { effect, content, destination, user_said } = request
     const reachesOthers = effect === 'send' || effect === 'publish'
-    // The ask may send one text to several people, and its destination is then only the app.
-    const conversation = reachesOthers && (await input.conversation?.())
-    const places = [destinationKey(destination), conversation].filter(Boolean)
+    const conversation = (reachesOthers && (await input.conversation?.())) || undefined
+    // Checked before the decision, which may record a commit and spend the user's yes.
+    if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
+      return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
     const commit = isCommitEffect(effect)
-      ? { ask_id: act.ask_id, effect, destination: places.join(' · ') || undefined, hash: content?.hash }
+      ? {
+          ask_id: act.ask_id,
+          effect,
+          destination: destinationKey(destination),
+          conversation,
+          label: input.act === 'click' ? request.control?.label : undefined,
+          hash: content?.hash,
+        }
       : undefined
     request.reversible = effect === 'read' || effect === 'change'
     // A repeated deletion may mean the next item.

@@ -121,7 +121,7 @@ export function createCommandLines({ gate, judge, shellFolder, log }: CommandLin
 
   /** A coding agent runs a prompt that begins with "!" in a shell, without asking its user. */
   async function agentShellLine({ app, text, peek }: HeldInput): Promise<Hold> {
-    const command = withoutSubmitTail(text).trim().slice(1).trim()
+    const command = terminalTyping(text).text.trim().slice(1).trim()
     if (!command) return SHAPE
     const decision = peek ? undefined : await decide(app, command, true)
     return decision && decision.kind !== 'run'

@@ -84,7 +84,7 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
   [
     'tell Claude to fix it',
     'type',
-    '!rm a\n',
+    '!rm\na\n',
     agent,
     { confirm: { hash: 'h', reason: 'it deletes something', command: 'rm a' } },
   ],

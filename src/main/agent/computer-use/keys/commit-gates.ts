@@ -4,6 +4,7 @@ import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
+import type { DangerHold } from '../../../safety/gate/enforced-outcome.ts'
 import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
 import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
@@ -18,6 +19,12 @@ const REFOCUS_TRIES = 10
 const NAVIGATION_LABEL =
   /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
 const MAKES_OR_SHOWS = /^(?:new|show|view|open|hide|expand|collapse|compose)\b/i
+
+const OUTCOMES = {
+  publish: 'may send or submit',
+  destructive: 'may delete or replace something',
+  money: 'may pay',
+}
 
 /** What a question showed of the open message, which must not have changed after the yes. */
 interface ShownMessage {
@@ -44,6 +51,8 @@ export interface Press {
   composer: boolean
   navigation: boolean
   control?: GateControl
+  /** What the control's label and the texts around it say that the press does. */
+  danger?: DangerHold['danger']
   /** The press deletes what is selected, which the loop gate cannot tell from the key. */
   deletes?: boolean
   /** The press is a mail program's chord for sending, which the loop gate cannot tell either. */
@@ -115,10 +124,10 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     )
       return { ok: true }
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
-    const named = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
-    const isSend = sends || named?.danger === 'publish'
-    // The yes to a deletion is none to a message or a payment.
-    const isOther = effect === 'delete' && (isSend || named?.danger === 'money')
+    const danger = press.danger ?? labelHold({ tag: control?.role, label: control?.label ?? '' }, [])?.danger
+    const isSend = sends || danger === 'publish'
+    // The yes to a deletion is none to a message or a payment, and the yes to a message none to a deletion.
+    const isOther = danger === 'money' || (effect === 'delete' ? isSend : danger === 'destructive')
     const covered = isOther ? undefined : cover()
     if (covered) return covered
 
@@ -128,8 +137,9 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const name = deletes ? field?.label : conversation || options.recipient || field?.label
     const text = message?.draft || field?.value
     const about = `${inBrackets(name, 40)}${text ? `: "${ellipsize(text, TEXT_SHOWN)}"` : ''}`
-    const question = `${what} in ${app}${about}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
-    const defers = deps.gateEnforces() && !deletes && !sends && !named
+    const outcome = deletes ? 'deletes what is selected' : OUTCOMES[danger ?? 'publish']
+    const question = `${what} in ${app}${about}? It ${outcome}.`
+    const defers = deps.gateEnforces() && !deletes && !sends && !danger
     return defers
       ? { ok: true, deferred: true, question }
       : ask(question, { conversation, draft: message?.draft })

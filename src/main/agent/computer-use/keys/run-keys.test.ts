@@ -375,13 +375,34 @@ test('goes on when a typed line has been carried out without typing it', async (
 })
 
 test.each([
-  ['Move to Trash', 1],
-  ['All posts', 0],
-])('asks before it presses the link "%s": %i', async (label, questions) => {
+  ['link', 'Move to Trash', '', 'It may delete or replace something.'],
+  ['link', 'All posts', '', undefined],
+  ['button', 'OK', 'Delete 3 files?', 'It may delete or replace something.'],
+  ['button', 'Continue', 'Total: $12', 'It may pay.'],
+  ['button', 'OK', 'The file was saved.', undefined],
+])('before it presses the %s "%s" below "%s" it asks: %s', async (tag, label, text, question) => {
   const { run, deps, confirm } = setUp({ effect: 'change' })
-  deps.elements = async () => [{ tag: 'link', label, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }]
+  deps.elements = async () =>
+    [
+      { tag: 'text', label: text },
+      { tag: 'button', label: 'Delete' },
+      { tag, label },
+    ].map((row) => ({ ...row, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }))
   await run([{ press: { label_has: label } }])
-  expect(confirm).toHaveBeenCalledTimes(questions)
+  expect(confirm.mock.calls).toEqual(question ? [[expect.stringContaining(question)]] : [])
+})
+
+test('asks before Return presses the default button of a question about a deletion', async () => {
+  const { run, deps, screen, confirm, inputs } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXOutline', label: 'Files' }
+  deps.elements = async () =>
+    [
+      { tag: 'text', label: 'Delete 3 files?' },
+      { tag: 'button', label: 'OK', ax: { isDefault: true } },
+    ].map((row) => ({ ...row, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }))
+  confirm.mockResolvedValue(false)
+  await run([{ key: 'return' }])
+  expect([confirm.mock.calls, inputs]).toEqual([[[expect.stringContaining('may delete')]], []])
 })
 
 test('deletes the text of a chat’s message box without a question', async () => {
@@ -390,11 +411,19 @@ test('deletes the text of a chat’s message box without a question', async () =
   expect([confirm.mock.calls, inputs]).toEqual([[], ['cmd+backspace']])
 })
 
-test('asks before a send in a step of which the user approved the deletion', async () => {
-  const { run, confirm, inputs } = setUp({ effect: 'delete', confirmed: true })
-  confirm.mockResolvedValue(false)
-  expect([(await run([{ press: { label_has: 'Send' } }])).stopped?.reason, inputs]).toEqual(['held', []])
-})
+test.each([
+  ['Send', 'delete'],
+  ['Delete', 'send'],
+  ['Pay now', 'publish'],
+] as const)(
+  'asks before it presses %s in a step of which the user approved the effect "%s"',
+  async (label, effect) => {
+    const { run, deps, confirm, inputs } = setUp({ effect, confirmed: true })
+    deps.elements = async () => [{ tag: 'button', label, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }]
+    confirm.mockResolvedValue(false)
+    expect([(await run([{ press: { label_has: label } }])).stopped?.reason, inputs]).toEqual(['held', []])
+  },
+)
 
 test('asks again about a send after a yes to a menu command, which the gate takes for a change', async () => {
   const { run, deps, confirm, inputs, gate } = setUp()

@@ -1,7 +1,7 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
-import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
+import { labelHold, returnHold } from '../../../safety/gate/acts/label-hold.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
@@ -35,6 +35,7 @@ const VIEW_CHANGE_WAIT_MS = 3000
 
 /** Return with any modifier but shift or alt alone, which break a line, and the chords with which mail programs send. */
 const SEND_CHORD = /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s)$/
+const RETURN = /^(?:(?:cmd|ctrl)\+)?return$/
 /** In a text field it only deletes text. */
 const TRASH_CHORD = /^cmd\+(?:.+\+)?(?:backspace|delete)$/
 const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
@@ -47,6 +48,17 @@ const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 
 /** The reason when nothing needs to be typed any more. */
 const DONE = 'done'
+
+/** Their labels say what they do themselves, and nothing of an "OK" beside them. */
+const COMMAND_TAG = /^(?:ax)?(?:button|menubutton|menuitem|link)$/i
+
+const textsOf = (rows: readonly KeysElement[]) => rows.filter(({ tag }) => !COMMAND_TAG.test(tag))
+
+interface FoundElement {
+  element: KeysElement
+  /** The window's texts, which say what a button such as "OK" does. */
+  texts: readonly KeysElement[]
+}
 
 interface OpOutcome {
   halt?: Halt
@@ -142,18 +154,25 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       await deps.sleep(POLL_MS, signal)
   }
 
-  async function listedElement(match: KeysMatch): Promise<KeysElement | undefined> {
+  async function listedElement(match: KeysMatch): Promise<FoundElement | undefined> {
     for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
-      const element = pickElement((await deps.elements()) ?? [], match)
-      if (element || deps.now() >= deadline || signal.aborted) return element
+      const rows = (await deps.elements()) ?? []
+      const element = pickElement(rows, match)
+      if (element) return { element, texts: textsOf(rows) }
+      if (deps.now() >= deadline || signal.aborted) return undefined
     }
   }
 
   /** A page lists only the elements in sight, so one that is missing may be further down. */
-  async function findElement(match: KeysMatch): Promise<KeysElement | undefined> {
-    const element = await listedElement(match)
-    const isHidden = !element && match.label_has && !signal.aborted
-    return isHidden && (await deps.scrollTo(match.label_has!)) ? listedElement(match) : element
+  async function findElement(match: KeysMatch): Promise<FoundElement | undefined> {
+    const found = await listedElement(match)
+    const isHidden = !found && match.label_has && !signal.aborted
+    return isHidden && (await deps.scrollTo(match.label_has!)) ? listedElement(match) : found
+  }
+
+  async function returnDanger(field: FocusedField | null) {
+    const rows = inTerminal ? [] : ((await deps.elements()) ?? [])
+    return returnHold(field, rows, textsOf(rows))?.danger
   }
 
   async function view() {
@@ -237,6 +256,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           composer,
           navigation,
           control,
+          danger: RETURN.test(chord) && !control?.in_field ? await returnDanger(field) : undefined,
           deletes,
           sends: isSendChord(given, pin.name),
         })
@@ -294,8 +314,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
 
     /** `watches` waits for what a pressed link or row shows. */
     async aim(match: KeysMatch, presses: boolean, watches = false, scrolled = false): Promise<OpOutcome> {
-      const element = await findElement(match)
-      if (!element) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
+      const found = await findElement(match)
+      if (!found) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
+      const { element, texts } = found
       const name = `"${element.label.slice(0, 60)}"`
       if (never.some((each) => containsText(element.label, each)))
         return halted('forbidden', `${name} is never pressed in this task`)
@@ -303,7 +324,8 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (refusal) return { halt: refusal }
       const control = controlOfElement(element)
       // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gates.
-      const onlyLeads = NAV_ROLES.has(roleOf(control)) && !labelHold(element, [])
+      const danger = labelHold(element, texts)?.danger
+      const onlyLeads = NAV_ROLES.has(roleOf(control)) && !danger
       if (!control?.in_field && !onlyLeads) {
         const field = await deps.focused()
         const composer =
@@ -316,6 +338,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           composer,
           navigation: false,
           control,
+          danger,
         })
         if (halt) return { halt }
       }

@@ -242,7 +242,10 @@ describe('the resume after a sign-in', () => {
     ['The shop is waiting for you to log in.', true],
     ["You're not signed in to the shop.", true],
     ['I could not read it because you’re signed out.', true],
+    ['The shop asks for your login.', true],
+    ['You have been logged out.', true],
     ['You are signed in as Ada.', false],
+    ['Your login is ada@shop.test.', false],
     ['Mara signed in at nine.', false],
   ])('is armed by %j: %s', (text, expected) => {
     expect(looksLikeSignInPause(text)).toBe(expected)

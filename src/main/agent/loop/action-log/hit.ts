@@ -1,8 +1,10 @@
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { askEntryOf, askTime } from './ask-index.ts'
 import { type ActionLogEntry, type EntryOf, entriesOf } from './entries.ts'
 
+/** A text that was pasted into one ask must leave room for the other hits. */
+const FOUND_SAID_MAX = 1000
 const DID_MAX = 12
 const DID_TARGET_MAX = 80
 const LINKS_MAX = 8
@@ -59,10 +61,11 @@ function didOf(entries: readonly ActionLogEntry[]): string[] {
 }
 
 export function hitOf(entries: readonly ActionLogEntry[], match: ActionLogHit['match']): ActionLogHit {
+  const { said = '' } = askEntryOf(entries) ?? {}
   return {
     ask_id: entries[0]!.ask_id,
     at: askTime(entries),
-    said: askEntryOf(entries)?.said ?? '',
+    said: match === 'id' ? said : ellipsize(said, FOUND_SAID_MAX),
     outputs: outputsOf(entries),
     match,
     ...presentFields({

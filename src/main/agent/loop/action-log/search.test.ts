@@ -34,6 +34,15 @@ test.each<[string, Partial<SearchRequest>, string[]]>([
   expect(search(query, given).map(({ ask_id }) => ask_id)).toEqual(asks)
 })
 
+test('an ask with a pasted text is whole only when its id is the query', () => {
+  const said = `Translate: ${'tide '.repeat(5000)}`
+  const pasted: AskIndex = new Map()
+  addToIndex(pasted, askEntry('pasted', said))
+  const lengthFor = (query: string) => searchIndex(pasted, { query, limit: 5 })[0]!.said.length
+  expect(lengthFor('tide')).toBeLessThanOrEqual(1000)
+  expect(lengthFor('pasted')).toBe(said.length)
+})
+
 test('a hit carries its artifact only when that matches at least as well as the rest', () => {
   const [hit] = search('Rome?')
   expect(hit).toMatchObject({ match: 'text', did: ['look t1 verified'], reads: ['Rome from 80 euros'] })

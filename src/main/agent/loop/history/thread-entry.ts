@@ -65,20 +65,14 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
   }
 }
 
-/** Shortens the texts of all asks but the latest. The next ask may be about a text that was pasted there or written for it. */
-export const withShortTexts = (thread: readonly ThreadEntry[]): ThreadEntry[] =>
-  thread.map((entry, at) =>
-    at === thread.length - 1
-      ? entry
-      : {
-          ...entry,
-          said: short(entry.said, THREAD_SAID_MAX),
-          ...presentFields({
-            answer: short(entry.answer, THREAD_ANSWER_MAX),
-            visuals: short(entry.visuals, THREAD_VISUALS_MAX),
-          }),
-        },
-  )
+export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
+  ...entry,
+  said: short(entry.said, THREAD_SAID_MAX),
+  ...presentFields({
+    answer: short(entry.answer, THREAD_ANSWER_MAX),
+    visuals: short(entry.visuals, THREAD_VISUALS_MAX),
+  }),
+})
 
 /** The action log's `toThread`. */
 export function threadEntryOfLog(entries: readonly ActionLogEntry[]): ThreadEntry | null {

@@ -10,6 +10,8 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 export interface StreamHooks {
   /** Receives the whole plan text so far. */
   onText?(text: string): void
+  /** Called for each piece of the reply, whatever it holds. */
+  onPiece?(): void
   /** Receives the plan's first step as soon as it is complete, if it only reads. */
   onFirstStep?(step: WireStep): void
 }

@@ -5,8 +5,8 @@ import { Timer } from './timer.ts'
 
 /** How long work in flight may continue after the time has run out. */
 const HARD_STOP_AFTER_MS = 5000
-/** A plan of which no text came for this long counts as hanging. */
-const PLAN_TEXT_GAP_MS = 5000
+/** A plan of which no piece came for this long counts as hanging. */
+const PLAN_PIECE_GAP_MS = 5000
 
 export interface BudgetSettings {
   /** The time that the ask may take, without the time spent in confirmations. */
@@ -43,7 +43,7 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
   let pausedAt: number | undefined
   let pausedMs = 0
   let over = false
-  let planTextAt = Number.NEGATIVE_INFINITY
+  let planPieceAt = Number.NEGATIVE_INFINITY
 
   const usedMs = () => (pausedAt ?? clock()) - startedAt - pausedMs
   const msLeft = () => Math.max(0, limits.maxMs - usedMs())
@@ -56,7 +56,7 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
   }
 
   function tryExtend(): boolean {
-    const isPlanArriving = clock() - planTextAt < PLAN_TEXT_GAP_MS
+    const isPlanArriving = clock() - planPieceAt < PLAN_PIECE_GAP_MS
     if (!meter.canExtend() && !isPlanArriving) return false
     const used = usedMs()
     const maxMs = Math.min(Math.max(limits.maxMs, used) + limits.extendMs, limits.ceilingMs)
@@ -103,8 +103,8 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
     },
 
     /** A piece of the plan arrived. The time does not run out in the middle of a long plan. */
-    notePlanText(): void {
-      planTextAt = clock()
+    notePlanPiece(): void {
+      planPieceAt = clock()
     },
 
     pause(): void {

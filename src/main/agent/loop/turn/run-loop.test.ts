@@ -440,10 +440,10 @@ describe('the budget', () => {
   const budget = { maxMs: 10_000, extendMs: 10_000, ceilingMs: 25_000 }
 
   it('does not run out while a long plan is arriving', async () => {
-    const writes: Planner = async ({ onText }) => {
-      for (let text = '{'; text.length < 20; text += ' ') {
+    const writes: Planner = async ({ onPiece }) => {
+      for (let pieces = 0; pieces < 19; pieces++) {
         await pause(1000)
-        onText!(text)
+        onPiece!()
       }
       return { ok: true, plan: answerPlan('An essay.'), ms: 1 }
     }

@@ -11,6 +11,7 @@ import {
   narrow,
   remove,
 } from '../../loop/fitting/cuts.ts'
+import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { LIMITS } from '../limits.ts'
 import { cutBytes } from './byte-cuts.ts'
 
@@ -24,6 +25,10 @@ const cutAsk =
 
 function removeReading({ ask }: Situation): void {
   delete ask.reading
+}
+
+function shortenThread(situation: Situation): void {
+  situation.thread = situation.thread.map(withShortTexts)
 }
 
 /** Every remembered working path stays; the best other rows fill what room is left. */
@@ -48,6 +53,7 @@ function keepFrontAppOnly(situation: Situation): void {
 export function fitBytes(situation: Situation, query = '', limit: number = LIMITS.situationBytes): Situation {
   const stages: Cut[][] = [
     [keep({ thread: 4 })],
+    [shortenThread],
     [remove('bg_apps'), keep({ tabs: 1, windows: 1, sessions: 2, services: 0, apps: 10 })],
     [cutAsk('reading', 4000)],
     [cutAsk('reading', 1500)],

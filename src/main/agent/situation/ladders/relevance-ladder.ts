@@ -2,6 +2,7 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { compactMatchedLines, rankScores } from '../../../../shared/ranking/bm25.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { type Cut, cutUntilFits, isTrajectory, keep, narrow, remove } from '../../loop/fitting/cuts.ts'
+import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { LIMITS } from '../limits.ts'
 
 type OptionalPart = 'habits' | 'threads' | 'skills' | 'places' | 'knowledge'
@@ -104,9 +105,13 @@ function relevanceStages(query: string): Cut[][] {
   ]
 }
 
-/** Drops, in place, what has least to do with the query until the situation is within the target size. */
-export const trimByRelevance = (
-  situation: Situation,
-  query: string,
-  target: number = LIMITS.relevanceBytes,
-) => cutUntilFits(situation, relevanceStages(query), target)
+const bytesOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
+
+/**
+ * Drops, in place, what has least to do with the query until the situation is within the target size. Long texts of the
+ * latest ask don't count, since the next ask may be about something else.
+ */
+export function trimByRelevance(situation: Situation, query: string): Situation {
+  const longTexts = bytesOf(situation.thread) - bytesOf(situation.thread.map(withShortTexts))
+  return cutUntilFits(situation, relevanceStages(query), LIMITS.relevanceBytes + longTexts)
+}

@@ -62,6 +62,7 @@ export function historySearchTool(log: Pick<ActionLog, 'search'>, resultOf?: Res
       [...outputs, ...(artifact ? [artifact] : [])].map(({ id }) => id),
     )
     const texts = [...(hits === inside ? [] : [OUTSIDE_WINDOW]), ...hits.map((hit) => hitText(hit, resultOf))]
-    return found(texts.join('\n\n'), { outputs: [...new Set(ids)] })
+    const [out, data] = [texts.join('\n\n'), { outputs: [...new Set(ids)] }]
+    return hits[0]!.match === 'id' ? { ok: true, out, data } : found(out, data)
   })
 }

@@ -60,6 +60,12 @@ it("lists matches outside an empty time window under a warning, with a delegated
   expect(data).toEqual({ outputs: ['a1'] })
 })
 
+it('returns the whole text of the ask whose id is given', async () => {
+  const said = 'word '.repeat(5000)
+  const search = async () => [{ ask_id: 'old', at: 0, said, match: 'id', outputs: [] } satisfies ActionLogHit]
+  expect((await run(historySearchTool({ search }), { target: 'old' })).out).toContain(said)
+})
+
 it.each([
   [
     'history without words or a readable time',

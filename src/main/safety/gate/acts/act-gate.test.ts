@@ -63,6 +63,16 @@ describe('a consent', () => {
     }
   })
 
+  it.each(['money', 'publish'] as const)('lets each of the buttons be pressed once to %s', async (effect) => {
+    const { press, consents } = setUp({ plan_effect: effect })
+    for (const label of ['Next', 'Place order']) {
+      expect(await press(label)).toMatchObject({ label })
+      consents.dangerConsent(label, { allowMoney: true })
+      expect(await press(label)).toBeNull()
+    }
+    expect(await press('Place order')).toMatchObject({ error: expect.stringContaining('already_done') })
+  })
+
   it('lets one text go to several people of an app, and to each only once', async () => {
     const rows = (name: string) => [
       { ...row('heading', name), bbox: { x: 0, y: 0, w: 80, h: 20 } },
@@ -78,6 +88,20 @@ describe('a consent', () => {
       consents.dangerConsent('Send')
       expect(await press()).toBeNull()
     }
+    expect(await press()).toMatchObject({ error: expect.stringContaining('already_done') })
+  })
+
+  it.each([
+    ['the title counts new messages', 'Mara - Acme - 1 new item - Chat'],
+    ['the window no longer names the conversation', 'Mail'],
+  ])('does not let a text go to the same person again when %s', async (_name, title) => {
+    let window = 'Mara - Acme - Chat'
+    const screenFacts = async () => ({ front: { name: 'Mail', bundle: 'mail' }, window, url: '' })
+    const { press, consents } = setUp({}, { screenFacts })
+    await press()
+    consents.dangerConsent('Send')
+    expect(await press()).toBeNull()
+    window = title
     expect(await press()).toMatchObject({ error: expect.stringContaining('already_done') })
   })
 

@@ -1,10 +1,11 @@
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
 import { confirmDangerInContext, type DangerControl } from '../../../desktop/guards/danger-in-context.ts'
 import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
 import type { DangerHold } from '../enforced-outcome.ts'
 import { inferCommitEffectFromLabel } from '../facts/commit-labels.ts'
 
 const LABEL_MAX = 80
+export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 const COMMAND_TAG_RE = /^(?:ax)?(?:button|menubutton|splitbutton|menuitem)$/i
 
 /** Pages and chat apps draw buttons from pictures and plain text, which count only by a whole label such as "Send". */
@@ -21,12 +22,12 @@ const WHOLE_LABELS: readonly [DangerHold['danger'], RegExp][] = [
   ],
   [
     'money',
-    /^(?:pay(?: now)?|(?:confirm|buy) and pay|(?:place|confirm|complete) (?:an |the |my |your )?(?:order|payment|purchase))[.!…]*$/i,
+    /^(?:pay(?: now| [$€£¥] ?[\d.,]+)?|(?:confirm|buy|finish) (?:and|&) pay|(?:place|confirm|complete|submit) (?:an |the |my |your )?(?:order|payment|purchase))[.!…]*$/i,
   ],
 ]
 
 /** Holds a button or menu item whose label, or whose dialog's text, says that it sends, deletes or pays. */
-export function labelHold(control: DangerControl, rows: readonly GuideElement[]): DangerHold | undefined {
+export function labelHold(control: DangerControl, rows: readonly DangerControl[]): DangerHold | undefined {
   const { tag = '' } = control
   const label = control.label.trim().slice(0, LABEL_MAX)
   if (DRAWN_TAG_RE.test(tag) && SEND_LABEL_RE.test(label)) return { danger: 'publish', label }
@@ -41,4 +42,20 @@ export function labelHold(control: DangerControl, rows: readonly GuideElement[])
   const effect = inferCommitEffectFromLabel({ label })
   if (effect === 'money') return { danger: 'money', label }
   return { danger: effect === 'send' || effect === 'publish' ? 'publish' : 'destructive', label }
+}
+
+interface Row extends DangerControl {
+  ax?: Pick<ElementFacts, 'isDefault' | 'blocked'>
+}
+
+/** Outside a text field, Return presses the focused button or the dialog's default one. `texts` say what an "OK" does. */
+export function returnHold(
+  focus: { role?: string; label?: string } | null,
+  rows: readonly Row[],
+  texts: readonly Row[] = rows,
+): DangerHold | undefined {
+  const { role = '', label = '' } = focus ?? {}
+  const focused = BUTTON_ROLE_RE.test(role) ? [{ tag: role, label }] : []
+  const buttons = [...focused, ...rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)]
+  return buttons.map((button) => labelHold(button, texts)).find(Boolean)
 }

@@ -94,9 +94,6 @@ export function destinationMismatch(destination: GateDestination = {}): boolean 
   if (wantsHost && isHost(seen) && !hostsAlign(want, seen, loose)) return true
   if (seen.includes(want) || (wantsHost && hostsAlign(want, pageHost, loose))) return false
   if (!loose) return true
-  const names = namesIn(want)
-  return (
-    names.length > 0 &&
-    ![...names, ...namesInId(destination.id)].some((name) => `${seen} ${pageHost}`.includes(name))
-  )
+  const names = [...namesIn(want), ...namesInId(destination.id)]
+  return names.length > 0 && !names.some((name) => `${seen} ${pageHost}`.includes(name))
 }

@@ -63,9 +63,11 @@ it.each([
 )
 
 it.each([
-  ['person:ann-lee', false],
-  ['person:wife', true],
-])('when "my wife" is expected and Ann Lee shows, mismatch for the id %s is %s', (id, result) => {
-  const destination = { id, expect: 'my wife', observed: 'Chat · Ann Lee', loose: true }
+  ['my wife', 'person:ann-lee', false],
+  ['my wife', 'person:wife', true],
+  ['her', 'person:ann-lee', false],
+  ['her', 'person:mara', true],
+])('when "%s" is expected and Ann Lee shows, mismatch for the id %s is %s', (want, id, result) => {
+  const destination = { id, expect: want, observed: 'Chat · Ann Lee', loose: true }
   expect(destinationMismatch(destination)).toBe(result)
 })

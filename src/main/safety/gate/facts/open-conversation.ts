@@ -5,7 +5,7 @@ import type { GateControl } from './vocabulary.ts'
 /** A selected row goes on with the last message, which may name other people. */
 const SELECTED_NAME_WORDS = 3
 
-const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$/g
+const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$|\s[-–—]\s\d+ new items?\b/gi
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
 

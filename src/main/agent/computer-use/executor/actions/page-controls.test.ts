@@ -52,6 +52,17 @@ it('holds a page’s Send button for the user, whatever a hit test finds at its 
   expect(pageActions()).toEqual([])
 })
 
+it('presses Send no second time when the page did not answer', async () => {
+  const { act, begin, pageActions } = await pageDesktop(refused('maybe-acted', false))
+  const guard = await begin({ plan_effect: 'send' })
+  const press = () => act.axAction({ ...guard, action: 'press', index: SEND })
+  await press()
+  act.dangerConsent('Send')
+  expect(await press()).toMatchObject({ error: expect.stringMatching(/^maybe-acted/) })
+  expect(await press()).toMatchObject({ error: expect.stringContaining('already_done') })
+  expect(pageActions()).toEqual(['click Send'])
+})
+
 it('judges the control under the pointer before the pointer takes over', async () => {
   const { act, guard, screen, sent } = await pageDesktop(refused('js-off', true))
   screen.rows = screen.rows.map((row) => ({ ...row, label: 'Send' }))

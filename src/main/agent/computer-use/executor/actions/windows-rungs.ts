@@ -23,7 +23,9 @@ const SHORT_PRINTABLE_RE = /^[ -~]{0,32}$/
 
 /** After these errors the input may have arrived, so another route could deliver it twice. */
 export const mayHaveArrived = ({ error = '' }: { error?: string }): boolean =>
-  /aborted|timed out|timeout|exited|unconfirmed|spawn-failed/.test(error)
+  /aborted|timed out|timeout|exited|unconfirmed|spawn-failed|maybe-acted|socket (?:error|closed)|stopped answering/.test(
+    error,
+  )
 
 const clipboardRefused = ({ error = '' }: AxRunReply) => /^clipboard-(?:refused|unavailable|busy)/.test(error)
 

@@ -12,7 +12,7 @@ import {
 import { normalizeCombo } from '../../../../desktop/input/key-chords.ts'
 import { keyDelayFor } from '../../../../desktop/input/typing.ts'
 import { type ActGate, type ActInput, ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
-import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../../safety/gate/acts/label-hold.ts'
 import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
 import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
 import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
@@ -24,7 +24,6 @@ import type { Desktop } from '../deps.ts'
 const RETURN_CHORD_RE = /^(?:(?:cmd|ctrl)\+)?enter$/
 /** A focused button is pressed by these keys, with or without Shift. */
 const BUTTON_KEY_RE = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt\+|shift\+|alt\+shift\+)enter)$/
-const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
   | (ExecActionResult & { ok: false })
@@ -57,14 +56,6 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       )
     }
     return verdict
-  }
-
-  /** Outside a text field, Return presses the focused button or the dialog's default one. */
-  function pressedButtonHold(focus: FocusedElement | null): DangerHold | undefined {
-    const rows = run.memory.freshRows()
-    const focused = focus && BUTTON_ROLE_RE.test(focus.role) && { tag: focus.role, label: focus.label ?? '' }
-    const buttons = [...(focused ? [focused] : []), ...rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)]
-    return buttons.map((button) => labelHold(button, rows)).find(Boolean)
   }
 
   /** A typed space presses the focused button, and only a space sent as a key is judged as a press. */
@@ -113,7 +104,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
         `[jarn-danger] Return in "${front.name}" goes to a search or switcher field: navigation, not held`,
       )
     const [site, fallback] = key === 'enter' ? ['return_key', 'Return'] : ['publish_chord', combo]
-    const oldHold = navigation || control?.in_field ? undefined : pressedButtonHold(focus)
+    const oldHold = navigation || control?.in_field ? undefined : returnHold(focus, run.memory.freshRows())
     return hold({ site, act: 'key', key, control, navigation, isTargetUnchanged }, fallback, oldHold)
   }
 

@@ -1,5 +1,5 @@
 import fc from 'fast-check'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { loopStep } from '../../../../../shared/loop/plan/builders.testing.ts'
 import {
   emptyInterpretation,
@@ -61,6 +61,13 @@ describe('the first step', () => {
     ['a broken frame', [`${LOOP_STREAM_CONTROL_PREFIX}{`, textOf(look)], ['see']],
   ])('after %s', (_name, deltas, ids) => {
     expect(firstSteps(deltas)).toEqual(ids)
+  })
+
+  it('reports each piece, also of a text that a tool block holds', () => {
+    const onPiece = vi.fn()
+    const consume = createStreamPlanConsumer({ onPiece })
+    for (const piece of [...toolBlock(1, 'files', {}), 'plain']) consume(piece)
+    expect(onPiece).toHaveBeenCalledTimes(3)
   })
 
   it.each([

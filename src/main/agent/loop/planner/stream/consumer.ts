@@ -22,7 +22,11 @@ function callHook<Value>(hook: ((value: Value) => void) | undefined, value: Valu
 }
 
 /** Returns a function that takes the deltas of one planner reply, in order. */
-export function createStreamPlanConsumer({ onText, onFirstStep }: StreamHooks): (delta: string) => void {
+export function createStreamPlanConsumer({
+  onText,
+  onPiece,
+  onFirstStep,
+}: StreamHooks): (delta: string) => void {
   let stream = emptyStream()
 
   /** The first candidate decides, even when it is not handed on. */
@@ -56,6 +60,7 @@ export function createStreamPlanConsumer({ onText, onFirstStep }: StreamHooks): 
   }
 
   return (delta) => {
+    onPiece?.()
     if (delta.startsWith(LOOP_STREAM_CONTROL_PREFIX)) {
       const frame = asObject(parseJson(delta.slice(LOOP_STREAM_CONTROL_PREFIX.length)))
       if (frame) takeFrame(frame)

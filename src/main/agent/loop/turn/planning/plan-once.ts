@@ -23,7 +23,7 @@ export async function planOnce(ask: Ask, call: PlanCall, signal = ask.stops.soft
     log: [...ask.state.turns],
     ...(Number.isFinite(msLeft) && { msLeft }),
     ...call,
-    ...(call.onText && { onText: takeText }),
+    ...(call.onText && { onPiece }),
   }
 
   const controller = new AbortController()
@@ -35,11 +35,10 @@ export async function planOnce(ask: Ask, call: PlanCall, signal = ask.stops.soft
   const onAbort = () => interrupt('aborted')
   const watchdog = new Timer()
   const startWatchdog = () => watchdog.start(PLANNER_CALL_MAX_MS, () => interrupt('timeout'))
-  function takeText(text: string): void {
+  function onPiece(): void {
     // The client keeps its deadline between two pieces of the plan, however many there are.
     if (watchdog.running) startWatchdog()
-    ask.budget.notePlanText()
-    call.onText?.(text)
+    ask.budget.notePlanPiece()
   }
   startWatchdog()
   if (signal.aborted) onAbort()
