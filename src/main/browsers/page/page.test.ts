@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../../platform/operating-system.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import type { OsaError } from '../apple-events/osascript.ts'
 import { createScriptAccess } from '../apple-events/script-access.ts'
@@ -114,6 +115,34 @@ describe('reading', () => {
     const controls = [control({ box: { ...BOX, x: 40, y: 40 } }), control({ box: { ...BOX, x: 1200 } })]
     const { elements } = await setUp(page({ geometry, controls })).read()
     expect(elements.map(({ bbox }) => bbox)).toEqual([{ x: 150, y: 150, w: 125, h: 25 }])
+  })
+
+  it.each<[string, Partial<typeof GEOMETRY>, Frame[], Frame]>([
+    [
+      'that Safari shows at 125%',
+      { innerWidth: 800, innerHeight: 520 },
+      [],
+      { x: 100, y: 100, w: 125, h: 25 },
+    ],
+    [
+      'beside a side bar and above a panel',
+      { innerWidth: 760, innerHeight: 450 },
+      [
+        { x: 100, y: 100, w: 240, h: 450 },
+        { x: 340, y: 100, w: 760, h: 450 },
+      ],
+      { ...PLACE, x: 340 },
+    ],
+    [
+      'that is scrolled beside a side bar',
+      { innerWidth: 760 },
+      [{ x: 340, y: -700, w: 745, h: 3000 }],
+      { ...PLACE, x: 340 },
+    ],
+  ])('places the controls of a page %s', async (_, geometry, areas, place) => {
+    const rows = areas.map((bbox) => row({ tag: 'webarea', bbox }))
+    const { elements } = await setUp(page({ geometry: { ...GEOMETRY, ...geometry } })).read(rows)
+    expect(elements[0]?.bbox).toEqual(place)
   })
 
   it('shows no value of a password field and no query of a link, whatever the page reports', async () => {

@@ -117,7 +117,13 @@ test('takes the user’s app from the last front read, or else from the system',
   await see(NOTES)
   await see(JARN)
   await see({ name: 'Spotlight', bundle: 'com.apple.Spotlight' })
-  expect(await resolveUserFrontmostApp()).toEqual({ ...NOTES, appKey: '', source: 'snapshot' })
+  const notes = { ...NOTES, appKey: '', source: 'snapshot' }
+  expect(await resolveUserFrontmostApp()).toEqual(notes)
+  state.now += 20_000
+  expect(await resolveUserFrontmostApp()).toEqual(chrome)
+  state.now += 5000
+  state.tools.lsappinfo = `ASN:0x0-0x4-"${NOTES.name}":`
+  expect(await resolveUserFrontmostApp()).toEqual(notes)
 
   state.now += 10 * 60_000
   delete state.tools.lsappinfo

@@ -3,12 +3,14 @@ import { toolOutput } from '../../../platform/tool-output.ts'
 import type { FrontmostAppInfo } from '../../../shared/ipc/apps.ts'
 import type { DesktopWindow } from '../../../shared/ipc/windows.ts'
 import { mapToAppKey } from './app-keys.ts'
+import { sameApp } from './same-app.ts'
 import { isSystemAgentApp } from './system-agents.ts'
 import { exeBundle } from './windows-desktop.ts'
 
-/** How long the application that was last seen in front counts as the one that the user is in. */
+/** How long an answer is taken for granted. After that the user may be in another application. */
+const UNCHANGED_MS = 1000
+/** How long the application that was last seen in front counts as known to be the user's, if the system agrees. */
 const SNAPSHOT_TTL_MS = 30_000
-const RECOVERED_GUESS_TTL_MS = 10_000
 const LSAPPINFO_TIMEOUT_MS = 1500
 
 /** "activation" is the system's order of use; "window-stack" and "stale" are guesses. */
@@ -65,14 +67,19 @@ export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) 
   }
 
   async function resolveUserFrontmostApp(): Promise<UserApp | null> {
-    if (last && now() - last.at < SNAPSHOT_TTL_MS) return { ...last.app, source: 'snapshot' }
-    if (recovered && now() - recovered.at < RECOVERED_GUESS_TTL_MS) return recovered.app
+    const seen = last && now() - last.at < SNAPSHOT_TTL_MS ? last : undefined
+    if (seen && now() - seen.at < UNCHANGED_MS) return { ...seen.app, source: 'snapshot' }
+    if (recovered && now() - recovered.at < UNCHANGED_MS) return recovered.app
     const [latest] = await userAppsByRecency()
+    const top = latest ? { name: latest, bundle: '' } : await firstUserAppInZOrder()
+    if (seen && (!top || sameApp(top, seen.app))) {
+      if (last === seen) last = { ...seen, at: now() }
+      return { ...seen.app, source: 'snapshot' }
+    }
     if (latest) {
       const how = `"${latest}" is the last active app (the system's activation order)`
       return recover('activation', latest, '', how)
     }
-    const top = await firstUserAppInZOrder()
     if (top) {
       const how = `recovered "${top.name}" from the window stack (a guess: context only, never activated)`
       return recover('window-stack', top.name, top.bundle, how)

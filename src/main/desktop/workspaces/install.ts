@@ -9,6 +9,7 @@ import type { Windows } from '../windows/install.ts'
 import type { CaptureDeps } from './capture.ts'
 import { createCurrentDisplays } from './current-displays.ts'
 import { createWindowPicker, type WindowPicker } from './picker/window-picker.ts'
+import { publicTabs } from './public-tabs.ts'
 import { installWorkspaceReconnectOffer } from './reconnect-offer.ts'
 import { createWorkspaces, type Workspaces } from './workspaces.ts'
 import { registerWorkspacesIpc } from './workspaces-ipc.ts'
@@ -40,7 +41,10 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
     unminimizeWindowFrame: windows.unminimizeWindowFrame,
     leaveFullscreen: windows.leaveFullscreen,
     runningAppsDetailed: apps.runningAppsDetailed,
-    openBrowserTabs: apps.openBrowserTabs,
+    async openBrowserTabs() {
+      const [open, inventory] = await Promise.all([apps.openBrowserTabs(), apps.desktopInventory()])
+      return publicTabs(open, inventory)
+    },
     isJarnApp: apps.isJarnApp,
     getActiveWorkContext: terminals.getActiveWorkContext,
     windowGeometryAvailable: () => helper.axBinaryPath() !== null && axControlAllowed(),

@@ -1,4 +1,5 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { navigateScript, noteJarnUrl, type StayState, stayInTab } from '../../../browsers/tabs/stay-in-tab.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
@@ -57,11 +58,13 @@ export function createPageOpener({ loopOs, apps, input, userFront, sleep }: Open
   }
 
   async function loadInFrontTab(askId: string, url: string, options: OpenUrlOptions) {
-    const { newTab, follow, browser, signal } = options
+    const { newTab, followed, browser, signal } = options
     if (newTab || loopOs.platform !== 'darwin' || !isWebLink(url)) return null
     const app = await frontName()
     if (browser && canonicalBrowserApp(browser) !== canonicalBrowserApp(app)) return null
     const current = await apps.frontmostBrowserUrl(app).catch(() => '')
+    // The user may have gone to another page since, perhaps to write in it.
+    const follow = options.follow && (!followed || redactUrl(current) === followed)
     if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, askId })) return null
     if (URL.parse(url)?.href === current) return { app, landed: current }
     if (!(await navigate(app, url, current))) return null

@@ -8,10 +8,10 @@ import { viewStateOf } from './view-state.ts'
 
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
-const front = { app: 'Safari', title: 'Tide table', url: 'https://sea.example/tides' }
+const front = { app: 'Safari', title: 'Tide table', url: 'sea.example/tides' }
 const tabs = [
   { id: 't1', app: 'Safari', window: 1, title: 'Tide table', active: true, url: front.url },
-  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false, url: 'https://sea.example/ferries' },
+  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false, url: 'sea.example/ferries' },
   { id: 't3', app: 'Google Chrome', window: 1, title: 'Mail', active: false },
   { id: 't4', app: 'Google Chrome', window: 1, title: 'Maps', active: true },
 ]
@@ -23,12 +23,23 @@ const windows = [
 it.each([
   ['safari', 'front'],
   ['https://SEA.example/ferries/?day=2', 't2'],
-  ['http://sea.example/ferries', undefined],
+  ['sea.example/ferries', 't2'],
+  ['https://sea.example/cargo', undefined],
   ['chrome', 't4'],
   ['Notes', 'w2'],
   ['old list', 'w1'],
+  ['table', 'front'],
 ])('resolves the target %s', (target, id) => {
   expect(resolveNonIdLookTarget(target, { front, tabs, windows })).toBe(id)
+})
+
+it.each([
+  ['Notes', 'w2'],
+  ['https://sea.example/ferries', 't2'],
+])('resolves %s to what it names and not to the page in front', (target, id) => {
+  const page = { app: 'Safari', title: 'Release notes', url: 'sea.example/notes' }
+  const open = tabs.map((tab) => ({ ...tab, active: true }))
+  expect(resolveNonIdLookTarget(target, { front: page, tabs: open, windows })).toBe(id)
 })
 
 it.each([
@@ -70,11 +81,11 @@ it('lists each web address once, under its first usable label', () => {
   )
 })
 
-function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
+function look(step: object, overrides: Partial<LookDeps>, app = 'Safari', url = front.url) {
   const deps: LookDeps = {
     handles: { get: (id) => (id === 'w2' ? { kind: 'window', app, pid: 7, windowId: 2 } : undefined) },
     probe: {
-      front: async () => ({ ...front, app }),
+      front: async () => ({ ...front, app, url }),
       isFront: async () => false,
       windows: async () => [],
       tabs: async () => [],
@@ -218,4 +229,10 @@ it('reads a page once when nothing of it is out of sight, and says what its form
 
 it.each(['front', 'w2'])('reads nothing of a password manager as %s', async (target) => {
   expect(await look({ target }, {}, '1Password')).toMatchObject({ ok: false, data: { picture: 'sensitive' } })
+})
+
+it('reads nothing of a sign-in page, and marks a page that only its user can open', async () => {
+  const out = async (url: string) => (await look({}, {}, 'Safari', url)).out
+  expect(await out('accounts.google.com/signin')).toContain('a sign-in page')
+  expect(await out('docs.google.com/document/d/1')).toContain('needs the user to be signed in')
 })

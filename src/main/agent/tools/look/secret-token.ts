@@ -1,5 +1,4 @@
 import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
-import { isHttpUrl } from './target.ts'
 
 const BRACKET_GROUP = /\([^()]*\)|\[[^[\]]*\]|\{[^{}]*\}/g
 /** A folder's window has a line for each file, such as "Invoice-2026.pdf". */
@@ -18,7 +17,7 @@ function looksLikeCode(text: string): boolean {
 /** Whether a line is a key or a generated password. */
 export function looksSecret(line: string): boolean {
   const text = line.trim()
-  if (!/^\S{12,128}$/.test(text) || isHttpUrl(text)) return false
+  if (!/^\S{12,128}$/.test(text) || /^https?:\/\//i.test(text)) return false
   if (FILE_NAME.test(text) || MAIL_ADDRESS.test(text)) return false
   if (looksLikeSecret(text)) return true
   // "39,99€/Monat" and a line of Japanese have characters that no password has.

@@ -1,5 +1,3 @@
-import { isHttpUrl } from './target.ts'
-
 const AUTH_APP_HOST_RE =
   /^(?:app|admin|console|dashboard|portal|mail|calendar|drive|my)\.|\.(?:slack\.com|atlassian\.net|sharepoint\.com)$/
 const AUTH_APP_PATH_RE = /^\/(?:account|admin|billing|dashboard|inbox|settings)(?:\/|$)/i
@@ -9,9 +7,12 @@ const AUTH_APP_SITE_PATH_RE = [
   [/^(?:www\.)?linkedin\.com$/, /^\/(?:feed|messaging)(?:\/|$)/],
 ] as const
 
-/** Whether the page is shown only to a signed-in user, so that fetching its address gives a sign-in form. */
+/**
+ * Whether the page is shown only to a signed-in user, so that fetching its address gives a sign-in form. The address
+ * is masked and has no scheme.
+ */
 export function isAuthenticatedAppUrl(address = ''): boolean {
-  const url = isHttpUrl(address) ? URL.parse(address) : null
+  const url = URL.parse(`https://${address}`)
   if (!url) return false
   const { hostname, pathname } = url
   return (

@@ -1,23 +1,14 @@
 import type { TabRow, WindowRow } from '../../../../shared/loop/situation.ts'
+import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 
 const TITLE_MATCH_MIN = 3
 
+/** The addresses are masked: they have no scheme, query or fragment. */
 interface Desktop {
   front?: { app: string; title?: string; url?: string } | null
   tabs: readonly TabRow[]
   windows: readonly WindowRow[]
-}
-
-export const isHttpUrl = (text = ''): boolean => /^https?:\/\//i.test(text)
-
-/** The query and the fragment don't count. */
-function sameHttpUrl(one = '', other = ''): boolean {
-  const pageOf = (address: string) => {
-    const url = isHttpUrl(address) ? URL.parse(address) : null
-    return url && url.origin + url.pathname.replace(/\/+$/, '')
-  }
-  return pageOf(one) !== null && pageOf(one) === pageOf(other)
 }
 
 const folded = (text = '') => text.trim().toLowerCase()
@@ -31,14 +22,18 @@ export function resolveNonIdLookTarget(
   const what = target.trim()
   if (!what) return undefined
   const ofApp = ({ app }: { app: string }) => appKey(app) === appKey(what)
-  const atAddress = ({ url }: { url?: string }) => sameHttpUrl(what, url)
-  const titled = ({ title }: { title?: string }) => folded(title) === folded(what)
+  const address = redactUrl(what)
+  const atAddress = ({ url }: { url?: string }) => url === address
+  // A page titled "Release notes" does not stand for the app Notes when that is open.
+  const isOpenApp = [...tabs, ...windows].some(ofApp)
+  const titled = ({ title }: { title?: string }) => !isOpenApp && folded(title) === folded(what)
   const mentions = ({ title }: { title?: string }) =>
-    what.length >= TITLE_MATCH_MIN && folded(title).includes(folded(what))
+    !isOpenApp && what.length >= TITLE_MATCH_MIN && folded(title).includes(folded(what))
   if (front && (ofApp(front) || atAddress(front) || mentions(front))) return 'front'
 
+  // An active tab may be that of a window behind, so the caller finds out whether it is in front.
   const exactTab = tabs.find(atAddress) ?? tabs.find(titled)
-  if (exactTab) return exactTab.active && exactTab.app === front?.app ? 'front' : exactTab.id
+  if (exactTab) return exactTab.id
   const tab = tabs.find((each) => ofApp(each) && each.active) ?? tabs.find(ofApp) ?? tabs.find(mentions)
   if (tab) return tab.id
 

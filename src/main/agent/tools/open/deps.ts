@@ -16,6 +16,8 @@ export interface OpenUrlOptions {
   newTab?: boolean
   /** The address continues the page in the front tab, and may replace it. */
   follow?: boolean
+  /** The masked address that was in front when the ask began, if known. `follow` replaces no other page of the user's. */
+  followed?: string
   /** The browser that the user named. */
   browser?: string
   signal?: AbortSignal

@@ -33,12 +33,18 @@ async function noteUrlArtifact({ saveArtifact }: OpenRun, address: string): Prom
 }
 
 async function openInBrowser(run: OpenRun, address: string): Promise<ToolReceipt> {
-  const { deps, isNew, follow, inApp, signal } = run
+  const { deps, isNew, follow, inApp, signal, situation } = run
   const creates = redirectsAtOnce(address)
   const shown = isNew || creates || inApp ? null : await deps.frontTabShows(address)
   if (shown) return { ok: true, reused: true, out: `${shown.app} already shows the page`, data: shown }
 
-  const opened = await deps.openUrl(address, { newTab: isNew, follow, browser: inApp, signal })
+  const opened = await deps.openUrl(address, {
+    newTab: isNew,
+    follow,
+    ...presentFields({ followed: situation.front.url }),
+    browser: inApp,
+    signal,
+  })
   if (!opened.ok) return failedToOpen(redactUrl(address), opened)
   const { app } = opened
   // Right after an ordinary open, the browser may still report the page that it showed before.

@@ -5,7 +5,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { axRowUrl, isSecretRow } from '../../../desktop/accessibility/row-fields.ts'
 import type { PageDigest } from '../../page-scripts/contract.ts'
-import { mapDomBboxToScreen, type PageDisplay } from './geometry.ts'
+import { mapDomBboxToScreen, type PageDisplay, type PagePlace } from './geometry.ts'
 
 export const MAX_CONTROLS = 300
 const VALUE_MAX = 1000
@@ -70,12 +70,13 @@ export const parseDigest = (json: string): PageDigest | undefined =>
 
 /** The page's controls that lie on the display. */
 export function digestRows(
-  { controls, geometry, revision }: PageDigest,
+  { controls, revision }: PageDigest,
+  place: PagePlace,
   display: PageDisplay,
   window?: { pid: number; windowId: number },
 ): GuideElement[] {
   return controls.flatMap((control, index) => {
-    const bbox = mapDomBboxToScreen(control.box, geometry, display)
+    const bbox = mapDomBboxToScreen(control.box, place, display)
     if (!bbox) return []
     const { id, role, secure, checked, selected, expanded, url } = control
     const label = oneLine(control.label, CONTROL_LABEL_MAX)

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { ScriptAccess } from '../../apple-events/script-access.ts'
 import type { TabRunner } from '../../apple-events/tab-runner.ts'
@@ -8,7 +9,7 @@ import { pageDigestJs } from '../../page-scripts/tab-scripts.ts'
 import type { TabPins } from '../act/tab-pins.ts'
 import { axPageUrl, browserReadCapability } from './capability.ts'
 import { digestRows, MAX_CONTROLS, parseDigest } from './digest-rows.ts'
-import type { PageDisplay } from './geometry.ts'
+import { type PageDisplay, pagePlace } from './geometry.ts'
 import { mergeDomIntoElements } from './merge.ts'
 import { axPageReaderNote, browserCapabilityNote, browserProvenanceNote } from './notes.ts'
 import { DomAppBreaker, DomRetry } from './retry-guards.ts'
@@ -55,6 +56,7 @@ export function createPageReader({
   async function getBrowserDomDigest(
     target: BrowserJsTarget,
     display: PageDisplay,
+    areas: readonly Frame[],
     identity?: Observed['identity'],
   ) {
     const { app } = target
@@ -67,7 +69,8 @@ export function createPageReader({
       breaker.succeeded(app)
       const { url, title, nonce } = digest
       pins.rememberTabPin(digest.revision.document, { tab: result.tab, identity: { url, title, nonce } })
-      return { digest, rows: digestRows(digest, display, identity) }
+      const place = pagePlace(digest.geometry, display, target, areas)
+      return { digest, rows: digestRows(digest, place, display, identity) }
     }
     const error = result.ok ? 'invalid-page-result' : result.error
     console.log(`[jarn-desktop] browser-dom: ${app} could not be read (${error})`)
@@ -98,10 +101,12 @@ export function createPageReader({
       logAccessibilityOnly(app)
       return unchanged(axPageReaderNote(app, rows.length))
     }
-    const seen = { webArea: rows.some(({ tag }) => /^webarea$/i.test(tag)), url: axPageUrl(rows) }
+    const areas = rows.filter(({ tag }) => /^webarea$/i.test(tag)).map(({ bbox }) => bbox)
+    const seen = { webArea: areas.length > 0, url: axPageUrl(rows) }
     const capability = () => browserReadCapability(app, { system, offReason: access.offReason }, seen)
     const target = browserJsTarget(app, system)
-    const read = target && !capability().pageKind && (await getBrowserDomDigest(target, display, identity))
+    const read =
+      target && !capability().pageKind && (await getBrowserDomDigest(target, display, areas, identity))
     if (!read) {
       const note = browserCapabilityNote(capability())
       return unchanged(note && `${note}\n`)

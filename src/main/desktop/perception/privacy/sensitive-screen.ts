@@ -68,7 +68,8 @@ export function isPrivateWindow(window = '', rows: readonly ScreenRow[] = [], ap
 }
 
 export function isCredentialPage(address = ''): boolean {
-  const url = URL.parse(address)
+  // A masked address has no scheme.
+  const url = URL.parse(/^[\w+-]+:/.test(address) ? address : `https://${address}`)
   if (!url) return false
   const host = url.hostname.toLowerCase().replace(/^www\./, '')
   const isListed = (entry: string) =>

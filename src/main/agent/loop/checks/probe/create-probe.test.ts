@@ -110,6 +110,23 @@ test.each([
   expect(await setUp({}, backgroundRead).probe.text(target)).toBe(text)
 })
 
+test('reads the app that was named, not a page whose title mentions it', async () => {
+  const browsers = [
+    { app: 'Safari', pid: 1, window: 0, tabs: [{ index: 0, title: 'Release notes', selected: true }] },
+  ]
+  const { probe } = setUp(
+    {
+      front: async () => ({ app: 'Safari', pid: 1, title: 'Release notes' }),
+      inventory: async () => ({ ...inventory, browsers }),
+    },
+    true,
+  )
+  expect([await probe.text('Notes'), await probe.text('Release')]).toEqual([
+    'Notes text from behind',
+    'front text',
+  ])
+})
+
 test('reads the focused field only for the target in front', async () => {
   const { probe } = setUp({ fieldText: async () => 'draft' })
   expect([await probe.fieldText?.('Safari'), await probe.fieldText?.('Notes')]).toEqual(['draft', null])

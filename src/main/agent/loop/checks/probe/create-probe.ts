@@ -4,7 +4,7 @@ import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
 import type { HandleRecord, Handles } from '../../../situation/handles.ts'
 import { userTopWindow } from '../../../situation/user-top-window.ts'
-import { describesFront, findTarget } from './find-target.ts'
+import { findTarget, namesFront, titlesFront } from './find-target.ts'
 import { sessionInFront, tabInFront } from './in-front.ts'
 import {
   isOnScreen,
@@ -80,8 +80,9 @@ export function createProbe(
     const target = given.trim()
     if (meansFront(target) || SITUATION_ID.test(target)) return null
     const reading = await readers.front()
-    if (reading && describesFront(target, reading)) return { inFront: true }
-    const inventory = await readers.inventory()
+    if (reading && namesFront(target, reading)) return { inFront: true }
+    const inventory = await nullOnFailure(readers.inventory)()
+    if (reading && titlesFront(target, reading, inventory)) return { inFront: true }
     const handle = inventory && findTarget(target, inventory)
     if (!handle) return null
     return {
