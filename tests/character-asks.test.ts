@@ -67,7 +67,8 @@ it('restarts a running ask with a steer, and shows only the steered answer', asy
   release()
   expect(plannerRequests().at(-1)?.text).toMatch(/Describe a lighthouse.*actually make it shorter/s)
   await soon(() => endOf('Describe a lighthouse')).toMatchObject({ status: 'stopped' })
-  expect(await jarn.island()).not.toContain('A long description.')
+  // The first answer was being streamed, and its line may still be fading out.
+  await soon(jarn.island).not.toContain('A long description.')
 })
 
 it("clears the island and takes the next ask after the character's page was killed during an ask", async () => {
