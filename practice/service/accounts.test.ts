@@ -73,7 +73,7 @@ it.each([
   expect((await authorize({ redirect_uri })).status).toBe(status)
 })
 
-it('accepts a refresh token again until a later one is used', async () => {
+it('accepts a refresh token again until the latest one issued for it is used', async () => {
   const { refresh_token: first } = await service.signUp('ada@example.com')
   const other = await service.signUp('bob@example.com')
   const use = async (refresh_token: string) => {
@@ -82,10 +82,11 @@ it('accepts a refresh token again until a later one is used', async () => {
   }
   const lost = await use(first)
   const second = await use(first)
+  expect((await use(lost.refresh_token)).status).toBe(400)
   expect((await service.call('/auth/v1/user', { token: second.access_token })).status).toBe(200)
   await use(other.refresh_token)
   const third = await use(second.refresh_token)
-  for (const old of [first, lost.refresh_token]) expect((await use(old)).status).toBe(400)
+  expect((await use(first)).status).toBe(400)
   expect((await use(third.refresh_token)).status).toBe(200)
 })
 

@@ -148,18 +148,16 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
     },
 
     /**
-     * A token may be used again until a later one of its session is used. Otherwise a lost reply would sign the
-     * user out.
+     * A token may be used again until the one issued for it is used. Otherwise a lost reply would sign the user
+     * out. All other tokens of the session end.
      */
     refresh(refreshToken: string): TokenReply {
-      const spent = sql.get`UPDATE refresh_tokens AS used SET spent = 1
-        WHERE hash = ${sha256(refreshToken)} AND NOT EXISTS (
-          SELECT 1 FROM refresh_tokens AS later
-          WHERE later.session_id = used.session_id AND later.rowid > used.rowid AND later.spent = 1
-        ) RETURNING session_id`
-      if (!spent)
+      const hash = sha256(refreshToken)
+      const used = sql.get`SELECT session_id FROM refresh_tokens WHERE hash = ${hash}`
+      if (!used)
         throw new Refusal(400, 'refresh_token_not_found', 'Invalid refresh token: unknown or used before')
-      const sessionId = String(spent.session_id)
+      const sessionId = String(used.session_id)
+      sql.run`DELETE FROM refresh_tokens WHERE session_id = ${sessionId} AND hash <> ${hash}`
       const user = sql.get`SELECT users.* FROM users JOIN sessions ON user_id = users.id WHERE sessions.id = ${sessionId}`
       return issueTokens(sessionId, toUser(user!))
     },

@@ -19,8 +19,7 @@ export const ACCOUNT_TABLES = `
 
   CREATE TABLE IF NOT EXISTS refresh_tokens (
     hash TEXT PRIMARY KEY,
-    session_id TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,
-    spent INTEGER NOT NULL DEFAULT 0
+    session_id TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE
   ) STRICT;
 
   CREATE TABLE IF NOT EXISTS tickets (
