@@ -140,6 +140,13 @@ test('takes the user’s app from the last front read, or else from the system',
   state.now += 60_000
   state.windows = []
   expect(await resolveUserFrontmostApp()).toMatchObject({ name: 'Notes', source: 'stale' })
+
+  // Without an answer from the system, asking again does not make it known for longer.
+  await see(NOTES)
+  for (const source of ['snapshot', 'stale']) {
+    state.now += 20_000
+    expect(await resolveUserFrontmostApp()).toMatchObject({ name: 'Notes', source })
+  }
 })
 
 test('Windows reads front and apps from one snapshot, each process once', async () => {

@@ -73,7 +73,7 @@ export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) 
     const [latest] = await userAppsByRecency()
     const top = latest ? { name: latest, bundle: '' } : await firstUserAppInZOrder()
     if (seen && (!top || sameApp(top, seen.app))) {
-      if (last === seen) last = { ...seen, at: now() }
+      if (top && last === seen) last = { ...seen, at: now() }
       return { ...seen.app, source: 'snapshot' }
     }
     if (latest) {

@@ -94,6 +94,15 @@ it.each([
   expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })).toBeNull()
 })
 
+it.each([
+  ['docs.test/d/budget', 'docs.test/d/budget'],
+  ['docs.test/d/[redacted]', undefined],
+])('asked for a second tab of %s, opens %s', (url, target) => {
+  const said = 'open a new budget tab'
+  const tabs = [{ ...desktop().tabs[0]!, title: 'Budget', url }]
+  expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })?.act.target).toBe(target)
+})
+
 it('scores part of a name lower, and a word that matches nothing as 0', () => {
   const scores = ['visual studio code', 'code', 'studio max'].map((said) =>
     nameScore(askWords(said), 'Visual Studio Code'),
@@ -120,7 +129,7 @@ it.each([
   expect(parseSpotifyPlay(askWords(said))?.query).toBe(query)
 })
 
-const video = { front: { app: 'Safari', url: 'https://m.youtube.com/watch' } }
+const video = { front: { app: 'Safari', url: 'm.youtube.com/watch' } }
 const after = (said: string, status: string) => ({
   thread: [{ ask_id: 'a', at: '', said, status, steps: [], outputs: [] }],
 })
@@ -132,8 +141,8 @@ it.each([
   ['play the music', { front: { app: 'VLC' } }, null],
   ['play', { front: { app: 'Keynote' } }, 'media_ambiguous'],
   ['pause', { front: { app: 'Keynote' } }, null],
-  ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/games/wordle' } }, 'media_ambiguous'],
-  ['play', { front: { app: 'Safari', url: 'https://www.nytimes.com/world' } }, null],
+  ['play', { front: { app: 'Safari', url: 'www.nytimes.com/games/wordle' } }, 'media_ambiguous'],
+  ['play', { front: { app: 'Safari', url: 'www.nytimes.com/world' } }, null],
   ['play', after('find the trailer', 'done'), 'thread_followup'],
   ['play', after('book a table', 'failed'), 'thread_followup'],
   ['play', after('pause spotify', 'failed'), null],

@@ -1,6 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 import { compactKey } from '../names/similarity.ts'
+import { parseAddress } from '../names/url-key.ts'
 import { askWords } from './words.ts'
 
 const MEDIA_HOST =
@@ -22,13 +23,11 @@ const UNFINISHED = ['stopped', 'failed', 'needs_user', 'budget']
 type PageTest = (url?: string, title?: string) => boolean
 type Context = Pick<Situation, 'front' | 'tabs' | 'ask' | 'thread'>
 
-const webUrl = (url = '') => (/^https?:/i.test(url) ? URL.parse(url) : null)
+const isMediaTabLike: PageTest = (url = '', title = '') =>
+  MEDIA_HOST.test(parseAddress(url)?.hostname ?? '') || MEDIA_TITLE.test(title)
 
-const isMediaTabLike: PageTest = (url, title = '') =>
-  MEDIA_HOST.test(webUrl(url)?.hostname ?? '') || MEDIA_TITLE.test(title)
-
-const isGameTabLike: PageTest = (url, title = '') => {
-  const { hostname = '', pathname = '' } = webUrl(url) ?? {}
+const isGameTabLike: PageTest = (url = '', title = '') => {
+  const { hostname = '', pathname = '' } = parseAddress(url) ?? {}
   return (
     (NEWS_HOST.test(hostname) ? NEWS_GAME_PATH.test(pathname) : GAME_HOST.test(hostname)) ||
     GAME_TITLE.test(title)

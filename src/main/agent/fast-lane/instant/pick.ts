@@ -2,6 +2,7 @@ import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { type WirePlan, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import { REDACTED } from '../../../../shared/redaction/redact.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
@@ -120,7 +121,8 @@ function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
   // A tab's handle cannot be opened a second time or in another browser, but its address can.
   const target = (isNew || via) && found.source === 'tab' ? tabUrl : found.act.target
   const app = via ? viaApp(withoutArticles(via), inputs) : found.act.app
-  if (!target || app === null) return null
+  // An address that was masked in part leads nowhere.
+  if (!target || target.includes(REDACTED) || app === null) return null
   const takesIt = found.source === 'folder' || (isWebLink(target) && canonicalBrowserApp(app ?? ''))
   if (via && !takesIt) return null
   return { label: found.label, act: { ...found.act, target, app, ...(isNew && { new: true }) } }

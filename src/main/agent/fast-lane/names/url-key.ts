@@ -52,3 +52,6 @@ export function placeKey(text: string): string {
   const key = urlKey(text)
   return key ? key.host + key.path : ''
 }
+
+/** The same with the query, which may choose another search or video. */
+export const pageKey = (text: string): string => placeKey(text) + (parseAddress(text)?.search ?? '')

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
 import { pause } from '../../../../shared/util/pause.ts'
@@ -16,6 +17,7 @@ import {
 } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
+import { pageKey } from '../../fast-lane/names/url-key.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
 import type { HandleRecord, WindowHandle } from '../../situation/handles.ts'
 import type { LoopFront } from '../../situation/readers.ts'
@@ -119,6 +121,12 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     askScreenAccess: perception.capture.askScreenAccess,
     forgetCachedAddresses: perception.forgetCachedReads,
     frontText: async () => deps.screenTextNow((await userFront())?.pid),
+    async frontShows(address) {
+      const url = (await userFront())?.url
+      // The planner knows addresses only in their masked form, without a scheme.
+      const isMaskedForm = (of: string) => redactUrl(of) === address.replace(/^https?:\/\//, '')
+      return !!url && (pageKey(url) === pageKey(address) || isMaskedForm(url))
+    },
     getSelectedText: deps.accessibility.getSelectedText,
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 

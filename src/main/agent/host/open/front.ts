@@ -1,10 +1,9 @@
-import { parseAddress, placeKey } from '../../fast-lane/names/url-key.ts'
+import { pageKey } from '../../fast-lane/names/url-key.ts'
 import { isFirefox } from '../../loop/checks/firefox-title.ts'
 import type { FrontWindow } from '../../tools/open/deps.ts'
 import type { OpenerDeps } from './deps.ts'
 
 const frontToBack = (a: { z: number }, b: { z: number }) => a.z - b.z
-const pageOf = (url: string) => placeKey(url) + (parseAddress(url)?.search ?? '')
 
 /** What the open tool reads of the front. A failed read gives null. */
 export function createFrontReads({ loopOs, apps, windows, userFront }: OpenerDeps) {
@@ -42,7 +41,7 @@ export function createFrontReads({ loopOs, apps, windows, userFront }: OpenerDep
       const mayHideTabs = onWindows || (await apps.runningApps()).some((app) => isFirefox(app))
       const front = mayHideTabs ? await frontOrNull() : null
       if (!front?.url || !(onWindows || isFirefox(front.app))) return null
-      return pageOf(front.url) === pageOf(url) ? { app: front.app, url: front.url } : null
+      return pageKey(front.url) === pageKey(url) ? { app: front.app, url: front.url } : null
     },
   }
 }

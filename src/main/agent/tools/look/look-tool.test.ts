@@ -10,8 +10,8 @@ beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
 const front = { app: 'Safari', title: 'Tide table', url: 'sea.example/tides' }
 const tabs = [
-  { id: 't1', app: 'Safari', window: 1, title: 'Tide table', active: true, url: front.url },
-  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false, url: 'sea.example/ferries' },
+  { id: 't1', app: 'Safari', window: 1, title: 'Tide table', active: true },
+  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false },
   { id: 't3', app: 'Google Chrome', window: 1, title: 'Mail', active: false },
   { id: 't4', app: 'Google Chrome', window: 1, title: 'Maps', active: true },
 ]
@@ -22,9 +22,8 @@ const windows = [
 
 it.each([
   ['safari', 'front'],
-  ['https://SEA.example/ferries/?day=2', 't2'],
-  ['sea.example/ferries', 't2'],
-  ['https://sea.example/cargo', undefined],
+  ['ferries', 't2'],
+  ['cargo', undefined],
   ['chrome', 't4'],
   ['Notes', 'w2'],
   ['old list', 'w1'],
@@ -33,13 +32,9 @@ it.each([
   expect(resolveNonIdLookTarget(target, { front, tabs, windows })).toBe(id)
 })
 
-it.each([
-  ['Notes', 'w2'],
-  ['https://sea.example/ferries', 't2'],
-])('resolves %s to what it names and not to the page in front', (target, id) => {
-  const page = { app: 'Safari', title: 'Release notes', url: 'sea.example/notes' }
-  const open = tabs.map((tab) => ({ ...tab, active: true }))
-  expect(resolveNonIdLookTarget(target, { front: page, tabs: open, windows })).toBe(id)
+it('resolves the name of an open app to that app, not to a page in front whose title has the word', () => {
+  const page = { app: 'Safari', title: 'Release notes' }
+  expect(resolveNonIdLookTarget('Notes', { front: page, tabs, windows })).toBe('w2')
 })
 
 it.each([
@@ -90,6 +85,7 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari', url = 
       windows: async () => [],
       tabs: async () => [],
     },
+    frontShows: async (address) => address === 'https://sea.example/tides',
     frontText: async () => ({ text: 'High water at six', cut: [], blank: null }),
     textMarkers: async () => null,
     pageLinks: async () => [],
@@ -225,6 +221,13 @@ it('reads a page once when nothing of it is out of sight, and says what its form
   expect(scroll).not.toHaveBeenCalled()
   const textMarkers = async () => ({ text: 'Book\nCrossing', truncated: false })
   expect((await look({ input }, { frontText, textMarkers })).out).toBe('Book\nCrossing\nCrossing = "Morning"')
+})
+
+it.each([
+  ['https://sea.example/tides', { out: 'High water at six' }],
+  ['https://sea.example/ferries', { ok: false, error: 'not_found' }],
+])('looks for the page %s in front only', async (target, receipt) => {
+  expect(await look({ target }, {})).toMatchObject(receipt)
 })
 
 it.each(['front', 'w2'])('reads nothing of a password manager as %s', async (target) => {

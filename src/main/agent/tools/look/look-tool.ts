@@ -39,6 +39,8 @@ interface FoundElement {
 export interface LookDeps {
   handles: Pick<Handles, 'get'>
   probe: Pick<TargetProbe, 'front' | 'isFront' | 'windows' | 'tabs'>
+  /** Whether the front tab shows this very address. The probe's addresses are masked, so two documents can look the same. */
+  frontShows(address: string): Promise<boolean>
   /** The visible text of the user's front window. */
   frontText(): Promise<WindowText>
   /** The front window's whole document, also what is scrolled out of sight. */
@@ -237,7 +239,12 @@ export function lookTool(deps: LookDeps): LoopTool {
   async function resolve(target: string, front: ProbeFront | null, { situation }: ToolRunContext) {
     if (/^(?:front)?$/i.test(target)) return 'front'
     if (HANDLE_ID.test(target)) return target
-    const [windows, tabs] = await Promise.all([probe.windows(), probe.tabs()])
+    const [windows, tabs, isShown] = await Promise.all([
+      probe.windows(),
+      probe.tabs(),
+      deps.frontShows(target).catch(() => false),
+    ])
+    if (isShown) return 'front'
     return resolveNonIdLookTarget(target, {
       front,
       windows: windows ?? situation.windows ?? [],

@@ -1,12 +1,10 @@
 import type { TabRow, WindowRow } from '../../../../shared/loop/situation.ts'
-import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 
 const TITLE_MATCH_MIN = 3
 
-/** The addresses are masked: they have no scheme, query or fragment. */
 interface Desktop {
-  front?: { app: string; title?: string; url?: string } | null
+  front?: { app: string; title?: string } | null
   tabs: readonly TabRow[]
   windows: readonly WindowRow[]
 }
@@ -14,7 +12,7 @@ interface Desktop {
 const folded = (text = '') => text.trim().toLowerCase()
 const appKey = (name: string) => folded(canonicalBrowserApp(name) || name).replace(/\.(?:app|exe)$/, '')
 
-/** Finds what an app name, a title or an address means: "front", the id of a tab or window, or nothing. */
+/** Finds what an app name or a title means: "front", the id of a tab or window, or nothing. */
 export function resolveNonIdLookTarget(
   target: string,
   { front, tabs, windows }: Desktop,
@@ -22,19 +20,19 @@ export function resolveNonIdLookTarget(
   const what = target.trim()
   if (!what) return undefined
   const ofApp = ({ app }: { app: string }) => appKey(app) === appKey(what)
-  const address = redactUrl(what)
-  const atAddress = ({ url }: { url?: string }) => url === address
   // A page titled "Release notes" does not stand for the app Notes when that is open.
   const isOpenApp = [...tabs, ...windows].some(ofApp)
   const titled = ({ title }: { title?: string }) => !isOpenApp && folded(title) === folded(what)
   const mentions = ({ title }: { title?: string }) =>
     !isOpenApp && what.length >= TITLE_MATCH_MIN && folded(title).includes(folded(what))
-  if (front && (ofApp(front) || atAddress(front) || mentions(front))) return 'front'
+  if (front && (ofApp(front) || mentions(front))) return 'front'
 
+  const tab =
+    tabs.find(titled) ??
+    tabs.find((each) => ofApp(each) && each.active) ??
+    tabs.find(ofApp) ??
+    tabs.find(mentions)
   // An active tab may be that of a window behind, so the caller finds out whether it is in front.
-  const exactTab = tabs.find(atAddress) ?? tabs.find(titled)
-  if (exactTab) return exactTab.id
-  const tab = tabs.find((each) => ofApp(each) && each.active) ?? tabs.find(ofApp) ?? tabs.find(mentions)
   if (tab) return tab.id
 
   const rank = (window: WindowRow) => (window.front ? 0 : window.on_screen ? 1 : 2)

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { createLookReaders } from './look-readers.ts'
+
+const document = (id: string) => `https://docs.google.com/document/d/${id}/edit`
+
+test.each([
+  [document('1BxiMVs0XRA5nFMdKvBdBZjg'), document('1BxiMVs0XRA5nFMdKvBdBZjg'), true],
+  [document('1BxiMVs0XRA5nFMdKvBdBZjg'), document('7QwErTy4UiOpAsDfGhJkLzXc'), false],
+  ['https://www.youtube.com/watch?v=tides', 'youtube.com/watch?v=tides', true],
+  ['https://www.youtube.com/watch?v=tides', 'https://www.youtube.com/watch?v=ferries', false],
+  ['https://www.youtube.com/watch?v=tides', 'https://www.youtube.com/watch', true],
+  [document('1BxiMVs0XRA5nFMdKvBdBZjg'), 'docs.google.com/document/d/[redacted]/edit', true],
+  [undefined, 'Notes', false],
+])('with %s in front, tells whether that is %s', async (url, address, shown) => {
+  const deps = {
+    userFront: async () => ({ app: 'Safari', url }),
+    perception: { capture: {} },
+    accessibility: {},
+  } as Parameters<typeof createLookReaders>[0]
+  expect(await createLookReaders(deps).frontShows(address)).toBe(shown)
+})
