@@ -17,8 +17,8 @@ interface MicrophoneFailureDeps {
 const ERROR_NAME = /^[A-Za-z]{0,64}$/
 
 const NO_DEVICE = ['NotFoundError', 'DevicesNotFoundError']
-/** One press of the keys can open the microphone several times. */
-const NOTICE_INTERVAL_MS = 10_000
+/** One press of the keys can open the microphone several times. The notice is on screen for about as long. */
+const NOTICE_INTERVAL_MS = 5000
 
 /** Handles a page's report that the microphone did not open, and offers the user a fix. */
 export function registerMicrophoneFailures({ platform, permissions }: MicrophoneFailureDeps): void {

@@ -73,6 +73,7 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
     liveWindow: surfaces.getCharacterWindow,
     getIslandWindow: surfaces.getIslandWindow,
     showIsland: surfaces.showIsland,
+    whenIslandShown: surfaces.whenIslandShown,
     updateIsland: surfaces.updateIsland,
     cancelWorkspacePicker: workspaces.cancelWorkspacePicker,
     isOnboardingOpen: setup.isOnboardingOpen,

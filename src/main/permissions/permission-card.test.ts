@@ -169,14 +169,16 @@ test('opens System Settings from the card, and closes the card when the user ret
   expect(retry).toHaveBeenCalledOnce()
 })
 
-test('ends the visit to System Settings for a card requested once the island is back on screen', async () => {
-  const { surfacePermissionCard, pages, rows, steps, summonIsland } = await start({}, ['screen'])
+test('ends the visit to System Settings for a card requested while the summoned island appears', async () => {
+  const { surfacePermissionCard, pages, island, rows, steps, summonIsland } = await start({}, ['screen'])
   surfacePermissionCard({ scope: ['screen'] })
   await pages.island.openPermission('screen')
   // Push-to-talk shows the island and does not activate Jarn.
-  summonIsland()
+  const appear = summonIsland()
   steps.length = 0
   expect(surfacePermissionCard({ scope: ['screen'] })).toBe(true)
+  expect(island.permission).toBeNull()
+  appear()
   expect(rows()).toEqual(['screen'])
   expect(steps).toContain('character show')
 })

@@ -52,7 +52,8 @@ export interface PermissionCardDeps {
   revocationReasonFor(ids: readonly PermissionId[]): string
   isOnboardingOpen(): boolean
   screenCaptureAllowed(): boolean
-  islandOnScreen(): boolean
+  /** Runs `run` once the island is on screen, unless it is hidden and not on its way there. */
+  whenIslandShown(run: () => void): void
   showIsland(options: { reason: string }): unknown
   updateIsland(change: { permission: PermissionCardPayload | null }): void
 }
@@ -140,8 +141,10 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       pageJsApp,
     }
     if (settingsHandoff) {
-      // An island on screen was summoned, as by push-to-talk, which does not activate Jarn.
-      if (!paneOpening && deps.islandOnScreen()) resumePermissionCardAfterSettings()
+      // The user has brought the island back, as with push-to-talk, which does not activate Jarn.
+      deps.whenIslandShown(() => {
+        if (!paneOpening) resumePermissionCardAfterSettings()
+      })
       return true
     }
     showIsland({ reason: 'permission card' })

@@ -3,7 +3,6 @@ import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
 import { screenCaptureAllowed } from '../storage/privacy-gate.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
-import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
 import { createLaunchHealth } from './launch-health.ts'
 import { createMicrophonePrompt } from './microphone-prompt.ts'
 import { createNativePermissions, type NativePermissionsDeps } from './native-permissions.ts'
@@ -18,7 +17,7 @@ import { createScreenSources } from './screen-sources.ts'
 import { type StepAsideDeps, stepAside } from './step-aside.ts'
 
 interface PermissionsDeps
-  extends Pick<PermissionCardDeps, 'isOnboardingOpen' | 'showIsland' | 'updateIsland'>,
+  extends Pick<PermissionCardDeps, 'isOnboardingOpen' | 'whenIslandShown' | 'showIsland' | 'updateIsland'>,
     Pick<PermissionGrantsDeps, 'setPermissionsProfile'>,
     Pick<NativePermissionsDeps, 'axBinaryPath' | 'reportError'>,
     StepAsideDeps {
@@ -72,7 +71,7 @@ export function installPermissions(deps: PermissionsDeps) {
     revocationReasonFor: (ids) => health.revocationReasonFor(ids),
     isOnboardingOpen,
     screenCaptureAllowed,
-    islandOnScreen: () => unlessDestroyed(deps.getIslandWindow())?.isVisible() ?? false,
+    whenIslandShown: deps.whenIslandShown,
     showIsland: deps.showIsland,
     updateIsland: deps.updateIsland,
   })

@@ -94,6 +94,8 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
   }
   const windows = { character: createWindow('character'), overlay: createWindow('overlay') }
   const islandWindow = { ...createWindow('island'), page: client.page }
+  /** What waits for the summoned island to appear; null while it is not on its way. */
+  let waitingForIsland: (() => void)[] | null = null
 
   const relaunchJarn = vi.fn()
   const setPermissionsProfile = vi.fn()
@@ -146,6 +148,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     reportError: (...report) => void reports.push(report),
     isOnboardingOpen: () => computer.onboarding,
     showIsland: () => void steps.push('island show'),
+    whenIslandShown: (run) => void (islandWindow.isVisible() ? run() : waitingForIsland?.push(run)),
     updateIsland: (change) => void Object.assign(island, change),
     getPttHealth: () => computer.ptt,
     relaunchJarn,
@@ -182,7 +185,15 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     setPermissionsProfile,
     showMessage,
     becomeActive: () => becomeActive(),
-    summonIsland: () => islandWindow.showInactive(),
+    /** Returns the function that lets the island appear. */
+    summonIsland() {
+      const waiting: (() => void)[] = []
+      waitingForIsland = waiting
+      return () => {
+        islandWindow.showInactive()
+        for (const run of waiting) run()
+      }
+    },
     pages: { island: createJarnIsland(ipc), onboarding: createJarnOnboarding(ipc) },
   }
 }

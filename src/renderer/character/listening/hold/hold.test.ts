@@ -90,11 +90,14 @@ it('says so when an audible hold gave no words', async () => {
   })
 })
 
-it('says so when another app has the microphone', async () => {
-  const page = await openListening({ deviceError: new DOMException('in use', 'NotReadableError') })
+it.each([
+  ['says so when another app has the microphone', 'NotReadableError', /^I couldn't hear you/],
+  ['leaves it to the main process to say that no microphone is connected', 'NotFoundError', /^$/],
+])('%s', async (_, name, voiceNotice) => {
+  const page = await openListening({ deviceError: new DOMException('', name) })
   await page.hold()
   expect(await page.asked()).toEqual([])
-  expect(page.island().voiceNotice).toMatch(/^I couldn't hear you/)
+  expect(page.island().voiceNotice).toMatch(voiceNotice)
 })
 
 it('waits for the last audio of a short hold', async () => {

@@ -5,6 +5,8 @@ import { AudioRing, type PrebufferEntry } from './hold-audio.ts'
 export const PTT_MIC_LINGER_MS = 8000
 /** An open headset microphone keeps the headphones in their call profile, so a doubtful name is enough. */
 const WIRELESS_LINGER_RE = /airpods|bluetooth|hands-?free|headset|buds\b|beats|jabra|bose|sony|soundcore/i
+/** The main process answers the first with the permission card, and the second with a notice. */
+const EXPLAINED_ERRORS = ['NotAllowedError', 'NotFoundError']
 
 interface Device {
   readonly closer: AbortController
@@ -24,7 +26,7 @@ export class DeviceFeed {
   #lingerUntil = 0
   #lingerTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** `onFault` is called when the device does not open, unless the user has refused it. */
+  /** `onFault` is called when the device does not open, unless the main process has told the user why. */
   constructor(
     openTap: OpenPcmTap,
     onEntry: (entry: PrebufferEntry, rms: number) => void,
@@ -96,15 +98,15 @@ export class DeviceFeed {
       this.close()
       if (isSpeaking) this.beginHold(0)
     }
-    let isRefused = false
+    let isExplained = false
     const choice = await this.#openTap(onSamples, device.closer.signal, onUnplugged).catch(
       (error: unknown) => {
-        isRefused = error instanceof DOMException && error.name === 'NotAllowedError'
+        isExplained = error instanceof DOMException && EXPLAINED_ERRORS.includes(error.name)
         return null
       },
     )
     if (this.#device !== device) return
-    if (!choice && !isRefused) this.#onFault()
+    if (!choice && !isExplained) this.#onFault()
     device.wireless = Boolean(choice && (choice.bluetoothInput || WIRELESS_LINGER_RE.test(choice.label)))
     // A hold that ended before the device was known has started a linger, which a wireless device must not have.
     if (!choice || (device.wireless && this.#lingerTimer !== undefined)) {

@@ -28,6 +28,7 @@ export function judgeInputHold(
   { holdMs, hotMs, samples, peak, meanRms, contextState, choice }: JudgedHold,
 ): 'unmeasured' | 'speech' | 'silent' {
   const device = choice?.label || choice?.inputs.defaultLabel || 'system default'
+  // Never part of a warning: those are sent to analytics, and a device's label often holds the user's name.
   const stats = `hold=${holdMs}ms hot=${hotMs}ms rms=${meanRms.toFixed(3)} peak=${peak.toFixed(3)} samples=${samples} device="${device}" ctx=${contextState}`
   if (hotMs < IN_MIN_HOT_MS || samples < IN_MIN_SAMPLES) {
     console.log(`[jarn-audio] input UNMEASURED ${stats} (too little hot mic to judge)`)
@@ -42,7 +43,7 @@ export function judgeInputHold(
   const reason = choice?.reason ?? 'unknown'
   const data = { holdMs, hotMs, samples, peak: rounded(peak), choice: reason, inputs: choice?.inputs.count }
   if (peak >= IN_SILENT_PEAK) {
-    console.warn(`[jarn-audio] input FAINT ${stats} — barely above the noise floor`)
+    console.log(`[jarn-audio] input FAINT ${stats} — barely above the noise floor`)
     if (chooser.noteInputFaint())
       onMicIssue('Your voice was faint on the Mac mic. Switching back to your headset.')
     reportError('microphone barely registered a whole push-to-talk hold', {
@@ -53,7 +54,7 @@ export function judgeInputHold(
     return 'speech'
   }
 
-  console.warn(`[jarn-audio] input SILENT ${stats} — the mic sent NOTHING for this whole hold`)
+  console.log(`[jarn-audio] input SILENT ${stats} — the mic sent NOTHING for this whole hold`)
   reportError('microphone recorded silence for a whole push-to-talk hold', {
     where: 'mic.input_silent',
     data: { ...data, overrode: reason === 'builtin-over-bluetooth', ptt: pttMode },

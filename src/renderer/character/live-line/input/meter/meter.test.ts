@@ -110,7 +110,11 @@ test.each([
   micChooser.noteInputSilent.mockReturnValue(true)
   micChooser.noteInputFaint.mockReturnValue(true)
   room.level = level
+  const warn = vi.spyOn(console, 'warn')
   await hold(ms)
+  // Warnings are sent to analytics.
+  expect(JSON.stringify(warn.mock.calls)).not.toContain('Desk Microphone')
+  warn.mockRestore()
   expect(sentTypes().includes('input_audio_buffer.commit')).toBe(isSent)
   expect(callbacks.onMicIssue.mock.calls.flat()).toEqual(issue ? [issue] : [])
 })

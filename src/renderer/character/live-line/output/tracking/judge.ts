@@ -18,14 +18,16 @@ export interface HeardUtterance {
   lastResponseDone: string
 }
 
-/** Compares what was heard with the length of its transcript. Returns the log line, or null for a mere click. */
+/**
+ * Compares what was heard with the length of its transcript. Returns the log line, or null for a mere click. A
+ * warning does not quote the transcript, because warnings are sent to analytics.
+ */
 export function judgeUtterance(heard: HeardUtterance): { level: 'log' | 'warn'; line: string } | null {
   const { transcript, audibleMs, samples, cutBy } = heard
-  const quoted = transcript && `, "${transcript.slice(0, 70)}"`
   if (samples === 0)
     return {
       level: 'warn',
-      line: `[jarn-audio] utterance SILENT — the server sent audio and none of it was audible${quoted}`,
+      line: '[jarn-audio] utterance SILENT — the server sent audio and none of it was audible',
     }
   if (audibleMs < MIN_LOGGED_MS && !heard.force) return null
 
@@ -33,13 +35,15 @@ export function judgeUtterance(heard: HeardUtterance): { level: 'log' | 'warn'; 
   const expected = expectedMs > 0 ? ` (expected ~${expectedMs}ms for ${transcript.length} chars)` : ''
   const levels = `rms=${(heard.sum / samples).toFixed(3)} peak=${heard.peak.toFixed(3)}`
   const describe = (verdict: string) =>
-    `[jarn-audio] utterance ${verdict} ${audibleMs}ms audible${expected} ${levels}${quoted}`
+    `[jarn-audio] utterance ${verdict} ${audibleMs}ms audible${expected} ${levels}`
   if (cutBy !== undefined) return { level: 'warn', line: `${describe('CUT')} cause=${cutBy || 'unknown'}` }
-  if (audibleMs >= expectedMs * OUT_CUT_RATIO) return { level: 'log', line: describe('COMPLETE') }
+  const quoted = transcript && `, "${transcript.slice(0, 70)}"`
+  if (audibleMs >= expectedMs * OUT_CUT_RATIO)
+    return { level: 'log', line: `${describe('COMPLETE')}${quoted}` }
 
   const rate = ((transcript.length * 1000) / Math.max(1, audibleMs)).toFixed(1)
   const short = `${describe('SHORT')} (${rate} chars/s, brisker than the ${OUT_CHARS_PER_SEC} chars/s baseline; no interrupt seen, so NOT treated as truncation)`
-  if (audibleMs >= expectedMs * OUT_SUSPECT_RATIO) return { level: 'log', line: short }
+  if (audibleMs >= expectedMs * OUT_SUSPECT_RATIO) return { level: 'log', line: `${short}${quoted}` }
   return {
     level: 'warn',
     line: `${short} SUSPECTED CUT: under ${OUT_SUSPECT_RATIO} of expected; last response.done=${heard.lastResponseDone || 'none'}`,
