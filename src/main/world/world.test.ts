@@ -200,7 +200,7 @@ it('erases the paths that tell a forgotten fact, and no others', async () => {
   world.factsForgotten([
     'My canoe is called Zanzibar',
     'My favourite band is Tool',
-    'I often have to write a note',
+    'Tomorrow (2026-01-02) I have to write a note',
   ])
   expect(world.recallTrajectories('note').map(({ ask }) => ask)).toEqual([PATH.ask])
   expect(readdirSync(dir).filter((name) => readFileSync(join(dir, name)).includes('zanzibar'))).toEqual([])

@@ -172,6 +172,8 @@ it.each([
   ['The lunch is tomorrow morning (2025-12-31)', 'The lunch is tomorrow morning (2025-12-31)'],
   ['I read today’s news on Fridays', 'I read today’s news on Fridays'],
   ['My favourite song is Yesterday', 'My favourite song is Yesterday'],
+  ['I like Last Week Tonight', 'I like Last Week Tonight'],
+  ['Deadline: Tomorrow at noon', 'Deadline: Tomorrow (2025-12-31) at noon'],
   ['We meet on the last Friday of the month', 'We meet on the last Friday of the month'],
 ])('dates "%s"', (fact, dated) => {
   expect(withDates(fact, new Date(2025, 11, 30, 23))).toBe(dated)

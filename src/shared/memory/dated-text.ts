@@ -14,7 +14,10 @@ const UNDATED = /\b(?!['’]|(?: \w+)? \()/
 const DAY_RE = phrase`\b(${Object.keys(DAYS)})(?: (?:morning|afternoon|evening|night))?${UNDATED}`
 /** "Every last Friday" comes again, and "my last week at work" is not the one before this. */
 const PERIOD_RE = phrase`(?<!\b(?:every|each|the|my|our) )\b(?:this|next|last) (?:week|weekend|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)${UNDATED}`
-const SENTENCE_START_RE = /(?:^|[.!?]\s+)$/
+/** "USA Today" and the song "Yesterday" are no days. */
+const NAME_START_RE = /(?:[\p{L}\p{N}] |["“])$/u
+const isName = (words: string, at: number, fact: string) =>
+  /^\p{Lu}/u.test(words) && NAME_START_RE.test(fact.slice(0, at))
 
 /** The fact as it was said. */
 export const withoutDates = (fact: string): string => fact.replace(/ \((?:as of )?\d{4}-\d\d-\d\d\)/g, '')
@@ -24,10 +27,10 @@ export function withDates(fact: string, now = new Date()): string {
   const dateIn = (days: number) =>
     new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).toLocaleDateString('sv-SE')
   return fact
-    .replace(new RegExp(DAY_RE, 'gi'), (words, day: string, at: number, text: string) => {
-      // "USA Today" and the song "Yesterday" are no days.
-      if (/^\p{Lu}/u.test(words) && !SENTENCE_START_RE.test(text.slice(0, at))) return words
-      return `${words} (${dateIn(DAYS[day.toLowerCase() as keyof typeof DAYS])})`
-    })
-    .replace(new RegExp(PERIOD_RE, 'gi'), (words) => `${words} (as of ${dateIn(0)})`)
+    .replace(new RegExp(DAY_RE, 'gi'), (words, day: string, at: number) =>
+      isName(words, at, fact) ? words : `${words} (${dateIn(DAYS[day.toLowerCase() as keyof typeof DAYS])})`,
+    )
+    .replace(new RegExp(PERIOD_RE, 'gi'), (words, at: number, dated: string) =>
+      isName(words, at, dated) ? words : `${words} (as of ${dateIn(0)})`,
+    )
 }

@@ -11,7 +11,7 @@ const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf
 
 const valuesIn = (fact: string) => rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
 
-export const hasNameOrNumber = (fact: string): boolean => valuesIn(fact).size > 0
+export const hasNameOrNumber = (fact: string): boolean => valuesIn(withoutDates(fact)).size > 0
 
 /**
  * Returns the check of one text. "part" is a fact's name or number, or the last word of a fact without one. "all" also

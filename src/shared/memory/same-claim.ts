@@ -5,10 +5,11 @@ import { scopeOf } from './project.ts'
 
 const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
 const LAST_WORDS_RE = phrase` (?:any ?more|any longer|after all|now)$`
-/** "I go by bike" and "I want to be called after six" give no name. */
-export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by|(?:i|i'd|i would|the user) (?:wants?|prefers?|likes?) to be called)
+/** "I go by bike", "I go by she/her" and "call me tomorrow" give no name. */
+export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name)?|(?:i|i'd|the user)(?: would)? (?:wants?|prefers?|likes?) to be called)
   (?! (?:an?|the|my|this|that|what|how|if|when|on|at|in|by|for|from|before|after|between|back|again|only|once|first|early|late|later|
-  foot|bike|bicycle|motorbike|scooter|car|taxi|cab|bus|coach|train|tram|metro|subway|tube|ferry|boat|plane|air)\b)`
+  today|tonight|tomorrow|every|maybe|he|she|they|foot|bike|bicycle|motorbike|scooter|car|taxi|cab|uber|public|bus|coach|train|tram|
+  metro|subway|tube|ferry|boat|plane|air)\b)`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
 const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not )`
 const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
@@ -22,6 +23,7 @@ const withFullForms = (text: string) =>
     .replaceAll('’', "'")
     .replace(/'m\b/gi, ' am')
     .replace(/'re\b/gi, ' are')
+    .replace(/'ve\b/gi, ' have')
     .replace(/n't\b/gi, ' not')
     .replace(/[.!]+$/, '')
 

@@ -51,16 +51,18 @@ const SINGLE_VALUED = [
   ],
 ]
 /** "My manager is on holiday" says nothing against "My manager is Anna". */
-const REMARK = phrase`(?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
-  (?:on (?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|ill|sick|busy|new|old|
-  private|secret|confidential|public|wrong|broken|full|outdated|out of date|changing|soon|close|tight|flexible|important|
-  hard|difficult|easy|slow)(?: (?:and|but|because|since|to|for|until|at|this|next|right|again|soon)\b.*)?[.!]?$`
+const REMARK = phrase`(?:from|allergic) |(?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
+  (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
+  private|secret|confidential|public|wrong|broken|down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
+  easy|slow)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
+/** Another choice can have a remark's word for its value: "my preferred tone is kind". */
 const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
-  (?:favou?rite|default|preferred|main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}|
+  (?:favou?rite|default|preferred) [^.,]{1,40}?(?<!\b${SINGLE_VALUED})|
+  (?:(?:main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}(?! is an? ))(?! is ${REMARK})|
   (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
-  ) is (?!not\b|${REMARK})\S`
+  ) is (?!not\b)\S`
 
 /** Two items with the same key answer the same question, such as which browser the user uses. */
 function slotKeyOf(item: MemoryItem): string | null {

@@ -1,7 +1,8 @@
-import { phrase, wholeWords } from '../util/phrase-pattern.ts'
+import { escapeRegExp, phrase, wholeWords } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
 import { keywordsOf, rootOf } from './keywords.ts'
 import { retellingOf } from './retold.ts'
+import { plainStatement } from './same-claim.ts'
 
 // The rules for saving and forgetting on the user's word, shared by the agent's memory tool and the page's commands.
 
@@ -10,11 +11,13 @@ const FORGET_FRAMING = new Set(
   keywordsOf('forget remove delete erase remember memory memories saved fact said told thing preference'),
 )
 
-const OWN_RE = /^(?:my|our|i|(?:the )?user['’]s) /i
+const OWN_RE = /^(?:my|our|i) /
+const QUESTION_WORD_RE = /^(?:where|what|who|when|how) (?=(?:my|our|i) )/i
 const OTHERS_RE = /\b(?!(?:user|it|that|there|he|she|who|what)['’])(\p{L}+)['’]s /giu
 const EARLIER_RE = phrase`\b(?:old|previous|former|earlier) (?=\S)`
+const NAME_OF_RE = /^(.*?(\S+?))['’]s? names?$/i
 /** "My current home address" is "my address", and "my work email" is not "my email". */
-const NEEDLESS_RE = phrase`\b(?:new|current|home) (?=\S)|\b(?:phone|telephone) (?=number)|(?<=\be-?mail) address\b`
+const NEEDLESS_RE = phrase`\b(?:new|current|home) (?=\S)|\btele(?=phone\b)|(?<=\be-?mail) address\b`
 
 export const statementKindOf = (text: string) => (PREFERENCE_RE.test(text) ? 'preference' : 'fact')
 
@@ -41,27 +44,46 @@ export function forgetCandidates(
   return best >= least ? current.filter((_, at) => hits[at] === best) : []
 }
 
+const isOwn = (text: string) => OWN_RE.test(plainStatement(text))
+
+/** The statements with the user's own words for the subject: "my address", or "I work" for "where I work". */
+function withOwnPhrase(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
+  const own = wholeWords(plainStatement(subject))
+  return isOwn(subject) ? statements.filter(({ text }) => own.test(plainStatement(text))) : []
+}
+
 /** The statements that hold all the subject's words. "My phone number" is not "my wife's phone number". */
 function statementsAbout(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
   const found = forgetCandidates(statements, forgetTerms(subject), false)
-  if (!OWN_RE.test(subject)) return found
-  const own = found.filter(({ text }) => wholeWords(subject).test(text))
+  if (!isOwn(subject)) return found
   const isOthers = ({ text }: MemoryItem) =>
     [...text.matchAll(OTHERS_RE)].some(([, owner = '']) => !wholeWords(owner).test(subject))
-  return own.length > 0 ? own : found.filter((item) => !isOthers(item))
+  const possible = found.filter((item) => !isOthers(item))
+  const choices = [withOwnPhrase(found, subject), possible.filter(({ text }) => isOwn(text)), possible]
+  return choices.find(({ length }) => length > 0) ?? []
+}
+
+/** For "my wife's name", the statements such as "My wife is called Julia". */
+function statementsNaming(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
+  const [, owner = '', noun = ''] = NAME_OF_RE.exec(subject) ?? []
+  const namedRe = new RegExp(`\\b${escapeRegExp(noun)},? (?:is |are |called |named )*\\p{Lu}`, 'u')
+  return owner ? statementsAbout(statements, owner).filter(({ text }) => namedRe.test(text)) : []
 }
 
 /** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
 export function statementsToForget(
   items: readonly MemoryItem[],
-  subject: string,
+  said: string,
   partial: boolean,
 ): MemoryItem[] {
+  const subject = said.replace(QUESTION_WORD_RE, '')
   const statements = items.filter(isStatement)
   const current = statements.filter((item) => isCurrent(item))
   const replaced = statements.filter((item) => !isCurrent(item))
   const exact = statementsAbout(current, subject)
   if (exact.length > 0) return exact
+  const naming = statementsNaming(current, subject)
+  if (naming.length > 0) return naming
 
   // "My old address" is the one that was replaced, but "my old Volvo" can be the car that is saved.
   const earlier = subject.replace(new RegExp(EARLIER_RE, 'gi'), '')
@@ -72,12 +94,12 @@ export function statementsToForget(
       : statementsAbout(current, earlier).filter(({ text }) => retellingOf([text])(earlier))
   }
 
-  const near = partial ? statementsAbout(current, subject.replace(new RegExp(NEEDLESS_RE, 'gi'), '')) : []
+  const near = partial ? withOwnPhrase(current, subject.replace(new RegExp(NEEDLESS_RE, 'gi'), '')) : []
   if (near.length > 0) return near
-  // Half of the words would take "I work at Contoso" for "my work email".
+  // Half of the words would take "I work at Contoso" for "my work email", and "My address is …" for "Anna's address".
   const similar = partial
     ? forgetCandidates(current, forgetTerms(subject), true).filter(
-        ({ text }) => !OWN_RE.test(subject) || retellingOf([text])(subject) === 'all',
+        ({ text }) => retellingOf([text])(subject) === 'all',
       )
     : []
   return similar.length > 0 ? similar : statementsAbout(replaced, subject)

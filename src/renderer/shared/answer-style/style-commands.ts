@@ -7,7 +7,7 @@ import type { StyleInForce } from './style-in-force.ts'
 
 const OFFER_FRESH_MS = 120_000
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
-const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always)\b`
+const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always|answers|replies|responses)\b`
 const CHOICES = [KEEP_CHOICE, JUST_NOW_CHOICE]
 
 export interface StyleReply {

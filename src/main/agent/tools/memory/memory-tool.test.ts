@@ -71,9 +71,13 @@ it('forgets the facts that hold the most of the words, if that is at least half'
 it.each([
   ['my work email', 'My email is ada@example.com', false],
   ['my work email', 'I work at Contoso', false],
+  ['my home address', 'My work address is 5 Oak Road', false],
+  ['Anna’s address', 'My address is 12 Oak Road', false],
   ['my current email address', 'My email is ada@example.com', true],
   ['my birthday', 'My wife’s birthday is 3 May', false],
   ['my goal to run a marathon', 'I want to run a marathon', true],
+  ['my wife’s name', 'My wife is called Julia', true],
+  ['my wife’s name', 'My wife likes tea', false],
   ['my old car', 'My car is a Volvo', false],
   ['my old Volvo', 'My car is a Volvo', true],
 ])('asked to forget "%s", forgets "%s": %s', async (subject, note, isForgotten) => {
@@ -81,6 +85,18 @@ it.each([
   await mac.save(note)
   expect(await run('forget', subject)).toMatchObject({ ok: true })
   expect(await mac.texts()).toEqual(isForgotten ? [] : [note])
+})
+
+it.each([
+  ['the user is vegan', 'I’m vegan'],
+  ['my allergy', 'I’m allergic to nuts'],
+  ['where I work', 'I work at Contoso'],
+  ['the user’s email', 'My email is ada@example.com'],
+])('for "%s" forgets only "%s"', async (subject, note) => {
+  const { mac, run } = setUp()
+  await mac.save('I’m vegan', 'My wife is vegan', 'I’m allergic to nuts', 'Mia is allergic to nuts')
+  await mac.save('I work at Contoso', 'My work email is a@contoso.com', 'My email is ada@example.com')
+  expect(await run('forget', subject)).toMatchObject({ out: `forgot: ${note}` })
 })
 
 it('keeps the current value when the user has the old one forgotten', async () => {

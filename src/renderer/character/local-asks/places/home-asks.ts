@@ -9,9 +9,9 @@ const CODE_RE = /[{}<>=;`/\\]/
 const GET_RE = phrase`^(?:what(?:'s| is) my home(?: city| ?town| location)|where do i live|what city do i live in)$`
 const CLEAR_RE = phrase`^(?:forget|clear|remove|delete|reset) (?:${HOME}|where i live)$`
 const SET_RE = phrase`^(?:(?:remember|keep in mind|don't forget) (?:that )?)?(?:${HOME} is(?: in)?|(?:set|change|update) ${HOME} (?:to|as)|
-  i (?:now )?live in|i(?:'m| am) based in|i(?:'ve| have)? (?:just )?moved to) (.+?)(?: now| these days| nowadays)?$`
+  i (?:now )?live in|i(?:'m| am) based in|i(?:'ve| have)? (?:just )?moved to) (.+?)(?:(?: right)? now| these days| nowadays)?$`
 /** Begins what is no longer the place's name: "Berlin with my wife". */
-export const AFTER_PLACE = phrase`(?:with|since|until|during|near|but|because|where|and (?:i|we|my|work|study|have))\b`
+export const AFTER_PLACE = phrase`(?:with|for|at|alone|together|right now|since|until|during|near|but|because|where|and (?:i|we|my|work|study|have))\b`
 const NOT_A_HOME_RE = phrase` ${AFTER_PLACE}|^(?:an?|my|our|your|this|that|very|so|too)\b|
   \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|past|future|moment|mess|clean|quiet|here|there)$`
 

@@ -33,7 +33,7 @@ it.each([
   ['I live in Austin, TX these days.', { op: 'set', place: 'Austin, TX' }],
   ['Set my home city to Oslo, please.', { op: 'set', place: 'Oslo' }],
   ["What's my home city?", { op: 'get' }],
-  ['Actually, I live in Munich now', { op: 'set', place: 'Munich' }],
+  ['Actually, I live in Munich right now', { op: 'set', place: 'Munich' }],
   ['Please forget my home city', { op: 'clear' }],
   ['Hey Jarn, can you remember that I live in Munich?', { op: 'set', place: 'Munich' }],
   ['my home is /home/ada', null],

@@ -28,8 +28,16 @@ const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
-/** Whether the memory is about another person or thing than the ask. */
+/** Whether the memory is about another person or thing than the ask: "my mum's birthday" is not "my birthday". */
 function namesOtherThing(text: string, ask: string, shared: readonly string[]): boolean {
+  const isOthers = shared
+    .map(escapeRegExp)
+    .some(
+      (thing) =>
+        new RegExp(`\\b(?:my|our) ${thing}`, 'i').test(ask) &&
+        new RegExp(`\\S['’]s ${thing}`, 'i').test(text),
+    )
+  if (isOthers) return true
   const names = namesIn(text).filter(
     (name) => !shared.some((term) => name === term || (term.length >= 4 && name.startsWith(term))),
   )

@@ -73,6 +73,7 @@ it('leaves "more detail" to the loop after an answer, and a lasting style to the
   await say('more detail')
   expect(requests().map(({ said }) => said)).toEqual(['what is a quasar', 'more detail'])
   expect(await say('more detail from now on')).toMatch(/^Got it: detailed answers/)
+  expect(await say('keep your answers short')).toMatch(/^Got it: brief answers/)
 })
 
 it('saves, corrects and forgets a note, and leaves no trace of it in memory or the sessions', async () => {
