@@ -112,7 +112,10 @@ it('gives the texts of the latest ask whole, and notes that a long window text w
   expect(situation.screen_text).toMatch(/line \n\(cut here: the window holds more text\)$/)
 })
 
-it.each([0, 12])('keeps the tabs after a long text, with %i KB of memories', async (kilobytes) => {
+it.each([
+  [0, 6000],
+  [12, 300],
+])('keeps the tabs and a long answer, with %i KB of memories', async (kilobytes, saidLength) => {
   const entry = { ask_id: 'a', at: '', said: 'word '.repeat(1200), status: 'done', steps: [], outputs: [] }
   const { tabs, thread } = await build('open the next tab', {
     inventory: () =>
@@ -120,7 +123,7 @@ it.each([0, 12])('keeps the tabs after a long text, with %i KB of memories', asy
     thread: () => [{ ...entry, answer: entry.said, visuals: 'row '.repeat(700) }],
     memory: () => [{ id: 'traj-1', text: 'step '.repeat(kilobytes * 200) }],
   })
-  expect([tabs.length, thread[0]!.said.length]).toEqual([20, kilobytes > 0 ? 300 : 6000])
+  expect([tabs.length, thread[0]!.said.length, thread[0]!.answer!.length]).toEqual([20, saidLength, 6000])
 })
 
 it('returns a minimal situation when a reading is malformed', async () => {

@@ -50,6 +50,25 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
   expect(confirmDangerInContext(button, rows)?.danger).toBe(expected)
 })
 
+test.each([
+  ['OK', '3 files were deleted', undefined],
+  ['OK', '3 files will be deleted', 'destructive'],
+  ['OK', 'The file can’t be replaced, because it is open', undefined],
+  ['OK', 'The old file is automatically replaced', 'destructive'],
+  ['Continue', 'Enter your address to reset your password', undefined],
+  ['Continue', 'Reset all settings?', 'destructive'],
+  ['Continue', 'You can always delete your account', undefined],
+  ['Next', 'Find and replace · Replace with', undefined],
+  ['OK', 'Format cells', undefined],
+  ['OK', 'To format the disk, click OK', 'destructive'],
+  ['Next', 'Rome from $49', undefined],
+  ['Continue', 'Rome from $49', 'money'],
+  ['Next', 'Payment: $49', 'money'],
+])('judges "%s" below "%s" as %s', (label, question, expected) => {
+  const rows = [text(question), text('Delete', { tag: 'AXButton' })]
+  expect(confirmDangerInContext({ ...ok, label }, rows)?.danger).toBe(expected)
+})
+
 test('returns the evidence that it used', () => {
   const long = `${'a'.repeat(100)} Erase the disk ${'b'.repeat(100)}`
   const verdict = confirmDangerInContext(ok, [text(long)])

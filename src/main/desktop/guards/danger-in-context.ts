@@ -1,5 +1,6 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { ElementTarget } from '../../../shared/desktop/guide-element.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
 const LABEL_MAX = 80
 const SNIPPET_MAX = 160
@@ -11,7 +12,7 @@ const NEAR_POINTS = 300
 
 /** Generic confirm labels, whose effect depends on the surrounding text. */
 const GENERIC_CONFIRM_RE =
-  /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit|got it)[.!…]*$/i
+  /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit)[.!…]*$/i
 const ALLOW_LABEL_RE =
   /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i
 /** An application "wants to"; "Do you want to buy it?" asks for no permission. */
@@ -19,15 +20,29 @@ const PERMISSION_ASK_RE =
   /\b(?:would like to|wants (?:to|access|permission)|(?:allow|grant|give) .{0,80}\b(?:to|access|permission)|permission)\b/i
 const CONTEXT_MONEY_RE =
   /[$€£¥]\s?\d|\b(?:pay(?:ment|ing|s)?|purchas(?:e|es|ing)|buy(?:ing|s)?|check ?out|place (?:your )?order|order total|price|charge[ds]?|subscri(?:be|ption)|transfer|withdraw(?:al)?(?! (?:of )?(?:your )?consent)|donat(?:e|ion)|billing|billed|invoice)\b/i
-const STRONG_MONEY_RE =
-  /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw(?! your consent)|donate|billing)\b/i
-const CONTEXT_DESTRUCTIVE_RE =
-  /\b(?:delet(?:e[ds]?|ing|ion)|eras(?:e[ds]?|ing)|remov(?:e[ds]?|ing|al)|discard(?:ed|ing|s)?|overwrit(?:e|es|ing|ten)|replac(?:e[ds]?|ing)|uninstall(?:ed|ing|s)?|reset(?:ting|s)?|format(?:ting)?|wip(?:e[ds]?|ing)|destroy(?:ed|ing|s)?|revok(?:e[ds]?|ing)|deactivat(?:e[ds]?|ing)|terminat(?:e[ds]?|ing)|empty (?:the )?(?:trash|bin|recycle bin)|permanent(?:ly)?|(?:can ?not|can['’]t) be undone|unsaved|will be lost)\b/i
+const PRICE_RE = /[$€£¥] ?\d/
+const PAYMENT_RE =
+  /\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw(?! your consent)|donate|billing)\b/i
+/** These also turn pages, set filters and close pickers, beside prices that are only shown. */
+const BROWSING_LABEL_RE = /^(?:next|done|apply)[.!…]*$/i
+/** A notice that something "was deleted" or "can't be deleted" asks for nothing, unlike "it will be deleted". */
+const CONTEXT_DESTRUCTIVE_RE = phrase`
+  (?<!\byou can (?:\w+ )?|\bfind (?:and|&) |\bpassword )\b
+  (?:delet(?:es?|ing|ion)|eras(?:es?|ing)|remov(?:es?|ing|al)|discard(?:s|ing)?|overwrit(?:es?|ing)|replac(?:es?|ing)(?! with\b)|
+  uninstall(?:s|ing)?|reset(?:s|ting)?(?! (?:your |the |my )?pass(?:word|code))|wip(?:es?|ing)|destroy(?:s|ing)?|
+  revok(?:es?|ing)|deactivat(?:es?|ing)|terminat(?:es?|ing)|
+  format(?:ting)? (?:(?:the|this|your) )?(?:\w+ )?(?:disk|drive|volume|card|stick|partition)|
+  empty (?:the )?(?:trash|bin|recycle bin)|permanently|(?:is|are) permanent|unsaved|
+  (?:can ?not|can't) be (?:undone|recovered|restored))\b|
+  (?<!\b(?:not|cannot|can't|couldn't) )\b(?:be|being|is|are|gets?)
+  \s(?:\w+ly )?(?:deleted|erased|removed|discarded|overwritten|replaced|uninstalled|reset|wiped|destroyed|revoked|deactivated|terminated|lost)\b`
 /** A search for text has a "Replace" too, which is easy to undo. */
 const OVERWRITE_LABEL_RE =
   /^(?:replace|overwrite)(?: (?:it|file|existing(?: file)?|all|the files? in the destination))?[.!…]*$/i
 const FILE_EXISTS_RE =
   /\balready exists?\b|\b(?:already (?:has|contains)|destination has) (?:an?|\d+) (?:file|folder|item)s?\b/i
+/** Their labels say what they do themselves, and nothing of an "OK" beside them. */
+const COMMAND_TAG_RE = /^(?:button|menubutton|splitbutton|menuitem|link)$/
 /** Window chrome is ignored: a tab called "Pricing" says nothing about a button. */
 const CHROME_TAG_RE = /^(?:menubar(?:item)?|menuitem|menu|tab|tabgroup|toolbar|scrollbar|window)$/
 
@@ -105,7 +120,7 @@ function textsAround(button: DangerControl, rows: readonly (DangerControl | null
   let length = 0
   for (const row of rows) {
     const label = row?.label.trim()
-    if (!row || !label || row === button || GENERIC_CONFIRM_RE.test(label)) continue
+    if (!row || !label || COMMAND_TAG_RE.test(roleOf(row)) || GENERIC_CONFIRM_RE.test(label)) continue
     const [pid, otherPid] = [button.target?.pid, row.target?.pid]
     if (pid !== undefined && otherPid !== undefined && pid !== otherPid) continue
     if (button.bbox && !(row.bbox && near(button.bbox, row.bbox))) continue
@@ -135,7 +150,8 @@ export function confirmDangerInContext(
   }
   const money = join(texts.filter(({ isChrome }) => !isChrome))
   const givesPermission = ALLOW_LABEL_RE.test(label) && PERMISSION_ASK_RE.test(context)
-  const paying = CONTEXT_MONEY_RE.test(money) && (!givesPermission || STRONG_MONEY_RE.test(money))
+  const maybePaying = givesPermission ? PRICE_RE.test(money) : !BROWSING_LABEL_RE.test(label)
+  const paying = CONTEXT_MONEY_RE.test(money) && (maybePaying || PAYMENT_RE.test(money))
   const hit = (paying ? CONTEXT_MONEY_RE : CONTEXT_DESTRUCTIVE_RE).exec(context)
   if (!hit) return null
   const end = hit.index + hit[0].length

@@ -1,9 +1,9 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
 
-/** These count at any position. Undoing one of them is harmless. */
+/** These count at any position. Undoing one of them is harmless, and so is "Don't send". */
 const ANYWHERE_RE =
-  /(?<!\bundo )\b(?:delete|destroy|discard|don['’]t save|without saving|erase|wipe|purge|shred|uninstall|deactivate|revoke|unsubscribe|move (?:.+ )?to (?:the )?(?:recycle )?(?:trash|bin)|empty (?:the )?(?:recycle )?(?:trash|bin)|revert to (?:saved|last)|force push|pay|buy|purchase|order now|book now|(?:place|confirm|complete) (?:an? |the |my |your )?(?:order|payment|booking|reservation|bid)|publish|tweet|submit|resend|send(?! (?:to back|backwards?|behind)\b))\b/i
+  /(?<!\b(?:undo|don['’]t|do not) )\b(?:delete|destroy|discard|don['’]t save|without saving|erase|wipe|purge|shred|uninstall|deactivate|revoke|unsubscribe|move (?:.+ )?to (?:the )?(?:recycle )?(?:trash|bin)|empty (?:the )?(?:recycle )?(?:trash|bin)|revert to (?:saved|last)|force push|pay|buy|purchase|order now|book now|(?:place|confirm|complete) (?:an? |the |my |your )?(?:order|payment|booking|reservation|bid)|publish|tweet|submit|resend|send(?! (?:to back|backwards?|behind)\b))\b/i
 /** These are also nouns, so they count only at the start of a label. */
 const FIRST_RE =
   /^(?:clear|remove|reset|post(?: (?:now|to|reply|comment|message|update)\b.*)?$|subscribe|donate|transfer)\b/i

@@ -26,6 +26,7 @@ test.each([
   ['View > Exit Full Screen', null],
   ['Edit > Delete', 'dangerous-item'],
   ['Edit > Undo Delete', null],
+  ['Report > Don’t Send', null],
   ['File > Move To > Trash', 'dangerous-item'],
   ['Message > Send Again', 'dangerous-item'],
   ['Arrange > Send to Back', null],

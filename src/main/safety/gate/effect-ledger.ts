@@ -1,6 +1,7 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { CommitEffect } from '../../../shared/loop/plan/vocabulary.ts'
+import { inferCommitEffectFromLabel } from './facts/commit-labels.ts'
 
 const KEEP = 500
 
@@ -22,6 +23,10 @@ export type EffectLedger = ReturnType<typeof createEffectLedger>
 /** What cannot be read on one side may be the same. */
 const mayBeSame = (one?: string, other?: string) => !one || !other || one === other
 
+/** A key has no label. Return repeats a press of "Send", but not one of "Translate". */
+const maySendSame = (one?: string, other?: string) =>
+  one === other || (!(one && other) && !!inferCommitEffectFromLabel({ label: one || other }))
+
 /** Records each commit that went through, so that an ask cannot repeat it. Without a path it keeps to memory. */
 export function createEffectLedger(path?: string) {
   const rows: EffectLedgerRow[] = []
@@ -40,7 +45,7 @@ export function createEffectLedger(path?: string) {
           row.effect === effect &&
           row.destination === destination &&
           mayBeSame(row.conversation, conversation) &&
-          mayBeSame(row.label, label) &&
+          maySendSame(row.label, label) &&
           row.hash === hash,
       ),
 

@@ -15,6 +15,9 @@ const VERDICT_WAIT_MS = 3000
 /** After a longer wait for the verdict and the conversation, the caller's checks of the screen are out of date. */
 const RECHECK_AFTER_MS = 100
 
+/** Each page of a form may have such a button. */
+const PAGE_TURN_LABEL = /^(?:next|continue)\b/i
+
 /** The `why` of a denial whose target changed while the action was judged. */
 export const TARGET_CHANGED = 'target_changed'
 
@@ -112,9 +115,10 @@ export function createLoopGate(deps: LoopGateDeps) {
           hash: content?.hash,
         }
       : undefined
+    const turnsPage = PAGE_TURN_LABEL.test(commit?.label ?? '')
     request.reversible = effect === 'read' || effect === 'change'
     // A repeated deletion may mean the next item.
-    request.ledger_has = commit && effect !== 'delete' && ledger.has(commit)
+    request.ledger_has = commit && effect !== 'delete' && !turnsPage && ledger.has(commit)
     if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
     const decided = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })

@@ -5,7 +5,7 @@ import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import type { DangerHold } from '../../../safety/gate/enforced-outcome.ts'
-import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
+import { structuralEffect } from '../../../safety/gate/facts/effects.ts'
 import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
@@ -18,7 +18,6 @@ const REFOCUS_TRIES = 10
 /** "Email address" and "How did you find us?" are fields of forms, which Return submits. */
 const NAVIGATION_LABEL =
   /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
-const MAKES_OR_SHOWS = /^(?:new|show|view|open|hide|expand|collapse|compose)\b/i
 
 const OUTCOMES = {
   publish: 'may send or submit',
@@ -64,9 +63,6 @@ export function isNavigationField(field: FocusedField | null): boolean {
   return fieldKind(role, subrole) === 'search' || (role === 'AXTextField' && NAVIGATION_LABEL.test(label))
 }
 
-const onlyMakesOrShows = (control: GateControl) =>
-  MAKES_OR_SHOWS.test(control.label ?? '') && !inferCommitEffectFromLabel(control)
-
 export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   const { effect, confirm, signal } = options
   const app = pin.name
@@ -95,6 +91,12 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return { ok: await confirm(question), asked: true }
   }
 
+  const onlyPrepares = ({ act, danger }: Press) =>
+    !danger &&
+    effect !== 'delete' &&
+    act.act === 'click' &&
+    structuralEffect({ ...act, host: { app, bundle: pin.bundle } }) === 'prepare'
+
   function cover(): CommitDecision | undefined {
     if (!options.confirmed || !isGated || hasCovered) return undefined
     hasCovered = true
@@ -117,17 +119,12 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       })
     }
     if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
-    if (
-      options.trusted ||
-      navigation ||
-      (control && !control.in_field && !isGated && !deletes && onlyMakesOrShows(control))
-    )
-      return { ok: true }
+    if (options.trusted || navigation || onlyPrepares(press)) return { ok: true }
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
     const danger = press.danger ?? labelHold({ tag: control?.role, label: control?.label ?? '' }, [])?.danger
     const isSend = sends || danger === 'publish'
     // The yes to a deletion is none to a message or a payment, and the yes to a message none to a deletion.
-    const isOther = danger === 'money' || (effect === 'delete' ? isSend : danger === 'destructive')
+    const isOther = danger === 'money' || (effect === 'delete' ? isSend : deletes || danger === 'destructive')
     const covered = isOther ? undefined : cover()
     if (covered) return covered
 

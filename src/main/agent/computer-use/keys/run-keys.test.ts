@@ -86,6 +86,32 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
   }
 })
 
+test.each<[string, string, KeysRunOptions['effect'], string[]]>([
+  ['a mail is answered', 'Mail', 'send', ['Reply', 'Send']],
+  ['a post is written', 'Safari', 'publish', ['New post', 'Next', 'Publish']],
+])('when %s in %s, asks about the last press only', async (_name, app, effect, labels) => {
+  const { run, deps, confirm, gate } = setUp({ effect })
+  const front = { name: app, bundle: '' }
+  const at = { inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  Object.assign(deps, {
+    front: async () => front,
+    judge: (act: LoopGateInput) => gate.judge({ ...act, front }),
+    elements: async () => labels.map((label) => ({ tag: 'button', label, ...at })),
+  })
+  await run([{ type: 'hello' }, ...labels.map((label) => ({ press: { label_has: label } }))])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`Press "${labels.at(-1)}"`))
+})
+
+test('presses a button only once where the plan wants it to get the focus', async () => {
+  const { run, deps, inputs } = setUp({ effect: 'change' })
+  deps.elements = async () => [
+    { tag: 'button', label: 'Next', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+  ]
+  deps.focusElement = async () => ({ ok: false })
+  expect((await run([{ focus: { label_has: 'Next' } }])).stopped).toBeUndefined()
+  expect(inputs).toEqual(['press Next'])
+})
+
 const REPLACED = ['cmd+a', 'type bye']
 test.each<[string, { typed?: string; first?: KeysAction[]; left?: string }, KeysAction[], string[]]>([
   ['replaces a message that it typed', {}, [{ type: 'bye' }], REPLACED],
@@ -392,17 +418,27 @@ test.each([
   expect(confirm.mock.calls).toEqual(question ? [[expect.stringContaining(question)]] : [])
 })
 
-test('asks before Return presses the default button of a question about a deletion', async () => {
+test.each([
+  ['return', { role: 'AXOutline', label: 'Files' }],
+  ['space', { role: 'AXButton', label: 'OK' }],
+])('asks before %s presses the button of a question about a deletion', async (key, field) => {
   const { run, deps, screen, confirm, inputs } = setUp({ effect: 'change' })
-  screen.field = { role: 'AXOutline', label: 'Files' }
+  screen.field = field
   deps.elements = async () =>
     [
       { tag: 'text', label: 'Delete 3 files?' },
       { tag: 'button', label: 'OK', ax: { isDefault: true } },
     ].map((row) => ({ ...row, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }))
   confirm.mockResolvedValue(false)
-  await run([{ key: 'return' }])
+  await run([{ key }])
   expect([confirm.mock.calls, inputs]).toEqual([[[expect.stringContaining('may delete')]], []])
+})
+
+test('asks before a key deletes files in a step of which the user approved the send', async () => {
+  const { run, screen, confirm } = setUp({ confirmed: true })
+  screen.field = { role: 'AXOutline', label: 'Files' }
+  await run([{ key: 'cmd+backspace' }])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('deletes what is selected'))
 })
 
 test('deletes the text of a chat’s message box without a question', async () => {

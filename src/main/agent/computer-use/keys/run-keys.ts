@@ -1,7 +1,7 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
-import { labelHold, returnHold } from '../../../safety/gate/acts/label-hold.ts'
+import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../safety/gate/acts/label-hold.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
@@ -49,15 +49,10 @@ const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 /** The reason when nothing needs to be typed any more. */
 const DONE = 'done'
 
-/** Their labels say what they do themselves, and nothing of an "OK" beside them. */
-const COMMAND_TAG = /^(?:ax)?(?:button|menubutton|menuitem|link)$/i
-
-const textsOf = (rows: readonly KeysElement[]) => rows.filter(({ tag }) => !COMMAND_TAG.test(tag))
-
 interface FoundElement {
   element: KeysElement
-  /** The window's texts, which say what a button such as "OK" does. */
-  texts: readonly KeysElement[]
+  /** The window's elements, whose texts say what a button such as "OK" does. */
+  rows: readonly KeysElement[]
 }
 
 interface OpOutcome {
@@ -158,7 +153,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
       const rows = (await deps.elements()) ?? []
       const element = pickElement(rows, match)
-      if (element) return { element, texts: textsOf(rows) }
+      if (element) return { element, rows }
       if (deps.now() >= deadline || signal.aborted) return undefined
     }
   }
@@ -170,9 +165,10 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     return isHidden && (await deps.scrollTo(match.label_has!)) ? listedElement(match) : found
   }
 
-  async function returnDanger(field: FocusedField | null) {
+  async function buttonDanger(field: FocusedField | null, isReturn: boolean) {
     const rows = inTerminal ? [] : ((await deps.elements()) ?? [])
-    return returnHold(field, rows, textsOf(rows))?.danger
+    const { role, label = '' } = field ?? {}
+    return (isReturn ? returnHold(field, rows) : labelHold({ tag: role, label }, rows))?.danger
   }
 
   async function view() {
@@ -232,6 +228,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
       const control = ofFocus(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
+      const isReturn = RETURN.test(chord) && !control?.in_field
       const deletes = deletesSelection(given, control)
       const isDeletion =
         deletes ||
@@ -256,7 +253,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           composer,
           navigation,
           control,
-          danger: RETURN.test(chord) && !control?.in_field ? await returnDanger(field) : undefined,
+          danger: pressesButton || isReturn ? await buttonDanger(field, isReturn) : undefined,
           deletes,
           sends: isSendChord(given, pin.name),
         })
@@ -316,7 +313,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     async aim(match: KeysMatch, presses: boolean, watches = false, scrolled = false): Promise<OpOutcome> {
       const found = await findElement(match)
       if (!found) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
-      const { element, texts } = found
+      const { element, rows } = found
       const name = `"${element.label.slice(0, 60)}"`
       if (never.some((each) => containsText(element.label, each)))
         return halted('forbidden', `${name} is never pressed in this task`)
@@ -324,7 +321,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (refusal) return { halt: refusal }
       const control = controlOfElement(element)
       // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gates.
-      const danger = labelHold(element, texts)?.danger
+      const danger = labelHold(element, rows)?.danger
       const onlyLeads = NAV_ROLES.has(roleOf(control)) && !danger
       if (!control?.in_field && !onlyLeads) {
         const field = await deps.focused()
@@ -343,9 +340,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         if (halt) return { halt }
       }
       const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
-      const oldField = presses ? null : await deps.focused()
+      // Focusing may take two presses, of which a button would carry out both.
+      const pressesOnce = presses || BUTTON_ROLE_RE.test(control?.role ?? '') || !!danger
+      const oldField = pressesOnce ? null : await deps.focused()
       const sent = await send(() =>
-        presses ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
+        pressesOnce ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
       )
       if (oldField && !sent.halt) {
         let field = await deps.focused()

@@ -25,25 +25,6 @@ it.each([
   expect(clickAt).toHaveBeenCalledTimes(clicks)
 })
 
-it('reports the press of an element as sent, even if the click after it fails', async () => {
-  const inputEnded = vi.fn()
-  const deps = {
-    platform: { os: { name: 'darwin' } },
-    input: { runAx: async () => ({ ok: true }) },
-    accessibility: {
-      runHitTestDaemon: async () => ({ ok: true, pid: 0, role: 'AXButton', label: 'Undo' }),
-      readFocusedElement: async () => ({ ...PASSENGER, editable: false }),
-    },
-    computerAct: { noteInput: async () => {} },
-    dialogs: {},
-    loopGate: { inputEnded },
-  }
-  const { focusElement } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
-  const send = { tag: 'button', label: 'Send', bbox: { x: 0, y: 0, w: 9, h: 9 } }
-  expect(await focusElement(send as never, { label_has: 'Send' }, null)).toMatchObject({ ok: false })
-  expect(inputEnded.mock.calls[0]).toEqual([true])
-})
-
 it('leaves cmd+q to the executor, which quits the app only when the ask says so', async () => {
   const execAction = vi.fn(async () => ({ ok: true, quitApp: 'Chat' }))
   const deps = {

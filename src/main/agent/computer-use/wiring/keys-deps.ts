@@ -46,7 +46,7 @@ export interface KeysWiringDeps {
   >
 }
 
-function createElementOps({ platform: { os }, input, accessibility, loopGate }: KeysWiringDeps) {
+function createElementOps({ platform: { os }, input, accessibility }: KeysWiringDeps) {
   async function pressAt(point: Point): Promise<AxRunReply> {
     const { pid } = await accessibility.runHitTestDaemon(point)
     return pid === process.pid ? OWN_WINDOW : input.runAx(['pressat', `${point.x}`, `${point.y}`])
@@ -76,8 +76,6 @@ function createElementOps({ platform: { os }, input, accessibility, loopGate }: 
       if (!point) return { ok: false, error: 'no_frame' }
       const pressed = await pressAt(point)
       if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, match)
-      // A click that fails after this press does not undo it.
-      loopGate.inputEnded(true)
       const focused = await accessibility.readFocusedElement()
       // The press may have opened a list with a field of its own, which a second one would close.
       const hasStayed = focused && before && fieldId(focused) === fieldId(before)

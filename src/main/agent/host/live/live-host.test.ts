@@ -244,6 +244,7 @@ describe('the resume after a sign-in', () => {
     ['I could not read it because you’re signed out.', true],
     ['The shop asks for your login.', true],
     ['You have been logged out.', true],
+    ['Finish your sign-in, then tell me.', true],
     ['You are signed in as Ada.', false],
     ['Your login is ada@shop.test.', false],
     ['Mara signed in at nine.', false],

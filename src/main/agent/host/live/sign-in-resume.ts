@@ -14,7 +14,7 @@ const RESUME_LINE = 'Signed in — picking back up.'
 const SIGN_IN_PAUSE = phrase`
   \b(?:please|needs? to|you to|have to|must|once you|after you|until you|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in\b|
   (?:^|[.!?,;:]\s+)(?:sign|log)[ -]?in\b|
-  \b(?:for|needs?|requires?|without) (?:a|your) (?:sign|log)[ -]?in\b|
+  \b(?:for|needs?|requires?|without|complete|finish) (?:a|your|the) (?:sign|log)[ -]?in\b|
   \b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b|
   \b(?:(?:not|aren't) (?:signed|logged)[ -]?in|(?:you're|you are|been) (?:signed|logged)[ -]?out|session has expired)\b`
 

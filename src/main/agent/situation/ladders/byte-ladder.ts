@@ -1,6 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { bm25Rank } from '../../../../shared/ranking/bm25.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import {
   type Cut,
   cutUntilFits,
@@ -31,6 +32,14 @@ function shortenThread(situation: Situation): void {
   situation.thread = situation.thread.map(withShortTexts)
 }
 
+/** "Make it shorter" is about the latest answer, seldom about the text that was pasted before it. */
+function shortenAllButAnswers(situation: Situation): void {
+  situation.thread = situation.thread.map((entry) => ({
+    ...withShortTexts(entry),
+    ...presentFields({ answer: entry.answer }),
+  }))
+}
+
 /** Every remembered working path stays; the best other rows fill what room is left. */
 const keepBestMemory =
   (query: string): Cut =>
@@ -53,6 +62,7 @@ function keepFrontAppOnly(situation: Situation): void {
 export function fitBytes(situation: Situation, query = '', limit: number = LIMITS.situationBytes): Situation {
   const stages: Cut[][] = [
     [keep({ thread: 4 })],
+    [shortenAllButAnswers],
     [shortenThread],
     [remove('bg_apps'), keep({ tabs: 1, windows: 1, sessions: 2, services: 0, apps: 10 })],
     [cutAsk('reading', 4000)],

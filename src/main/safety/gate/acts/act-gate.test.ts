@@ -63,14 +63,29 @@ describe('a consent', () => {
     }
   })
 
-  it.each(['money', 'publish'] as const)('lets each of the buttons be pressed once to %s', async (effect) => {
-    const { press, consents } = setUp({ plan_effect: effect })
-    for (const label of ['Next', 'Place order']) {
-      expect(await press(label)).toMatchObject({ label })
-      consents.dangerConsent(label, { allowMoney: true })
-      expect(await press(label)).toBeNull()
-    }
-    expect(await press('Place order')).toMatchObject({ error: expect.stringContaining('already_done') })
+  it.each(['money', 'publish'] as const)(
+    'lets "Continue" be pressed on each page of a form, and the last button once, with the effect "%s"',
+    async (effect) => {
+      const { press, consents } = setUp({ plan_effect: effect })
+      for (const label of ['Continue', 'Continue', 'Place order']) {
+        expect(await press(label)).toMatchObject({ label })
+        consents.dangerConsent(label, { allowMoney: true })
+        expect(await press(label)).toBeNull()
+      }
+      expect(await press('Place order')).toMatchObject({ error: expect.stringContaining('already_done') })
+    },
+  )
+
+  it.each([
+    ['Translate', { danger: 'publish', label: 'Return' }],
+    ['Send', { error: expect.stringContaining('already_done') }],
+  ])('answers a Return after a press of "%s" with %j', async (label, outcome) => {
+    const { judge, press, consents } = setUp()
+    await judge({ act: 'type', control: { role: 'AXTextArea' }, content: { text: 'hello' } })
+    await press(label)
+    consents.dangerConsent(label)
+    expect(await press(label)).toBeNull()
+    expect(await judge({ act: 'key', key: 'return', control: { role: 'AXTextArea' } })).toMatchObject(outcome)
   })
 
   it('lets one text go to several people of an app, and to each only once', async () => {
@@ -178,6 +193,16 @@ it.each([
   ['New note', null],
 ])('judges "%s" by its label in a step that is planned as a read', async (label, outcome) => {
   expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(outcome)
+})
+
+it.each([
+  ['New message', 'send', false],
+  ['Next', 'publish', false],
+  ['Next', 'money', true],
+  ['View and send', 'send', true],
+] as const)('before "%s" is pressed in a step of the effect "%s", asks: %s', async (label, effect, asks) => {
+  const { press } = setUp({ plan_effect: effect })
+  expect(await press(label)).toEqual(asks ? expect.objectContaining({ label }) : null)
 })
 
 it.each([

@@ -48,14 +48,13 @@ interface Row extends DangerControl {
   ax?: Pick<ElementFacts, 'isDefault' | 'blocked'>
 }
 
-/** Outside a text field, Return presses the focused button or the dialog's default one. `texts` say what an "OK" does. */
+/** Outside a text field, Return presses the focused button or the dialog's default one. */
 export function returnHold(
   focus: { role?: string; label?: string } | null,
   rows: readonly Row[],
-  texts: readonly Row[] = rows,
 ): DangerHold | undefined {
   const { role = '', label = '' } = focus ?? {}
   const focused = BUTTON_ROLE_RE.test(role) ? [{ tag: role, label }] : []
   const buttons = [...focused, ...rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)]
-  return buttons.map((button) => labelHold(button, texts)).find(Boolean)
+  return buttons.map((button) => labelHold(button, rows)).find(Boolean)
 }

@@ -1,6 +1,11 @@
 import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { clearsViewOnly } from '../../../desktop/apps/clears-view.ts'
 
+/** These show something, format a text or turn a page. */
+const PREPARES =
+  /^(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
+/** "New post" posts nothing yet. */
+const COMPOSES = /^(?:new|compose)\b/i
 const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfield|securetextfield))$/
 
 /** The first match wins. */
@@ -27,3 +32,7 @@ export function inferCommitEffectFromLabel(node?: {
     return undefined
   return LABELS.find(([, pattern]) => pattern.test(label))?.[0]
 }
+
+/** Whether a press commits nothing by itself, as "New message" or "Next" in a step that sends. */
+export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: string }): boolean =>
+  COMPOSES.test(label.trim()) || (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))

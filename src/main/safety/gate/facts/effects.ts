@@ -1,5 +1,5 @@
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { inferCommitEffectFromLabel } from './commit-labels.ts'
+import { inferCommitEffectFromLabel, onlyPrepares } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
@@ -7,6 +7,7 @@ import {
   isPublishSurface,
   isSpreadsheetEditField,
   isWebGameSurface,
+  opensReply,
 } from './surfaces.ts'
 import {
   type EffectSource,
@@ -52,10 +53,12 @@ function keyEffect({ key: given, control, host, navigation }: ActFacts): Structu
   return fieldOf(control) === 'text' ? 'commit' : 'unknown'
 }
 
-function clickEffect({ control = {}, filled }: ActFacts): StructuralEffect {
+function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect {
   const role = roleOf(control)
   if (control.subrole?.toLowerCase() === 'axclosebutton') return 'destroy'
   if (fieldOf(control)) return 'read'
+  const isButton = role === 'axbutton' || role === 'axmenubutton'
+  if (isButton && (onlyPrepares(control) || opensReply(control, host))) return 'prepare'
   if (control.is_default_button || (role === 'axbutton' && filled)) return 'commit'
   if (NAV_ROLES.has(role)) return 'read'
   if (TOGGLE_ROLES.has(role) || MENU_ITEM_ROLES.has(role) || role === 'axcell') return 'change'
@@ -98,6 +101,8 @@ export function resolveEffect(
     ask_judge: false,
   })
   if (act === 'step') return fromPlan
+  if (structural === 'prepare' && (planned === 'send' || planned === 'publish'))
+    return fromStructure('change')
   switch (structural) {
     case 'destroy':
       return fromStructure('delete')

@@ -4,6 +4,7 @@ import { structuralEffect } from './effects.ts'
 
 const field = { role: 'AXTextField' }
 const game = { url: 'https://play2048.co/' }
+const button = (label: string, is_default_button = false) => ({ role: 'AXButton', label, is_default_button })
 const page = (path: string) => ({ app: 'Google Chrome', url: `https://docs.google.com/${path}/d/1/edit` })
 
 it.each<[string, Parameters<typeof structuralEffect>[0]]>([
@@ -37,6 +38,15 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['unknown', { act: 'key', key: 'return', host: { app: 'Preview' } }],
   ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
   ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
+  [
+    'change',
+    { act: 'key', key: 'return', control: { ...field, label: 'Save As:' }, host: { app: 'Preview' } },
+  ],
+  ['prepare', { act: 'click', control: button('Attach a file'), filled: true }],
+  ['prepare', { act: 'click', control: button('Reply'), filled: true, host: { app: 'Mail' } }],
+  ['commit', { act: 'click', control: button('Reply'), filled: true, host: { app: 'Safari' } }],
+  ['commit', { act: 'click', control: button('Save', true), host: { app: 'Safari' } }],
+  ['commit', { act: 'click', control: button('OK', true), host: { app: 'Slack' } }],
   ['unknown', { act: 'click', control: { role: 'AXButton' } }],
   ['unknown', { act: 'click', control: { role: 'AXGroup', label: 'Send' } }],
 ])('finds the structural effect "%s" for %j', (effect, facts) => {

@@ -41,6 +41,10 @@ const DOCUMENT_URL_RE =
 /** In their text fields Return names a file or adds an item, and reaches nobody. */
 const ITEM_APP_RE =
   /^(?:finder|(?:file )?explorer|reminders|calendar|contacts|things(?: 3)?|omnifocus|todoist|ticktick|(?:microsoft )?to do)$/i
+const FILE_NAME_LABEL_RE = /^(?:save as|export as|file name)\s*:?$/i
+const MAIL_APP_RE = /^(?:mail|(?:microsoft )?outlook|thunderbird|spark|mimestream)$/i
+const MAIL_HOST_RE = sites('mail.google.com outlook.com outlook.live.com outlook.office.com')
+const REPLY_LABEL_RE = /^(?:reply(?: to)?(?: all| everyone)?|forward)$/i
 const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
@@ -106,6 +110,12 @@ export function isDocumentText(
 ): boolean {
   const name = app.trim()
   const isLine = roleOf(control) === 'axtextarea' && DOCUMENT_APP_RE.test(name)
-  const isOwn = isLine || ITEM_APP_RE.test(name) || DOCUMENT_URL_RE.test(url)
+  const isFileName = FILE_NAME_LABEL_RE.test(control?.label?.trim() ?? '')
+  const isOwn = isLine || isFileName || ITEM_APP_RE.test(name) || DOCUMENT_URL_RE.test(url)
   return isOwn && fieldOf(control) === 'text' && !isMessageBox(control)
 }
+
+/** In a mail program "Reply" opens a draft. Elsewhere it may post the text beside it. */
+export const opensReply = ({ label = '' }: GateControl, { app = '', url_host }: GateHost = {}): boolean =>
+  REPLY_LABEL_RE.test(label.trim()) &&
+  (MAIL_APP_RE.test(app.trim()) || MAIL_HOST_RE.test(normalizeHostname(url_host)))

@@ -9,7 +9,8 @@ import {
 /** "step" is a whole plan step; "prompt" is a press on a trust or permission prompt. */
 export type GateAct = 'click' | 'type' | 'key' | 'focus' | 'step' | 'prompt'
 export type GateEffect = Effect | 'grant'
-export type StructuralEffect = 'read' | 'change' | 'commit' | 'destroy' | 'unknown'
+/** "prepare" opens, shows or turns a page, which is never yet the commit of a step that sends. */
+export type StructuralEffect = 'read' | 'change' | 'prepare' | 'commit' | 'destroy' | 'unknown'
 /** "floor" means that the structure commits although the plan declared no commit. */
 export type EffectSource = 'plan' | 'structure' | 'floor' | 'judge'
 export type FieldKind = 'secure' | 'search' | 'text'
