@@ -9,6 +9,7 @@ it.each([
   ['open https://www.example.com/a?b=1', 'Open example.com'],
   ['read the news on https://example.com/today', 'Read the news'],
   [writeEnvelope(['delete the red files', 'no, the blue ones']), 'Delete the red files'],
+  [writeEnvelope(['delete the red files', 'just the PDFs']), 'Delete the red files'],
   [writeEnvelope(['delete the red files', 'open my calendar now']), 'Open my calendar now'],
   [
     'my nephew says you can see in the terminal how much space is left on the disk. how much have I got?',

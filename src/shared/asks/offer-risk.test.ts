@@ -21,6 +21,7 @@ test.each([
   ['Trash the old drafts', 'destructive', 'trash'],
   ['Get rid of the old backups', 'destructive', 'get rid of'],
   ['Throw the old screenshots away', 'destructive', 'throw'],
+  ['Throw all of my old photos and videos away', 'destructive', 'throw'],
   ['Open the trash folder', 'safe', ''],
   ['Throw an error and print out the stack', 'safe', ''],
   ['Please empty the recycle bin', 'destructive', 'empty'],

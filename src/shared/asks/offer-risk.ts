@@ -21,7 +21,7 @@ const NEXT_DESTRUCTIVE_RE = new RegExp(
 )
 /** These count at any position. */
 const ANYWHERE_RE =
-  /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing)|get(?:ting)? rid of|throw(?:ing)?(?= (?:(?!and )[\w'’-]+ ){0,4}(?:away|out)\b))\b/i
+  /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing)|get(?:ting)? rid of|throw(?:ing)?(?! an? (?:\w+ )?(?:error|exception)\b)(?= (?:(?:[\w'’-]+ ){0,8}away|(?:[\w'’-]+ ){0,4}out)\b))\b/i
 const MONEY_PHRASE_RE =
   /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
 /** These verbs commit the user only together with such objects: "merge the two tables" does not. */

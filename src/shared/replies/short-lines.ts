@@ -26,7 +26,8 @@ export const STEER_RE =
 
 /** A line that can only be about the task under way or the one before, such as "the blue one" and "shorter please". */
 export const FRAGMENT_RE = phrase`
-  ^(?:(?:just )?the (?:\w+ ){1,2}ones?|(?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
+  ^(?:(?:just )?the (?:\w+ ){1,2}ones?|just the \w+(?: \w+)?|
+  (?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
   (?:,? please)?[.!]*$`
 
 export const BARE_DEIXIS_RE =

@@ -11,9 +11,9 @@ const FOOTNOTE = String.raw`\[[1-9]\d?\](?:\(https?:[^\s()]*\))?`
 const FOOTNOTES = `${FOOTNOTE}(?:,? ?${FOOTNOTE})*`
 /** In "Press [1]." and "Go to page [2].", the number is what the sentence says. */
 const NUMBERED = String.raw`\b(?:and|are|at|by|choose|click|column|enter|from|in|is|item|key|line|number|of|on|option|or|page|pick|press|row|see|select|step|tap|to|type|use)`
-/** "It is Canberra.[1]" and "It is Canberra [1][2].", but not "items[0]". */
+/** "It is Canberra.[1]" and "It is Canberra [1][2].", but not "items[0]" or the choices of "Save it? [1] Yes [2] No". */
 const FOOTNOTES_RE = new RegExp(
-  `(?<=[.!?])${FOOTNOTES}(?=\\s|$)|(?<!${NUMBERED}|[\\],:]) ${FOOTNOTES}(?=[.!?,;]|$)`,
+  `(?:(?<=[.!?])|(?<=[.!]) )${FOOTNOTES}(?=\\s|$)|(?<!${NUMBERED}|[\\],:]) ${FOOTNOTES}(?=[.!?,;]|$)`,
   'gim',
 )
 

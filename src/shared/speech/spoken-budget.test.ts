@@ -32,6 +32,10 @@ test.each([
     'Until Anna answers, I will keep it open.',
   ],
   [
+    'When Anna, Ben and Carla have answered, I will book the table.',
+    'When Anna, Ben and Carla have answered, I will book the table.',
+  ],
+  [
     'I will not delete it before you say so, because Anna may still need the 240 photos.',
     'I will not delete it before you say so.',
   ],

@@ -11,9 +11,10 @@ const SPOKEN_WORDS = { step: 14, ack: 10, question: 22 } as const
 const MIN_CLAUSE_WORDS = 3
 const PREP_LED = /^(?:in|on|at|for|with|from|by|to|of|after|before|under|inside|according|as|during)\b/i
 /** "Once the page loads" says nothing without the clause that it belongs to. */
-const DEPENDENT = /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b[^,]*$/i
+const DEPENDENT =
+  /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b(?!.*, (?:I|you|we|it|they|he|she|there)\b)/i
 /** What follows is true only with its condition. */
-const CONDITIONAL = /^(?:if|unless|until)\b/i
+const CONDITIONAL = /^(?:if|unless|until|when|once)\b/i
 const JOINER = /^(?:and|but|so|because|which|while|then|or|since|although|where|when|with)$/
 const DANGLING =
   /^(?:an?|the|and|but|or|so|to|of|in|on|at|for|with|from|by|as|that|which|is|are|was|were|my|your|its|their)$/

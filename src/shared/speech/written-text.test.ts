@@ -34,10 +34,12 @@ test.each([
 
 test.each([
   ['It is Canberra.[1] It was founded in 1913 [2][3].', 'It is Canberra. It was founded in 1913.'],
+  ['It is Canberra. [1] It was founded in 1913.', 'It is Canberra. It was founded in 1913.'],
   ['It is Canberra [1](https://a.example/b).', 'It is Canberra.'],
   ['Read items[0], then stop.', 'Read items[0], then stop.'],
   ['Choose [1], [2] or [3].', 'Choose [1], [2] or [3].'],
   ['Go to page [2].', 'Go to page [2].'],
+  ['Save it? [1] Yes [2] No', 'Save it? [1] Yes [2] No'],
 ])('toSpokenText(%j) is %j', (text, spoken) => {
   expect(toSpokenText(text)).toBe(spoken)
 })

@@ -3,7 +3,7 @@ import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { isCoachAsk } from './asks/kinds.ts'
 import { coachTargetAppOf } from './asks/target-app.ts'
 import { isTerminalSetupAsk, playgroundSlug } from './asks/terminal-setup.ts'
-import { coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
 import { coachLaunchStepOf, isSameDestination } from './steps/launch.ts'
 import { coachPreTypeCandidate } from './steps/pre-type.ts'
 import { RepeatWatch } from './steps/repeats.ts'
@@ -75,8 +75,6 @@ describe('asks', () => {
     ["I'm done", 'close'],
     ['stop', 'close'],
     ['hold on', null],
-    ['no, wait', null],
-    ['wait for a second', null],
     ['next song', null],
     ['I clicked it', 'next'],
     ["what's next?", 'next'],
@@ -89,6 +87,20 @@ describe('asks', () => {
     ["it's there", null],
     ['wait a second', null],
   ])('reads "%s" as the action %s', (text, action) => expect(coachActionOf(text)).toBe(action))
+
+  it.each([
+    ['no, wait', 'wait'],
+    ['wait, no', 'wait'],
+    ['Can you wait a second?', 'wait'],
+    ['I want you to wait', 'wait'],
+    ['hold on, let me look for it', 'wait'],
+    ["I'm almost there", 'wait'],
+    ["it's still loading", 'wait'],
+    ['wait, stop', 'close'],
+    ['wait until Mara answers', null],
+  ])('reads "%s" as %s', (text, reading) =>
+    expect(coachActionOf(text) ?? (asksToWait(text) ? 'wait' : null)).toBe(reading),
+  )
 
   it.each([
     ['where?', true],

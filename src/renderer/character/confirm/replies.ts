@@ -57,10 +57,12 @@ const REFUSAL_RE = phrase`
   (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
 const PAUSE = phrase`
-  wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need) )?(?:just )?${MOMENT}|
-  let me (?:(?:think|check|see|look|read)(?: (?:(?:about|at) )?(?:it|this|that))?|have a look)(?: first)?`
+  wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )?(?:just )?${MOMENT}|
+  let me (?:(?:think|check|see|find|look|read)(?: (?:(?:about|at|for) )?(?:it|this|that))?|have a look)(?: first)?`
 const WAIT_RE = phrase`
-  ^(?:(?:ok|okay|oh|no|um+|uh+|er|just|please|actually)[,.!]* )*${PAUSE}(?:[,.!…]* (?:${PAUSE}|please|jarn))*[.!…]*$`
+  ^(?:(?:ok|okay|oh|no|um+|uh+|er|hey|whoa|just|please|actually|(?:can|could|would|will) you|
+  you (?:need|have) to)[,.!]* )*
+  ${PAUSE}(?:[,.!…]* (?:${PAUSE}|please|jarn))*[.!…]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 
@@ -80,7 +82,7 @@ const normalize = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-const isPlainNo = (reply: string) =>
+export const isPlainNo = (reply: string): boolean =>
   REFUSAL_RE.test(normalize(reply)) ||
   (NO_LEAD.test(reply) && wordsOf(reply).every((word) => NO_WORDS.has(word)))
 

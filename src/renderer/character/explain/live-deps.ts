@@ -13,7 +13,7 @@ const speechCapMs = (line: string) => 4000 + 600 * wordCount(line)
 
 export type DrawingBridge = Pick<
   Window['jarn'],
-  'overlaySceneOp' | 'overlayHighlight' | 'showCoachStep' | 'onCoachAction'
+  'overlaySceneOp' | 'overlayHighlight' | 'overlayHideRing' | 'showCoachStep' | 'onCoachAction'
 >
 
 interface LiveBeatSources {
@@ -60,6 +60,8 @@ export function liveBeatDeps({ jarn, speaker, speech }: LiveBeatSources): BeatDe
       await Promise.race([isOver, pause(speechCapMs(card.text))])
       unsubscribe()
       withoutWaiting(() => jarn.showCoachStep(null))
+      // Removing the card hides nothing, and a stopped explanation has cleared its drawings before it.
+      withoutWaiting(() => jarn.overlayHideRing())
     },
 
     stopSpeech: () => speech.stopVoice(),

@@ -11,14 +11,15 @@ const PROGRESS_RE = phrase`
   (?:any |what's the |what is the )?(?:progress|status|updates?)|any luck|what's happening|what are you doing(?: right)?|
   how far (?:along )?(?:are|have) you(?: (?:got|gotten|come|along|with (?:it|that|this)))?|
   how(?:'s| is) (?:it|that|everything) (?:going|coming along|looking)|
-  how (?:much longer|long)(?: (?:will|does) (?:it|this|that) take)?|
+  how (?:much longer|much time|long)(?: (?:(?:will|does) (?:it|this|that) take|(?:is |is there )?left))?|
   what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
 const OKAY_RE = phrase`^(?:(?:ok|okay|alright|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
 
 const NOTHING_RE = phrase`
   ^(?:(?:ok|okay|alright|oh|no|actually|sorry|oops|great|cool|perfect|thanks|thank you|jarn)\b[\s,.!]*)*
-  (?:I'm (?:good|fine)|(?:it|that)'s (?:fine|ok|okay|alright|all)|all good|sorry|oops|my (?:bad|mistake)|not you|
+  (?:(?:I'm|we're) (?:good|fine|ok|okay|all set)|(?:it|that)(?:'s| is) (?:fine|ok|okay|alright|all(?: good| I need)?)|
+  all (?:good|set)|nothing|sorry(?: about that)?|oops|my (?:bad|mistake)|not you|
   (?:that|this) (?:was|is)n't for you|(?:I was|I'm|I am) (?:not )?talking to (?:\w+ )?\w+)
   (?:[\s,.!]+(?:thanks|thank you|jarn|then|for now))*[\s.!]*$`
 

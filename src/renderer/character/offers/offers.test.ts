@@ -70,6 +70,7 @@ it.each([
   ['great', 1000, null],
   ['perfect, thank you', 1000, null],
   ['oh, okay', 1000, null],
+  ['oh, okay, go ahead', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['why not?', 1000, null],
   ['tomorrow', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {

@@ -6,7 +6,9 @@ const OFFER_WINDOW_MS = 120_000
 
 /** "Great", "oh, okay", "perfect, thanks" and "why not" alone may be about the answer above the offer. */
 const YES = phrase`
-  ^(?:(?:um+|uh+|(?:great|cool|perfect|oh)(?![\s,.!]+(?:ok|alright|thank)))[\s,.!]+)?(?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
+  ^(?:(?:um+|uh+|(?:great|cool|perfect|oh)
+  (?![\s,.!]+(?:(?:ok|okay|alright|thanks|thank you)[\s,.!]*)+$))[\s,.!]+)?
+  (?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
   of course(?! not)|please|do it|do that|do|let's do (?:it|that)|go ahead|go for it|show me|sounds (?:good|great)|
   (?:that|it)(?: would|'d) be (?:good|great|nice|lovely|helpful)|I(?:'d| would) (?:like|love) (?:that|it|to)|
   thanks|thank you)[\s,.!]*)+(?:(?<=[\s,.!])(?:why not|go on|I would|you can|for me|now)[\s,.!]*)?$`

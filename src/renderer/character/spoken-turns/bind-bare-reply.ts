@@ -34,12 +34,13 @@ export interface BareReplyContext {
 
 const BACKCHANNEL_RE = phrase`
   ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|fine|alright|got it|I see|thanks|
-  thank you|oh|wow|perfect|awesome|amazing|excellent|(?:ha ?)+|go on|keep going|continue|carry on|take your time|
-  no (?:rush|problem|worries)|don't worry)\b[ ,.!]*){1,4}(?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
+  thank you|oh|wow|perfect|awesome|amazing|excellent|exactly|correct|that's (?:right|correct)|looks (?:good|great)|
+  (?:ha ?)+|go on|keep going|continue|carry on|take your time|no (?:rush|problem|worries)|don't worry)\b[ ,.!]*){1,4}
+  (?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
 const REPEAT_REPLY_RE = phrase`
   ^(?:sorry,? )?(?:(?:can|could) you )?(?:please )?
-  (?:say (?:that|it) again|repeat(?: that| it| yourself)?|come again|what did you (?:just )?say|pardon(?: me)?|
-  I didn't (?:catch|hear) that)(?:,? please)?[?.!]*$`
+  (?:say (?:that|it) again|repeat(?: that| it| yourself)?|come again|what did you (?:just )?say|what was that|pardon(?: me)?|
+  I didn't (?:catch|hear) that|(?:what|sorry|huh)(?=\?))(?:,? please)?[?.!]*$`
 const WHY_NOT_RE = phrase`^(?:(?:but|and|wait),? )?(?:why(?: not| can't you| won't you)?(?: do (?:it|that))?|how come)[?.!]*$`
 const REFUSAL_RE = phrase`\bI(?: (?:can't|cannot|won't|couldn't|don't have)|(?:'m| am) (?:not able|unable|not allowed))\b`
 const CHOSEN_RE = phrase`\b(?:opened|opening|picked|chose|playing|selected|went with) ["“]?(.{1,80}?)["”]?(?: for you| now)?(?:[,.!?](?: |$)|$)`

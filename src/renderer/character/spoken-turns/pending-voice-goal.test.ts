@@ -32,6 +32,21 @@ test.each([
   expect(after(...turns)).toMatchObject({ resolution: { kind: 'none' }, context: undefined })
 })
 
+test.each([
+  [['play some jazz', 'no, play it on Spotify']],
+  [['make a poster', 'no, make it red', 'no, for Anna']],
+  [['delete the report', "no, I don't want to delete it"]],
+  [['delete the report', 'no, we need it']],
+])('%j reaches the model with all its turns', (turns) => {
+  const { resolution, context } = after(...turns)
+  expect(resolution.kind).toBe('none')
+  expect(unwrapEnvelope(context!)).toEqual({
+    original: turns[0],
+    corrections: turns.slice(1, -1),
+    latest: turns.at(-1),
+  })
+})
+
 test('a yes takes the offer, and the envelope names the proposal', () => {
   const { resolution, context } = after('find the report', 'Jarn: I found it. Want me to print it?', 'yes')
   expect(resolution).toMatchObject({ kind: 'ask', ask: 'print it', binds: 'offer' })
@@ -71,6 +86,7 @@ test.each([
   ['turn the volume up', 'actually, turn it down', undefined],
   ['play some jazz', 'actually, play some rock', 'play some rock'],
   ['open Chrome', 'No, Safari. Thanks.', 'open Safari'],
+  ['open the blue folder', 'no, open the red one', 'open the red folder'],
   ['make a poster', 'no, in red', 'make a poster in red'],
 ])('once %j was taken, %j runs %j', (asked, next, ask) => {
   const { goal } = after(asked)

@@ -76,11 +76,15 @@ export class PendingVoiceGoal {
     const offer = this.#offerFor(seq)
     const offers = offer ? [offer] : []
 
-    if (texts.length > 0) {
-      const goal = texts.reduce((soFar, correction) => {
-        const folded = resolveCorrection(soFar, correction, [], {}, options)
-        return folded.kind === 'ask' ? folded.ask : soFar
-      })
+    const [original, ...corrections] = texts
+    if (original) {
+      let goal = original
+      for (const correction of corrections) {
+        const folded = resolveCorrection(goal, correction, [], {}, options)
+        if (folded.kind !== 'ask')
+          return { kind: 'none', reason: 'an earlier turn that only the model can place' }
+        goal = folded.ask
+      }
       return resolveCorrection(goal, latest, offers, {}, options)
     }
     const consumed = this.recentlyConsumedGoal(now)

@@ -22,13 +22,17 @@ const CLAUSE_RE = phrase`
   ^(?:I|we|you|he|she|they|let|is|are|do|does|did|can|could|will|would|should|also|one more thing|another thing|
   (?:it|that|this|there|everything)(?:'s|'ll| (?:is|was|will|looks|works|worked|did|does)))\b|[.!?;] \w`
 
-/** "Actually, pause it" after "play some jazz" is a new ask. Folded together, they would play the music again. */
-function isNewAsk(goal: string, turn: string, folded: string): boolean {
+/** "No, play it on Spotify" and "no, we need it" say nothing without the turns before them. */
+function needsEarlierTurns(turn: string, folded: string): boolean {
   const rest = stripTrail(stripCorrectionLead(turn))
-  if (CLAUSE_RE.test(rest) || isRemark(rest)) return true
+  return CLAUSE_RE.test(rest) || isRemark(rest) || (hasVerbHead(imperativeOf(rest)) && refersBack(folded))
+}
+
+/** "Actually, add a note" after "play some jazz" is a new ask. Folded together, they would play the music again. */
+function isNewAsk(goal: string, turn: string, folded: string): boolean {
   const command = imperativeOf(goal)
   return (
-    hasVerbHead(imperativeOf(rest)) && (refersBack(rest) || (folded !== command && folded.includes(command)))
+    hasVerbHead(imperativeOf(stripCorrectionLead(turn))) && folded !== command && folded.includes(command)
   )
 }
 
@@ -67,6 +71,8 @@ export function resolveCorrection(
 
   const ask = insists ? imperativeOf(goal) : correctedGoal(goal, turn, options)
   if (!ask) return { kind: 'none', reason: 'not a correction' }
+  if (!insists && needsEarlierTurns(turn, ask))
+    return { kind: 'none', reason: 'a correction that only the model can place' }
   if (outcome.status && !insists && isNewAsk(goal, turn, ask))
     return { kind: 'none', reason: 'a new ask after a goal that was taken' }
   // The goal has run once already, and a second send or delete can't be taken back.

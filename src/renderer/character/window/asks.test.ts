@@ -108,6 +108,7 @@ describe('an ask', () => {
     "don't worry about the dates",
     'sorry, the short report',
     'just the first one',
+    "that's the wrong folder",
     'a bit shorter please',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
@@ -165,7 +166,10 @@ it.each([
   ['How far are you?', "I'm still on it."],
   ['any progress?', "I'm still on it."],
   ['have you finished?', "I'm still on it."],
+  ['how long is left?', "I'm still on it."],
+  ['what?', "I'm still on it."],
   ['well done', ''],
+  ['looks good', ''],
   ['okay, thanks', ''],
   ["thanks, that's all", ''],
   ['goodbye', ''],

@@ -11,7 +11,7 @@ export const BARE_REPLY_RE = phrase`
   ^(?:(?:oh|um+|uh+|well|so)${LEAD_GAP})?${ASSENT}(?:${LEAD_GAP}(?:${ASSENT}|${ASSENT_TAIL})){0,4}[\s.!]*$`
 
 const REJECTION = phrase`
-  not (?:that|this)(?: one)?|(?:that's |that is |it's )?(?:the )?wrong (?:one|file|tab|window|app|link|page|song)|
+  not (?:that|this)(?: one)?|(?:that's |that is |it's )?(?:the )?wrong (?:one|file|folder|document|tab|window|app|link|page|song)|
   (?:that's|that is) not (?:it|the (?:right )?one)|(?:try |pick )?(?:the other|another|a different) one`
 
 /** A rejection of the last pick with nothing else. */
@@ -23,11 +23,11 @@ export const NOT_WHAT_I_ASKED = phrase`(?:(?:that|this|it)(?:'s| is| was) )?not 
 const AFTER_BARE_NO = phrase`
   \d+|the|an?|my|i|no|not|that|this|it|in|on|to|at|from|with|for|just|wait|actually|sorry|
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
-const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|none|nobody|never|
-  (?:ok(?:ay)?|later(?: on| today)?|I changed my mind|(?:keep|I need|I want to keep) (?:it|that|them)|
-  I don't(?: think so| know| care| (?:want|need)(?: (?:it|that|them|to))?)?)(?=\W*$)|
-  (?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|I (?:will|did)|I've|let me|
-  (?:leave|skip) (?:it|that|them)`
+const DECLINE = phrase`thanks?|stop|(?:please )?(?:don't|do not)|never\s?mind|cancel|forget|not (?:now|yet|at all)|
+  (?:absolutely|definitely|of course|please) not|nothing|none|nobody|never|hang on|no problem|go ahead|continue|
+  (?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?(?=\W*$)|
+  (?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
+  I (?:will|did|don't|changed|still|need (?:it|that|them|to)|want to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
 const QUESTION = phrase`
   what(?! I )|who|when|where|why|how|which|
   (?:is|are|was|were|am|does|did|has) (?:I|we|he|she|it|they|there|my|our|the|any\w*)|(?:do|have) (?:I|we|they)`

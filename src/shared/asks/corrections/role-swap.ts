@@ -13,13 +13,16 @@ const NUMBER_WORD = phrase`
 const NUMBER_RE = phrase`\b(?:\d+(?:[.,:]\d+)*|${NUMBER_WORD})\b`
 const BARE_NUMBER_RE = phrase`^${NUMBER_RE}( (?!ones?$)[a-z]+)?$`
 
-const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another) )(\S+) ones?$`
+const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another) )(\S+)
+  (?: ones?|(?<=^the (?:first|second|third|fourth|fifth|last|next|previous)))$`
 const DESCRIBED_RE = phrase`\b((?:all the|all my|the|my|these|those|this|that) )(\S+)(?= (?!(?:${PREPS}|and)\b)\S)`
 
 export const SWAP_COMMON_RE = phrase`
   ^(?:an?|the|my|it|that|this|these|those|them|one|ones|yes|yeah|no|nope|not|ok|okay|sure|please|thanks|thank you|
   here|there|now|later|again|off|out|up|down|left|both|all|more|less|other|me|you|i|is|
   and|or|what|why|how|who|when|where|sorry|wait|never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
+const COMPARATIVE_RE =
+  /^(?:shorter|longer|bigger|smaller|simpler|faster|slower|louder|quieter|better|earlier)$/i
 const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
 const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
 
@@ -63,6 +66,8 @@ function swapObject(ask: string, correction: string): string | null {
   const old = wordsOf(name)
   // "Mom I am late" is a recipient and a message.
   const hasClause = /\b(?:I|we|you|he|she|they|it's|that)\b/i.test(name)
+  // "Shorter" takes the place of "longer", but not that of "a poem".
+  if (COMPARATIVE_RE.test(correction) && !COMPARATIVE_RE.test(old.at(-1)!)) return null
   if (hasClause || old.length > 3 || NUMBER_RE.test(object)) return null
   const meant = wordsOf(correction.replace(OBJECT_DET_RE, ''))
   const swapped = determiner + [...old.slice(0, -meant.length), ...meant].join(' ')

@@ -1,4 +1,3 @@
-import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import type { CoarseLocation } from '../../../../shared/backend/protocol/lookups.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
@@ -30,13 +29,20 @@ const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|electi
   tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day|
   e-?mails?|notes?|photos?|pictures?|screenshots?|downloads?|invoices?|parcels?|packages?|appointments?|printer|
   at work|the job|mum|mom|dad|boss|landlord|repairs?|deployments?|stand-?ups?|newsletters?|(?:order|claim) \S*\d+|
-  (?:latest|any (?:news|word)) from|(?:latest|happen(?:ed|ing)) with|
+  (?:latest|happen(?:ed|ing)) with|
   (?:test|exam|blood|lab|sales|survey) results)\b`
 /** "News on the Henderson contract" is about one thing of the user's. "News about Lockheed contracts" is public. */
 const ONE_MATTER =
-  /\b(?:the|\S+['’]s) (?:\S+ ){0,2}(?:lawyer|doctor|clients?|accounts?|contracts?|offers?|letters?|orders?|claims?|projects?|servers?|school|app|product|shop)\b(?! (?!(?:yet|today|now|this)\b)\w)/i
-/** The office sends news too, but a name with a capital is that of a country or a newspaper. */
-const FROM_NO_NAME = /\b[Nn]ews from the (?![A-Z])/
+  /\b(?:the|\S+['’]s) (?:\S+ ){0,2}(?:lawyer|doctor|clients?|accounts?|contracts?|offers?|letters?|orders?|claims?|projects?|servers?|school|app|product|shop)\b/i
+const PLACE = phrase`(?:the )?(?:world|middle east|white house|uk|us|usa|eu|united (?:states|kingdom)|europe|africa|asia|
+  america|afghanistan|argentina|australia|brazil|britain|canada|china|egypt|england|france|gaza|germany|greece|hong kong|
+  india|iran|iraq|ireland|israel|italy|japan|(?:north |south )?korea|lebanon|mexico|nigeria|pakistan|palestine|poland|
+  russia|scotland|south africa|spain|sudan|syria|taiwan|turkey|ukraine|venezuela|beijing|berlin|brussels|california|
+  florida|london|los angeles|moscow|new york|paris|texas|tokyo|washington)\b`
+const EVENT = phrase`\b(?:elections?|wars?|cease-?fire|tariffs?|strikes?|storms?|hurricane|earthquake|shooting|
+  stock market|economy|president|pope|iphone|olympics|world cup)\b`
+/** People, teams and banks send news too, which only the user's messages hold. */
+const NEWS_FROM_SENDER = phrase`\b(?:news|word|latest) from (?!${PLACE})`
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
@@ -53,17 +59,15 @@ const TOPIC_NOUN = phrase`\b(?:news|headlines|scores?|results|standings|rankings
 const TEMPORAL = phrase`\b(?:breaking|news|headlines|(?:latest|newest) version of (?!the\b))\b|
   \bcurrent (?:president|prime minister|ceo|champion|population|(?:price|record) (?:of|for)(?! the\b)|inflation|interest rate)\b|
   \b(?:markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
-const NEW_PRODUCT = phrase`\b(?:latest|newest) (?:\S+ ){0,3}(?:iphone|ipad|macbook|phone|movie|film|album|episode|season)s?\b`
-const MONTH = 'Jan|Feb|March|April|May|June|July|Aug|Sept|Oct|Nov|Dec'
-const IN_PLACE = String.raw`\bin (?:(?!${MONTH})[A-Z][a-z]{2}|the (?:world|UK|US|EU|Middle East)\b)`
-/** Names a place or a company, which have capitals: "what happened in Gaza today", "what did Apple announce today?" */
-const PUBLIC_NAME = new RegExp(
-  String.raw`\b(?:happen(?:ed|ing) ${IN_PLACE}|[Dd]id [A-Z][a-z]\S* (?:announce|release|launch)\b).*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b|\blatest (?:on .*)?${IN_PLACE}`,
-)
-/** The user waits for a message: "any news?", "any news on the visa?" */
+const WHEN = /today|yesterday|right now|now|recently|this (?:week|month|year)/
+/** Each ends with its subject: "the latest in London" is public, "the latest in London sales" is not. */
+const PUBLIC_SUBJECT = phrase`\b(?:happen(?:ed|ing)|going on|latest) (?:in|on|from) (?:(?:the )?${EVENT} in )?${PLACE}(?: ${WHEN})?$|
+  \blatest on the ${EVENT}(?: ${WHEN})?$|
+  \bdid (?:amazon|apple|meta|microsoft|nintendo|nvidia|openai|samsung|sony|tesla) (?:announce|release|launch)\b|
+  ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:iphone|ipad|macbook|phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`
+/** The user waits for a message: "any news?", "any news on Ben's visa?" */
 const AWAITED_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
-  \b(?:any|the) news (?:on|about) the (?!.*\b(?:elections?|wars?|cease-?fire|peace|tariffs?|strikes?|storms?|hurricane|
-  earthquake|fires|shooting|crash|markets?|economy|president|pope|iphone|olympics|league|world)\b)`
+  \b(?:any|the) news (?:on|about) (?!${PLACE}|.*${EVENT})`
 const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
@@ -101,7 +105,7 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
       ACTION_VERB,
       PERSONAL_OR_LOCAL,
       ONE_MATTER,
-      FROM_NO_NAME,
+      NEWS_FROM_SENDER,
       MEDIA_PLAYBACK,
       EXPLANATION,
       LOCAL_SHOPPING,
@@ -119,9 +123,7 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
   if (parseInstantWebFact(raw, location)) return true
   if (BARE_WEATHER.test(text)) return false
   const seeksInformation = raw.endsWith('?') || INFORMATION_LEAD.test(text) || TOPIC_NOUN.test(text)
-  const isPublic =
-    [TEMPORAL, SPORTS, NEW_PRODUCT].some((each) => each.test(text)) ||
-    (PUBLIC_NAME.test(raw) && !scanKnownAlias(raw))
+  const isPublic = [TEMPORAL, SPORTS, PUBLIC_SUBJECT].some((each) => each.test(text))
   return (seeksInformation && isPublic) || ADOPTION_FACT.test(text)
 }
 

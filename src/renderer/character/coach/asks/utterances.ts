@@ -3,6 +3,7 @@ import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import type { CoachAction } from '../../../../shared/overlay/step-card.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { isWaitReply } from '../../confirm/replies.ts'
 
 /** The ask of the island's Done action. It reads as "next". */
 export const COACH_DID_IT = 'I did it, next step'
@@ -24,9 +25,12 @@ const DONE_RE = whole(phrase`
   (?:I(?:'ll| will| can)? )?(?:got|take) it from here|stop (?:guiding|showing) me|
   (?:stop|end|exit|quit|close|cancel) (?:the |this )?(?:tour|walkthrough|guide)`)
 
-const MOMENT = phrase`(?:a|one|just a) (?:second|sec|minute|min|moment)`
+const MOMENT = phrase`(?:a|one(?: more)?|just a) (?:second|sec|minute|min|moment)`
 const WAIT_RE = whole(phrase`
-  (?:oh,? )?(?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
+  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|no|nope|pause|
+  (?:(?:can you )?slow down|(?:(?:you're|that's) )?(?:going )?too fast|not so fast)(?: a (?:bit|little))?|
+  (?:I'm )?(?:not (?:yet|(?:done|ready|there)(?: yet)?)|almost(?: (?:done|ready|there))?|(?:still )?(?:looking|trying)(?: for (?:it|that|this))?)|
+  (?:it's )?(?:still )?loading|let me (?:try|do)(?: (?:it|that|this))?(?: myself)?|
   (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
 
 /** An interrupt without any of these, such as "no, wait", only asks for time. */
@@ -71,7 +75,7 @@ const addsTask = (line: string): boolean =>
 /** The guide goes on waiting for the learner. */
 export function asksToWait(text: string): boolean {
   const line = text.trim()
-  return WAIT_RE.test(line) || (isInterruptWord(line) && !ENDS_RE.test(line))
+  return WAIT_RE.test(line) || isWaitReply(line) || (isInterruptWord(line) && !ENDS_RE.test(line))
 }
 
 /** Whether the words ask for the same stop once more. Its card says where the control is and what it does. */

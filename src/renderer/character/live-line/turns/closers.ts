@@ -8,10 +8,14 @@ const wholeTurn = (phrases: string[], lead = LEAD) => new RegExp(`^${lead}(?:${p
 
 const normalised = (text: string) => text.toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
 
-const FINISHED = ['all good', "(?:we're|we are|i'm|i am) (?:good|done)", "(?:that's|that is) all(?: i need)?"]
+const FINISHED = [
+  'all good',
+  "(?:we're|we are|i'm|i am) (?:good|done)",
+  "(?:that's|that is) (?:all(?: i need)?|enough)",
+  'enough',
+]
 const CLOSING_RE = wholeTurn([
   ...FINISHED,
-  "(?:(?:that's|that is) )?enough",
   `stop(?:${GAP}(?:it|that|now|talking|speaking|reading|listening|everything|stop))*`,
   'cancel(?: (?:it|that))?',
   'never ?mind',
@@ -22,14 +26,9 @@ const CLOSING_RE = wholeTurn([
 export const isConversationClosing = (text: string): boolean => CLOSING_RE.test(normalised(text))
 
 const FINISHED_RE = wholeTurn(FINISHED)
-const ANYTHING_ELSE_RE = /\b(?:anything|something) else\b[^.!]*$/i
 
-/**
- * "I'm done" ends a conversation, but not as the reply to a task's "Tell me when you're done". `lastLine` is what the
- * voice said last.
- */
-export const answersTask = (text: string, lastLine = ''): boolean =>
-  FINISHED_RE.test(normalised(text)) && !ANYTHING_ELSE_RE.test(lastLine)
+/** "I'm done" ends a conversation, but not as the reply to a task's "Tell me when you're done". */
+export const saysFinished = (text: string): boolean => FINISHED_RE.test(normalised(text))
 
 const CANCELS_RE = wholeTurn(['cancel (?:it|that)'])
 
@@ -80,7 +79,9 @@ export const matchCloser = (text: string): Closer | undefined =>
 
 /** "No thanks" after "Shall I send it?" is an answer. A goodbye never is, nor is the reply to "Anything else?". */
 export const closerAnswersQuestion = (closer: Closer, lastLine = ''): boolean =>
-  closer !== 'goodbye' && /\?["”’]?\s*$/.test(lastLine) && !ANYTHING_ELSE_RE.test(lastLine)
+  closer !== 'goodbye' &&
+  /\?["”’]?\s*$/.test(lastLine) &&
+  !/\b(?:anything|something) else\b[^.!]*$/i.test(lastLine)
 
 const WELL_RE = wholeTurn(['all good', "(?:we're|we are|i'm|i am) good"])
 const HOW_ARE_YOU_RE =

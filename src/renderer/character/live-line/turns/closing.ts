@@ -2,12 +2,12 @@ import { isQuietAsk } from '../../../../shared/replies/short-lines.ts'
 import type { Line, LineClosing } from '../line.ts'
 import type { AsksServices } from '../parts/asks.ts'
 import {
-  answersTask,
   cancelsLastAsk,
   closerAckLine,
   closerAnswersQuestion,
   isConversationClosing,
   matchCloser,
+  saysFinished,
   tellsHowTheyAre,
 } from './closers.ts'
 
@@ -40,9 +40,8 @@ export class Closing implements LineClosing {
   }
 
   handleConversationClosing(text: string): boolean {
-    const lastLine = this.#line.goal.lastAssistantLine()
-    if (tellsHowTheyAre(text, lastLine)) return false
-    if (this.#services.questionOpen() && answersTask(text, lastLine)) return false
+    if (tellsHowTheyAre(text, this.#line.goal.lastAssistantLine())) return false
+    if (this.#services.questionOpen() && saysFinished(text)) return false
     // The window silences the task, which goes on.
     if (this.#line.asks.taskActive && isQuietAsk(text)) return false
     // It may mean a timer or whatever else was just done.

@@ -133,14 +133,12 @@ describe('closing the conversation', () => {
   })
 
   it.each([
-    ["Tell me when you're done.", "I'm done.", false],
-    ['What else goes on the list?', "That's all, thanks.", false],
-    ['Do you need anything else?', "That's all, thanks.", true],
-    ['Shall I go on?', "That's enough!", true],
-    ['Shall I go on?', 'Stop.', true],
-  ])('while a task waits for an answer to "%s", "%s" closes: %s', (question, said, closes) => {
+    ["I'm done.", false],
+    ["That's all, thanks.", false],
+    ["No, that's enough.", false],
+    ['Stop.', true],
+  ])('while a task waits for an answer, "%s" closes: %s', (said, closes) => {
     const { line, closing, questionOpen } = setUp()
-    line.goal.noteAssistantLine(question)
     line.asks.taskActive = true
     questionOpen.mockReturnValue(true)
     expect(closing.handleConversationClosing(said)).toBe(closes)

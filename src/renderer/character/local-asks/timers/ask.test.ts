@@ -225,6 +225,7 @@ test.each([
   ['remind me to read at 5 tomorrow', '08T17:00', 'read'],
   ['remind me to read 5pm tomorrow', '08T17:00', 'read'],
   ['remind me to pay 4.30 tomorrow', '08T09:00', 'pay 4.30'],
+  ['remind me to call Ben 4.30pm tomorrow', '08T16:30', 'call Ben'],
   ['remind me to call Ben on Friday in the evening', '13T19:00'],
   ['remind me to call Ben in the morning', '08T09:00'],
   ['remind me in the afternoon to call Ben', '07T15:00'],

@@ -78,12 +78,12 @@ const TO = phrase`to|(?<topic>about|of)`
 const TITLE_GOES_ON = phrase`
   (?: (?:for|by|before|after|until|till|from|since|to|about|is|are|was|due|a week)(?: at| on)?)`
 const TITLE_GOES_ON_RE = phrase`${TITLE_GOES_ON}$`
-/** In "read chapter 5 tomorrow" and "buy 2 tomorrow", the number is no time. */
+/** In "read chapter 5 tomorrow" and "pay 4.30 tomorrow", the number is no time. */
 const TITLE_COUNTS = phrase`
   (?: (?:chapters?|pages?|part|lesson|unit|section|step|task|item|exercise|question|problem|episode|season|level|room|
   gate|floor|ticket|issue|invoice|order|number|version|draft|week|day|module|channel|flight|
   buy|get|bring|take|read|print|pack|pay)
-  (?= \d+ (?![ap]\.?m|o'clock)))`
+  (?= \d+(?:\.\d+)? (?![ap]\.?m|o'clock)))`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
@@ -229,7 +229,7 @@ function readTimers(text: string): TimerAsk | null {
 
 /** Reads an ask to set, cancel or check a timer, or to be reminded. */
 export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
-  const text = plainAsk(ask).replace(/^actually (?=(?:set|start|remind|cancel)\b)/i, '')
+  const text = plainAsk(ask).replace(/^actually (?=(?:set|start|stop|remind|cancel)\b)/i, '')
   if (text.length > MAX_ASK_CHARS) return null
   const timers = readTimers(text)
   if (timers || groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text).length > 0)

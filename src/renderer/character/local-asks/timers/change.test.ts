@@ -49,6 +49,8 @@ it.each([
     ['tea 9'],
   ],
   ['actually, set a timer for 15 minutes', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
+  ['no, a 15 minute timer', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
+  ['wait, 15 minutes', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['no, wait a minute', 10, undefined, ['latest 10', 'tea 9']],
   ['no, one second', 10, undefined, ['latest 10', 'tea 9']],
   ['wait five minutes', 10, undefined, ['latest 10', 'tea 9']],

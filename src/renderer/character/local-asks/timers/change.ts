@@ -3,7 +3,7 @@ import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
-import { numberOf, parseDuration } from './duration.ts'
+import { NUM, numberOf, parseDuration } from './duration.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -15,12 +15,13 @@ const WHICH = phrase`(?<named>${NAMED})|it|that`
 const AMOUNT = phrase`[\w. -]+?`
 const TAKES_BACK = phrase`(?:no|actually|wait|sorry|I meant?|I said) `
 const AGAIN = phrase`^${TAKES_BACK}{0,2}`
-/** "Wait five minutes" asks Jarn to wait, while "no, wait, five minutes" takes back what was said. */
-const TAKES_BACK_LENGTH = phrase`^(?!wait (?!no |actually |sorry |I ))${TAKES_BACK}{1,3}`
 const CHANGE = [
   phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
-  phrase`${AGAIN}set ${WHICH} to (?<amount>${AMOUNT})$`,
-  phrase`${TAKES_BACK_LENGTH}(?:(?:set|start) (?:an?|the|my) timer (?:for|to) )?(?<amount>${AMOUNT})(?: instead)?$`,
+  phrase`${AGAIN}set ${WHICH} (?:to|for) (?<amount>${AMOUNT})$`,
+  phrase`
+  ^${TAKES_BACK}{1,3}(?:(?:set|start) )?(?:an?|the|my)\s
+  (?:timer (?:for|to) (?<amount>${AMOUNT})|(?<amount>${AMOUNT}) timer)(?: instead)?$`,
+  phrase`^${TAKES_BACK}{1,3}(?<amount>${AMOUNT})(?: instead)?$`,
   phrase`^(?<amount>${AMOUNT}) instead$`,
 ]
 const ADD = [
@@ -35,12 +36,14 @@ const CANCEL_RE = phrase`
 /** After "how long is left?", they only end the talk about the timer. */
 const TAKE_BACK_RE = phrase`${AGAIN}(?:cancel|never\s?mind)$`
 
+/** "Wait five minutes" asks Jarn to wait, while "wait, five minutes" takes back what was said. */
+const ASKS_TO_WAIT_RE = phrase`^wait ${NUM}\b`
 /** "No, one second" asks for a moment. */
 const MOMENT_RE = phrase`^(?:(?:an?|one) )?sec(?:ond)?$`
 
 function readChange(ask: string) {
   // "No, wait a minute" names no length.
-  if (isInterruptWord(ask)) return undefined
+  if (isInterruptWord(ask) || ASKS_TO_WAIT_RE.test(ask)) return undefined
   const text = plainAsk(ask)
   const groupsOf = (patterns: RegExp[]) =>
     patterns.map((pattern) => pattern.exec(text)?.groups).find((groups) => groups !== undefined)

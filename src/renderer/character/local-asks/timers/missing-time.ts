@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { parseTimerAsk, plainAsk } from './ask.ts'
 import { DURATION, NUM } from './duration.ts'
@@ -5,20 +6,20 @@ import { DAY, HOUR, WHEN } from './when.ts'
 
 const TIMER_RE = phrase`^(?:timer|(?:set|start) (?:an? |the |my )?(?:new )?(?:\w+ )?timer(?: for (?:the |my )?[a-z]+(?: [a-z]+)?)?)$`
 const REMINDER_RE = phrase`^(?:remind me|(?:set|add|create) a reminder) to .+$`
-/** An ask with one of these may name a time in words that `parseTimerAsk` does not know. */
+/** An ask or a reply with one of these may name a time in words that `parseTimerAsk` does not know. */
 const MAY_NAME_TIME_RE = phrase`
   \d|\bat (?:half|${HOUR})\b|\bon the \w+(?:st|nd|rd|th)\b|
-  \b(?:\w*days?|\w+time|tonight|tomorrow|tmr?w|mornings?|afternoons?|evenings?|nights?|noon|midnight|breakfast|lunch|dinner|
-  work|weekends?|week|month|year|christmas|easter|hours?|minutes?|bit|later|soon|again|when|whenever|while|after|before|until|till|
-  by|every|each|once|if|then|next|hourly|daily|nightly|weekly|monthly|yearly|regularly|often|
-  january|february|march|april|may|june|july|august|september|october|november|december)\b`
+  \b(?:\w*days?|mon|tues?|wed|thurs?|fri|\w+time|tonight|tomorrow|tmr?w|mornings?|afternoons?|evenings?|nights?|noon|
+  midnight|breakfast|lunch|dinner|work|weekends?|week|month|year|christmas|easter|hours?|minutes?|bit|now|asap|later|soon|
+  again|when|whenever|while|after|before|until|till|by|every|each|once|if|then|next|hourly|daily|
+  nightly|weekly|monthly|yearly|regularly|often|january|february|march|april|may|june|july|august|
+  september|october|november|december)\b`
 
-const LENGTH_RE = phrase`^(?:for )?(?:${DURATION}|${NUM})(?: for .+)?$`
+const LENGTH_RE = phrase`^(?:for )?(?:${DURATION}|${NUM})(?: (?:for|to|so|and) .+)?$`
 const DUE_RE = phrase`^(?:${WHEN}|(?:at )?${HOUR}(?: ${DAY})?|(?:in )?${DURATION})$`
-/** Words such as "after lunch" and "next week", which only the agent loop can place. */
-const VAGUE_TIME_RE = phrase`
-  ^(?:later(?: today)?|soon|next (?:week|month|year)|in a (?:bit|while)|on the \w+(?:st|nd|rd|th)(?: of \w+)?|
-  (?:after|before|by|at)(?! (?:that|this|the way)\b)(?: \S+){1,2}|(?:as soon as|once|when(?:ever)?) I(?: \S+){1,4})$`
+const REPLY_LEAD_RE = phrase`^(?:(?:make it|let's (?:say|do)|say|maybe|how about) |remind me (?!to |about |of |that ))`
+const QUESTION_RE = phrase`
+  \?$|^(?:what|who|where|why|how|which|is|are|do|does|did|can|when(?:'s| (?:is|are|was|do|does|did|can|should|will)))\b`
 
 export interface MissingTime {
   question: string
@@ -34,12 +35,14 @@ export function missingTimeOf(said: string): MissingTime | null {
   return {
     question: isReminder ? 'When should I remind you?' : 'For how long?',
     completedBy(reply) {
-      const time = plainAsk(reply)
+      const time = plainAsk(reply).replace(REPLY_LEAD_RE, '')
       const isExact = (isReminder ? DUE_RE : LENGTH_RE).test(time)
-      if (!isExact && !VAGUE_TIME_RE.test(time)) return undefined
       const wholes = ['', 'at ', 'in ', 'for '].map((link) => `${ask} ${link}${time}`)
-      const isRead = (whole: string) => isExact && parseTimerAsk(whole) !== null
-      return [...wholes, `${ask} for ${time} minutes`].find(isRead) ?? wholes[0]
+      const whole = [...wholes, `${ask} for ${time} minutes`].find((words) => parseTimerAsk(words))
+      if (isExact && whole) return whole
+      const isAsk = hasVerbHead(time) || QUESTION_RE.test(reply)
+      // The agent loop can place times such as "this weekend" and "five forty".
+      return isAsk || !MAY_NAME_TIME_RE.test(`at ${time}`) ? undefined : `${ask} (${time})`
     },
   }
 }

@@ -17,9 +17,9 @@ export const DAY = phrase`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
 const HOUR_WORD = phrase`one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve`
 const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)(?: minutes)?) (?:past|after|to)`
-/** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. "Pay 4.30" names none either. */
+/** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. */
 const TIME = phrase`
-  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d|(?<=at \d{1,2})\.\d\d)?`
+  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?:[:.]\d\d)?`
 const AFTER_TIME = phrase`(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?`
 export const CLOCK = phrase`(?:at )?(?:noon|midnight|${TIME}${AFTER_TIME})`
 /** A time whose "at" was said earlier in the sentence, if at all. */

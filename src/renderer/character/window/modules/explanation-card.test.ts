@@ -27,7 +27,7 @@ it('goes on to the next line of a silent explanation on "next", and ends it on "
   expect([shown(), page.requests().length]).toEqual([undefined, 1])
 })
 
-it('leaves "stop" to the task that still runs', async () => {
+it('leaves "stop" to the task that still runs, and lets the overlay hide after its card', async () => {
   const page = await openWindow()
   const askId = await page.ask('explain this window')
   page.send({
@@ -38,6 +38,14 @@ it('leaves "stop" to the task that still runs', async () => {
     ],
   })
   await page.wait(2000)
+  const order: string[] = []
+  page.main.answer(overlay, 'jarn:overlay:coachStep', (card) => {
+    order.push(card ? 'card' : 'no card')
+    return { ok: true }
+  })
+  page.main.answer(overlay, 'jarn:overlay:hideRing', () => void order.push('hide if unused'))
   page.app.intake.submitAsk('stop')
   expect(page.stops()).toEqual([[askId, 'user_stop']])
+  await page.wait()
+  expect(order.slice(-2)).toEqual(['no card', 'hide if unused'])
 })

@@ -3,7 +3,8 @@ import { tempStorage } from '../../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../../main/daily/timers/timer-store.ts'
 import { openWindow } from '../app.testing.ts'
 
-it('changes a timer only right after the ask that set it', async () => {
+/** `minutes` returns the lengths of the running timers. */
+async function openWithTimers() {
   const page = await openWindow()
   const store = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
   Object.assign(window.jarn, {
@@ -11,18 +12,23 @@ it('changes a timer only right after the ask that set it', async () => {
     cancelTimer: async (which: Parameters<TimerStore['cancel']>[0]) => store.cancel(which),
     listTimers: async () => store.live(),
   })
-  const minutes = () => store.live().map(({ durationMs }) => durationMs / 60_000)
+  const minutes = () => store.live().map(({ durationMs }) => Math.round(durationMs / 60_000))
+  return { page, minutes }
+}
+
+it('changes a timer only right after the ask that set it', async () => {
+  const { page, minutes } = await openWithTimers()
   await page.ask('set a timer for ten minutes')
   await page.ask('make that fifteen')
   await page.ask('how long is left on my timer?')
   await page.ask('no, make it 20')
   await page.ask('make it 5 minutes longer')
   await page.ask('make it 5 minutes longer')
-  expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 0])
+  expect([minutes(), page.requests().length]).toEqual([[30], 0])
 
   await page.ask('and one for the eggs for 5 minutes')
   await page.ask('never mind')
-  expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 0])
+  expect([minutes(), page.requests().length]).toEqual([[30], 0])
   await page.ask('set a timer for 3 minutes')
   await page.ask('another one')
   expect(page.island().question).toBe('For how long?')
@@ -31,14 +37,14 @@ it('changes a timer only right after the ask that set it', async () => {
   await page.ask('set a timer for 2 minutes')
   await page.ask('how long is left?')
   await page.ask('never mind')
-  expect([minutes().map(Math.round), page.requests().length]).toEqual([[2, 30], 1])
+  expect([minutes(), page.requests().length]).toEqual([[2, 30], 1])
   await page.ask('cancel the 2 minute timer')
 
   for (const ask of ['make it 14', 'make it 16']) {
     await page.ask('set the font size to 12')
     await page.ask(ask)
   }
-  expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 5])
+  expect([minutes(), page.requests().length]).toEqual([[30], 5])
 })
 
 it.each([
@@ -54,8 +60,10 @@ it.each([
   expect(set).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(timer))
   expect([page.island().question, page.requests()]).toEqual(['', []])
 
-  await page.ask(ask)
-  await page.reply('never mind')
+  for (const decline of ['never mind', 'no']) {
+    await page.ask(ask)
+    await page.reply(decline)
+  }
   expect([set.mock.calls.length, page.requests()]).toEqual([1, []])
 })
 
@@ -63,7 +71,9 @@ it.each([
   ['what is the capital of Peru?', 'what is the capital of Peru?'],
   ['play the news at 8', 'play the news at 8'],
   ['text Ben tomorrow', 'text Ben tomorrow'],
-  ['after lunch', 'remind me to call Robin after lunch'],
+  ['after lunch', 'remind me to call Robin (after lunch)'],
+  ['the day after tomorrow', 'remind me to call Robin (the day after tomorrow)'],
+  ['is it raining tomorrow?', 'is it raining tomorrow?'],
 ])('gives the loop the reply "%s" to "When should I remind you?" as "%s"', async (reply, said) => {
   const page = await openWindow()
   await page.ask('remind me to call Robin')
@@ -81,26 +91,19 @@ it.each(['remind me to call Robin at five forty', 'remind me to drink water dail
 )
 
 it('sets and changes a timer beside the running task', async () => {
-  const page = await openWindow()
-  const store = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
-  Object.assign(window.jarn, {
-    setTimer: async (request: Parameters<TimerStore['set']>[0]) => store.set(request),
-    cancelTimer: async (which: Parameters<TimerStore['cancel']>[0]) => store.cancel(which),
-    listTimers: async () => store.live(),
-  })
-  const timers = () => store.live().map(({ durationMs }) => durationMs / 60_000)
+  const { page, minutes } = await openWithTimers()
   const askId = await page.ask('summarize the report')
   await page.ask('and set a timer for 5 minutes')
   expect(page.island()).toMatchObject({ active: true, intent: 'Timer set for 5 minutes.' })
   page.app.intake.submitAsk('make it 10')
   await page.wait()
-  expect([timers(), page.stops(), page.requests().length]).toEqual([[10], [], 1])
+  expect([minutes(), page.stops(), page.requests().length]).toEqual([[10], [], 1])
   await page.ask('and one for the eggs for 3 minutes')
   await page.ask('cancel the egg timer')
   await page.ask('remind me to call Robin')
   expect(page.island()).toMatchObject({ active: true, question: 'When should I remind you?' })
   await page.reply('in 20 minutes')
-  expect([timers(), page.stops(), page.requests().length]).toEqual([[10, 20], [], 1])
+  expect([minutes(), page.stops(), page.requests().length]).toEqual([[10, 20], [], 1])
   await page.ask('cancel it')
-  expect([timers(), page.stops()]).toEqual([[10, 20], [[askId, 'user_stop']]])
+  expect([minutes(), page.stops()]).toEqual([[10, 20], [[askId, 'user_stop']]])
 })

@@ -1,6 +1,7 @@
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { asksForNothing } from '../../intake/passing-words.ts'
@@ -51,7 +52,7 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
       holdMs: QUESTION_HOLD_MS,
       onReply(reply, source) {
         const whole = completedBy(reply)
-        if (isInterruptWord(reply) || asksForNothing(reply)) {
+        if ([isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply))) {
           if (!task.active) local.acknowledge('Okay.')
         } else if (task.active && whole) void answerBesideTask(whole, source)
         else void controller.start(whole ?? reply, { source })

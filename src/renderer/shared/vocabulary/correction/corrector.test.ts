@@ -13,6 +13,7 @@ const vocabulary = [
     'iMovie',
     'McMillan',
     'OneDrive',
+    'TextEdit',
   ],
 ]
 const correct = createCorrector({
@@ -37,6 +38,8 @@ it.each([
   ['git push dash dash dry dash run', 'git push --dry-run'],
   ['open Docs dot Example dot com', 'open docs.example.com'],
   ["go to Lowe's dot com", 'go to lowes.com'],
+  ["go to lowe's dot com", 'go to lowes.com'],
+  ['Go to Docs Dot Google Dot Com', 'Go to docs.google.com'],
   ['Go to Home Depot dot com.', 'Go to homedepot.com.'],
   ['Visit Bank of America dot com and log in', 'Visit bankofamerica.com and log in'],
   ['open AT&T dot com', 'open att.com'],
@@ -62,7 +65,8 @@ it.each([
 it.each([
   'open slot machine',
   'Open Drive.',
-  "the company's dot com boom",
+  "Text Eddie that I'm late",
+  'the early dot com boom',
   'run yarn install and buy some yarn',
   'run yarn web',
   'open POSTHOG and posthog',

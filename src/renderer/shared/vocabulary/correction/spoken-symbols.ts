@@ -16,16 +16,16 @@ const ARROW_RE =
   /(?<!\b(?:an|the|this|that|your|my|each|every|left|right|up|down) )(?<!\b(?:an?|the|this|that|your|my|each|every) \w+ )(?<=\S )arrow(?= \S)(?! (?:keys?|functions?)\b)/gi
 const REPEATS = 4
 
-/** "Lowe's dot com" and "AT&T dot com" are addresses without the sign. */
+/** "Lowe's dot com" and "AT&T dot com" are addresses without the sign. "The early dot com boom" names none. */
 const DOMAIN_RE = new RegExp(
-  `\\b((?:[a-z\\d](?:[a-z\\d-]|['’&](?=[a-z]))*\\s+dot\\s+)+)(${TLD_ALT})\\b`,
+  `\\b((?:[a-z\\d](?:[a-z\\d-]|['’&](?=[a-z]))*\\s+dot\\s+)+)(${TLD_ALT})\\b(?! (?:boom|bubble|bust|crash|craze|era)\\b)`,
   'gi',
 )
 const WRITTEN_DOMAIN_RE = new RegExp(`\\b[a-z\\d]+(?:['’&][a-z\\d]+)+\\.(?:${TLD_ALT})\\b`, 'gi')
 const BROWSER = '(?:google |microsoft )?(?:chrome|safari|firefox|arc|brave|edge|opera)'
 /** An ask to go to a site whose name has several words. "Open Gmail and Amazon dot com" names two things. */
 const SITE_ASK_RE = new RegExp(
-  `\\b((?i:(?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?(?!${BROWSER} )))([A-Z][\\w'’&-]*(?: (?:of |& )?[A-Z][\\w'’&-]*)+)((?i:(?: dot |\\.)(?:co(?: dot |\\.))?(?:${TLD_ALT})))\\b`,
+  `\\b((?i:(?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?(?!${BROWSER} )))([A-Z][\\w'’&-]*(?: (?:of |& )?(?!Dot )[A-Z][\\w'’&-]*)+)((?i:(?: dot |\\.)(?:co(?: dot |\\.))?(?:${TLD_ALT})))\\b`,
   'g',
 )
 const FILE_NAME_RE = new RegExp(`(?<![\\w.-])([a-z\\d][\\w.-]*) dot (${EXT_ALT})\\b`, 'gi')
@@ -34,9 +34,6 @@ const CODE_RE = new RegExp(
   `\\.(?:${EXT_ALT})\\b|[a-z\\d]/[a-z\\d]|(?<!\\S)--[a-z]|\\w_\\w|=>|::|->|\\b(?:function|const|struct|pointer|lambda|regex|npm|git|cd|mkdir|sudo|npx|node|python|terminal|command|flag|import|export)\\b`,
   'i',
 )
-
-/** "The company's dot com boom" names no site. */
-const POSSESSIVE_RE = /^[a-z]+['’]s\s/
 
 const withoutSigns = (name: string) => name.replace(/['’&]/g, '')
 const isStopword = (word: string) => STOPWORDS.has(word.toLowerCase())
@@ -50,7 +47,6 @@ function repeated(text: string, rule: (text: string) => string): string {
 }
 
 function joinDomain(spoken: string, head: string, domain: string): string {
-  if (POSSESSIVE_RE.test(head)) return spoken
   const labels = withoutSigns(head)
     .split(/\s+dot\s+/i)
     .slice(0, -1)

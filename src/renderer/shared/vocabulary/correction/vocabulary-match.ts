@@ -1,5 +1,6 @@
 import { distance } from 'fastest-levenshtein'
 import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
+import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import type { VocabPair } from '../../../../shared/memory/item.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { hasVowelsOf, isSpellingOf } from '../grounding/sounds.ts'
@@ -25,9 +26,6 @@ function entryOf(term: string) {
 export const vocabEntries = (vocabulary: readonly string[]): VocabularyEntry[] =>
   vocabulary.map(entryOf).filter(({ norm }) => norm.length >= KEY_MIN_CHARS)
 
-/** "Open Drive" is an ask, and not OneDrive, while "On Drive" and "Your Tube" are misheard names. */
-const ASK_RE = /^(?:open|close|launch|use|show|find|search) /i
-
 /** "YouTubers" and "iPhones" are heard right. */
 const isFormOf = (heard: string, norm: string) =>
   heard.startsWith(norm) && /^(?:e?rs?|s|ed|ing)$/.test(heard.slice(norm.length))
@@ -45,8 +43,9 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
   if (spellingOnly) {
     // Such a term is often a person's full name, and "Sarah Johnson" is not "Sarah Johnston".
     if (/\s/.test(term.term)) return 0
+    // "Open Drive" and "Text Eddie" are asks, and not OneDrive and TextEdit.
     const fitsCompound =
-      term.isCompound && !ASK_RE.test(heard.term) && heard.norm.length >= COMPOUND_MIN_CHARS
+      term.isCompound && !hasVerbHead(heard.term) && heard.norm.length >= COMPOUND_MIN_CHARS
     return fitsCompound && distance(heard.norm, term.norm) <= (isLong ? 2 : 1) ? 1 : dice
   }
   // Krause and Grace, or Zhang and Zheng, sound alike and are different people.

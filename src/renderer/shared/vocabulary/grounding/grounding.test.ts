@@ -43,6 +43,7 @@ it.each([
   'pick option A or B',
   'what is the difference between a and an?',
   'up the volume',
+  'up the volume 10%',
   'up a notch',
   'up the budget to 500',
   'open calendly',

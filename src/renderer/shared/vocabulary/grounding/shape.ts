@@ -17,7 +17,7 @@ const SHORT_WORDS = new Set(
 )
 /** "Up the volume", "up a notch" and "up the budget to 500" are whole asks, but "up the sound settings" is not. */
 const LOST_VERB_RE =
-  /^up\s+(?:an?|the|my)\b(?!\s+(?:\w+\s+)?(?:volume|sound|brightness|contrast|speed|size|notch|bit|little|level|lot)(?:[\s,.!]*$|,?\s+(?:an?|and|by|for|in|now|of|on|please|slightly|then|to)\b)|.*\b(?:by|to) [$€£]?\d)/i
+  /^up\s+(?:an?|the|my)\b(?!\s+(?:\w+\s+)?(?:volume|sound|brightness|contrast|speed|size|notch|bit|little|level|lot)\b(?! (?:app|chart|controls?|editor|menu|mixer|options|page|panel|recorder|settings?|slider|test|window)\b)|\s+(?:[a-z]+\s+){1,3}(?:by|to) [$€£]?\d)/i
 /** In "the difference between a and an", the words themselves are meant. */
 const DANGLING_RE =
   /(?<!\S)(?<!\bbetween )(the|an?|my)\s+(?=(?:and|then|but|or)\b)(?!\w+\s+(?:the|an?|my)[.!?]*$)/gi
