@@ -147,8 +147,8 @@ it('returns with its history after the connection is cut in mid-answer', async (
   const errors = line()
     .events('error')
     .map((event) => JSON.stringify(event))
-  // A response may end just before the cancel of an interrupt arrives, and one that a test started may hold up Jarn's.
-  const expected = /response_cancel_not_active|conversation_already_has_active_response/
+  // A response may end just before an interrupt cancels and truncates it, and one that a test started may hold up Jarn's.
+  const expected = /response_cancel_not_active|already shorter than|conversation_already_has_active_response/
   expect(errors.filter((error) => !expected.test(error))).toEqual([])
   await jarn.voice.drop()
   await soon(() => texts('user'), DROP_NOTICED_MS).toContain('Tell me a story')
