@@ -53,6 +53,10 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
 test.each([
   ['OK', '3 files were deleted', undefined],
   ['OK', '3 files will be deleted', 'destructive'],
+  ['OK', 'Once deleted, you will not be able to recover this file!', 'destructive'],
+  ['Continue', 'Your devices will be signed out and erased', 'destructive'],
+  ['Continue', 'This change will be permanent', 'destructive'],
+  ['Apply', 'You will be billed $20 per month', 'money'],
   ['OK', 'The file can’t be replaced, because it is open', undefined],
   ['OK', 'The old file is automatically replaced', 'destructive'],
   ['Continue', 'Enter your address to reset your password', undefined],

@@ -32,10 +32,10 @@ const CONTEXT_DESTRUCTIVE_RE = phrase`
   uninstall(?:s|ing)?|reset(?:s|ting)?(?! (?:your |the |my )?pass(?:word|code))|wip(?:es?|ing)|destroy(?:s|ing)?|
   revok(?:es?|ing)|deactivat(?:es?|ing)|terminat(?:es?|ing)|
   format(?:ting)? (?:(?:the|this|your) )?(?:\w+ )?(?:disk|drive|volume|card|stick|partition)|
-  empty (?:the )?(?:trash|bin|recycle bin)|permanently|(?:is|are) permanent|unsaved|
+  empty (?:the )?(?:trash|bin|recycle bin)|permanently|(?:is|are|be) permanent|unsaved|
   (?:can ?not|can't) be (?:undone|recovered|restored))\b|
-  (?<!\b(?:not|cannot|can't|couldn't) )\b(?:be|being|is|are|gets?)
-  \s(?:\w+ly )?(?:deleted|erased|removed|discarded|overwritten|replaced|uninstalled|reset|wiped|destroyed|revoked|deactivated|terminated|lost)\b`
+  (?<!\b(?:not|cannot|can't|couldn't) )\b(?:be|being|is|are|gets?|once)
+  \s(?:\w+(?: \w+)? and )?(?:\w+ly )?(?:deleted|formatted|erased|removed|discarded|overwritten|replaced|uninstalled|reset|wiped|destroyed|revoked|deactivated|terminated|lost)\b`
 /** A search for text has a "Replace" too, which is easy to undo. */
 const OVERWRITE_LABEL_RE =
   /^(?:replace|overwrite)(?: (?:it|file|existing(?: file)?|all|the files? in the destination))?[.!…]*$/i
@@ -150,7 +150,9 @@ export function confirmDangerInContext(
   }
   const money = join(texts.filter(({ isChrome }) => !isChrome))
   const givesPermission = ALLOW_LABEL_RE.test(label) && PERMISSION_ASK_RE.test(context)
-  const maybePaying = givesPermission ? PRICE_RE.test(money) : !BROWSING_LABEL_RE.test(label)
+  const maybePaying = givesPermission
+    ? PRICE_RE.test(money)
+    : !BROWSING_LABEL_RE.test(label) || /\bbilled\b/i.test(money)
   const paying = CONTEXT_MONEY_RE.test(money) && (maybePaying || PAYMENT_RE.test(money))
   const hit = (paying ? CONTEXT_MONEY_RE : CONTEXT_DESTRUCTIVE_RE).exec(context)
   if (!hit) return null

@@ -112,6 +112,33 @@ test('presses a button only once where the plan wants it to get the focus', asyn
   expect(inputs).toEqual(['press Next'])
 })
 
+test('types nothing into the old field after a button did not move the focus', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXTextArea', label: 'Message', value: '', editable: true }
+  deps.elements = async () =>
+    ['button', 'menubutton'].map((tag) => ({
+      tag,
+      label: `Search ${tag}`,
+      inViewport: true,
+      bbox: { x: 0, y: 0, w: 9, h: 9 },
+    }))
+  const focusElement = vi.spyOn(deps, 'focusElement')
+  for (const label_has of ['Search button', 'Search menubutton'])
+    expect((await run([{ focus: { label_has } }, { type: 'Tom' }])).stopped?.reason).toBe('focus_moved')
+  expect([inputs, focusElement.mock.calls]).toEqual([['press Search button', 'press Search menubutton'], []])
+})
+
+test('keeps the yes to a step for the send, after a press that sends nothing', async () => {
+  const { run, deps, confirm } = setUp({ confirmed: true })
+  deps.elements = async () =>
+    [
+      { tag: 'checkbox', label: 'Ask for a receipt' },
+      { tag: 'button', label: 'Send' },
+    ].map((row) => ({ ...row, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }))
+  await run([{ press: { label_has: 'receipt' } }, { press: { label_has: 'Send' } }])
+  expect(confirm).not.toHaveBeenCalled()
+})
+
 const REPLACED = ['cmd+a', 'type bye']
 test.each<[string, { typed?: string; first?: KeysAction[]; left?: string }, KeysAction[], string[]]>([
   ['replaces a message that it typed', {}, [{ type: 'bye' }], REPLACED],
@@ -432,6 +459,18 @@ test.each([
   confirm.mockResolvedValue(false)
   await run([{ key }])
   expect([confirm.mock.calls, inputs]).toEqual([[[expect.stringContaining('may delete')]], []])
+})
+
+test('presses a button with space without a question, where only a distant text names a price', async () => {
+  const { run, deps, screen, confirm } = setUp({ effect: 'change' })
+  screen.field = { role: 'AXButton', label: 'Continue' }
+  deps.elements = async () =>
+    [
+      { tag: 'text', label: 'Rome from $49', y: 2000 },
+      { tag: 'button', label: 'Continue', y: 0 },
+    ].map(({ y, ...row }) => ({ ...row, inViewport: true, bbox: { x: 0, y, w: 9, h: 9 } }))
+  await run([{ key: 'space' }])
+  expect(confirm).not.toHaveBeenCalled()
 })
 
 test('asks before a key deletes files in a step of which the user approved the send', async () => {

@@ -168,7 +168,10 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   async function buttonDanger(field: FocusedField | null, isReturn: boolean) {
     const rows = inTerminal ? [] : ((await deps.elements()) ?? [])
     const { role, label = '' } = field ?? {}
-    return (isReturn ? returnHold(field, rows) : labelHold({ tag: role, label }, rows))?.danger
+    if (isReturn) return returnHold(field, rows)?.danger
+    // The row has the button's place, so that a price elsewhere on the page does not count.
+    const button = rows.find((row) => row.label === label && controlOfElement(row)?.role === role)
+    return labelHold(button ?? { tag: role, label }, rows)?.danger
   }
 
   async function view() {
@@ -342,7 +345,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
       // Focusing may take two presses, of which a button would carry out both.
       const pressesOnce = presses || BUTTON_ROLE_RE.test(control?.role ?? '') || !!danger
-      const oldField = pressesOnce ? null : await deps.focused()
+      const oldField = presses || danger ? null : await deps.focused()
       const sent = await send(() =>
         pressesOnce ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
       )

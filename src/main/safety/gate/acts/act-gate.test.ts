@@ -199,10 +199,17 @@ it.each([
   ['New message', 'send', false],
   ['Next', 'publish', false],
   ['Next', 'money', true],
+  ['Open chat', 'publish', false],
+  ['Open account', 'publish', true],
   ['View and send', 'send', true],
 ] as const)('before "%s" is pressed in a step of the effect "%s", asks: %s', async (label, effect, asks) => {
   const { press } = setUp({ plan_effect: effect })
   expect(await press(label)).toEqual(asks ? expect.objectContaining({ label }) : null)
+})
+
+it('opens a new message without a question, also to an address that was read on the screen', async () => {
+  const { press } = setUp({ plan_effect: 'send', destination: { display: 'Mara', from: 'read' } })
+  expect(await press('New message')).toBeNull()
 })
 
 it.each([

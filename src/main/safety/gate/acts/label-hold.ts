@@ -5,7 +5,7 @@ import type { DangerHold } from '../enforced-outcome.ts'
 import { inferCommitEffectFromLabel } from '../facts/commit-labels.ts'
 
 const LABEL_MAX = 80
-export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
+export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/i
 const COMMAND_TAG_RE = /^(?:ax)?(?:button|menubutton|splitbutton|menuitem)$/i
 
 /** Pages and chat apps draw buttons from pictures and plain text, which count only by a whole label such as "Send". */

@@ -1,9 +1,9 @@
 import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { clearsViewOnly } from '../../../desktop/apps/clears-view.ts'
 
-/** These show something, format a text or turn a page. */
+/** These show something, format a text or turn a page. "Open account" may submit the form above it. */
 const PREPARES =
-  /^(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
+  /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
 /** "New post" posts nothing yet. */
 const COMPOSES = /^(?:new|compose)\b/i
 const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfield|securetextfield))$/

@@ -101,8 +101,7 @@ export function resolveEffect(
     ask_judge: false,
   })
   if (act === 'step') return fromPlan
-  if (structural === 'prepare' && (planned === 'send' || planned === 'publish'))
-    return fromStructure('change')
+  if (structural === 'prepare' && (planned === 'send' || planned === 'publish')) return fromStructure('read')
   switch (structural) {
     case 'destroy':
       return fromStructure('delete')
