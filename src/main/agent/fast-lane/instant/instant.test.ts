@@ -95,12 +95,11 @@ it.each([
 })
 
 it.each([
-  ['docs.test/d/budget', 'docs.test/d/budget'],
-  ['docs.test/d/[redacted]', undefined],
-])('asked for a second tab of %s, opens %s', (url, target) => {
-  const said = 'open a new budget tab'
-  const tabs = [{ ...desktop().tabs[0]!, title: 'Budget', url }]
-  expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })?.act.target).toBe(target)
+  ['open a new budget tab', { target: 't1', new: true }],
+  ['open the budget tab in Firefox', { target: 't1', app: 'Firefox' }],
+])('for %j names the tab, because its address is masked', (said, act) => {
+  const tabs = [{ ...desktop().tabs[0]!, title: 'Budget', url: 'docs.test/d/[redacted]' }]
+  expect(instantPick(said, { sit: desktop(said, { tabs }), installed, world })?.act).toMatchObject(act)
 })
 
 it('scores part of a name lower, and a word that matches nothing as 0', () => {

@@ -2,7 +2,6 @@ import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { type WirePlan, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
-import { REDACTED } from '../../../../shared/redaction/redact.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
@@ -117,15 +116,15 @@ function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
   const found =
     named.length <= TARGET_WORDS_MAX && destinationOf(what, named.slice(isNew ? 1 : 0), isNew, inputs)
   if (!found) return null
-  const tabUrl = inputs.sit.tabs.find(({ id }) => id === found.act.target)?.url
-  // A tab's handle cannot be opened a second time or in another browser, but its address can.
-  const target = (isNew || via) && found.source === 'tab' ? tabUrl : found.act.target
-  const app = via ? viaApp(withoutArticles(via), inputs) : found.act.app
-  // An address that was masked in part leads nowhere.
-  if (!target || target.includes(REDACTED) || app === null) return null
-  const takesIt = found.source === 'folder' || (isWebLink(target) && canonicalBrowserApp(app ?? ''))
+  const { source, act } = found
+  const isTab = source === 'tab'
+  // By the tab's id, the open tool finds the full address: the Situation's is masked.
+  if (isTab && (isNew || via) && !inputs.sit.tabs.find(({ id }) => id === act.target)?.url) return null
+  const app = via ? viaApp(withoutArticles(via), inputs) : act.app
+  if (app === null) return null
+  const takesIt = source === 'folder' || ((isTab || isWebLink(act.target)) && canonicalBrowserApp(app ?? ''))
   if (via && !takesIt) return null
-  return { label: found.label, act: { ...found.act, target, app, ...(isNew && { new: true }) } }
+  return { label: found.label, act: { ...act, app, ...(isNew && { new: true }) } }
 }
 
 /** Decides without a model what an ask opens or places; null when it is not that simple or not certain. */

@@ -9,6 +9,8 @@ test.each([
   ['https://www.youtube.com/watch?v=tides', 'youtube.com/watch?v=tides', true],
   ['https://www.youtube.com/watch?v=tides', 'https://www.youtube.com/watch?v=ferries', false],
   ['https://www.youtube.com/watch?v=tides', 'https://www.youtube.com/watch', true],
+  [`${document('1BxiMVs0XRA5nFMdKvBdBZjg')}?tab=t.0`, document('1BxiMVs0XRA5nFMdKvBdBZjg'), true],
+  ['https://shop.example/sale/?from=mail', 'https://shop.example/sale/', true],
   [document('1BxiMVs0XRA5nFMdKvBdBZjg'), 'docs.google.com/document/d/[redacted]/edit', true],
   [undefined, 'Notes', false],
 ])('with %s in front, tells whether that is %s', async (url, address, shown) => {

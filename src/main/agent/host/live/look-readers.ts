@@ -17,7 +17,7 @@ import {
 } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
-import { pageKey } from '../../fast-lane/names/url-key.ts'
+import { pageKey, placeKey } from '../../fast-lane/names/url-key.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
 import type { HandleRecord, WindowHandle } from '../../situation/handles.ts'
 import type { LoopFront } from '../../situation/readers.ts'
@@ -122,10 +122,10 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     forgetCachedAddresses: perception.forgetCachedReads,
     frontText: async () => deps.screenTextNow((await userFront())?.pid),
     async frontShows(address) {
-      const url = (await userFront())?.url
-      // The planner knows addresses only in their masked form, without a scheme.
-      const isMaskedForm = (of: string) => redactUrl(of) === address.replace(/^https?:\/\//, '')
-      return !!url && (pageKey(url) === pageKey(address) || isMaskedForm(url))
+      const { url = '' } = (await userFront()) ?? {}
+      const page = pageKey(address)
+      // An address without a query matches any query: the planner knows addresses only without it, and masked.
+      return page !== '' && [pageKey(url), placeKey(url), placeKey(redactUrl(url))].includes(page)
     },
     getSelectedText: deps.accessibility.getSelectedText,
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),

@@ -102,6 +102,9 @@ describe('the open tool', () => {
     ['file:///tmp/a%20b.txt', {}, ['openPath /tmp/a b.txt']],
     ['file:///tmp/100%.txt', {}, ['openPath /tmp/100%.txt']],
     ['file:///C:/Users/Ada/a.txt', {}, ['openPath C:/Users/Ada/a.txt']],
+    ['t5', { input: { app: 'Safari' } }, ['focusTab 7']],
+    ['t5', { input: { app: 'Firefox' } }, [`openUrl ${searchTab.url}`]],
+    ['t5', { input: { new: true } }, [`openUrl ${searchTab.url}`]],
     ['~/lease.pdf', { input: { app: 'Books' } }, ['openWith Books']],
     ['vs code', {}, ['openApp Visual Studio Code']],
   ])('opens %s (%j) with %j', async (target, options, calls) => {

@@ -83,8 +83,10 @@ export function openTool({
     if (!handle)
       return { ok: false, error: 'stale_id', out: `${id} is no longer open; use its name, URL or path` }
     const { app } = handle
-    const focused = await focusHandle(handle, run.deps)
     const url = handle.kind === 'tab' && handle.url
+    // The planner knows the address only in its masked form, so it names the tab to open the page again elsewhere.
+    if (url && (run.isNew || (run.inApp && !namesSameApp(app, run.inApp)))) return openAddress(run, url)
+    const focused = await focusHandle(handle, run.deps)
     if (focused.ok)
       return {
         ok: true,
