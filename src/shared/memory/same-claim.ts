@@ -6,8 +6,8 @@ import { scopeOf } from './project.ts'
 const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
 const LAST_WORDS_RE = phrase` (?:any ?more|any longer|after all|now)$`
 /** "I go by bike", "I go by she/her" and "call me tomorrow" give no name. */
-export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name)?|(?:i|i'd|the user)(?: would)? (?:wants?|prefers?|likes?) to be called)
-  (?! (?:an?|the|my|this|that|what|how|if|when|on|at|in|by|for|from|before|after|between|back|again|only|once|first|early|late|later|
+export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name(?: of)?)?|(?:i|i'd|the user)(?: would)? (?:wants?|prefers?|likes?) to be called)
+  (?! (?:an?|of|the|my|this|that|what|how|if|when|on|at|in|by|for|from|before|after|between|back|again|only|once|first|early|late|later|
   today|tonight|tomorrow|every|maybe|he|she|they|foot|bike|bicycle|motorbike|scooter|car|taxi|cab|uber|public|bus|coach|train|tram|
   metro|subway|tube|ferry|boat|plane|air)\b)`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
@@ -34,7 +34,7 @@ export const plainStatement = (text: string): string =>
     .replace(/^(?:the )?user's /, 'my ')
     .replace(/^(?:the )?user is /, 'i am ')
     .replace(/^(?:the )?user does /, 'i do ')
-    .replace(/^(?:the )?user (\w+?)s /, 'i $1 ')
+    .replace(/^(?:the )?user (\w+?)s(?= |$)/, 'i $1')
 
 const affirmed = (text: string) => plainStatement(text).replace(LAST_WORDS_RE, '').replace(NEGATION_RE, '')
 

@@ -57,10 +57,14 @@ const REMARK = phrase`(?:from|allergic) |(?:(?:very|too|so|really|quite|always|o
   easy|slow)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
-/** Another choice can have a remark's word for its value: "my preferred tone is kind". */
+/**
+ * A preference can have a remark's word for its value: "my preferred tone is kind". "My manager is a runner" names no
+ * manager, but "my shoe size is a 10" gives the size.
+ */
 const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
-  (?:favou?rite|default|preferred) [^.,]{1,40}?(?<!\b${SINGLE_VALUED})|
-  (?:(?:main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}(?! is an? ))(?! is ${REMARK})|
+  preferred [^.,]{1,40}?(?<!\b${SINGLE_VALUED})|
+  (?:(?:favou?rite|default|main|primary|current) [^.,]{1,40}?|
+  (?:[^.,]{1,40}? )?${SINGLE_VALUED}(?!(?<!size|title|deadline) is an? ))(?! is ${REMARK})|
   (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
   ) is (?!not\b)\S`
 

@@ -12,12 +12,12 @@ const FORGET_FRAMING = new Set(
 )
 
 const OWN_RE = /^(?:my|our|i) /
-const QUESTION_WORD_RE = /^(?:where|what|who|when|how) (?=(?:my|our|i) )/i
+const QUESTION_WORD_RE = /^(?:where|what|who|when|how) (?=(?:my|our|i|(?:the )?user(?:['’]s)?) )/i
 const OTHERS_RE = /\b(?!(?:user|it|that|there|he|she|who|what)['’])(\p{L}+)['’]s /giu
 const EARLIER_RE = phrase`\b(?:old|previous|former|earlier) (?=\S)`
 const NAME_OF_RE = /^(.*?(\S+?))['’]s? names?$/i
 /** "My current home address" is "my address", and "my work email" is not "my email". */
-const NEEDLESS_RE = phrase`\b(?:new|current|home) (?=\S)|\btele(?=phone\b)|(?<=\be-?mail) address\b`
+const NEEDLESS_RE = phrase`\b(?:new|current|home) (?=\S)|\b(?:tele)?phone (?=number\b)|(?<=\be-?mail) address\b`
 
 export const statementKindOf = (text: string) => (PREFERENCE_RE.test(text) ? 'preference' : 'fact')
 
@@ -59,15 +59,26 @@ function statementsAbout(statements: readonly MemoryItem[], subject: string): Me
   const isOthers = ({ text }: MemoryItem) =>
     [...text.matchAll(OTHERS_RE)].some(([, owner = '']) => !wholeWords(owner).test(subject))
   const possible = found.filter((item) => !isOthers(item))
-  const choices = [withOwnPhrase(found, subject), possible.filter(({ text }) => isOwn(text)), possible]
+  // "My allergy" is in "I'm allergic to nuts" rather than in "My wife is allergic to nuts".
+  const choices = [
+    withOwnPhrase(found, subject),
+    possible.filter(({ text }) => plainStatement(text).startsWith('i ')),
+    possible.filter(({ text }) => isOwn(text)),
+    possible,
+  ]
   return choices.find(({ length }) => length > 0) ?? []
 }
 
-/** For "my wife's name", the statements such as "My wife is called Julia". */
+/** For "my wife's name", the statements such as "My wife is called Julia", or else "My wife is Julia". */
 function statementsNaming(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
   const [, owner = '', noun = ''] = NAME_OF_RE.exec(subject) ?? []
-  const namedRe = new RegExp(`\\b${escapeRegExp(noun)},? (?:is |are |called |named )*\\p{Lu}`, 'u')
-  return owner ? statementsAbout(statements, owner).filter(({ text }) => namedRe.test(text)) : []
+  const about = owner ? statementsAbout(statements, owner) : []
+  const saying = (verb: string) => {
+    const namedRe = new RegExp(`\\b${escapeRegExp(noun)} ${verb} \\p{Lu}`, 'u')
+    return about.filter(({ text }) => namedRe.test(text))
+  }
+  const called = saying('(?:is|are) (?:called|named)')
+  return called.length > 0 ? called : saying('(?:is|are)')
 }
 
 /** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
@@ -94,12 +105,19 @@ export function statementsToForget(
       : statementsAbout(current, earlier).filter(({ text }) => retellingOf([text])(earlier))
   }
 
-  const near = partial ? withOwnPhrase(current, subject.replace(new RegExp(NEEDLESS_RE, 'gi'), '')) : []
+  const present = partial ? statementsAbout(current, subject.replace(/\b(?:new|current) (?=\S)/gi, '')) : []
+  if (present.length > 0) return present
+  const brief = (text: string) => plainStatement(text).replace(new RegExp(NEEDLESS_RE, 'gi'), '')
+  // The agent may leave out "my".
+  const own = wholeWords(brief(isOwn(subject) ? subject : `my ${subject}`))
+  const near = partial ? current.filter(({ text }) => own.test(brief(text))) : []
   if (near.length > 0) return near
-  // Half of the words would take "I work at Contoso" for "my work email", and "My address is …" for "Anna's address".
+  // One shared word would take "I work at Contoso" for "work email", and "My address is …" for "Anna's address".
+  const terms = forgetTerms(subject)
+  const isStrict = terms.length < 3 || isOwn(subject) || subject.search(OTHERS_RE) >= 0
   const similar = partial
-    ? forgetCandidates(current, forgetTerms(subject), true).filter(
-        ({ text }) => retellingOf([text])(subject) === 'all',
+    ? forgetCandidates(current, terms, true).filter(
+        ({ text }) => !isStrict || retellingOf([text])(subject) === 'all',
       )
     : []
   return similar.length > 0 ? similar : statementsAbout(replaced, subject)

@@ -98,6 +98,7 @@ describe('memory commands', () => {
     ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
     ['Your name is Samuel.', 'remember I’d like to be called Sam', ['I’d like to be called Sam']],
     ['The user would like to be called Sam', 'remember my name is Samuel', ['my name is Samuel']],
+    ['Your name is Samuel.', 'remember that I go by the name of Sam', ['I go by the name of Sam']],
     ['Your name is Samuel.', 'remember that I go by bus', ['Your name is Samuel.', 'I go by bus']],
     ['Your name is Samuel.', 'remember that I go by she/her', ['Your name is Samuel.', 'I go by she/her']],
     ['my manager is Jo', 'remember my manager is on leave', ['my manager is Jo', 'my manager is on leave']],
@@ -106,6 +107,12 @@ describe('memory commands', () => {
       'remember my manager is busy in May',
       ['my manager is Jo', 'my manager is busy in May'],
     ],
+    [
+      'my default printer is the HP',
+      'remember my default printer is broken',
+      ['my default printer is the HP', 'my default printer is broken'],
+    ],
+    ['my shoe size is a 9', 'remember my shoe size is a 10', ['my shoe size is a 10']],
     ['my preferred tone is kind', 'remember my preferred tone is strict', ['my preferred tone is strict']],
     ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],
     ['I’m vegan', 'No, I’m not vegan', ['I’m not vegan']],
@@ -241,6 +248,7 @@ describe('memory questions', () => {
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
     ['do you remember my favorite color', 'my favourite colour is green'],
     ['do you remember my birthday', 'my birthday is 3 May'],
+    ['do you remember my email', 'The user’s email is ada@example.com'],
     ['do you remember my birthday? Answer in one sentence.', 'my birthday is 3 May'],
     ['what package manager do we use', 'we switched to yarn'],
     ['what are my goals', 'You told me: my goal is to run a marathon.'],
@@ -252,6 +260,7 @@ describe('memory questions', () => {
       note(text)
     for (const text of ['my goal is to run a marathon', 'my favourite colour is green']) note(text)
     for (const text of ['I have two kids, Tom and Mia', 'yoga is on Monday at 6']) note(text)
+    note('The user’s email is ada@example.com')
     expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
   })
 

@@ -78,6 +78,13 @@ it.each([
   ['my goal to run a marathon', 'I want to run a marathon', true],
   ['my wife’s name', 'My wife is called Julia', true],
   ['my wife’s name', 'My wife likes tea', false],
+  ['my wife’s name', 'My wife Julia is allergic to nuts', false],
+  ['my phone number', 'My telephone number is 555 1234', true],
+  ['my phone number', 'My locker number is 12', false],
+  ['my current goals', 'My goal is to run a marathon', true],
+  ['email address', 'My email is ada@example.com', true],
+  ['work email', 'My email is ada@example.com', false],
+  ['the weekly team lunch', 'The team lunch is on Monday', true],
   ['my old car', 'My car is a Volvo', false],
   ['my old Volvo', 'My car is a Volvo', true],
 ])('asked to forget "%s", forgets "%s": %s', async (subject, note, isForgotten) => {
@@ -91,10 +98,13 @@ it.each([
   ['the user is vegan', 'I’m vegan'],
   ['my allergy', 'I’m allergic to nuts'],
   ['where I work', 'I work at Contoso'],
+  ['where the user works', 'I work at Contoso'],
+  ['my wife’s name', 'My wife is called Julia'],
   ['the user’s email', 'My email is ada@example.com'],
 ])('for "%s" forgets only "%s"', async (subject, note) => {
   const { mac, run } = setUp()
-  await mac.save('I’m vegan', 'My wife is vegan', 'I’m allergic to nuts', 'Mia is allergic to nuts')
+  await mac.save('I’m vegan', 'My wife is vegan', 'I’m allergic to nuts', 'My son is allergic to nuts')
+  await mac.save('My wife is called Julia', 'My wife is German')
   await mac.save('I work at Contoso', 'My work email is a@contoso.com', 'My email is ada@example.com')
   expect(await run('forget', subject)).toMatchObject({ out: `forgot: ${note}` })
 })

@@ -35,7 +35,7 @@ function namesOtherThing(text: string, ask: string, shared: readonly string[]): 
     .some(
       (thing) =>
         new RegExp(`\\b(?:my|our) ${thing}`, 'i').test(ask) &&
-        new RegExp(`\\S['’]s ${thing}`, 'i').test(text),
+        new RegExp(`\\S(?<!\\buser)['’]s ${thing}`, 'i').test(text),
     )
   if (isOthers) return true
   const names = namesIn(text).filter(
