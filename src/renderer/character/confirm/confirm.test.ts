@@ -114,8 +114,10 @@ describe('replies', () => {
 
   it('reads whether to keep going', () => {
     expect(
-      ['Keep going', 'carry on', "no, don't stop", 'stop', 'keep it', 'open Notes'].map(keepGoingReply),
-    ).toEqual([true, true, true, false, null, null])
+      ['Keep going', 'carry on', "no, don't stop", 'stop', "that's enough", 'keep it', 'open Notes'].map(
+        keepGoingReply,
+      ),
+    ).toEqual([true, true, true, false, false, null, null])
   })
 
   it.each([

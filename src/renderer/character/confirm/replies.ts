@@ -4,6 +4,7 @@ import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
+import { saysFinished } from '../live-line/turns/closers.ts'
 import { LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
 
 const LOOP_OFFER_MS = 5 * 60_000
@@ -125,7 +126,7 @@ export function confirmReply(reply: string, isYes: (reply: string) => boolean, e
 export function keepGoingReply(reply: string): boolean | null {
   const words = wordsOf(reply)
   if (words.length === 0 || words.length > KEEP_GOING_WORDS_MAX) return null
-  if (isPlainNo(reply)) return DO_NOT_STOP_RE.test(reply)
+  if (isPlainNo(reply) || saysFinished(reply)) return DO_NOT_STOP_RE.test(reply)
   const agrees =
     words.every((word) => KEEP_GOING_WORDS.has(word)) && words.some((word) => KEEP_GOING_YES.has(word))
   return agrees || null

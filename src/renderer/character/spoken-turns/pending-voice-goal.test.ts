@@ -19,6 +19,7 @@ test.each([
     ['move the red files to Downloads', 'no, to Desktop', 'can you', 'um, I mean the blue ones'],
     'move the blue files to Desktop',
   ],
+  [['open Chrome', 'wait', 'no, Safari'], 'open Safari'],
   [['how do I mute Slack', 'Do it, just do it!'], 'mute Slack'],
 ])('%j resolves to %j, which replaces the envelope', (turns, ask) => {
   expect(after(...turns)).toMatchObject({ resolution: { kind: 'ask', ask, binds: 'goal' }, context: ask })
@@ -37,6 +38,8 @@ test.each([
   [['make a poster', 'no, make it red', 'no, for Anna']],
   [['delete the report', "no, I don't want to delete it"]],
   [['delete the report', 'no, we need it']],
+  [['restart the computer', 'no, lock the screen']],
+  [['send the email', 'no, save a draft']],
 ])('%j reaches the model with all its turns', (turns) => {
   const { resolution, context } = after(...turns)
   expect(resolution.kind).toBe('none')

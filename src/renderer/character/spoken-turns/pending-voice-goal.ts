@@ -1,5 +1,7 @@
 import type { CorrectionOptions } from '../../../shared/asks/corrections/replace-object.ts'
 import { writeEnvelope } from '../../../shared/asks/envelope.ts'
+import { isPlainNo, isWaitReply } from '../confirm/replies.ts'
+import { isBackchannel } from './bind-bare-reply.ts'
 import { type GoalOutcome, type Resolution, resolveCorrection } from './resolve-correction.ts'
 import {
   isBareAssent,
@@ -81,9 +83,9 @@ export class PendingVoiceGoal {
       let goal = original
       for (const correction of corrections) {
         const folded = resolveCorrection(goal, correction, [], {}, options)
-        if (folded.kind !== 'ask')
+        if (folded.kind === 'ask') goal = folded.ask
+        else if (![isBackchannel, isWaitReply, isPlainNo].some((matches) => matches(correction)))
           return { kind: 'none', reason: 'an earlier turn that only the model can place' }
-        goal = folded.ask
       }
       return resolveCorrection(goal, latest, offers, {}, options)
     }

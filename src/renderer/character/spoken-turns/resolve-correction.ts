@@ -73,8 +73,7 @@ export function resolveCorrection(
   if (!ask) return { kind: 'none', reason: 'not a correction' }
   if (!insists && needsEarlierTurns(turn, ask))
     return { kind: 'none', reason: 'a correction that only the model can place' }
-  if (outcome.status && !insists && isNewAsk(goal, turn, ask))
-    return { kind: 'none', reason: 'a new ask after a goal that was taken' }
+  if (!insists && isNewAsk(goal, turn, ask)) return { kind: 'none', reason: 'an ask of its own' }
   // The goal has run once already, and a second send or delete can't be taken back.
   const confirm = outcome.status !== undefined && classifyOfferRisk(ask).risk !== 'safe'
   const reason = insists ? 'insists on the goal' : 'corrects the goal'

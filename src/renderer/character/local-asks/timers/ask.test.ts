@@ -46,6 +46,7 @@ test.each([
   ['can I have a 5 minute timer?', { kind: 'timer-set', durationMs: 5 * MINUTE }],
   ['set an alarm for 10 minutes from now', { kind: 'timer-set', durationMs: 10 * MINUTE }],
   ['actually, set a timer for just 10 minutes', { kind: 'timer-set', durationMs: 10 * MINUTE }],
+  ['remind me to install Python 3.12 tomorrow', null],
   ['set an alarm for 7', null],
   ['set an alarm for ten minutes to six', null],
   ['set a timer for 5 minutes and remind me to call Robin at 6', null],

@@ -84,6 +84,8 @@ const TITLE_COUNTS = phrase`
   gate|floor|ticket|issue|invoice|order|number|version|draft|week|day|module|channel|flight|
   buy|get|bring|take|read|print|pack|pay)
   (?= \d+(?:\.\d+)? (?![ap]\.?m|o'clock)))`
+/** "Call Ben 4.30 tomorrow" names a time, but "install Python 3.12 tomorrow" and "send Ben 12.50 tomorrow" name none. */
+const MAY_BE_AMOUNT_RE = phrase`^\d+\.\d+ (?![ap]\.?m|o'clock)`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
@@ -171,6 +173,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     const when = splitWhen([groups.when, groups.clock].filter(Boolean).join(' '))
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
+    if (text.endsWith(groups.when!) && MAY_BE_AMOUNT_RE.test(groups.when!)) return null
     if (namesOtherTime(title, text, when)) return null
     const dueAt = resolveWhen(when, now)
     if (dueAt === null) return null

@@ -54,6 +54,8 @@ it.each([
   ['no, wait a minute', 10, undefined, ['latest 10', 'tea 9']],
   ['no, one second', 10, undefined, ['latest 10', 'tea 9']],
   ['wait five minutes', 10, undefined, ['latest 10', 'tea 9']],
+  ['can you wait five minutes?', 10, undefined, ['latest 10', 'tea 9']],
+  ['no, the 9 minute timer', 10, undefined, ['latest 10', 'tea 9']],
   ['another one', 10, undefined, ['latest 10', 'tea 9']],
   ['no, the blue one', 10, undefined, ['latest 10', 'tea 9']],
   ['make it shorter', 10, undefined, ['latest 10', 'tea 9']],

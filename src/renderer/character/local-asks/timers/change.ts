@@ -1,3 +1,4 @@
+import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -19,8 +20,8 @@ const CHANGE = [
   phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
   phrase`${AGAIN}set ${WHICH} (?:to|for) (?<amount>${AMOUNT})$`,
   phrase`
-  ^${TAKES_BACK}{1,3}(?:(?:set|start) )?(?:an?|the|my)\s
-  (?:timer (?:for|to) (?<amount>${AMOUNT})|(?<amount>${AMOUNT}) timer)(?: instead)?$`,
+  ^${TAKES_BACK}{1,3}(?:(?:set|start) )?
+  (?:(?:an?|the|my) timer (?:for|to) (?<amount>${AMOUNT})|an? (?<amount>${AMOUNT}) timer)(?: instead)?$`,
   phrase`^${TAKES_BACK}{1,3}(?<amount>${AMOUNT})(?: instead)?$`,
   phrase`^(?<amount>${AMOUNT}) instead$`,
 ]
@@ -37,13 +38,13 @@ const CANCEL_RE = phrase`
 const TAKE_BACK_RE = phrase`${AGAIN}(?:cancel|never\s?mind)$`
 
 /** "Wait five minutes" asks Jarn to wait, while "wait, five minutes" takes back what was said. */
-const ASKS_TO_WAIT_RE = phrase`^wait ${NUM}\b`
+const ASKS_TO_WAIT_RE = phrase`^wait (?:half|${NUM})\b`
 /** "No, one second" asks for a moment. */
 const MOMENT_RE = phrase`^(?:(?:an?|one) )?sec(?:ond)?$`
 
 function readChange(ask: string) {
   // "No, wait a minute" names no length.
-  if (isInterruptWord(ask) || ASKS_TO_WAIT_RE.test(ask)) return undefined
+  if (isInterruptWord(ask) || ASKS_TO_WAIT_RE.test(stripRequestWords(ask))) return undefined
   const text = plainAsk(ask)
   const groupsOf = (patterns: RegExp[]) =>
     patterns.map((pattern) => pattern.exec(text)?.groups).find((groups) => groups !== undefined)

@@ -1,28 +1,32 @@
-import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { parseTimerAsk, plainAsk } from './ask.ts'
 import { DURATION, NUM } from './duration.ts'
 import { DAY, HOUR, WHEN } from './when.ts'
 
 const TIMER_RE = phrase`^(?:timer|(?:set|start) (?:an? |the |my )?(?:new )?(?:\w+ )?timer(?: for (?:the |my )?[a-z]+(?: [a-z]+)?)?)$`
-const REMINDER_RE = phrase`^(?:remind me|(?:set|add|create) a reminder) to .+$`
-/** An ask or a reply with one of these may name a time in words that `parseTimerAsk` does not know. */
+/** An ask that ends in a bracket was completed by `completedBy`, and is not asked about again. */
+const REMINDER_RE = phrase`^(?:remind me|(?:set|add|create) a reminder) to .+(?<!\))$`
+const TIME_WORD = phrase`
+  \w*days?|mon|tues?|wed|thurs?|fri|\w+time|tonight|tomorrow|tmr?w|mornings?|afternoons?|evenings?|nights?|noon|midnight|
+  breakfast|lunch|dinner|work|weekends?|week|month|year|christmas|easter|hours?|minutes?|bit|now|asap|later|soon|
+  when|whenever|while|after|before|until|till|by|every|each|once|if|hourly|daily|nightly|weekly|monthly|yearly|regularly|
+  often|january|february|march|april|may|june|july|august|september|october|november|december`
+/** An ask with one of these may name a time in words that `parseTimerAsk` does not know. */
 const MAY_NAME_TIME_RE = phrase`
-  \d|\bat (?:half|${HOUR})\b|\bon the \w+(?:st|nd|rd|th)\b|
-  \b(?:\w*days?|mon|tues?|wed|thurs?|fri|\w+time|tonight|tomorrow|tmr?w|mornings?|afternoons?|evenings?|nights?|noon|
-  midnight|breakfast|lunch|dinner|work|weekends?|week|month|year|christmas|easter|hours?|minutes?|bit|now|asap|later|soon|
-  again|when|whenever|while|after|before|until|till|by|every|each|once|if|then|next|hourly|daily|
-  nightly|weekly|monthly|yearly|regularly|often|january|february|march|april|may|june|july|august|
-  september|october|november|december)\b`
+  \d|\bat (?:half|${HOUR})\b|\bon the \w+(?:st|nd|rd|th)\b|\b(?:${TIME_WORD}|again|then|next)\b`
 
 const LENGTH_RE = phrase`^(?:for )?(?:${DURATION}|${NUM})(?: (?:for|to|so|and) .+)?$`
 const DUE_RE = phrase`^(?:${WHEN}|(?:at )?${HOUR}(?: ${DAY})?|(?:in )?${DURATION})$`
+const HOUR_RE = phrase`^${HOUR}(?: ${DAY})?$`
 const REPLY_LEAD_RE = phrase`^(?:(?:make it|let's (?:say|do)|say|maybe|how about) |remind me (?!to |about |of |that ))`
-const QUESTION_RE = phrase`
-  \?$|^(?:what|who|where|why|how|which|is|are|do|does|did|can|when(?:'s| (?:is|are|was|do|does|did|can|should|will)))\b`
+/** "This weekend" and "no, five forty" are times, but "next song", "volume to 50" and "when is lunch" are asks. */
+const VAGUE_TIME_RE = phrase`
+  ^(?:(?:no|oh|actually|I think|probably|just|right|an?|the|this|next|as|in|on|around|about|same time|first thing|end of) )*
+  (?!one moment|when(?:'s| (?:is|are|was|do|does|did|can|should|will))\b)(?:\d|(?:half|at|${HOUR}|${TIME_WORD})\b)`
 
 export interface MissingTime {
   question: string
+  isReminder: boolean
   /** Returns the whole ask, or nothing when the reply is an ask of its own. */
   completedBy(reply: string): string | undefined
 }
@@ -33,16 +37,18 @@ export function missingTimeOf(said: string): MissingTime | null {
   const isReminder = REMINDER_RE.test(ask)
   if (!(isReminder || TIMER_RE.test(ask)) || MAY_NAME_TIME_RE.test(ask)) return null
   return {
+    isReminder,
     question: isReminder ? 'When should I remind you?' : 'For how long?',
     completedBy(reply) {
       const time = plainAsk(reply).replace(REPLY_LEAD_RE, '')
       const isExact = (isReminder ? DUE_RE : LENGTH_RE).test(time)
-      const wholes = ['', 'at ', 'in ', 'for '].map((link) => `${ask} ${link}${time}`)
+      // "Eight tomorrow" needs its "at", without which "eight" would belong to the title.
+      const links = isReminder && HOUR_RE.test(time) ? ['at '] : ['', 'in ', 'for ']
+      const wholes = links.map((link) => `${ask} ${link}${time}`)
       const whole = [...wholes, `${ask} for ${time} minutes`].find((words) => parseTimerAsk(words))
       if (isExact && whole) return whole
-      const isAsk = hasVerbHead(time) || QUESTION_RE.test(reply)
       // The agent loop can place times such as "this weekend" and "five forty".
-      return isAsk || !MAY_NAME_TIME_RE.test(`at ${time}`) ? undefined : `${ask} (${time})`
+      return VAGUE_TIME_RE.test(time) ? `${ask} (${time})` : undefined
     },
   }
 }

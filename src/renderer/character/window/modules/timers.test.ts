@@ -67,7 +67,17 @@ it.each([
   expect([set.mock.calls.length, page.requests()]).toEqual([1, []])
 })
 
+it('keeps the running timer when the user cancels the one that was asked for', async () => {
+  const { page, minutes } = await openWithTimers()
+  await page.ask('set a timer for 10 minutes')
+  await page.ask('set a timer')
+  await page.reply('cancel the timer')
+  expect([minutes(), page.requests()]).toEqual([[10], []])
+})
+
 it.each([
+  ['next song', 'next song'],
+  ['five forty', 'remind me to call Robin (five forty)'],
   ['what is the capital of Peru?', 'what is the capital of Peru?'],
   ['play the news at 8', 'play the news at 8'],
   ['text Ben tomorrow', 'text Ben tomorrow'],

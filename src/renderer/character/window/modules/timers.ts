@@ -45,14 +45,18 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
     return { answer, kind: ask?.kind ?? 'timer-change', missing: null }
   }
 
-  function askForTime({ question, completedBy }: MissingTime): void {
+  function askForTime({ question, isReminder, completedBy }: MissingTime): void {
     questions.presentHeldQuestion({
       question,
       spoken: question,
       holdMs: QUESTION_HOLD_MS,
       onReply(reply, source) {
         const whole = completedBy(reply)
-        if ([isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply))) {
+        const ask = parseTimerAsk(reply)
+        // "Cancel the timer" means the one that was asked for, not one that runs.
+        const takesBack =
+          ask?.kind === 'timer-cancel' && !ask.name && !ask.all && !!ask.reminder === isReminder
+        if (takesBack || [isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply))) {
           if (!task.active) local.acknowledge('Okay.')
         } else if (task.active && whole) void answerBesideTask(whole, source)
         else void controller.start(whole ?? reply, { source })

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { missingTimeOf } from './missing-time.ts'
+
+it.each([
+  ['eleven tonight', 'remind me to call Robin at eleven tonight'],
+  ['5.30 tomorrow', 'remind me to call Robin at 5.30 tomorrow'],
+  ['this weekend', 'remind me to call Robin (this weekend)'],
+  ['as soon as I arrive', 'remind me to call Robin (as soon as I arrive)'],
+  ['weather tomorrow', undefined],
+  ['volume to 50', undefined],
+  ['when is lunch', undefined],
+])('the reply "%s" to "When should I remind you?" makes the ask "%s"', (reply, whole) => {
+  expect(missingTimeOf('remind me to call Robin')?.completedBy(reply)).toBe(whole)
+})
