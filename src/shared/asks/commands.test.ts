@@ -20,6 +20,7 @@ test.each([
 test.each([
   ['Okay, no, could you please just open Notes for me?', 'open Notes'],
   ['Would you mind stopping the music', 'stop the music'],
+  ['No, go ahead and open Notes', 'open Notes'],
   ['Closing Safari', 'close Safari'],
   ['adding milk', 'add milk'],
   ['how do I export this', 'export this'],

@@ -13,7 +13,7 @@ const FOOTNOTES = `${FOOTNOTE}(?:,? ?${FOOTNOTE})*`
 const NUMBERED = String.raw`\b(?:and|are|at|by|choose|click|column|enter|from|in|is|item|key|line|number|of|on|option|or|page|pick|press|row|see|select|step|tap|to|type|use)`
 /** "It is Canberra.[1]" and "It is Canberra [1][2].", but not "items[0]" or the choices of "Save it? [1] Yes [2] No". */
 const FOOTNOTES_RE = new RegExp(
-  `(?:(?<=[.!?])|(?<=[.!]) )${FOOTNOTES}(?=\\s|$)|(?<!${NUMBERED}|[\\],:]) ${FOOTNOTES}(?=[.!?,;]|$)`,
+  `(?:(?<=[.!?])|(?<=[.!]) (?=\\[)(?!.*\\w \\[\\d+\\] \\w))${FOOTNOTES}(?=\\s|$)|(?<!${NUMBERED}|[\\],:]) ${FOOTNOTES}(?=[.!?,;]|$)`,
   'gim',
 )
 

@@ -36,6 +36,14 @@ test.each([
     'When Anna, Ben and Carla have answered, I will book the table.',
   ],
   [
+    "When the upload finished, the site showed an error — I'm trying it once more with a smaller copy.",
+    'When the upload finished, the site showed an error.',
+  ],
+  [
+    "I'm opening the report, which Anna sent on Monday, and then I'll check the numbers.",
+    "I'm opening the report.",
+  ],
+  [
     'I will not delete it before you say so, because Anna may still need the 240 photos.',
     'I will not delete it before you say so.',
   ],

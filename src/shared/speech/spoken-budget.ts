@@ -12,7 +12,7 @@ const MIN_CLAUSE_WORDS = 3
 const PREP_LED = /^(?:in|on|at|for|with|from|by|to|of|after|before|under|inside|according|as|during)\b/i
 /** "Once the page loads" says nothing without the clause that it belongs to. */
 const DEPENDENT =
-  /^(?:if|unless|until|when|once|while|since|because|although|though|whether)\b(?!.*, (?:I|you|we|it|they|he|she|there)\b)/i
+  /^(?:if|unless|until|when|once|while|since|because|although|though|whether|which|who|where)\b(?!.*, (?:(?:I|you|we|it|they|he|she|there)\b|(?:the|your|this|an?) (?!.*\b(?:and|or)\b)))/i
 /** What follows is true only with its condition. */
 const CONDITIONAL = /^(?:if|unless|until|when|once)\b/i
 const JOINER = /^(?:and|but|so|because|which|while|then|or|since|although|where|when|with)$/

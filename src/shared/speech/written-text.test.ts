@@ -40,6 +40,7 @@ test.each([
   ['Choose [1], [2] or [3].', 'Choose [1], [2] or [3].'],
   ['Go to page [2].', 'Go to page [2].'],
   ['Save it? [1] Yes [2] No', 'Save it? [1] Yes [2] No'],
+  ['Pick one. [1] Yes [2] No', 'Pick one. [1] Yes [2] No'],
 ])('toSpokenText(%j) is %j', (text, spoken) => {
   expect(toSpokenText(text)).toBe(spoken)
 })

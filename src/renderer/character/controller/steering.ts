@@ -25,10 +25,14 @@ const ADDITION_RE = phrase`
 /** "Don't use Chrome" is about the task, although it names an app. */
 const FORBIDS_RE = phrase`^(?:don't|do not) `
 
+/** "Wait, I don't want Anna on it" refuses a part of the task, so it is no correction that could be folded in. */
+const OBJECTION_RE = phrase`
+  ^(?:wait|hold on|hang on|sorry|oops)[,.!]? (?:I (?:don't|changed|still|need|want)|(?:please )?(?:don't|do not)|keep|leave|skip) \w`
+
 /** "No, it's fine" and "sorry, say that again" change nothing. */
 const steersRunningTask = (ask: string) =>
   ![asksForNothing, asksToRepeat].some((matches) => matches(latestLineOf(ask))) &&
-  looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, FRAGMENT_RE])
+  looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, OBJECTION_RE, FRAGMENT_RE])
 
 function looksLikeSteer(ask: string, forms: readonly RegExp[]): boolean {
   const line = latestLineOf(ask)

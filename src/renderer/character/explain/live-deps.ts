@@ -60,7 +60,7 @@ export function liveBeatDeps({ jarn, speaker, speech }: LiveBeatSources): BeatDe
       await Promise.race([isOver, pause(speechCapMs(card.text))])
       unsubscribe()
       withoutWaiting(() => jarn.showCoachStep(null))
-      // Removing the card hides nothing, and a stopped explanation has cleared its drawings before it.
+      // Removing the card leaves the overlay window open. This hides the window if nothing else is on it.
       withoutWaiting(() => jarn.overlayHideRing())
     },
 

@@ -107,6 +107,7 @@ describe('an ask', () => {
     "don't use Chrome",
     "don't worry about the dates",
     'sorry, the short report',
+    "wait, I don't want Anna on it",
     'just the first one',
     "that's the wrong folder",
     'a bit shorter please',

@@ -30,7 +30,8 @@ export function foldCorrection(original: string, stripped: string, options: Corr
   if (hasVerbHead(stripped)) return isTask ? correctedCommand(original, stripped) : stripped
   const replaced = replaceObject(original, stripped, options)
   if (replaced) return replaced
-  // "Tomorrow" says nothing without the question that it corrects.
-  if (isTask || wordCount(stripped) <= MAX_FRAGMENT_WORDS) return `${imperativeOf(original)} (${stripped})`
+  // "Tomorrow" says nothing without the question that it corrects, while "some music" is an ask of its own.
+  const isFragment = wordCount(stripped) <= MAX_FRAGMENT_WORDS && !/^some /i.test(stripped)
+  if (isTask || isFragment) return `${imperativeOf(original)} (${stripped})`
   return stripped
 }

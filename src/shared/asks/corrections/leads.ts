@@ -24,10 +24,10 @@ const AFTER_BARE_NO = phrase`
   \d+|the|an?|my|i|no|not|that|this|it|in|on|to|at|from|with|for|just|wait|actually|sorry|
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
 const DECLINE = phrase`thanks?|stop|(?:please )?(?:don't|do not)|never\s?mind|cancel|forget|not (?:now|yet|at all)|
-  (?:absolutely|definitely|of course|please) not|nothing|none|nobody|never|hang on|no problem|go ahead|continue|
-  (?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?(?=\W*$)|
+  (?:absolutely|definitely|of course|please) not|nothing|none|nobody|never|hang on|no problem|
+  (?:go ahead|continue|(?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?)(?=\W*$)|
   (?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
-  I (?:will|did|don't|changed|still|need (?:it|that|them|to)|want to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
+  I (?:will|did|don't|changed|still|need (?:it|that|them)|(?:need|want) to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
 const QUESTION = phrase`
   what(?! I )|who|when|where|why|how|which|
   (?:is|are|was|were|am|does|did|has) (?:I|we|he|she|it|they|there|my|our|the|any\w*)|(?:do|have) (?:I|we|they)`

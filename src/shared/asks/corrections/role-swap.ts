@@ -22,7 +22,7 @@ export const SWAP_COMMON_RE = phrase`
   here|there|now|later|again|off|out|up|down|left|both|all|more|less|other|me|you|i|is|
   and|or|what|why|how|who|when|where|sorry|wait|never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
 const COMPARATIVE_RE =
-  /^(?:shorter|longer|bigger|smaller|simpler|faster|slower|louder|quieter|better|earlier)$/i
+  /^(?:shorter|longer|bigger|smaller|simpler|faster|slower|louder|quieter|better|earlier|cheaper|easier|newer|older|nicer|funnier|warmer|brighter|darker|higher|lower|closer)$/i
 const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
 const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
 

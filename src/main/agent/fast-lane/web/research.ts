@@ -33,16 +33,20 @@ const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|electi
   (?:test|exam|blood|lab|sales|survey) results)\b`
 /** "News on the Henderson contract" is about one thing of the user's. "News about Lockheed contracts" is public. */
 const ONE_MATTER =
-  /\b(?:the|\S+['’]s) (?:\S+ ){0,2}(?:lawyer|doctor|clients?|accounts?|contracts?|offers?|letters?|orders?|claims?|projects?|servers?|school|app|product|shop)\b/i
+  /\b(?:the|\S+['’]s) (?:\S+ ){0,2}(?:lawyer|doctor|clients?|accounts?|contracts?|offers?|letters?|orders?|claims?|projects?|servers?|school(?! shooting)|app(?! (?:store|have)\b)|product|shop)\b/i
 const PLACE = phrase`(?:the )?(?:world|middle east|white house|uk|us|usa|eu|united (?:states|kingdom)|europe|africa|asia|
   america|afghanistan|argentina|australia|brazil|britain|canada|china|egypt|england|france|gaza|germany|greece|hong kong|
   india|iran|iraq|ireland|israel|italy|japan|(?:north |south )?korea|lebanon|mexico|nigeria|pakistan|palestine|poland|
   russia|scotland|south africa|spain|sudan|syria|taiwan|turkey|ukraine|venezuela|beijing|berlin|brussels|california|
   florida|london|los angeles|moscow|new york|paris|texas|tokyo|washington)\b`
 const EVENT = phrase`\b(?:elections?|wars?|cease-?fire|tariffs?|strikes?|storms?|hurricane|earthquake|shooting|
-  stock market|economy|president|pope|iphone|olympics|world cup)\b`
+  peace talks|plane crash|wildfires?|climate change|interest rates|markets|stock market|economy|president|pope|iphone|olympics|
+  world cup|(?:champions|premier) league)\b`
+/** "News from London" is public, "news from the London office" is not. */
+const NEWS_TOPIC = phrase`(?:(?:the )?(?:bbc|cnn|nasa|reuters|wall street|new york times)\b|
+  (?:(?:around|across) )?${PLACE}(?! (?!(?:today|yesterday|now|right now|recently|this|about|on|in|and|please)\b)\w))`
 /** People, teams and banks send news too, which only the user's messages hold. */
-const NEWS_FROM_SENDER = phrase`\b(?:news|word|latest) from (?!${PLACE})`
+const NEWS_FROM_SENDER = phrase`\b(?:news|word|latest) from (?!${NEWS_TOPIC})`
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
@@ -62,12 +66,13 @@ const TEMPORAL = phrase`\b(?:breaking|news|headlines|(?:latest|newest) version o
 const WHEN = /today|yesterday|right now|now|recently|this (?:week|month|year)/
 /** Each ends with its subject: "the latest in London" is public, "the latest in London sales" is not. */
 const PUBLIC_SUBJECT = phrase`\b(?:happen(?:ed|ing)|going on|latest) (?:in|on|from) (?:(?:the )?${EVENT} in )?${PLACE}(?: ${WHEN})?$|
-  \blatest on the ${EVENT}(?: ${WHEN})?$|
+  \blatest (?:in|on) the (?:${PLACE} )?${EVENT}(?: ${WHEN})?$|
   \bdid (?:amazon|apple|meta|microsoft|nintendo|nvidia|openai|samsung|sony|tesla) (?:announce|release|launch)\b|
-  ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:iphone|ipad|macbook|phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`
+  \b(?:latest|newest) (?:iphone|ipad|macbook)s?(?: (?:pro|air|mini|models?|come out|cost|called))*$|
+  ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`
 /** The user waits for a message: "any news?", "any news on Ben's visa?" */
 const AWAITED_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
-  \b(?:any|the) news (?:on|about) (?!${PLACE}|.*${EVENT})`
+  \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`
 const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|

@@ -13,6 +13,7 @@ it.each([
   ['what is on my calendar', true, true],
   ['what time is it', true, true],
   ['why is the sky blue', true, false],
+  ['actually, I need to send an email to Ben', true, true],
   ['yes', true, false],
   ['how are you', false, false],
   ['thanks', false, false],

@@ -34,16 +34,16 @@ export function judgeUtterance(heard: HeardUtterance): { level: 'log' | 'warn'; 
   const expectedMs = Math.round((transcript.length / OUT_CHARS_PER_SEC) * 1000)
   const expected = expectedMs > 0 ? ` (expected ~${expectedMs}ms for ${transcript.length} chars)` : ''
   const levels = `rms=${(heard.sum / samples).toFixed(3)} peak=${heard.peak.toFixed(3)}`
-  const describe = (verdict: string) =>
-    `[jarn-audio] utterance ${verdict} ${audibleMs}ms audible${expected} ${levels}`
+  const describe = (verdict: string, quoted = '') =>
+    `[jarn-audio] utterance ${verdict} ${audibleMs}ms audible${expected} ${levels}${quoted}`
   if (cutBy !== undefined) return { level: 'warn', line: `${describe('CUT')} cause=${cutBy || 'unknown'}` }
   const quoted = transcript && `, "${transcript.slice(0, 70)}"`
-  if (audibleMs >= expectedMs * OUT_CUT_RATIO)
-    return { level: 'log', line: `${describe('COMPLETE')}${quoted}` }
+  if (audibleMs >= expectedMs * OUT_CUT_RATIO) return { level: 'log', line: describe('COMPLETE', quoted) }
 
+  const isSuspect = audibleMs < expectedMs * OUT_SUSPECT_RATIO
   const rate = ((transcript.length * 1000) / Math.max(1, audibleMs)).toFixed(1)
-  const short = `${describe('SHORT')} (${rate} chars/s, brisker than the ${OUT_CHARS_PER_SEC} chars/s baseline; no interrupt seen, so NOT treated as truncation)`
-  if (audibleMs >= expectedMs * OUT_SUSPECT_RATIO) return { level: 'log', line: `${short}${quoted}` }
+  const short = `${describe('SHORT', isSuspect ? '' : quoted)} (${rate} chars/s, brisker than the ${OUT_CHARS_PER_SEC} chars/s baseline; no interrupt seen, so NOT treated as truncation)`
+  if (!isSuspect) return { level: 'log', line: short }
   return {
     level: 'warn',
     line: `${short} SUSPECTED CUT: under ${OUT_SUSPECT_RATIO} of expected; last response.done=${heard.lastResponseDone || 'none'}`,

@@ -26,7 +26,7 @@ describe('the verdict', () => {
 
   test.each([
     [2000, /COMPLETE 2000ms audible \(expected ~2000ms for 30 chars\) rms=0.100 peak=0.100, "The train/],
-    [1000, /SHORT 1000ms .* \(30.0 chars\/s, .*truncation\), "The train/],
+    [1000, /SHORT 1000ms .*, "The train.* \(30.0 chars\/s, .*truncation\)$/],
     [500, /SHORT 500ms .* SUSPECTED CUT: .* last response.done=completed$/],
     [0, /SILENT/],
   ])('after %i ms of sound is %s', (ms, verdict) => {
