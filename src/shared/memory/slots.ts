@@ -51,9 +51,11 @@ const SINGLE_VALUED = [
   ],
 ]
 /** "My manager is on holiday" says nothing against "My manager is Anna". */
-const REMARK = phrase`(?:from|allergic) |(?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
+const REMARK = phrase`(?:from|allergic|out of|(?:in|at) the|being|getting|acting|making|running) |
+  (?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
   (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
-  private|secret|confidential|public|wrong|broken|down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
+  private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|
+  down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
   easy|slow)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']

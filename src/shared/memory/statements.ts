@@ -115,9 +115,13 @@ export function statementsToForget(
   // One shared word would take "I work at Contoso" for "work email", and "My address is …" for "Anna's address".
   const terms = forgetTerms(subject)
   const isStrict = terms.length < 3 || isOwn(subject) || subject.search(OTHERS_RE) >= 0
+  const roots = new Set(terms.map(rootOf))
+  /** "The weekly team lunch" means "The team lunch is on Monday". "The gate code at work" is not the one at home. */
+  const isMeant = ({ text }: MemoryItem) =>
+    forgetTerms(text.split(/ (?:is|are|was|were) /)[0]!).every((word) => roots.has(rootOf(word)))
   const similar = partial
     ? forgetCandidates(current, terms, true).filter(
-        ({ text }) => !isStrict || retellingOf([text])(subject) === 'all',
+        (item) => (!isStrict && isMeant(item)) || retellingOf([item.text])(subject) === 'all',
       )
     : []
   return similar.length > 0 ? similar : statementsAbout(replaced, subject)

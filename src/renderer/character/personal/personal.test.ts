@@ -112,6 +112,11 @@ describe('memory commands', () => {
       'remember my default printer is broken',
       ['my default printer is the HP', 'my default printer is broken'],
     ],
+    [
+      'my default printer is the HP',
+      'remember my default printer is out of ink',
+      ['my default printer is the HP', 'my default printer is out of ink'],
+    ],
     ['my shoe size is a 9', 'remember my shoe size is a 10', ['my shoe size is a 10']],
     ['my preferred tone is kind', 'remember my preferred tone is strict', ['my preferred tone is strict']],
     ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],

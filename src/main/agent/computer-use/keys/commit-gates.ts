@@ -190,7 +190,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
 
   /** `decision` is absent for an act that only the loop gate judges, such as typing. */
   async function gateHolds(
-    { what, act, field, danger }: Pick<Press, 'what' | 'act' | 'field' | 'danger'>,
+    { what, act, field }: Pick<Press, 'what' | 'act' | 'field'>,
     decision?: CommitDecision,
   ): Promise<Halt | undefined> {
     const {
@@ -210,9 +210,6 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const verdict = await deps.judge({ ...act, site: 'keys', old, isTargetUnchanged })
     // The gate may have seen no commit in this press, and the yes must not cover the next one.
     if (asked) deps.dropApproval()
-    // "Reply" on a mail page only opens a draft, so the yes is still for the send.
-    if (covered && !danger && verdict?.decision === 'allow' && !isCommitEffect(verdict.effect))
-      hasCovered = false
     if (verdict ? verdict.decision === 'allow' : !deferred) return undefined
     if (verdict?.decision === 'deny')
       return { reason: 'gate_denied', observed: `${what} refused by the gate (${verdict.why})` }

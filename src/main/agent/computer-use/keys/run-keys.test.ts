@@ -128,17 +128,6 @@ test('types nothing into the old field after a button did not move the focus', a
   expect([inputs, focusElement.mock.calls]).toEqual([['press Search button', 'press Search menubutton'], []])
 })
 
-test('keeps the yes to a step for the send, after a press that sends nothing', async () => {
-  const { run, deps, confirm } = setUp({ confirmed: true })
-  deps.elements = async () =>
-    [
-      { tag: 'checkbox', label: 'Ask for a receipt' },
-      { tag: 'button', label: 'Send' },
-    ].map((row) => ({ ...row, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }))
-  await run([{ press: { label_has: 'receipt' } }, { press: { label_has: 'Send' } }])
-  expect(confirm).not.toHaveBeenCalled()
-})
-
 const REPLACED = ['cmd+a', 'type bye']
 test.each<[string, { typed?: string; first?: KeysAction[]; left?: string }, KeysAction[], string[]]>([
   ['replaces a message that it typed', {}, [{ type: 'bye' }], REPLACED],

@@ -40,7 +40,7 @@ const PLACE = phrase`(?:the )?(?:world|middle east|white house|uk|us|usa|eu|unit
   russia|scotland|south africa|spain|sudan|syria|taiwan|turkey|ukraine|venezuela|beijing|berlin|brussels|california|
   florida|london|los angeles|moscow|new york|paris|texas|tokyo|washington)\b`
 const EVENT = phrase`\b(?:elections?|wars?|cease-?fire|tariffs?|strikes?|storms?|hurricane|earthquake|shooting|
-  peace talks|plane crash|wildfires?|climate change|interest rates|markets|stock market|economy|president|pope|iphone|olympics|
+  peace talks|plane crash|wildfires?|climate change|interest rates|markets(?! \w)|stock market|economy|president|pope|iphone|olympics|
   world cup|(?:champions|premier) league)\b`
 /** "News from London" is public, "news from the London office" is not. */
 const NEWS_TOPIC = phrase`(?:(?:the )?(?:bbc|cnn|nasa|reuters|wall street|new york times)\b|

@@ -73,6 +73,7 @@ it.each([
   'News from the CEO',
   'any news from the London team?',
   'any news on the London flat?',
+  'any news on the markets report?',
   'any news?',
   "what's the latest from Anna?",
   "what's the latest with Anna?",

@@ -85,6 +85,7 @@ it.each([
   ['email address', 'My email is ada@example.com', true],
   ['work email', 'My email is ada@example.com', false],
   ['the weekly team lunch', 'The team lunch is on Monday', true],
+  ['the parking spot at work', 'The parking spot at home is number 12', false],
   ['my old car', 'My car is a Volvo', false],
   ['my old Volvo', 'My car is a Volvo', true],
 ])('asked to forget "%s", forgets "%s": %s', async (subject, note, isForgotten) => {

@@ -303,4 +303,32 @@ describe('a send to Mara in a window whose title names nobody', () => {
       isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
     )
   })
+
+  const chosen = (label: string, x: number) => at(x, 50, row('text', label))
+  const toField = at(400, 50, row('combobox', 'To recipients'))
+  it.each([
+    [
+      'she is chosen beside the recipient field',
+      true,
+      [heading('New Message'), chosen('Mara Lind', 330), toField, box()],
+    ],
+    ['she wrote the mail', true, [heading('Lunch'), at(300, 30, row('heading', 'Mara Lind')), box()]],
+    ['a row of the inbox beside the draft names her', false, [chosen('Mara Lind', 0), toField, box()]],
+    [
+      'another is chosen',
+      false,
+      [chosen('Tomas', 330), toField, at(300, 30, row('heading', 'Mara Lind')), box()],
+    ],
+  ])('on a mail page, when %s, is asked about: %s', async (_name, isAsked, rows) => {
+    const screenFacts = async () => ({
+      front: { name: 'Safari', bundle: '' },
+      window: 'Inbox',
+      url: 'https://mail.google.com/mail',
+    })
+    const destination = { expect: 'Mara', loose: true }
+    const { press } = setUp({ destination }, { screenFacts, readWindowRows: async () => rows })
+    expect(await press()).toMatchObject(
+      isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
+    )
+  })
 })

@@ -10,6 +10,7 @@ import { destinationMismatch } from '../facts/destination.ts'
 import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
 import { conversationName, openConversationNames } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
+import { isMailSurface } from '../facts/surfaces.ts'
 import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
 import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
@@ -97,7 +98,10 @@ export function createActGate(deps: ActGateDeps) {
       const recipients = extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
       observed = withRecipients(observed, recipients)
     } else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
-      observed = withRecipients(observed, openConversationNames(await windowRows(), window))
+      observed = withRecipients(
+        observed,
+        openConversationNames(await windowRows(), window, isMailSurface({ app: front.name, url_host })),
+      )
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const facts = { url, url_host, window_title: window, observed, prompt }

@@ -12,39 +12,56 @@ type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' 
 const isMailHeader = (label: string) =>
   RECIPIENT_ROW_LABEL_RE.test(label.trim()) || /^subject\s*:?$/i.test(label.trim())
 
+const isRecipientField = ({ label }: Row) => RECIPIENT_ROW_LABEL_RE.test(label.trim())
+
 const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
 
 const isAbove = ({ bbox: row }: Row, { bbox: field }: Row) =>
   row.y < field.y && row.x < field.x + field.w && field.x < row.x + row.w
 
+/** Web mail shows each chosen recipient beside the field, which stays empty. */
+function recipientsBeside(rows: readonly Row[], composer: Row): string[] {
+  const isInDraft = ({ bbox: { x } }: Row) => x >= composer.bbox.x && x < composer.bbox.x + composer.bbox.w
+  const fields = rows.filter((row) => controlOfElement(row)?.in_field && isRecipientField(row))
+  return fields.flatMap(({ bbox: { y, h } }) =>
+    rows
+      .filter((row) => !controlOfElement(row)?.in_field && isInDraft(row))
+      .filter(({ bbox }) => bbox.y < y + h / 2 && bbox.y + bbox.h > y + h / 2)
+      .map(({ label }) => label),
+  )
+}
+
 /** `recipients` is there when the window has fields for them, as a mail has. */
 function readConversation(rows: readonly Row[], windowTitle: string) {
   const fields = rows.filter(isTextField).sort((one, other) => other.bbox.y - one.bbox.y)
-  const toFields = fields.filter(({ label }) => RECIPIENT_ROW_LABEL_RE.test(label.trim()))
+  const toFields = fields.filter(isRecipientField)
   const recipients = toFields.length > 0 ? toFields.flatMap(({ value }) => value || []) : undefined
   const [composer] = fields
   const headings = rows.filter(
     ({ tag, inViewport, label }) => tag === 'heading' && inViewport && label !== windowTitle,
   )
-  const [heading] = headings
+  const above = headings
     .filter((row) => composer && isAbove(row, composer))
     .sort((one, other) => one.bbox.y - other.bbox.y)
-  return { recipients, composer, heading: heading?.label }
+  return { recipients, composer, heading: above[0]?.label, lastHeading: above.at(-1)?.label }
 }
 
 /**
  * The texts that say whom a message in this window would reach: its recipient fields, or else the message box's label
- * and the conversation's heading. Other rows don't count, because a list of contacts names everyone.
+ * and the conversation's heading. Other rows don't count, because a list of contacts names everyone. In a mail the first
+ * heading is the subject, and the last one names the sender, who gets the reply.
  */
-export function openConversationNames(rows: readonly Row[], windowTitle: string): string[] {
-  const { recipients, composer, heading } = readConversation(rows, windowTitle)
-  if (recipients || !composer) return recipients ?? []
+export function openConversationNames(rows: readonly Row[], windowTitle: string, isMail = false): string[] {
+  const { recipients, composer, heading, lastHeading } = readConversation(rows, windowTitle)
+  const chosen = composer && isMail ? recipientsBeside(rows, composer) : []
+  if (recipients || chosen.length > 0 || !composer) return [...(recipients ?? []), ...chosen]
   const selected = rows
     .filter(({ ax }) => ax?.selected)
     .map(({ label }) => label.split(/[,\n]/)[0]!.split(/\s+/, SELECTED_NAME_WORDS).join(' '))
   // A field without a name of its own is labelled with the draft, which may name anyone.
   const label = composer.label === composer.value ? '' : composer.label
-  return [label, ...(heading ? [heading] : selected)].filter(Boolean)
+  const headings = [heading, isMail ? lastHeading : undefined].filter((each) => each !== undefined)
+  return [label, ...(heading ? headings : selected)].filter(Boolean)
 }
 
 /** The text that a press of Send would send. The message box need not have the focus. */

@@ -115,7 +115,9 @@ export function isDocumentText(
   return isOwn && fieldOf(control) === 'text' && !isMessageBox(control)
 }
 
+export const isMailSurface = ({ app = '', url_host }: GateHost = {}): boolean =>
+  MAIL_APP_RE.test(app.trim()) || MAIL_HOST_RE.test(normalizeHostname(url_host))
+
 /** In a mail program "Reply" opens a draft. Elsewhere it may post the text beside it. */
-export const opensReply = ({ label = '' }: GateControl, { app = '', url_host }: GateHost = {}): boolean =>
-  REPLY_LABEL_RE.test(label.trim()) &&
-  (MAIL_APP_RE.test(app.trim()) || MAIL_HOST_RE.test(normalizeHostname(url_host)))
+export const opensReply = ({ label = '' }: GateControl, host?: GateHost): boolean =>
+  REPLY_LABEL_RE.test(label.trim()) && isMailSurface(host)

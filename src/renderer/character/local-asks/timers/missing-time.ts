@@ -21,8 +21,10 @@ const HOUR_RE = phrase`^${HOUR}(?: ${DAY})?$`
 const REPLY_LEAD_RE = phrase`^(?:(?:make it|let's (?:say|do)|say|maybe|how about) |remind me (?!to |about |of |that ))`
 /** "This weekend" and "no, five forty" are times, but "next song", "volume to 50" and "when is lunch" are asks. */
 const VAGUE_TIME_RE = phrase`
-  ^(?:(?:no|oh|actually|I think|probably|just|right|an?|the|this|next|as|in|on|around|about|same time|first thing|end of) )*
-  (?!one moment|when(?:'s| (?:is|are|was|do|does|did|can|should|will))\b)(?:\d|(?:half|at|${HOUR}|${TIME_WORD})\b)`
+  ^(?:(?:no|yes|yeah|ok|okay|oh|um|well|actually|let me think|I think|I'd say|probably|not|just|right|straight|roughly|around|
+  about|an?|the|this|some|any|next|in|within|on|over|during|for|from|starting|as|little|early|late|first|of|end of|first thing) )*
+  (?!one moment|when(?:'s| (?:is|are|was|do|does|did|can|should|will))\b)
+  (?:\d|(?:half|at|twice|on the \w+(?:st|nd|rd|th)|(?:this|same|next|any|some) time|${NUM}|${HOUR}|${TIME_WORD})\b)`
 
 export interface MissingTime {
   question: string
