@@ -5,10 +5,10 @@ const ORDER = [
   // The neutral answers of unbuilt areas, which only the composition hands out
   'not-yet',
   // Features
-  ...['setup', 'roadmap', 'phone', 'voice', 'agent', 'daily', 'tasks', 'coding', 'projects', 'connectors'],
-  ...['app-knowledge', 'world', 'memory', 'updates', 'reporting'],
+  ...['setup', 'roadmap', 'phone', 'voice', 'agent', 'daily', 'crews', 'tasks', 'coding', 'skills'],
+  ...['projects', 'connectors', 'mailbox', 'app-knowledge', 'world', 'memory', 'updates', 'reporting'],
   // Reach
-  ...['safety', 'browsers', 'permissions', 'desktop', 'surfaces'],
+  ...['safety', 'browsers', 'leases', 'permissions', 'desktop', 'surfaces'],
   // Account
   ...['backend', 'account'],
   // Ground
@@ -46,7 +46,13 @@ module.exports = {
       'pages-are-separate',
       'A page may not import another page: move the code to src/renderer/shared or src/shared.',
       product('^src/renderer/([^/]+)/'),
-      { path: '^src/renderer/[^/]+/', pathNot: '^src/renderer/($1|shared|not-yet)/' },
+      { path: '^src/renderer/[^/]+/', pathNot: '^src/renderer/($1|shared|ui|not-yet)/' },
+    ),
+    rule(
+      'controls-know-no-page',
+      'src/renderer/ui holds the controls of every page and imports no page code: take what differs as a property.',
+      product('^src/renderer/ui/'),
+      { path: '^src/renderer/', pathNot: '^src/renderer/ui/' },
     ),
     rule(
       'pages-use-the-bridge',
