@@ -17,25 +17,34 @@ const ORDER = [
 
 const TESTS = '\\.(test|testing|bench)\\.tsx?$'
 const product = (path) => ({ path, pathNot: TESTS })
-const mainFolders = (folders) => `^src/main/(${folders.join('|')})/`
 const rule = (name, comment, from, to) => ({ name, comment, severity: 'error', from, to })
+
+/** Holds the order of the folders in `parent`: each may import only those after it, and none may lack a place. */
+function inOrder(parent, order) {
+  const inside = (folders) => `^${parent}/(${folders.join('|')})/`
+  return [
+    ...order
+      .slice(1)
+      .map((folder, higher) =>
+        rule(
+          `order-in-${parent}`,
+          `Imports go down the folders of ${parent} (docs/architecture.md): declare a function type and have it handed in, or move the code down.`,
+          product(inside([folder])),
+          { path: inside(order.slice(0, higher + 1)) },
+        ),
+      ),
+    rule(
+      `place-in-${parent}`,
+      `Give this folder of ${parent} its place in the order in .dependency-cruiser.cjs.`,
+      { path: `^${parent}/[^/]+/`, pathNot: inside(order) },
+      {},
+    ),
+  ]
+}
 
 module.exports = {
   forbidden: [
-    ...ORDER.slice(1).map((folder, higher) =>
-      rule(
-        'imports-go-down',
-        'Imports go down the layers (docs/architecture.md): declare a function type and have it handed in, or move the code down.',
-        product(mainFolders([folder])),
-        { path: mainFolders(ORDER.slice(0, higher + 1)) },
-      ),
-    ),
-    rule(
-      'folder-has-a-layer',
-      'Add this folder of src/main to ORDER in .dependency-cruiser.cjs.',
-      { path: '^src/main/[^/]+/', pathNot: mainFolders(ORDER) },
-      {},
-    ),
+    ...inOrder('src/main', ORDER),
     rule(
       'no-cycles',
       'Move what both files need into a third, or hand one of them in as a function.',
