@@ -1,0 +1,65 @@
+import { readFileSync, statSync } from 'node:fs'
+import type { MailboxMessage } from '../../shared/mailbox/messages.ts'
+import { asObject } from '../../shared/util/json.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
+import { moveAside } from '../storage/atomic-files.ts'
+import { DurableFile } from '../storage/durable-file.ts'
+import { persistable, validate } from './message-rows.ts'
+
+const STORAGE_VERSION = 1
+const MAX_FILE_BYTES = 4 * 1024 * 1024
+
+/** Numbers the rows that have no `seq` after the highest one, in their order in the file. */
+function numbered(rows: MailboxMessage[]): MailboxMessage[] {
+  let last = Math.max(0, ...rows.map(({ seq }) => seq))
+  return rows.map((row) => (row.seq ? row : { ...row, seq: ++last })).sort((a, b) => a.seq - b.seq)
+}
+
+/** The stored messages. A file that cannot be read is kept under another name. */
+export class MailboxFile {
+  readonly #file: DurableFile
+  #usable = true
+  #warned = false
+
+  constructor(path: string) {
+    this.#file = new DurableFile(path, { store: 'mailbox', warn() {} })
+  }
+
+  read(now: number): MailboxMessage[] {
+    const { path } = this.#file
+    try {
+      const size = statSync(path, { throwIfNoEntry: false })?.size
+      if (size === undefined) return []
+      if (size > MAX_FILE_BYTES) throw new Error('Task mailbox exceeds its size limit.')
+      const messages = asObject(JSON.parse(readFileSync(path, 'utf8')))?.messages
+      if (!Array.isArray(messages)) throw new Error('Task mailbox file is invalid.')
+      return numbered(messages.flatMap((row) => validate(row) ?? []).filter(persistable))
+    } catch (error) {
+      console.warn(
+        '[jarn-mailbox] Could not restore the task mailbox; starting empty. The original file was preserved.',
+        messageOf(error),
+      )
+      try {
+        moveAside(path, now)
+      } catch {
+        this.#usable = false
+      }
+      return []
+    }
+  }
+
+  /** Returns false when the messages are too large for the file. A failed write is retried in the background. */
+  save(messages: readonly MailboxMessage[]): boolean {
+    if (!this.#usable) return true
+    const encoded = JSON.stringify({ version: STORAGE_VERSION, messages })
+    if (Buffer.byteLength(encoded) > MAX_FILE_BYTES) return false
+    const result = this.#file.write(encoded)
+    if (!result.ok && !this.#warned)
+      console.warn(
+        '[jarn-mailbox] The task mailbox could not be saved; messages stay in memory.',
+        result.code ?? 'error',
+      )
+    this.#warned = !result.ok
+    return true
+  }
+}
