@@ -1,7 +1,7 @@
+import type { BackgroundTaskStatus } from '../../tasks/task.ts'
 import type { SignInPrompt } from './sign-in.ts'
 
-export type TaskStatus =
-  'queued' | 'running' | 'paused' | 'waiting_for_input' | 'completed' | 'failed' | 'canceled'
+export type TaskStatus = BackgroundTaskStatus
 
 /** The fields of a background task that its spoken lines and card lines read. */
 export interface SpokenTask {
@@ -32,7 +32,7 @@ export interface SpokenTask {
     dependencies?: string
   }
   applyConflict?: { files: { path: string }[] }
-  workspacePruned?: boolean
+  workspacePruned?: boolean | object
   baseNote?: string
   applyNote?: string
   resources?: { kind: string; status: string; url?: string; title?: string }[]

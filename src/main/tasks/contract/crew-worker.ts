@@ -1,0 +1,34 @@
+import type { CrewTurn } from '../../../shared/backend/protocol/worker-turn.ts'
+import type { TaskAction } from '../../../shared/tasks/controls.ts'
+import type { BackgroundTask, TaskCrewLink } from '../../../shared/tasks/task.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import type { TaskWorkspace } from './project-copies.ts'
+
+/** What a crew gives the task of one of its workers. */
+export interface CrewWorker {
+  link: TaskCrewLink
+  /** The copy that all workers of the crew share. */
+  workspace: TaskWorkspace
+  /** Holds the artifact folders of all workers. */
+  artifactsRoot: string
+  /** The record that each model turn carries. */
+  turn(): CrewTurn
+  /** Throws for a tool call that the worker's role does not allow. */
+  gate(name: string, input: JsonObject): void
+  /** Joins the worker's result in the mailbox. */
+  resultData(): JsonObject
+  hideViews(): void
+  showViews(): void
+  /** Gives back its leases and closes its views. */
+  end(): void
+}
+
+export interface Crews {
+  worker(task: Pick<BackgroundTask, 'id' | 'crew'>): CrewWorker | null
+  /** Asked before the user resumes a worker or writes to it. */
+  controlVerdict(
+    task: BackgroundTask,
+    action: TaskAction,
+    input: unknown,
+  ): Promise<{ refusal?: string; budget?: { maxCostUsd: number } }>
+}

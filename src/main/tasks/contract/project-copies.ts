@@ -1,0 +1,42 @@
+import type { BackgroundTask, ConflictFile, WorkspaceContract } from '../../../shared/tasks/task.ts'
+
+/** A task's private copy of the user's project. It is stored as it is in the task's "state.json". */
+export interface TaskWorkspace {
+  /** The folder in which the task works. */
+  path: string
+  /** The commit in the copy from which the task's changes count. */
+  base: string
+  /** The top of the user's repository, or their plain folder. */
+  sourceRoot: string
+  /** The user's folder that the task is about, at or below `sourceRoot`. */
+  sourcePath: string
+  /** The commit of the user's project when the copy was made. */
+  startHead?: string
+  contract?: WorkspaceContract
+}
+
+/** `folder` is the task's own folder, which keeps the patches. Every message of a rejection is shown to the user. */
+export interface ProjectCopies {
+  create(projectPath: string, folder: string): Promise<TaskWorkspace>
+  /** Writes the task's changes to "changes.patch" and resolves to that file's path. */
+  diff(workspace: TaskWorkspace, folder: string): Promise<string>
+  /** Rejects with a `WorkspaceConflict` when the user changed the same lines. */
+  apply(workspace: TaskWorkspace, folder: string): Promise<{ openIn?: string[] }>
+  undo(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
+  /** The record for the project's new place. Null when the project has not moved. */
+  relocate(workspace: TaskWorkspace): Promise<TaskWorkspace | null>
+  hasChanges(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<boolean>
+  /** What the user should know about commits made in the project since the copy was made. Empty when nothing. */
+  baseNote(workspace: TaskWorkspace, folder: string): Promise<string>
+  /** Removes the copies that are no longer needed, and names the patches that it kept. */
+  prune(resourcesFolder: string, tasks: readonly BackgroundTask[]): Promise<{ id: string; patch?: string }[]>
+}
+
+/** The form of the rejection after which the card shows both versions of the lines. */
+export interface WorkspaceConflict extends Error {
+  name: 'WorkspaceConflictError'
+  files: ConflictFile[]
+}
+
+export const isWorkspaceConflict = (error: unknown): error is WorkspaceConflict =>
+  error instanceof Error && error.name === 'WorkspaceConflictError'

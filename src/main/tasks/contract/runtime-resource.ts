@@ -1,0 +1,32 @@
+import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
+import type { TaskResource } from '../../../shared/tasks/task.ts'
+import type { WorkerTools } from './worker-tool.ts'
+
+/** What a task's runtime holds for it beside its processes: a browser or a simulator. */
+export interface RuntimeResource {
+  /** The tools through which the worker uses it. */
+  tools: WorkerTools
+  /** Its pages or devices on the task's card. */
+  list(): TaskResource[]
+  /** A control of the card for one of the listed ids: "preview", "browser-input", "simulator-input", "stop-resource". */
+  control(action: string, id: string, input: object): Promise<object>
+  /** Whether the worker's question is about a sign-in that the user can do here. */
+  signInFor?(question: string): SignInPrompt | null
+  /** Takes the user's reply to that question and returns what the worker is told. */
+  signInReply?(reply: string): Promise<string>
+  close(): Promise<void>
+  /** The same within this call, for the end of the application. */
+  closeNow(): void
+}
+
+/** Makes the resources of one task. They start nothing before their first use. */
+export type CreateRuntimeResources = (setting: {
+  taskId: string
+  goal: string
+  /** The folder in which the task works, and the task's own folder. */
+  root: string
+  folder: string
+  onChange(): void
+  /** Resumes the waiting task as if the user had replied. */
+  resumeAfterSignIn(note: string): Promise<boolean>
+}) => RuntimeResource[]

@@ -1,0 +1,42 @@
+import type { TaskAction, TaskControls } from '../../../shared/tasks/controls.ts'
+import type { BackgroundTaskStartInput, StartedTask } from '../../../shared/tasks/start-input.ts'
+import type { BackgroundTask, TaskCrewLink, TaskRunner } from '../../../shared/tasks/task.ts'
+
+export interface TaskStartOptions {
+  /** The account scope whose saved memory the task may read. The default is the present one. */
+  ownerScope?: string
+  /** Values that the worker collects for a setup step. They are never stored. */
+  setupValues?: { names: readonly string[]; take(values: Record<string, string>): void }
+}
+
+/** Every record that it returns is a copy. */
+export interface BackgroundTaskManager {
+  /** A refusal is one sentence for the user. */
+  start(input: BackgroundTaskStartInput, options?: TaskStartOptions): StartedTask
+  list(): BackgroundTask[]
+  /** The listener gets the whole list after every change. Returns an unsubscribe function. */
+  subscribe(listener: (tasks: readonly BackgroundTask[]) => void): () => void
+  control<Action extends TaskAction>(
+    id: string,
+    action: Action,
+    input: TaskControls[Action]['input'],
+  ): Promise<TaskControls[Action]['result']>
+  /** Sends a message as soon as the run that asked has ended. */
+  answer(id: string, text: string): Promise<object>
+  /** Returns false when there is nothing to cancel. */
+  cancel(id: string): boolean
+  /** Hides a task from the lists. Returns false while it runs or waits to run. */
+  dismiss(id: string): boolean
+  /** Records that the finished draft was handed on, so that no later start does it again. */
+  markDelivered(id: string): void
+  /** Goes on after the sign-in window closed. */
+  resumeAfterSignIn(id: string, note: string): Promise<boolean>
+  noteRunner(id: string, provider: TaskRunner['provider'], reason?: string): void
+  forgetHostGrant(host: string): boolean
+
+  /** For crews. */
+  busy(ids: readonly string[]): boolean
+  crewLink(id: string): TaskCrewLink | null
+  stopTaskProcesses(ids: readonly string[]): Promise<number>
+  crewCopyRemoved(ids: readonly string[], patch?: string): Promise<void>
+}

@@ -1,0 +1,43 @@
+import type { TaskResource } from '../../../shared/tasks/task.ts'
+import type { PolicyContext } from '../../safety/commands/context.ts'
+import type { TerminalSessions } from '../../safety/commands/terminal-call.ts'
+
+export interface ProcessOptions {
+  /** A pseudo-terminal. */
+  pty?: boolean
+  /** A server that the user wants to keep after the task. */
+  retain?: boolean
+  /** The user allowed this command, so the policy is not asked. */
+  approved?: boolean
+}
+
+/** The child processes of one task. A refused command rejects with the policy's error. */
+export interface TaskProcesses {
+  start(command: string, args: readonly string[], options?: ProcessOptions): Promise<TaskResource>
+  /** Waits up to `waitMs` for the process to end. */
+  read(id: string, waitMs?: number): Promise<TaskResource>
+  /** The start and the end of the output. It names the file with the whole output when something is left out. */
+  bounded(id: string, limit?: number): string
+  input(id: string, text: string): void | Promise<void>
+  stop(id: string): Promise<void>
+  list(): TaskResource[]
+  /** What the command policy must know of the open sessions. */
+  sessions: TerminalSessions
+  hasRetainedRunning(): boolean
+  /** Stops every process, also retained ones, and returns how many ran. */
+  stopAll(): Promise<number>
+  /** Stops every process, also retained ones. */
+  close(): Promise<void>
+  /** The same within this call, for the end of the application. */
+  closeNow(): void
+}
+
+export type CreateTaskProcesses = (setting: {
+  /** The working folder. */
+  folder: string
+  /** Keeps the whole output of each process. */
+  logsFolder: string
+  policy: PolicyContext
+  owner: { taskId: string; crewId?: string }
+  onChange(): void
+}) => TaskProcesses

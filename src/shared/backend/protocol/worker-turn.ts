@@ -1,0 +1,72 @@
+import { z } from 'zod'
+import { text } from './common.ts'
+
+/** "desktop-worker-turn": one model turn of a background worker or of a crew's lead. */
+const Block = z.looseObject({ type: text })
+
+export const ToolDefinition = z.object({
+  name: text,
+  description: z.string().default(''),
+  input_schema: z.looseObject({ type: z.literal('object') }),
+})
+export type ToolDefinition = z.input<typeof ToolDefinition>
+
+export const WorkerMessage = z.object({
+  role: z.enum(['user', 'assistant']),
+  content: z.union([z.string(), z.array(Block)]),
+})
+/** Its blocks are in the form of the Messages API. */
+export type WorkerMessage = z.input<typeof WorkerMessage>
+export type WorkerBlock = z.input<typeof Block>
+
+/** The instruction files that a project keeps for coding agents. */
+export const InstructionBundle = z.looseObject({
+  files: z.array(z.looseObject({ path: z.string().optional(), text: z.string() })),
+})
+export type InstructionBundle = z.input<typeof InstructionBundle>
+
+const CrewTurn = z.discriminatedUnion('role', [
+  z.looseObject({
+    role: z.literal('worker'),
+    crewId: text,
+    workerId: text,
+    workerRole: z.string(),
+    surfaces: z.array(z.string()),
+    browserMode: z.string().optional(),
+  }),
+  z.looseObject({ role: z.literal('lead_plan'), crewId: text, capabilities: z.unknown() }),
+  z.looseObject({ role: z.literal('lead_synthesis'), crewId: text }),
+])
+export type CrewTurn = z.input<typeof CrewTurn>
+
+export const WorkerTurnRequest = z.object({
+  taskId: text,
+  goal: text,
+  messages: z.array(WorkerMessage).min(1),
+  /** The names of the worker's own tools that this run offers. */
+  tools: z.array(z.string()).default([]),
+  instructionBundle: InstructionBundle.optional(),
+  /** An ISO time. */
+  deadlineAt: z.string().optional(),
+  /** The task has its own terminal, browser or simulator. */
+  resourceTools: z.boolean().optional(),
+  desktopTools: z.boolean().optional(),
+  webLookup: z.boolean().optional(),
+  connectorTools: z.array(ToolDefinition).optional(),
+  hotTools: z.array(z.string()).optional(),
+  /** Only some of the connected tools are attached. "find_tools" and "call_tool" reach the rest. */
+  attachTools: z.boolean().optional(),
+  crew: CrewTurn.optional(),
+  /** The task works in the user's own browser. */
+  browserMode: z.literal('user').optional(),
+})
+export type WorkerTurnRequest = z.input<typeof WorkerTurnRequest>
+
+export interface WorkerTurnResponse {
+  content: WorkerBlock[]
+  stopReason: string
+  model: string
+  usage: { inputTokens: number; outputTokens: number; costUsd: number }
+  /** The answer's gist in words that can be said aloud, at most 300 characters. */
+  spoken?: string
+}

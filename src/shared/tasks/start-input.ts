@@ -1,0 +1,35 @@
+import type { BackgroundTask, TaskCrewLink, TaskDeliverTarget, TaskProvider } from './task.ts'
+
+/** A file that a task is given to read. */
+export interface TaskSource {
+  /** Absolute. */
+  path: string
+  /** Which part of the file matters. */
+  section?: string
+  label?: string
+}
+
+export interface BackgroundTaskStartInput {
+  kind: string
+  /** Empty for work without a project of the user's. */
+  projectPath: string
+  goal: string
+  title?: string
+  trigger?: string
+  provider?: TaskProvider
+  surface?: BackgroundTask['surface']
+  askId?: string
+  crew?: TaskCrewLink
+  budget?: { maxCostUsd: number }
+  skillSelection?: { skills: { id: string; version: string }[] }
+  handoff?: BackgroundTask['handoff']
+  window?: BackgroundTask['window']
+  sources?: TaskSource[]
+  deliver?: TaskDeliverTarget
+}
+
+/** What `start` returns. */
+export type StartedTask = BackgroundTask & {
+  /** The request was added to a task that already runs. */
+  joinedFollowUp?: true
+}

@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import { workerTool } from './worker-tool.ts'
+
+export const webSearch = workerTool({
+  description:
+    'Searches the public web and returns titles, addresses and extracts. For facts that change, and for errors and libraries that the project itself does not explain.',
+  input: z.object({ query: z.string().describe("what to look up, without the user's private data") }),
+})
+
+export const findTools = workerTool({
+  description:
+    "Finds tools of the user's connected services that are not attached to this turn, with their input schemas.",
+  input: z.object({
+    query: z.string().describe('what the tool should do, such as "create an issue"'),
+    service: z.string().optional(),
+    limit: z.int().min(1).max(10).optional(),
+  }),
+})
+
+export const callTool = workerTool({
+  description: 'Calls a tool that `find_tools` found.',
+  input: z.object({
+    name: z.string(),
+    input: z.record(z.string(), z.unknown()).describe("the tool's arguments, as its schema asks"),
+  }),
+})

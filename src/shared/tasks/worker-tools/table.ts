@@ -1,0 +1,24 @@
+import { callTool, findTools, webSearch } from './lookups.ts'
+import { listFiles, readFile, runCommand, search, writeFile } from './project.ts'
+import { terminal } from './terminal.ts'
+import { askUser, planStep } from './user.ts'
+import type { WorkerToolText } from './worker-tool.ts'
+
+/** Every tool of a background worker's own. The model is told only about those that its run offers. */
+export const WORKER_TOOLS = {
+  list_files: listFiles,
+  read_file: readFile,
+  search,
+  write_file: writeFile,
+  run_command: runCommand,
+  terminal,
+  web_search: webSearch,
+  find_tools: findTools,
+  call_tool: callTool,
+  plan_step: planStep,
+  ask_user: askUser,
+} satisfies Record<string, WorkerToolText>
+
+export type WorkerToolName = keyof typeof WORKER_TOOLS
+
+export const isWorkerToolName = (name: string): name is WorkerToolName => Object.hasOwn(WORKER_TOOLS, name)
