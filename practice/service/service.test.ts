@@ -130,7 +130,8 @@ it('refuses unknown requests with a clear message', async () => {
     401,
   )
   const large = { ask: 'x'.repeat(2_000_001) }
-  expect((await service.call('/functions/v1/desktop-intent', { body: large })).status).toBe(413)
+  const token = await service.token()
+  expect((await service.call('/functions/v1/desktop-intent', { token, body: large })).status).toBe(413)
   await expect(startPracticeService({ port: service.port, folder: service.folder })).rejects.toThrow(
     `Port ${service.port} is taken`,
   )

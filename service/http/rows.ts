@@ -1,3 +1,4 @@
+import type { Call } from './endpoint.ts'
 import { Refusal } from './refusal.ts'
 
 type Row = Record<string, unknown>
@@ -30,4 +31,13 @@ export function selectRows(rows: object[], search: URLSearchParams): Row[] {
   return found
     .slice(0, Number(search.get('limit') ?? found.length))
     .map((row) => (columns[0] === '*' ? row : Object.fromEntries(columns.map((name) => [name, row[name]]))))
+}
+
+/** Whether the caller wants the changed rows back. Other preferences, such as that for an upsert, are refused. */
+export function wantsRows({ headers }: Pick<Call, 'headers'>): boolean {
+  const preferences = [headers.prefer ?? []].flat().flatMap((line) => line.split(/\s*,\s*/))
+  const unsupported = preferences.find((each) => !/^(?:return=(?:minimal|representation))?$/.test(each))
+  if (unsupported)
+    throw new Refusal(501, 'unsupported', `The service does not support the preference "${unsupported}".`)
+  return preferences.includes('return=representation')
 }

@@ -2,7 +2,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
-import type { Call, Endpoint, EndpointTable, Method, Reply, Service } from './endpoint.ts'
+import type { Session } from '../accounts/accounts.ts'
+import type { Endpoint, EndpointTable, Method, Reply, Service } from './endpoint.ts'
 import { Refusal } from './refusal.ts'
 import { refusalReply } from './refusal-reply.ts'
 
@@ -45,14 +46,10 @@ export function createRequestHandler<Context extends Service>(
     if (method === 'OPTIONS' || (method === 'HEAD' && !methods.HEAD)) return { status: 204 }
     const endpoint = methods[method as Method]
     if (!endpoint) throw new Refusal(405, 'method_not_allowed', `"${pathname}" does not answer ${method}.`)
-    const call: Call = {
-      url,
-      headers: request.headers,
-      signal,
-      body: await readBody(request, endpoint.maxBytes),
-    }
-    admit(call, endpoint.access, bearer, service)
-    return endpoint.answer(call, service)
+    // A caller without a valid key or session must not make the service hold a body in memory.
+    const session = admit(request, endpoint.access, bearer, service)
+    const body = await readBody(request, endpoint.maxBytes)
+    return endpoint.answer({ url, headers: request.headers, signal, session, body }, service)
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse) {
@@ -105,15 +102,20 @@ async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buf
   })
 }
 
-/** Checks the public key and the bearer token, and identifies the caller. */
-function admit(call: Call, access: Endpoint['access'], bearer: string, { accounts, settings }: Service) {
-  if (access === 'open') return
-  if (call.headers.apikey !== settings.publicKey) throw new Refusal(401, 'bad_api_key', 'Invalid API key')
-  if (bearer !== settings.publicKey) {
-    call.session = accounts.sessionOf(bearer)
-    if (!call.session) throw new Refusal(401, 'bad_jwt', 'The access token is invalid or has expired')
-  }
-  if (access === 'user' && !call.session) throw new Refusal(401, 'no_session', 'Sign in first')
+/** Checks the public key and the bearer token. Returns the session of a signed-in caller. */
+function admit(
+  { headers }: IncomingMessage,
+  access: Endpoint['access'],
+  bearer: string,
+  { accounts, settings }: Service,
+): Session | undefined {
+  if (access === 'open') return undefined
+  if (headers.apikey !== settings.publicKey) throw new Refusal(401, 'bad_api_key', 'Invalid API key')
+  const session = bearer === settings.publicKey ? undefined : accounts.sessionOf(bearer)
+  if (!session && bearer !== settings.publicKey)
+    throw new Refusal(401, 'bad_jwt', 'The access token is invalid or has expired')
+  if (access === 'user' && !session) throw new Refusal(401, 'no_session', 'Sign in first')
+  return session
 }
 
 async function send(response: ServerResponse, { status = 200, headers, body = '' }: Reply): Promise<void> {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { NewSkill, SkillChange, type SkillRow } from '../../../src/shared/backend/protocol/tables.ts'
 import { json, readJson, type Service, signedIn } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
-import { filterRows, selectRows } from '../../http/rows.ts'
+import { filterRows, selectRows, wantsRows } from '../../http/rows.ts'
 
 const rowsOf = (userId: string, { sql }: Service) =>
   sql.all`SELECT * FROM skills WHERE user_id = ${userId}`.map(
@@ -15,6 +15,7 @@ export const GET = signedIn(({ url, session }, service) =>
 )
 
 export const POST = signedIn((call, { sql }) => {
+  const returnsRow = wantsRows(call)
   const row: SkillRow = {
     ...readJson(call, NewSkill),
     id: randomUUID(),
@@ -24,7 +25,7 @@ export const POST = signedIn((call, { sql }) => {
     throw new Refusal(403, 'not_the_owner', 'A skill can be added to your own account only.')
   sql.run`INSERT INTO skills VALUES (${row.id}, ${row.user_id}, ${row.name}, ${row.description}, ${row.content},
     ${row.category}, ${JSON.stringify(row.tags)}, ${row.status}, ${row.updated_at})`
-  return call.headers.prefer === 'return=representation' ? json([row], 201) : { status: 201 }
+  return returnsRow ? json([row], 201) : { status: 201 }
 })
 
 export const PATCH = signedIn((call, service) => {

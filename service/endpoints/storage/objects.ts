@@ -11,10 +11,10 @@ import { Refusal } from '../../http/refusal.ts'
 const NAME_RE = /^[\w./-]{1,200}$/
 
 /** The object's name within the caller's own folder. */
-function nameOf({ url, session }: Call & { session: Session }, route: string): string {
+function nameOf({ url, session }: Call & { session: Session }, ...routes: string[]): string {
+  const route = routes.find((each) => url.pathname.startsWith(each)) ?? ''
   const [bucket, folder, ...rest] = url.pathname.slice(route.length).split('/')
-  if (!url.pathname.startsWith(route) || bucket !== MEMORY_BUCKET)
-    throw new Refusal(404, 'bucket_not_found', 'Bucket not found')
+  if (!route || bucket !== MEMORY_BUCKET) throw new Refusal(404, 'bucket_not_found', 'Bucket not found')
   if (folder !== session.user.id)
     throw new Refusal(403, 'foreign_folder', 'This folder belongs to another user.')
   const name = rest.join('/')
@@ -24,7 +24,7 @@ function nameOf({ url, session }: Call & { session: Session }, route: string): s
 
 export const GET = signedIn((call, { sql }) => {
   const row = sql.get`SELECT etag, content_type, body FROM objects
-    WHERE user_id = ${call.session.user.id} AND name = ${nameOf(call, STORAGE_READ_PATH)}`
+    WHERE user_id = ${call.session.user.id} AND name = ${nameOf(call, STORAGE_READ_PATH, STORAGE_WRITE_PATH)}`
   if (!row) throw new Refusal(404, 'not_found', 'Object not found')
   return {
     headers: { etag: String(row.etag), 'content-type': String(row.content_type) },
@@ -37,6 +37,8 @@ export const HEAD = GET
 export const POST = signedIn((call, { sql }) => {
   const { body, headers, session } = call
   const name = nameOf(call, STORAGE_WRITE_PATH)
+  if (headers['content-type']?.startsWith('multipart/'))
+    throw new Refusal(415, 'unsupported', 'The body must be the object itself, not a form.')
   const exists = sql.get`SELECT 1 FROM objects WHERE user_id = ${session.user.id} AND name = ${name}`
   if (exists && headers['x-upsert'] !== 'true')
     throw new Refusal(409, 'duplicate', 'The object already exists.')
