@@ -1,0 +1,12 @@
+import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
+
+/** The services that can be connected: the built-in ones, and the servers that the user added or found. */
+export interface Catalog {
+  entries(): readonly ConnectorCatalogEntry[]
+  entry(service: string): ConnectorCatalogEntry | undefined
+  isBuiltIn(service: string): boolean
+  /** Replaces an added entry with the same id. */
+  add(entry: ConnectorCatalogEntry): void
+  /** Removes an added entry. */
+  remove(service: string): void
+}

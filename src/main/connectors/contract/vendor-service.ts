@@ -1,0 +1,25 @@
+import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
+import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
+import type { ConnectorSession } from './session.ts'
+import type { SignIn } from './sign-in.ts'
+import type { TokenSource, TokenStore } from './token-store.ts'
+
+export interface VendorSessionDeps {
+  connection: ConnectorConnection
+  entry: ConnectorCatalogEntry
+  tokens: TokenSource
+  /** For a client that refreshes its tokens by rules of its own. */
+  tokenStore: TokenStore
+  fetch: typeof fetch
+  now(): number
+}
+
+/** A service that has no MCP server, or none that we use, and so a client of our own. */
+export interface VendorService {
+  session(deps: VendorSessionDeps): ConnectorSession
+  /** Takes the place of the usual sign-in. */
+  signIn?: SignIn
+}
+
+/** By the id of the catalog entry. */
+export type VendorServices = ReadonlyMap<string, VendorService>
