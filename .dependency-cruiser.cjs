@@ -15,6 +15,9 @@ const ORDER = [
   ...['lifecycle', 'telemetry', 'ipc', 'logging', 'network', 'storage', 'config'],
 ]
 
+/** The folders of `src/main/agent`, in the same way. */
+const AGENT_ORDER = ['host', 'fast-lane', 'computer-use', 'tools', 'situation', 'targets', 'loop', 'names']
+
 const TESTS = '\\.(test|testing|bench)\\.tsx?$'
 const product = (path) => ({ path, pathNot: TESTS })
 const rule = (name, comment, from, to) => ({ name, comment, severity: 'error', from, to })
@@ -45,6 +48,7 @@ function inOrder(parent, order) {
 module.exports = {
   forbidden: [
     ...inOrder('src/main', ORDER),
+    ...inOrder('src/main/agent', AGENT_ORDER),
     rule(
       'no-cycles',
       'Move what both files need into a third, or hand one of them in as a function.',

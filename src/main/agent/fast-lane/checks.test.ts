@@ -2,16 +2,16 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, it } from 'vitest'
 import { wirePlan, wireStep } from '../../../shared/loop/plan/wire-plan.ts'
+import { desktop } from '../situation/desktop.testing.ts'
+import { nativeAppForUrl, openBesideSources, reuseOpenTarget } from '../targets/addresses.ts'
 import { fastCardEligible } from './asks/quick-card.ts'
 import { savedFactsMatter } from './asks/saved-facts.ts'
 import { screenActEligible } from './asks/screen-act.ts'
-import { desktop } from './desktop.testing.ts'
 import { laneOptions } from './judge/options.ts'
 import { dispatchAskClass, safeJudgeThrownDetail } from './judge/verdicts.ts'
 import { fastPlanRefusal } from './plans.ts'
 import { probePort } from './probe-port.ts'
 import { fastSituation, firstSituation } from './situations.ts'
-import { nativeAppForUrl, openBesideSources, reuseOpenTarget } from './targets/addresses.ts'
 
 const earlier = {
   ask_id: 'a',

@@ -1,7 +1,7 @@
 import { stripRequestWords } from '../../../shared/asks/lead-ins.ts'
 import type { WirePlan } from '../../../shared/loop/plan/wire-plan.ts'
 import type { Situation } from '../../../shared/loop/situation.ts'
-import { hasFutureScheduleCue } from './asks/future-schedule.ts'
+import { hasFutureScheduleCue } from '../loop/plan/future-schedule.ts'
 import { type InstantInputs, runningAppNames } from './instant/candidates.ts'
 import { parseMediaVerb, parseSpotifyPlay } from './instant/media-asks.ts'
 import { mediaPickBlockedByContext } from './instant/media-context.ts'

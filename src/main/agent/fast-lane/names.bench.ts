@@ -1,7 +1,7 @@
 import type { Figure } from '../../../../scripts/figure.ts'
-import { desktop } from './desktop.testing.ts'
+import { desktop } from '../situation/desktop.testing.ts'
+import { resolveOpenTarget } from '../targets/resolve-target.ts'
 import { instantPick } from './instant/pick.ts'
-import { resolveOpenTarget } from './targets/resolve-target.ts'
 
 const ROUNDS = 51
 const WORDS =

@@ -1,4 +1,4 @@
-import type { ToolReceipt } from './contract.ts'
+import type { ToolReceipt } from '../loop/tool-contract.ts'
 import type { HandsResult } from './hands-contract.ts'
 
 export const STOPPED_SUMMARY = 'The user stopped the run, and nothing more was done.'

@@ -1,7 +1,7 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
 
 const DIALOG_OPS = ['open', 'save', 'select_folder', 'cancel'] as const
 export type DialogOp = (typeof DIALOG_OPS)[number]

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
-import type { ToolRunContext } from '../../tools/contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import type { MainHands } from '../hands/main-hands.ts'
 import { type ComputerToolDeps, computerTool } from './computer-tool.ts'
 import { findRunningApp } from './front-window.ts'

@@ -1,8 +1,8 @@
 import { pause } from '../../../../shared/util/pause.ts'
 import { isCalled } from '../../../desktop/apps/app-names.ts'
 import { nameKey } from '../../../desktop/focus/same-app.ts'
-import { namesSameApp } from '../../fast-lane/names/similarity.ts'
-import type { ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+import { namesSameApp } from '../../names/similarity.ts'
 
 const FRONT_READS = 5
 const RUNNING_READS = 5

@@ -1,9 +1,9 @@
 import type { PlanDestination } from '../../../../shared/loop/plan/interpretation.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { tokens } from '../../fast-lane/names/similarity.ts'
 import { destinationWords } from '../../loop/plan/destination-words.ts'
-import type { ToolRunContext } from '../../tools/contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
+import { tokens } from '../../names/similarity.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 
 const GATE_TEXT_MAX = 4000

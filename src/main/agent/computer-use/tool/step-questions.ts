@@ -1,5 +1,5 @@
 import { sendsToOwnAssistant } from '../../../../shared/loop/plan/own-assistant.ts'
-import type { ToolRunContext } from '../../tools/contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import type { HandsQuestion } from '../../tools/hands-contract.ts'
 import { questionKindOf } from '../hands/consent.ts'
 

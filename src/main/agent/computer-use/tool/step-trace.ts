@@ -1,4 +1,4 @@
-import type { StepTrace, ToolReceipt } from '../../tools/contract.ts'
+import type { StepTrace, ToolReceipt } from '../../loop/tool-contract.ts'
 
 const FRAMES_NAMED = 3
 

@@ -1,7 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
-import { compactKey } from '../names/similarity.ts'
+import { compactKey, withoutAppSuffix } from '../../names/similarity.ts'
 
 const NAME_MIN = 3
 
@@ -26,8 +26,6 @@ const APP_FAMILIES = new Map(
     windowsterminal: 'terminal',
   }),
 )
-
-export const withoutAppSuffix = (name: string): string => name.trim().replace(/\.(?:exe|app|lnk)$/i, '')
 
 function canonicalAppGroup(app: string): string {
   const name = withoutAppSuffix(app)

@@ -1,8 +1,8 @@
 import { KNOWN_SITE_URLS } from '../../../../shared/asks/mentions/sites.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { lastSegment } from '../names/path-key.ts'
-import { compactKey } from '../names/similarity.ts'
-import { placeKey, urlKey } from '../names/url-key.ts'
+import { lastSegment } from '../../names/path-key.ts'
+import { compactKey } from '../../names/similarity.ts'
+import { placeKey, urlKey } from '../../names/url-key.ts'
 import type { InstantWorld } from './world.ts'
 
 const HOME_FOLDERS = ['Desktop', 'Documents', 'Downloads']

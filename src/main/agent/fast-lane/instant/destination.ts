@@ -1,5 +1,5 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
-import { placeKey } from '../names/url-key.ts'
+import { placeKey } from '../../names/url-key.ts'
 import { type InstantCandidate, SOURCES, siteDomain, siteWord } from './candidates.ts'
 import { INSTANT_FLOOR, INSTANT_MARGIN, nameScore, TOLERANCE } from './name-score.ts'
 

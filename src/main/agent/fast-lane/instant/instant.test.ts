@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { desktop } from '../desktop.testing.ts'
+import { desktop } from '../../situation/desktop.testing.ts'
 import { parseNowPlaying, parseSpotifyPlay } from './media-asks.ts'
 import { mediaPickBlockedByContext } from './media-context.ts'
 import { nameScore } from './name-score.ts'

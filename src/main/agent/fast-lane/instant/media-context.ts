@@ -1,7 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
-import { compactKey } from '../names/similarity.ts'
-import { parseAddress } from '../names/url-key.ts'
+import { compactKey } from '../../names/similarity.ts'
+import { parseAddress } from '../../names/url-key.ts'
 import { askWords } from './words.ts'
 
 const MEDIA_HOST =

@@ -1,4 +1,4 @@
-import { similarity } from '../names/similarity.ts'
+import { similarity } from '../../names/similarity.ts'
 import { nameWords } from './words.ts'
 
 export const INSTANT_FLOOR = 0.86

@@ -1,5 +1,5 @@
 import type { Situation, WindowRow } from '../../../../shared/loop/situation.ts'
-import { compactKey } from '../names/similarity.ts'
+import { compactKey } from '../../names/similarity.ts'
 import { isOwnApp } from './candidates.ts'
 import { clearWinner, nameScore } from './name-score.ts'
 import { DEICTIC_WORDS, NOT_A_NAME, nameWords, opensClauseOrQuestion } from './words.ts'

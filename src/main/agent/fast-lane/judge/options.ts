@@ -1,8 +1,8 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import { lastSegment } from '../names/path-key.ts'
-import { placeKey } from '../names/url-key.ts'
+import { lastSegment } from '../../names/path-key.ts'
+import { placeKey } from '../../names/url-key.ts'
 
 const LANE_MAX_OPTIONS = 60
 const LANE_PLACES_MAX = 12

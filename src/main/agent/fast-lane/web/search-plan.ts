@@ -6,8 +6,8 @@ import {
   wireStep,
 } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { asksLocalWeather, parseInstantWebFact } from './facts.ts'
-import { buildPublicWebSearchQuery, matchPublicWebResearchAsk } from './research.ts'
+import { asksLocalWeather, parseInstantWebFact } from '../../situation/web-asks/facts.ts'
+import { buildPublicWebSearchQuery, matchPublicWebResearchAsk } from '../../situation/web-asks/research.ts'
 
 export interface WebSearchDeps {
   now(): number

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { backendWith } from '../../../backend/call-as-user.testing.ts'
-import { desktop } from '../desktop.testing.ts'
+import { desktop } from '../../situation/desktop.testing.ts'
+import { matchPublicWebResearchAsk } from '../../situation/web-asks/research.ts'
 import { COARSE_LOCATION_RETRY_MS, COARSE_LOCATION_TTL_MS, createCoarseLocation } from './coarse-location.ts'
-import { matchPublicWebResearchAsk } from './research.ts'
 import { instantWebPlan } from './search-plan.ts'
 
 async function queryOf(said: string, place: object | null = { city: 'Portland', region: 'Oregon' }) {

@@ -5,7 +5,7 @@ import type { AccountLog } from '../../loop/action-log/account-log.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 import type { LoopBridge } from '../../loop/confirm/bridge.ts'
 import type { LoopDeps } from '../../loop/turn/deps.ts'
-import type { Handles } from '../../situation/handles.ts'
+import type { Handles } from '../../names/handles.ts'
 
 export interface FinishedAsk {
   request: LoopRequest

@@ -9,7 +9,7 @@ import type { ActiveWorkContext } from '../../../../shared/coding/work-context.t
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import { createToolchain } from '../../../desktop/toolchain/toolchain.ts'
 import { createCommandPolicy } from '../../../safety/commands/policy.ts'
-import type { ToolRunContext } from '../../tools/contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { createExecOut } from './exec-out.ts'
 import { liveRunTool } from './live-run.ts'
 

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import type { ProbeReaders } from '../../loop/checks/probe/target-probe.ts'
-import type { HandleRecord } from '../../situation/handles.ts'
+import type { HandleRecord } from '../../names/handles.ts'
 import type { createLiveSituation } from '../../situation/live/live-situation.ts'
 import type { WindowText } from '../../situation/screen/window-text.ts'
 import { createSessionReaders, type SessionReadersDeps } from './session-readers.ts'

@@ -1,11 +1,11 @@
 import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import { isFilePath } from '../../../../shared/loop/plan/ids.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { lastSegment, normPath } from '../../fast-lane/names/path-key.ts'
 import { ttyKey } from '../../loop/checks/probe/matching.ts'
 import type { SessionTail } from '../../loop/checks/probe/target-probe.ts'
 import { promptFromTerminalTitle } from '../../loop/checks/probe/terminal-title.ts'
-import type { SessionHandle } from '../../situation/handles.ts'
+import type { SessionHandle } from '../../names/handles.ts'
+import { lastSegment, normPath } from '../../names/path-key.ts'
 import type { LoopFront } from '../../situation/readers.ts'
 
 const CONTEXT_MAX = 1800

@@ -4,7 +4,7 @@ import type { Perception } from '../../../desktop/perception/install.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { ComputerAct } from '../../computer-use/executor/computer-act.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
-import type { LoopTool } from '../../tools/contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 
 /** The user waits for the step's result meanwhile. */
 const AFTER_SHOT_WAIT_MS = 600

@@ -1,5 +1,5 @@
-import { pageKey } from '../../fast-lane/names/url-key.ts'
 import { isFirefox } from '../../loop/checks/firefox-title.ts'
+import { pageKey } from '../../names/url-key.ts'
 import type { FrontWindow } from '../../tools/open/deps.ts'
 import type { OpenerDeps } from './deps.ts'
 

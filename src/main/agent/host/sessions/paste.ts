@@ -1,7 +1,7 @@
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import { sameAppName } from '../../loop/checks/probe/matching.ts'
-import type { SessionHandle } from '../../situation/handles.ts'
+import type { SessionHandle } from '../../names/handles.ts'
 
 const FOCUS_WAIT_MS = 80
 const PASTE_WAIT_MS = 120

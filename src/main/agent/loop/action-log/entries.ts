@@ -6,7 +6,7 @@ import type { AskVia } from '../../../../shared/loop/request.ts'
 import type { ManifestEntry } from '../../../../shared/loop/situation.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
-import type { StepTrace } from '../../tools/contract.ts'
+import type { StepTrace } from '../tool-contract.ts'
 
 export interface BoundedStepTrace extends StepTrace {
   /** How many turns were left out of the middle. */

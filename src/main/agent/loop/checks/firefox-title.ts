@@ -1,8 +1,8 @@
 // Firefox does not expose its address to the accessibility tree, so its window title has to stand in.
 
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
-import { parseAddress, urlKey } from '../../fast-lane/names/url-key.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import { parseAddress, urlKey } from '../../names/url-key.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import type { ProbeFront } from './probe/target-probe.ts'
 import { type CheckReading, dataText, fold, UNREAD } from './reading.ts'
 

@@ -3,7 +3,7 @@ import { isOneOf, RECEIPT_CHECK_KINDS } from '../../../../shared/loop/plan/vocab
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import { type CheckContext, type CheckReading, UNREAD } from './reading.ts'
 import { receiptCheck } from './receipt-checks.ts'
 import { frontIs, textVisible, urlIs, windowExists } from './screen-checks.ts'

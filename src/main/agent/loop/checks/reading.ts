@@ -1,6 +1,6 @@
 import { comparableText } from '../../../../shared/desktop/label-match.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import type { TargetProbe } from './probe/target-probe.ts'
 
 export type CheckReading = Pick<StepCheck, 'pass' | 'observed'>

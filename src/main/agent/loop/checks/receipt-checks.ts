@@ -1,5 +1,5 @@
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import { type CheckContext, type CheckReading, dataText, UNREAD } from './reading.ts'
 
 function taskState(receipt: ToolReceipt, wanted: string): CheckReading {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import { blindProbe } from '../turn/loop.testing.ts'
 import { closeTabsOf } from './close-tabs.ts'
 import { ownChecks } from './own-checks.ts'

@@ -4,7 +4,7 @@ import { isOneOf, RECEIPT_CHECK_KINDS } from '../../../../shared/loop/plan/vocab
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import { isFirefox, openedFirefox } from './firefox-title.ts'
 import { hostedCheck, ownChecks, writtenFileCheck } from './own-checks.ts'
 import { readCheck } from './read-check.ts'

@@ -8,7 +8,7 @@ import {
 } from '../../../../shared/loop/events.ts'
 import { boundItems, countItems } from '../../../../shared/loop/wording/confirm/items.ts'
 import { asObject } from '../../../../shared/util/json.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 import type { ConfirmRequest } from '../turn/deps.ts'
 import {
   type ArbiterEffect,

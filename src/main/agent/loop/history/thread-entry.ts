@@ -2,8 +2,8 @@ import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.
 import { isWorkingPhrase } from '../../../../shared/loop/wording/phrases.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { cutBytes } from '../../situation/ladders/byte-cuts.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
+import { cutBytes } from '../fitting/byte-cuts.ts'
 import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300

@@ -1,4 +1,4 @@
-import { tokens } from '../../fast-lane/names/similarity.ts'
+import { tokens } from '../../names/similarity.ts'
 
 const FILLER = new Set(
   'the this that current front open window tab page site form app chat conversation'.split(' '),

@@ -5,9 +5,9 @@ import type { OrderedEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
-import { hasFutureScheduleCue } from '../../fast-lane/asks/future-schedule.ts'
-import { tokens } from '../../fast-lane/names/similarity.ts'
+import { tokens } from '../../names/similarity.ts'
 import { destinationWords } from './destination-words.ts'
+import { hasFutureScheduleCue } from './future-schedule.ts'
 
 const PRESS = phrase`(?:(?:yes|yeah|yep|sure)(?: please)? )?(?:just |let's )?(?:(?:hit|press|click|tap) (?:on )?(?:the )?)?`
 /** No word that begins a condition or tells a time, such as "if" and "Friday". */

@@ -2,7 +2,7 @@ import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
 import { isTerminalApp } from '../../../../shared/workspaces/terminals.ts'
-import { urlKey } from '../../fast-lane/names/url-key.ts'
+import { urlKey } from '../../names/url-key.ts'
 import { asksUser, isAnswer, wantsGuide } from './plan-shape.ts'
 import type { RouteSet } from './routes.ts'
 

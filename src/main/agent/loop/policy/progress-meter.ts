@@ -1,6 +1,6 @@
 import { BUDGET_EXTEND } from '../../../../shared/loop/limits.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
-import type { ProgressBeat } from '../../tools/contract.ts'
+import type { ProgressBeat } from '../tool-contract.ts'
 
 const KEY_MAX = 300
 /** Waiting and looking repeat by their nature. */

@@ -1,4 +1,4 @@
-import type { ArtifactDraft } from '../../tools/contract.ts'
+import type { ArtifactDraft } from '../tool-contract.ts'
 import type { AskLog } from './ask.ts'
 
 const LINKS_MAX = 40

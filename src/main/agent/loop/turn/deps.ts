@@ -2,11 +2,12 @@ import type { SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { WireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
-import type { LoopTools, ToolReceipt } from '../../tools/contract.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { StepRecord } from '../plan/step-record.ts'
 import type { Planner } from '../planner/records.ts'
+import type { LoopTools, ToolReceipt } from '../tool-contract.ts'
 import type { Ask } from './ask.ts'
 import type { BudgetSettings } from './budget.ts'
 import type { Ending } from './ending.ts'
@@ -81,6 +82,8 @@ export interface LoopDeps {
   probe: TargetProbe
   /** The ids of the windows, tabs and sessions that this ask has read so far. */
   liveIds?(): string[]
+  /** Returns the id of the tab that already shows an address, and any other target as it is. */
+  reuseOpenTarget(target: string, situation: Situation): string
   /** Returns the live id of a tab whose id this ask no longer reads. */
   rebind?(id: string): string | undefined
   fastStarts?: readonly FastStart[]

@@ -5,10 +5,11 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
-import type { LoopTool, ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
+import { reuseOpenTarget } from '../../targets/addresses.ts'
 import { type ActionLogEntry, type EntryKind, entriesOf } from '../action-log/entries.ts'
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { Planner, PlannerRequest } from '../planner/records.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../tool-contract.ts'
 import type { LoopDeps } from './deps.ts'
 import { runLoop } from './run-loop.ts'
 
@@ -89,6 +90,7 @@ export function scriptedLoop(
       rules: [],
       why: '',
     }),
+    reuseOpenTarget,
     ...given,
     tools: {
       answer: tool('none'),

@@ -3,8 +3,8 @@ import type { PlanInterpretation } from '../../../../shared/loop/plan/interpreta
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { TurnFront, TurnLogEntry } from '../../../../shared/loop/planner.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
-import type { ToolReceipt } from '../../tools/contract.ts'
 import type { RouteTry } from '../policy/tries.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
 
 /** A step whose tool has run, with what is needed to read its checks again. */
 export interface CheckedStep {

@@ -1,5 +1,5 @@
 import type { BrowserStrip, BrowserTab } from '../../../../shared/ipc/desktop.ts'
-import { placeKey } from '../../fast-lane/names/url-key.ts'
+import { placeKey } from '../../names/url-key.ts'
 import { sameStrip } from '../os/close-tabs.ts'
 
 export interface SignInTabDeps {

@@ -1,4 +1,4 @@
-import { cutBytes } from '../ladders/byte-cuts.ts'
+import { cutBytes } from '../../loop/fitting/byte-cuts.ts'
 import { bucketOf } from './classify.ts'
 import { type HabitSite, type HabitsModel, MIN_VISITS } from './model.ts'
 

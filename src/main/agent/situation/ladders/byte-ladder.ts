@@ -2,6 +2,7 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { bm25Rank } from '../../../../shared/ranking/bm25.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { cutBytes } from '../../loop/fitting/byte-cuts.ts'
 import {
   type Cut,
   cutUntilFits,
@@ -14,7 +15,6 @@ import {
 } from '../../loop/fitting/cuts.ts'
 import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { LIMITS } from '../limits.ts'
-import { cutBytes } from './byte-cuts.ts'
 
 const MEMORY_KEPT = 2
 

@@ -1,5 +1,5 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { type KnownName, nearNames } from '../../fast-lane/names/near-names.ts'
+import { type KnownName, nearNames } from '../../names/near-names.ts'
 
 /** Every span is compared with every name, so a long ask is read only this far. */
 const SAID_MAX = 300

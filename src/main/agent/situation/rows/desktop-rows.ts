@@ -8,10 +8,10 @@ import {
   tabUrl,
   windowHandleOf,
 } from '../../loop/checks/probe/inventory-order.ts'
-import type { Handles } from '../handles.ts'
+import { isWorkingWindow } from '../../loop/checks/probe/user-top-window.ts'
+import type { Handles } from '../../names/handles.ts'
 import { LIMITS } from '../limits.ts'
 import type { LoopFront, LoopInventory, LoopWindow } from '../readers.ts'
-import { isWorkingWindow } from '../user-top-window.ts'
 
 const cutTitle = (title: string | undefined) => trimmedText(title, LIMITS.title)
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { Handles } from '../handles.ts'
+import { Handles } from '../../names/handles.ts'
 import { sessionRows } from './session-rows.ts'
 
 it('gives sessions their window, their neighbours and the agent and model that they show', () => {

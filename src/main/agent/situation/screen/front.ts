@@ -3,8 +3,8 @@ import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { exeBundle } from '../../../desktop/focus/windows-desktop.ts'
+import { isWorkingWindow, userTopWindow } from '../../loop/checks/probe/user-top-window.ts'
 import type { LoopFront } from '../readers.ts'
-import { isWorkingWindow, userTopWindow } from '../user-top-window.ts'
 
 export interface FrontDeps
   extends Pick<

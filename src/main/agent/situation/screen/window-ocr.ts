@@ -1,7 +1,7 @@
 import type { OcrRegion } from '../../../desktop/perception/elements/windows-pixel-rows.ts'
 import { isVisible } from '../../../desktop/windows/app-windows.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
-import { userTopWindow } from '../user-top-window.ts'
+import { userTopWindow } from '../../loop/checks/probe/user-top-window.ts'
 
 /** Returns a function that reads the text of a process's top window by OCR, on Windows. */
 export const createWinOcrWindowText =

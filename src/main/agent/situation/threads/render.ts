@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import { calendarDays } from '../../../../shared/util/calendar-days.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { countOf } from '../../../../shared/util/words.ts'
-import { cutBytes } from '../ladders/byte-cuts.ts'
+import { cutBytes } from '../../loop/fitting/byte-cuts.ts'
 import type { WorkThread } from './build.ts'
 
 const THREADS_MAX_BYTES = 2400

@@ -8,13 +8,13 @@ import type { WireBeat } from '../../../../shared/overlay/beats.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { asksForUtc, localizeUtcTimes } from '../../loop/plan/local-times.ts'
 import { answerCopies } from '../../loop/planner/stream/streamed-answer.ts'
-import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { extractAutoCopyTargets } from './auto-copy-targets.ts'
 import { mergeAutoLinks } from './auto-links.ts'
 import { backfillCardImages } from './card-images.ts'
 import { drawingOf } from './drawing.ts'
-import { asksForUtc, localizeUtcTimes } from './local-times.ts'
 
 export interface AnswerDeps {
   /** Resolves to true when the text is on the clipboard. */

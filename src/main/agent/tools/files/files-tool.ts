@@ -1,5 +1,5 @@
 import { fileActionOf } from '../../loop/plan/shape-steps.ts'
-import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { mkdir, move, rename } from './actions/arrange.ts'
 import { edit } from './actions/edit.ts'
 import { find } from './actions/find.ts'

@@ -1,4 +1,4 @@
-import type { ToolReceipt } from '../contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
 
 /** Ends a files step. The tool returns it as a failed receipt. */
 export class Refusal extends Error {

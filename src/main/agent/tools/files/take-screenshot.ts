@@ -2,7 +2,7 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import type { PngCapture } from '../../../desktop/perception/capture/png.ts'
 import { identityOf, sensitiveScreen } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
-import type { Handles } from '../../situation/handles.ts'
+import type { Handles } from '../../names/handles.ts'
 import type { LoopFront } from '../../situation/readers.ts'
 import { Refusal } from './refusal.ts'
 

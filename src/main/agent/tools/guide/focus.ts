@@ -1,6 +1,6 @@
 import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
-import { namesSameApp } from '../../fast-lane/names/similarity.ts'
-import type { Handles } from '../../situation/handles.ts'
+import type { Handles } from '../../names/handles.ts'
+import { namesSameApp } from '../../names/similarity.ts'
 import type { OpenDeps } from '../open/deps.ts'
 import { focusHandle } from '../open/focus-handle.ts'
 

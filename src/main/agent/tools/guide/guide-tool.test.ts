@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { ToolRunContext } from '../contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { guideTool } from './guide-tool.ts'
 
 function run(step: object, { signal = new AbortController().signal, isHeard = true } = {}) {

@@ -2,7 +2,7 @@ import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { normalizeGuideStops } from '../../../../shared/overlay/guide-stops.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import type { LoopTool, ToolReceipt } from '../contract.ts'
+import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
 
 const GUIDE_TEXT_MAX = 400
 const ACTIONS = new Map<string, GuideEvent['action']>([

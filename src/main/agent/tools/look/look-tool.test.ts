@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import type { ToolRunContext } from '../contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { type LookDeps, lookTool } from './look-tool.ts'
 import { formatPageLinks } from './page-links.ts'
 import { resolveNonIdLookTarget } from './target.ts'

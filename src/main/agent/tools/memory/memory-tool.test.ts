@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { testMachine } from '../../../memory/machine.testing.ts'
 import { createLoopMemory } from '../../host/live/loop-memory.ts'
-import type { ToolRunContext } from '../contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { memoryRows } from './memory-rows.ts'
 import { createMainMemoryWriter } from './memory-writer.ts'
 

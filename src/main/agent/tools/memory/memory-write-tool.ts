@@ -1,6 +1,6 @@
 import { MEMORY_FACT_MAX } from '../../../../shared/memory/item.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import type { LoopTool, ToolReceipt } from '../contract.ts'
+import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
 
 export interface MemoryWriteRequest {
   ask_id: string

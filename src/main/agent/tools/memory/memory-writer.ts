@@ -16,7 +16,7 @@ import {
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import type { ToolReceipt } from '../contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import { type MemoryWriteRequest, refusal } from './memory-write-tool.ts'
 
 const SAVE_PREFIX_RE = phrase`^(?:please )?(?:(?:remember|memori[sz]e|keep in mind|don't forget)(?: that)?|(?:note|save) that)(?:[:,]? |$)`

@@ -1,6 +1,6 @@
 import type { WindowPlacement } from '../../../desktop/windows/tile-plan.ts'
 import type { WorldTarget } from '../../../world/facts/open-target.ts'
-import type { SessionHandle } from '../../situation/handles.ts'
+import type { SessionHandle } from '../../names/handles.ts'
 
 export interface FocusResult {
   ok: boolean

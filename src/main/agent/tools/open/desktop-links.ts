@@ -1,4 +1,4 @@
-import { parseAddress } from '../../fast-lane/names/url-key.ts'
+import { parseAddress } from '../../names/url-key.ts'
 
 export type DesktopLink =
   { kind: 'link'; url: string; app: string; scheme: string } | { kind: 'app'; app: string }

@@ -1,4 +1,4 @@
-import type { HandleRecord, SessionHandle, TabHandle } from '../../situation/handles.ts'
+import type { HandleRecord, SessionHandle, TabHandle } from '../../names/handles.ts'
 import type { FocusDeps, FocusResult, TabBridge } from './deps.ts'
 
 const CANNOT_FOCUS: FocusResult = { ok: false, error: 'cannot_focus' }

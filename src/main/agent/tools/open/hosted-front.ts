@@ -1,4 +1,4 @@
-import { compactKey, namesSameApp } from '../../fast-lane/names/similarity.ts'
+import { compactKey, namesSameApp } from '../../names/similarity.ts'
 import type { FrontWindow } from './deps.ts'
 
 const HOST_POLL_MS = 200

@@ -1,7 +1,7 @@
 import { presentFields } from '../../../../shared/util/present.ts'
-import { lastSegment } from '../../fast-lane/names/path-key.ts'
 import { fold } from '../../loop/checks/reading.ts'
-import type { ToolReceipt } from '../contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
+import { lastSegment } from '../../names/path-key.ts'
 import { hostedFront } from './hosted-front.ts'
 import { failedToOpen, isRunning, type OpenRun } from './run.ts'
 

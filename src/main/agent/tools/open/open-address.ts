@@ -1,6 +1,6 @@
 import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import type { ToolReceipt } from '../contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import { desktopAppLinkFor } from './desktop-links.ts'
 import { redirectsAtOnce } from './landed-url.ts'
 import { failedToOpen, isRunning, type OpenRun, runningApps } from './run.ts'

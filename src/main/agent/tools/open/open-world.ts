@@ -1,4 +1,4 @@
-import type { ToolReceipt } from '../contract.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import { launchApp, launchPath } from './launch.ts'
 import { openAddress } from './open-address.ts'
 import type { OpenRun } from './run.ts'

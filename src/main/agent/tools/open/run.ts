@@ -1,4 +1,4 @@
-import type { ToolReceipt, ToolRunContext } from '../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { FocusResult, OpenDeps } from './deps.ts'
 
 /** One step of the open tool. */

@@ -1,4 +1,4 @@
-import type { ToolReceipt, ToolRunContext } from '../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { CommandResult, RunDeps } from './deps.ts'
 import { dockerProbeFor } from './docker-probe.ts'
 import { netReadFor, netReadText } from './net-reads.ts'

@@ -1,5 +1,5 @@
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
-import type { ToolRunContext } from '../contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 
 const PATH_IN_TITLE = /(?:~\/|\/Users\/|\/home\/|[a-zA-Z]:\\)[^\s—–|]*/
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ToolRunContext } from '../contract.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import type { RunDeps } from './deps.ts'
 import { dockerProbeFor } from './docker-probe.ts'
 import { fixedRead } from './fixed-reads.ts'

@@ -1,7 +1,7 @@
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { MissingToolError } from '../../../desktop/toolchain/install-hint.ts'
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { free } from '../search/free-tool.ts'
 import type { RunDeps } from './deps.ts'
 import { fixedRead } from './fixed-reads.ts'

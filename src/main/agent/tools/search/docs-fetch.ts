@@ -1,6 +1,6 @@
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { sameHttpUrl } from '../../loop/checks/probe/matching.ts'
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { found, free, OUT_MAX } from './free-tool.ts'
 
 const BARE_HOST = /^[\p{L}\d-]+(?:\.[\p{L}\d-]+)+(?:[/?]\S*)?$/u

@@ -1,6 +1,6 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { cutWithNote } from '../../../../shared/util/cut-text.ts'
-import type { LoopTool, ReceiptData, ToolReceipt } from '../contract.ts'
+import type { LoopTool, ReceiptData, ToolReceipt } from '../../loop/tool-contract.ts'
 
 export const OUT_MAX = 12_000
 

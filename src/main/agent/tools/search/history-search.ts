@@ -2,8 +2,8 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { ActionLogHit } from '../../loop/action-log/hit.ts'
 import type { SearchWindow } from '../../loop/action-log/search.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { localIso } from '../../situation/pieces/time.ts'
-import type { LoopTool } from '../contract.ts'
 import { empty, found, free, wordsOf } from './free-tool.ts'
 
 const HITS_MAX = 5

@@ -1,5 +1,5 @@
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { empty, found, free, wordsOf } from './free-tool.ts'
 
 const ROWS_MAX = 12

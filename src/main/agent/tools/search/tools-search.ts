@@ -1,4 +1,4 @@
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { empty, found, free, wordsOf } from './free-tool.ts'
 
 /** Lists the tools of connected services, and the skill cards, that fit a query. */

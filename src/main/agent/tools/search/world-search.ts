@@ -1,5 +1,5 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { found, free } from './free-tool.ts'
 
 /** `search` resolves to one line for each fact, or to null when the account has no readable world store. */

@@ -2,7 +2,7 @@ import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import type { LoopTool } from '../contract.ts'
+import type { LoopTool } from '../../loop/tool-contract.ts'
 import { compactServiceOut, splitFence } from './compact.ts'
 
 export const OUT_MAX = 10_000

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Handles, type SessionHandle } from '../../../situation/handles.ts'
+import { Handles, type SessionHandle } from '../../../names/handles.ts'
 import { createProbe, HEAD_MAX_SIZE } from './create-probe.ts'
 import type { Inventory, ProbeReaders, TerminalTab } from './target-probe.ts'
 import { promptFromTerminalTitle } from './terminal-title.ts'

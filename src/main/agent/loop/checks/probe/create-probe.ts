@@ -2,8 +2,7 @@ import { SITUATION_ID, type TabRow, type WindowRow } from '../../../../../shared
 import { redactUrl } from '../../../../../shared/redaction/redact.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
-import type { HandleRecord, Handles } from '../../../situation/handles.ts'
-import { userTopWindow } from '../../../situation/user-top-window.ts'
+import type { HandleRecord, Handles } from '../../../names/handles.ts'
 import { findTarget, namesFront, titlesFront } from './find-target.ts'
 import { sessionInFront, tabInFront } from './in-front.ts'
 import {
@@ -16,6 +15,7 @@ import {
 } from './inventory-order.ts'
 import { sameAppName } from './matching.ts'
 import type { FrontReading, ProbeFile, ProbeFront, ProbeReaders, TargetProbe } from './target-probe.ts'
+import { userTopWindow } from './user-top-window.ts'
 
 const TITLE_MAX = 160
 export const HEAD_MAX_SIZE = 256 * 1024

@@ -1,5 +1,5 @@
 import { isWebLink } from '../../../../../shared/loop/plan/ids.ts'
-import type { TabHandle, WindowHandle } from '../../../situation/handles.ts'
+import type { TabHandle, WindowHandle } from '../../../names/handles.ts'
 import { tabHandleOf, tabsFrontFirst, tabUrl, windowHandleOf, windowsFrontFirst } from './inventory-order.ts'
 import { sameAppName, sameHttpUrl, titleEquals, titleMatches } from './matching.ts'
 import type { FrontReading, Inventory } from './target-probe.ts'

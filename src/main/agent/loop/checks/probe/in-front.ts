@@ -1,5 +1,5 @@
 import { redactUrl } from '../../../../../shared/redaction/redact.ts'
-import type { SessionHandle, TabHandle } from '../../../situation/handles.ts'
+import type { SessionHandle, TabHandle } from '../../../names/handles.ts'
 import { tabUrl } from './inventory-order.ts'
 import { sameAppName, titleTarget, ttyKey } from './matching.ts'
 import type { ProbeReaders, TerminalTab } from './target-probe.ts'

@@ -1,4 +1,4 @@
-import type { TabHandle, WindowHandle } from '../../../situation/handles.ts'
+import type { TabHandle, WindowHandle } from '../../../names/handles.ts'
 import type { Inventory, InventoryBrowser, InventoryTab, InventoryWindow } from './target-probe.ts'
 
 const LAST = Number.MAX_SAFE_INTEGER

@@ -1,6 +1,6 @@
 import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import type { TabRow, WindowRow } from '../../../../../shared/loop/situation.ts'
-import type { SessionHandle, TabHandle, WindowHandle } from '../../../situation/handles.ts'
+import type { SessionHandle, TabHandle, WindowHandle } from '../../../names/handles.ts'
 
 export interface ProbeFront extends TurnFront {
   /** The handle id of the front window. */

@@ -1,7 +1,6 @@
 import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { type WirePlan, type WireStep, wirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
-import { reuseOpenTarget } from '../../../fast-lane/targets/addresses.ts'
-import { asksForUtc, localizeUtcTimes } from '../../../tools/answer/local-times.ts'
+import { asksForUtc, localizeUtcTimes } from '../../plan/local-times.ts'
 import type { StreamHooks } from '../../planner/records.ts'
 import { type StreamedAnswer, streamedAnswer } from '../../planner/stream/streamed-answer.ts'
 import { earlyStepOk, sameStreamedWireStep } from '../../planner/stream/wire-steps.ts'
@@ -53,7 +52,7 @@ export function createStreamedStart(ask: Ask, turn: number) {
     step?: LoopStep,
   ): Promise<PreStarted | undefined> {
     const opensSame =
-      step?.tool === 'open' && reuseOpenTarget(step.target ?? '', ask.situation) === move.wire.target
+      step?.tool === 'open' && ask.deps.reuseOpenTarget(step.target ?? '', ask.situation) === move.wire.target
     if (
       !opensSame ||
       [Object.keys(step.input), step.done_when, step.wait_for].some(({ length }) => length > 0)

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import { decide } from '../../../../safety/gate/rules/decide.ts'
-import type { LoopTool } from '../../../tools/contract.ts'
+import type { LoopTool } from '../../tool-contract.ts'
 import type { ConfirmRequest } from '../deps.ts'
 import { fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
 

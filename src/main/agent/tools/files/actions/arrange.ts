@@ -1,6 +1,6 @@
 import { rename as renameEntry } from 'node:fs/promises'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { linkStatOf, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'

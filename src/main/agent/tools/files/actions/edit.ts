@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import { officeToolGuidance } from '../paths/file-types.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'

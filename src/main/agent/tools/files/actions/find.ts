@@ -1,5 +1,5 @@
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { Refusal } from '../refusal.ts'

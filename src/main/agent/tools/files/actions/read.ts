@@ -1,5 +1,5 @@
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { officeToolGuidance } from '../paths/file-types.ts'

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { saveScreenshot } from '../../../../desktop/chores/screenshot-files.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { fileReceipt, makeFolders } from './write.ts'

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../../shared/util/message-of.ts'
-import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, linkStatOf } from '../disk.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'

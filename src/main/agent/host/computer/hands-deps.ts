@@ -14,9 +14,9 @@ import type { PerceptionService } from '../../../desktop/perception/live/service
 import type { Windows } from '../../../desktop/windows/install.ts'
 import { isPlacement } from '../../../desktop/windows/tile-plan.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
+import type { ComputerAct } from '../../computer-use/executor/computer-act.ts'
+import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
-import type { ComputerAct } from '../executor/computer-act.ts'
-import type { MainHandsDeps } from '../hands/deps.ts'
 import { bridgeCalls } from './bridge-calls.ts'
 
 /** What the hands take from app knowledge. */

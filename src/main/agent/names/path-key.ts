@@ -1,4 +1,4 @@
-import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 
 const HOME = /^(?:[a-z]:)?\/(?:users|home)\/[^/]+(?=\/|$)/
 

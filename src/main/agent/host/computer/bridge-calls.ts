@@ -1,6 +1,6 @@
 import { textOr } from '../../../../shared/util/json.ts'
 import type { BrowserBridge } from '../../../browsers/bridge/bridge.ts'
-import type { MainHandsDeps } from '../hands/deps.ts'
+import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 
 const MAYBE_ACTED =
   'maybe_acted: the page did not answer in time; the action may have happened. Look at the screen before trying again.'

@@ -1,4 +1,4 @@
-import { NEAR_SPELL_MIN, normName } from '../../../../shared/ranking/letter-bag.ts'
+import { NEAR_SPELL_MIN, normName } from '../../../shared/ranking/letter-bag.ts'
 import { spellingScore, tokens } from './similarity.ts'
 
 const MIN_LEN = 4

@@ -1,5 +1,5 @@
-import type { SessionRow } from '../../../../shared/loop/situation.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
+import type { SessionRow } from '../../../shared/loop/situation.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
 import { lastSegment, normPath } from '../names/path-key.ts'
 import { similarity, tokens } from '../names/similarity.ts'
 

@@ -19,6 +19,9 @@ export function tokens(text: string): string[] {
 export const compactKey = (text: string): string =>
   text.normalize('NFKC').toLowerCase().replace(SEPARATORS, '')
 
+/** "Slack.app" and "Slack" are the same app. */
+export const withoutAppSuffix = (name: string): string => name.trim().replace(/\.(?:exe|app|lnk)$/i, '')
+
 export const spellingScore = (a: string, b: string): number =>
   1 - distance(a, b) / Math.max(a.length, b.length)
 

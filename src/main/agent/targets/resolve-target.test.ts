@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { desktop } from '../desktop.testing.ts'
+import { desktop } from '../situation/desktop.testing.ts'
 import { matchSession } from './match-session.ts'
 import { resolveOpenTarget } from './resolve-target.ts'
 

@@ -1,6 +1,7 @@
-import { isWebLink } from '../../../../../shared/loop/plan/ids.ts'
-import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
-import { asObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import type { WirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
+import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
+import type { Ask } from '../../loop/turn/ask.ts'
 import {
   connectedServiceUrl,
   devUrlOf,
@@ -8,9 +9,8 @@ import {
   nativeAppForUrl,
   openBesideSources,
   reuseOpenTarget,
-} from '../../../fast-lane/targets/addresses.ts'
-import { redirectsAtOnce } from '../../../tools/open/landed-url.ts'
-import type { Ask } from '../ask.ts'
+} from '../../targets/addresses.ts'
+import { redirectsAtOnce } from '../../tools/open/landed-url.ts'
 import type { FastDeps } from './deps.ts'
 import { giveBack } from './fast-turn.ts'
 

@@ -1,6 +1,6 @@
-import type { FastStart } from '../deps.ts'
-import { EARLY_ACK_INSTANT_MS } from '../speech/early-ack.ts'
-import { ABORTED, unlessAborted } from '../stops.ts'
+import type { FastStart } from '../../loop/turn/deps.ts'
+import { EARLY_ACK_INSTANT_MS } from '../../loop/turn/speech/early-ack.ts'
+import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
 import type { FastDeps } from './deps.ts'
 import { decisionShortcut, giveBack, standsAlone } from './fast-turn.ts'
 

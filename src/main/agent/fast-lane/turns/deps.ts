@@ -1,4 +1,4 @@
-import type { FastLane } from '../../../fast-lane/fast-lane.ts'
+import type { FastLane } from '../fast-lane.ts'
 
 /** What the fast starts use besides the ask. */
 export interface FastDeps {

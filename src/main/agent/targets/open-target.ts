@@ -1,4 +1,4 @@
-import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { Situation } from '../../../shared/loop/situation.ts'
 
 export type OpenTarget =
   /** With `how` "app", `id` is the name of a running app that has no window. */

@@ -1,9 +1,8 @@
-import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
-import type { ServiceRow, Situation } from '../../../../shared/loop/situation.ts'
-import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
-import { withoutAppSuffix } from '../asks/screen-act.ts'
+import { isWebLink } from '../../../shared/loop/plan/ids.ts'
+import type { ServiceRow, Situation } from '../../../shared/loop/situation.ts'
+import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 import { lastSegment } from '../names/path-key.ts'
-import { compactKey } from '../names/similarity.ts'
+import { compactKey, withoutAppSuffix } from '../names/similarity.ts'
 import { looksLikeUrl, urlKey, urlRest } from '../names/url-key.ts'
 import { resolveOpenTarget } from './resolve-target.ts'
 

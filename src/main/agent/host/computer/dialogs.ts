@@ -6,11 +6,15 @@ import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import { confirmQuestionOf } from '../../../safety/gate/rules/confirm-question.ts'
-import type { ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
-import { type DownloadOptions, waitForDownload } from '../file-dialogs/downloads.ts'
-import { createDialogFileOperator, type DialogDeps, isForbiddenPath } from '../file-dialogs/operator.ts'
-import { type DialogFileRequest, dialogFileToReceipt } from '../file-dialogs/request.ts'
-import type { KeysReply } from '../keys/deps.ts'
+import { type DownloadOptions, waitForDownload } from '../../computer-use/file-dialogs/downloads.ts'
+import {
+  createDialogFileOperator,
+  type DialogDeps,
+  isForbiddenPath,
+} from '../../computer-use/file-dialogs/operator.ts'
+import { type DialogFileRequest, dialogFileToReceipt } from '../../computer-use/file-dialogs/request.ts'
+import type { KeysReply } from '../../computer-use/keys/deps.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 const DIALOG_ATTEMPTS = 5
 const DIALOG_RETRY_MS = 400

@@ -4,8 +4,8 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
-import { hasFutureScheduleCue } from '../asks/future-schedule.ts'
-import { lastSegment } from '../names/path-key.ts'
+import { hasFutureScheduleCue } from '../../loop/plan/future-schedule.ts'
+import { lastSegment } from '../../names/path-key.ts'
 import { parseInstantWebFact } from './facts.ts'
 
 const QUERY_MAX = 200

@@ -1,5 +1,5 @@
 import type { Situation } from '../../../shared/loop/situation.ts'
-import { bareSituation } from '../situation/bare-situation.ts'
+import { bareSituation } from './bare-situation.ts'
 
 const windowRow = (id: string, app: string, title: string) => ({ id, app, title, on_screen: true })
 const tabRow = (id: string, title: string, url: string, active = false) => ({
