@@ -1,0 +1,172 @@
+/**
+ * Private text leaves this computer only when the user's own words send it, or after a yes. Each ask, background task and
+ * crew has one `Outflow`:
+ *
+ * - `heard` takes what the user said: the ask, those that it continues, and later replies. Never a plan's wording, which
+ *   may repeat the order of a page.
+ * - `read` takes every text that the model gets, as it arrives, with the place where it was read.
+ * - `check` judges the final text right before it leaves, and returns null when it may go. Otherwise show the returned
+ *   question and text to the user, and call `allow` after a yes. Where nobody can be asked, refuse.
+ *
+ * When the user has approved a card of the same step, call `allow` in place of `check`.
+ */
+
+import { ellipsize } from '../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { sentByCommand } from './command-texts.ts'
+import { createCopiedPieces } from './copied-pieces.ts'
+import { decodingsOf } from './decodings.ts'
+import { carriedBy, isOwnWording } from './own-wording.ts'
+import {
+  domainOf,
+  isMapSite,
+  isOnThisComputer,
+  isReference,
+  isSearchSite,
+  placeOf,
+  webAddress,
+} from './places.ts'
+import { createReadAddresses } from './read-addresses.ts'
+import { createReadSecrets } from './read-secrets.ts'
+import { createSources, isPrivate, type Source, type SourceKind } from './sources.ts'
+import { isOrdered, isOrderedSearch, type Said } from './user-words.ts'
+
+const SHOWN_MAX = 300
+/** A page sees a text that is typed in pieces as a whole. */
+const TYPED_MAX = 200
+const SEARCH = 'a web search'
+
+export interface ReadText {
+  text: string
+  /** The address of a page, or the name of an app, file or service. */
+  from: string
+  kind?: Exclude<SourceKind, 'said'>
+}
+
+export type Outgoing =
+  | { to: 'search'; text: string }
+  /** It is opened or fetched, or loads by itself, as a picture's address does. */
+  | { to: 'address'; address: string }
+  /** The text is typed or pasted into a page, which sees each key. */
+  | { to: 'page'; address: string; text: string }
+  /** A connected service, a coding agent or another computer. */
+  | { to: 'service'; name: string; text: string }
+  | { to: 'command'; line: string }
+
+export interface HeldText {
+  question: string
+  /** What would leave, decoded and cut to a readable length. */
+  text: string
+  place: string
+}
+
+export type Outflow = ReturnType<typeof createOutflow>
+
+/** One text on its way to one place. */
+interface Transfer {
+  to: Exclude<Outgoing['to'], 'command'>
+  /** The place's address or name. */
+  id: string
+  text: string
+  /** Unset when the place is no web site. */
+  url?: URL | null
+}
+
+function transfersOf(outgoing: Outgoing): Transfer[] {
+  switch (outgoing.to) {
+    case 'search':
+      return [{ to: 'search', id: SEARCH, text: outgoing.text }]
+    case 'service':
+      return [{ to: 'service', id: outgoing.name, text: outgoing.text }]
+    case 'command':
+      return sentByCommand(outgoing.line).flatMap(({ program, text, addresses }) => {
+        const opened = addresses.flatMap((address) => transfersOf({ to: 'address', address }))
+        const [server] = opened.flatMap(({ url }) => (url ? domainOf(url) : []))
+        return [...opened, { to: 'service', id: server ?? program, text }]
+      })
+    default: {
+      const { to, address } = outgoing
+      const url = webAddress(address)
+      // Other addresses only open an app or a file.
+      if (!url || isOnThisComputer(url)) return []
+      return [{ to, id: address, url, text: to === 'page' ? outgoing.text : carriedBy(url) }]
+    }
+  }
+}
+
+export function createOutflow() {
+  const sources = createSources()
+  const addresses = createReadAddresses()
+  const secrets = createReadSecrets()
+  const pieces = createCopiedPieces(sources)
+  const said: Said[] = []
+  const allowed = new Set<string>()
+  /** The end of what was typed into each site. */
+  const typed = new Map<string, string>()
+
+  function isSent({ to, id }: Transfer): boolean {
+    if (to === 'address' && addresses.has(id)) return true
+    const isOrder = (words: Said) => (to === 'search' ? isOrderedSearch(words) : isOrdered(id, words))
+    return allowed.has(placeOf(id)) || said.some(isOrder)
+  }
+
+  /** Returns the private text that a transfer carries, decoded. */
+  function privateText({ to, id, text, url }: Transfer): string | undefined {
+    const place = placeOf(id)
+    const target = {
+      isSearch: to === 'search' || (!!url && isSearchSite(url)),
+      isOpen: (source: Source) => !isPrivate(source) || source.place === place,
+    }
+    const copied = decodingsOf(text).find((decoded) => {
+      const traced = sources.trace(decoded)
+      return !traced || secrets.isIn(decoded, place) || pieces.isPrivateCopy(traced, target)
+    })
+    if (copied !== undefined || to !== 'address' || !url || !sources.hasPrivateBeside(place)) return copied
+    if (isSearchSite(url) || isMapSite(url) || isReference(url)) return undefined
+    const traced = sources.trace(text)
+    return !traced || isOwnWording(traced, said.map((words) => words.text).join(' ')) ? text : undefined
+  }
+
+  function judge(transfer: Transfer): HeldText | null {
+    if (isSent(transfer)) return null
+    const { to, id, url } = transfer
+    const earlier = (to === 'page' && typed.get(placeOf(id))) || ''
+    const text = privateText({ ...transfer, text: earlier + transfer.text })
+    if (to === 'page') typed.set(placeOf(id), (earlier + transfer.text).slice(-TYPED_MAX))
+    if (text === undefined) return null
+    const place = url ? domainOf(url) : id
+    return {
+      question: `Should I send this text to ${place}?`,
+      text: ellipsize(oneLine(text), SHOWN_MAX),
+      place,
+    }
+  }
+
+  return {
+    /** `page` is the address of the page that was in front. */
+    heard(text: string, page?: string): void {
+      said.push({ text, page })
+      sources.add(text, { kind: 'said', place: '' })
+    },
+
+    read({ text, from, kind = 'private' }: ReadText): void {
+      const place = placeOf(from)
+      if (!text || !sources.add(text, { kind, place })) return
+      addresses.add(`${text}\n${from}`)
+      if (kind !== 'public') secrets.add(text, place)
+    },
+
+    check(outgoing: Outgoing): HeldText | null {
+      for (const transfer of transfersOf(outgoing)) {
+        const held = judge(transfer)
+        if (held) return held
+      }
+      return null
+    },
+
+    /** The user approved a text for this place, which holds until the ask ends. */
+    allow(outgoing: Outgoing): void {
+      for (const { id } of transfersOf(outgoing)) allowed.add(placeOf(id))
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
+import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+
+const MARK = '\0'
+/** A shorter one is also part of ordinary words and numbers. */
+const MIN_SECRET = 6
+
+const squeezed = (text: string) =>
+  text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** Returns what stands in the place of each mark. */
+function maskedParts(line: string, masked: string): string[] {
+  const [first = '', ...kept] = masked.split(MARK)
+  let at = first.length
+  return kept.map((after) => {
+    const end = after ? line.indexOf(after, at) : line.length
+    const part = line.slice(at, end)
+    at = end + after.length
+    return part
+  })
+}
+
+/** The passwords and keys in what was read. They are private at any length. */
+export function createReadSecrets() {
+  const places = new Map<string, Set<string>>()
+
+  return {
+    add(text: string, place: string): void {
+      const masked = maskSecrets(text, MARK)
+      if (masked === text) return
+      const maskedLines = masked.split('\n')
+      const lines = text.split('\n').filter((line, at) => line !== maskedLines[at] && looksLikeSecret(line))
+      for (const secret of lines.flatMap((line) => maskedParts(line, maskSecrets(line, MARK))).map(squeezed))
+        if (secret.length >= MIN_SECRET) places.set(secret, (places.get(secret) ?? new Set()).add(place))
+    },
+
+    /** Whether the text has a secret that was not read at this place. */
+    isIn(text: string, place: string): boolean {
+      if (places.size === 0) return false
+      const given = squeezed(text)
+      return [...places].some(([secret, from]) => given.includes(secret) && !from.has(place))
+    },
+  }
+}

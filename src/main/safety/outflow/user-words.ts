@@ -1,0 +1,112 @@
+import { phrase, wholeWords } from '../../../shared/util/phrase-pattern.ts'
+import { domainOf, isMapSite, isSearchSite, isTranslator, placeOf, sites, webAddress } from './places.ts'
+
+/** A verb that gives an order. "Summarise this text" and "tell me what it says" order no message. */
+const order = (verbs: RegExp) => phrase`
+  (?:^|[,.;:!?()\n–—]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let's|I'll|don't forget to)\b)\s*
+  ${verbs}\b(?! (?:me|us)\b)`
+
+const SEARCHES = order(phrase`(?:
+  search|google|research|(?:do|run|try) a (?:\w+ )?search|look (?:\S+ ){0,8}up|
+  (?:find|check|see|look|read|ask)\b[^,.;!?\n]* (?:online|on (?:the (?:web|internet)|google)))`)
+const FINDS_WAY = phrase`\b(?:
+  directions?|routes?|navigate|maps?|how far|how (?:do|can|would|should) (?:I|we) (?:get|go)|way to|
+  how long .*\b(?:take|drive|walk|get|ride|travel)|where(?:'s| is| are)|
+  (?:drive|walk|cycle|ride|travel|get|take me|bring me|bus|train|taxi|cab|uber) (?:me )?(?:to|there|home))\b`
+const TELLS = order(phrase`(?:
+  send|forward|reply|respond|answer|write|tell|ask|message|text|e-?mail|mail|dm|ping|invite|thank|remind|share|post|draft|
+  let \S+(?: \S+)? know)`)
+const POSTS = order(phrase`(?:post|publish|tweet|share|comment|reply|announce)`)
+const KEEPS = phrase`(?:add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft)`
+const WRITES_DOCUMENT = order(
+  phrase`${KEEPS}\b.*\b(?:docs?|documents?|sheets?|spreadsheets?|tables?|slides?|pages?|lists?|boards?|trackers?)`,
+)
+const PLANS = order(phrase`(?:
+  (?:${KEEPS}|make|set up)\b.*\b(?:calendar|appointment|meeting|event|reminder)|schedule|invite|plan|block|book)`)
+const REPORTS = order(phrase`(?:${KEEPS}|file|open|report|comment|raise|reply|close|review)\b.*\b
+  (?:issues?|bugs?|tickets?|tasks?|cards?|prs?|(?:pull|merge) requests?|reviews?|comments?)`)
+const MEETS = order(phrase`(?:join|dial in|call|open .*\b(?:meeting|call))`)
+
+/** What the user may order, and the sites where it is done. */
+const ACTS: [RegExp, (url: URL) => boolean][] = [
+  [SEARCHES, isSearchSite],
+  [FINDS_WAY, isMapSite],
+  [order(/translate/), isTranslator],
+  [
+    TELLS,
+    sites(`mail.google.com outlook.com outlook.live.com outlook.office.com outlook.office365.com mail.yahoo.com
+      mail.proton.me icloud.com/mail app.fastmail.com slack.com discord.com whatsapp.com telegram.org messenger.com
+      teams.microsoft.com chat.google.com`),
+  ],
+  [
+    POSTS,
+    sites(`x.com twitter.com linkedin.com facebook.com instagram.com reddit.com bsky.app threads.net
+      news.ycombinator.com`),
+  ],
+  [
+    WRITES_DOCUMENT,
+    sites(`docs.google.com/(?:document|spreadsheets|presentation) sheets.google.com keep.google.com notion.so
+      notion.com airtable.com coda.io officeapps.live.com office.com sharepoint.com excel.cloud.microsoft evernote.com
+      miro.com`),
+  ],
+  [
+    PLANS,
+    sites('calendar.google.com outlook.live.com/calendar outlook.office.com/calendar icloud.com/calendar'),
+  ],
+  [
+    REPORTS,
+    sites(`github.com gitlab.com bitbucket.org linear.app atlassian.net trello.com app.asana.com todoist.com
+      clickup.com monday.com`),
+  ],
+  [
+    MEETS,
+    sites(`zoom.us meet.google.com teams.microsoft.com teams.live.com webex.com whereby.com meet.jit.si`),
+  ],
+]
+
+/** These put text into the page in front. */
+const INTO_PAGE = order(phrase`(?:
+  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|
+  (?:${KEEPS}|use|upload)\b[^,.;!?\n]*\b(?:here|there|(?:in|into|to) (?:it|this|that)|form|fields?|box(?:es)?))`)
+
+/** What stands before the name of a place that receives something: "add it to Notion", "ask ChatGPT". */
+const TOWARDS = phrase`(?:
+  \b(?:(?:${KEEPS}|send|forward|submit|upload|post|share|export|import|report)\b
+    (?:(?!\b(?:and|then|from|of|about|on)\b)[^,.;!?\n])*\b(?:to|into|with)|
+  (?:post|publish|share|upload|put|list|comment|reply|register|apply|sign up|fill)\b
+    (?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*\b(?:on|at|with)|
+  ask) (?:the |my |our )?)$`
+const MIN_NAME = 3
+
+/** "Don't send it to anyone" orders nothing. */
+const FORBIDDEN = phrase`\b(?:don't(?! forget)|do not|never|without)\b[^,.;!?\n]*`
+
+/** What the user said, and the address of the page that was in front. */
+export interface Said {
+  text: string
+  page?: string
+}
+
+function namesOf(to: string): string[] {
+  const url = webAddress(to)
+  if (!url) return [to]
+  const domain = domainOf(url)
+  const name = domain.split('.', 1)[0]!
+  return [domain, name, name.replaceAll('-', ' ')]
+}
+
+function isNamed(name: string, said: string): boolean {
+  const at = name.length < MIN_NAME ? -1 : said.search(wholeWords(name))
+  return at >= 0 && TOWARDS.test(said.slice(0, at))
+}
+
+export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(text.replace(FORBIDDEN, ' '))
+
+/** Whether the user's words order an act that brings text to this place, given by its address or name. */
+export function isOrdered(to: string, { text, page }: Said): boolean {
+  const said = text.replace(FORBIDDEN, ' ')
+  const url = webAddress(to)
+  if (url && ACTS.some(([act, isPlace]) => isPlace(url) && act.test(said))) return true
+  if (url && page && placeOf(page) === placeOf(to) && INTO_PAGE.test(said)) return true
+  return namesOf(to).some((name) => isNamed(name, said))
+}
