@@ -2,6 +2,8 @@ import type { Page } from './pages.ts'
 
 export interface MessageEvent {
   readonly sender: Page
+  /** False when a frame inside the page sent the message. */
+  readonly isMainFrame: boolean
 }
 
 export type MessageHandler = (event: MessageEvent, ...args: unknown[]) => unknown

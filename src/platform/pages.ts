@@ -25,6 +25,8 @@ export type NavigationKind = 'navigation' | 'redirect'
 /** The document that a window shows. */
 export interface Page {
   readonly id: number
+  /** What the window was created to show; undefined when it was not named. */
+  readonly name?: string
   /** The address that the application uses: "file:" for its own pages on every host. */
   address(): string
   isDestroyed(): boolean

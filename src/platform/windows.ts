@@ -24,6 +24,8 @@ export interface WindowOptions {
   /** A panel takes clicks without making the application the active one. */
   panel?: boolean
   page: {
+    /** Tells the application which of its pages sends a message. */
+    name?: string
     /** Extra arguments that the page's bridge reads before the first paint. */
     bootArguments: readonly string[]
     /** False for pages of the outside web, which get no bridge. Default true. */

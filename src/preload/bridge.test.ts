@@ -27,7 +27,7 @@ function openPage(bootArguments: string[] = []) {
     },
   )
   const link = createMessageLink()
-  const { page, endpoint, exposed } = link.connectPage(bootArguments)
+  const { page, endpoint, exposed } = link.connectPage('character', bootArguments)
   return {
     messages: link.messages,
     page,

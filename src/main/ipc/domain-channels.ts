@@ -5,6 +5,17 @@ import type {
   MessageListener,
 } from '../../platform/messages.ts'
 import type { DomainChannel, DomainEnvelope, DomainOps, OpName, ResultOf } from '../../shared/ipc/ipc.ts'
+import {
+  type AnyRule,
+  forCallers,
+  forSenders,
+  type ListenerRule,
+  type OpHandler,
+  type OpListener,
+  type OpRule,
+  type SchemasOf,
+  withArguments,
+} from './op-rule.ts'
 
 /** The handler of a table's entry. Its arguments are `unknown`: pages are not trusted, so it must check them. */
 export type HandlerOf<Entry> = (
@@ -12,8 +23,15 @@ export type HandlerOf<Entry> = (
   ...args: unknown[]
 ) => ResultOf<Entry> | Promise<ResultOf<Entry>>
 
+interface Op {
+  /** Checks the arguments. */
+  handler: MessageHandler
+  /** Also checks the caller. */
+  forPages: MessageHandler
+}
+
 interface InvokeChannel {
-  ops: Map<string, MessageHandler>
+  ops: Map<string, Op>
   dispatch: MessageHandler
   /** The endpoint's `handle` at the time when the dispatcher was bound. */
   boundThrough?: MessageEndpoint['handle']
@@ -42,15 +60,15 @@ function readEnvelope(value: unknown): DomainEnvelope | undefined {
 }
 
 function createInvokeChannel(channel: string): InvokeChannel {
-  const ops = new Map<string, MessageHandler>()
+  const ops = new Map<string, Op>()
   return {
     ops,
     dispatch(event, request) {
       const envelope = readEnvelope(request)
       if (!envelope) throw new Error(`Invalid IPC domain request on ${channel}`)
-      const handler = ops.get(envelope.op)
-      if (!handler) throw new Error(`Unknown IPC op ${envelope.op} on ${channel}`)
-      return handler(event, ...envelope.args)
+      const op = ops.get(envelope.op)
+      if (!op) throw new Error(`Unknown IPC op ${envelope.op} on ${channel}`)
+      return op.forPages(event, ...envelope.args)
     },
   }
 }
@@ -68,12 +86,33 @@ function bind(endpoint: MessageEndpoint, channel: string, entry: InvokeChannel):
   endpoint.handle(channel, entry.dispatch)
 }
 
-/** Registers the handler for a page's `invokeOp`. A second registration of the op replaces the first. */
+/**
+ * Registers the handler for the `invokeOp` of the pages that the rule names. A second registration of the op
+ * replaces the first.
+ */
+export function registerDomainOp<
+  Channel extends DomainChannel,
+  Op extends OpName<Channel>,
+  Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined,
+>(
+  endpoint: MessageEndpoint,
+  channel: Channel,
+  op: Op,
+  rule: OpRule<DomainOps<Channel>[Op], Schemas>,
+  handler: NoInfer<OpHandler<DomainOps<Channel>[Op], Schemas>>,
+): void
+/** @deprecated Name the callers. */
 export function registerDomainOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
   endpoint: MessageEndpoint,
   channel: Channel,
   op: Op,
   handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>,
+): void
+export function registerDomainOp(
+  endpoint: MessageEndpoint,
+  channel: string,
+  op: string,
+  ...[rule, handler]: [AnyRule, MessageHandler] | [MessageHandler]
 ): void {
   const { invokes } = registryOf(endpoint)
   let entry = invokes.get(channel)
@@ -81,16 +120,42 @@ export function registerDomainOp<Channel extends DomainChannel, Op extends OpNam
     entry = createInvokeChannel(channel)
     invokes.set(channel, entry)
   }
-  entry.ops.set(op, handler)
+  entry.ops.set(
+    op,
+    typeof rule === 'function'
+      ? { handler: rule, forPages: rule }
+      : { handler: withArguments(op, rule, handler!), forPages: forCallers(op, rule, handler!) },
+  )
   bind(endpoint, channel, entry)
 }
 
-/** Registers the listener for a page's `sendOp`. A second registration of the op replaces the first. */
+/**
+ * Registers the listener for the `sendOp` of the pages that the rule names. A second registration of the op
+ * replaces the first.
+ */
+export function registerDomainOn<
+  Channel extends DomainChannel,
+  Op extends OpName<Channel>,
+  Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined,
+>(
+  endpoint: MessageEndpoint,
+  channel: Channel,
+  op: Op,
+  rule: ListenerRule<DomainOps<Channel>[Op], Schemas>,
+  listener: NoInfer<OpListener<Schemas>>,
+): void
+/** @deprecated Name the callers. */
 export function registerDomainOn<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
   channel: Channel,
   op: OpName<Channel>,
   listener: MessageListener,
+): void
+export function registerDomainOn(
+  endpoint: MessageEndpoint,
+  channel: string,
+  op: string,
+  ...[rule, listener]: [AnyRule, MessageListener] | [MessageListener]
 ): void {
   const { sends } = registryOf(endpoint)
   let ops = sends.get(channel)
@@ -103,7 +168,7 @@ export function registerDomainOn<Channel extends DomainChannel>(
     })
     ops = listeners
   }
-  ops.set(op, listener)
+  ops.set(op, typeof rule === 'function' ? rule : forSenders(op, rule, listener!))
 }
 
 /** Rebinds the bound channels after a wrapper has replaced the endpoint's `handle`. */
@@ -111,15 +176,35 @@ export function rebindDomainChannels(endpoint: MessageEndpoint): void {
   for (const [channel, entry] of registries.get(endpoint)?.invokes ?? []) bind(endpoint, channel, entry)
 }
 
+interface DomainIpcShim<Channel extends DomainChannel> {
+  handle<
+    Op extends OpName<Channel>,
+    Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined,
+  >(
+    op: Op,
+    rule: OpRule<DomainOps<Channel>[Op], Schemas>,
+    handler: NoInfer<OpHandler<DomainOps<Channel>[Op], Schemas>>,
+  ): void
+  /** @deprecated Name the callers. */
+  handle<Op extends OpName<Channel>>(op: Op, handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>): void
+  on<Op extends OpName<Channel>, Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined>(
+    op: Op,
+    rule: ListenerRule<DomainOps<Channel>[Op], Schemas>,
+    listener: NoInfer<OpListener<Schemas>>,
+  ): void
+  /** @deprecated Name the callers. */
+  on(op: OpName<Channel>, listener: MessageListener): void
+  removeHandler(op: OpName<Channel>): void
+}
+
 /** Returns the registration functions bound to one domain channel. */
 export function createDomainIpcShim<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
   channel: Channel,
-) {
+): DomainIpcShim<Channel> {
   return {
-    handle: <Op extends OpName<Channel>>(op: Op, handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>) =>
-      registerDomainOp(endpoint, channel, op, handler),
-    on: (op: OpName<Channel>, listener: MessageListener) => registerDomainOn(endpoint, channel, op, listener),
+    handle: (...args: unknown[]) => registerDomainOp(endpoint, channel, ...(args as [never, never, never])),
+    on: (...args: unknown[]) => registerDomainOn(endpoint, channel, ...(args as [never, never, never])),
     removeHandler(op: OpName<Channel>): void {
       registries.get(endpoint)?.invokes.get(channel)?.ops.delete(op)
     },
@@ -132,7 +217,7 @@ export function getDomainOpHandler<Channel extends DomainChannel>(
   channel: Channel,
   op: OpName<Channel>,
 ): MessageHandler | undefined {
-  return registries.get(endpoint)?.invokes.get(channel)?.ops.get(op)
+  return registries.get(endpoint)?.invokes.get(channel)?.ops.get(op)?.handler
 }
 
 /** Lists the registered ops as "channel op": those that answer calls, and those that take one-way messages. */

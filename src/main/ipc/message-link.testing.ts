@@ -1,6 +1,7 @@
 import { createMessages } from '../../platform/chromium/messages.ts'
 import type { PageEndpoint } from '../../platform/page-endpoint.ts'
 import type { Page } from '../../platform/pages.ts'
+import type { PageName } from './own-pages.ts'
 
 interface LinkedPage {
   /** The main process's view of the page. Only `send`, `isDestroyed` and `canReceive` work. */
@@ -16,12 +17,13 @@ export function createMessageLink() {
   const { endpoint: messages, call, tell } = createMessages()
   let pages = 0
 
-  function connectPage(bootArguments: readonly string[] = []): LinkedPage {
+  function connectPage(name: PageName = 'character', bootArguments: readonly string[] = []): LinkedPage {
     const heard = new Map<string, Set<(...args: unknown[]) => void>>()
     const exposed: Record<string, unknown> = {}
     pages += 1
     const page = {
       id: pages,
+      name,
       isDestroyed: () => false,
       canReceive: () => true,
       send(channel: string, ...args: unknown[]) {

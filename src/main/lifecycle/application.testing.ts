@@ -3,6 +3,7 @@ import type { Application, ApplicationEvents } from '../../platform/application.
 import { createEvents } from '../../platform/chromium/events.ts'
 import type { AppWindow, WindowEvents } from '../../platform/windows.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
+import type { PageName } from '../ipc/own-pages.ts'
 
 /** A fake application whose events the test emits. */
 export function fakeApplication(changes: Partial<Application> = {}) {
@@ -21,12 +22,19 @@ export function fakeApplication(changes: Partial<Application> = {}) {
   return { application, emit: events.emit }
 }
 
+interface FakeWindowOptions {
+  visible?: boolean
+  link?: ReturnType<typeof createMessageLink>
+  /** The page that it shows: the character's when missing. */
+  name?: PageName
+}
+
 export type FakeWindow = ReturnType<typeof fakeWindow>
 
 /** For tests: a window that can be shown, hidden and destroyed, and whose page can be sent to. */
-export function fakeWindow({ visible = false, link = createMessageLink() } = {}) {
+export function fakeWindow({ visible = false, link = createMessageLink(), name }: FakeWindowOptions = {}) {
   const events = createEvents<WindowEvents>()
-  const linked = link.connectPage()
+  const linked = link.connectPage(name)
   let destroyed = false
   function setVisible(next: boolean) {
     if (visible === next) return

@@ -6,6 +6,7 @@ import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow, WindowEvents, WindowOptions } from '../../platform/windows.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
+import type { PageName } from '../ipc/own-pages.ts'
 
 export const laptop: Display = {
   id: 1,
@@ -24,7 +25,7 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
 
   function createWindow(options: WindowOptions) {
     const events = createEvents<WindowEvents>()
-    const { page, endpoint } = link.connectPage(options.page.bootArguments)
+    const { page, endpoint } = link.connectPage(options.page.name as PageName, options.page.bootArguments)
     const facts = {
       clickThrough: false,
       focusable: options.focusable ?? true,

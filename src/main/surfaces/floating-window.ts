@@ -1,8 +1,9 @@
 import type { AppWindow, WindowOptions, Windows } from '../../platform/windows.ts'
 import { bootAdditionalArguments } from '../ipc/boot-snapshot.ts'
+import type { PageName } from '../ipc/own-pages.ts'
 
 interface FloatingWindowOptions extends Omit<WindowOptions, 'page'> {
-  page?: Omit<WindowOptions['page'], 'bootArguments'>
+  page: Omit<WindowOptions['page'], 'bootArguments'> & { name: PageName }
 }
 
 /** Creates a hidden, transparent, always-on-top window that is present on every workspace. */

@@ -54,7 +54,12 @@ export function createUpdateBanner({ platform, hardenPageContents, shutdown }: B
   /** The window shows itself as soon as its page has painted. */
   function ensureBanner(): void {
     if (bannerWindow) return
-    const window = createFloatingWindow(windows, { width: BANNER_W, height: BANNER_H, shadow: true })
+    const window = createFloatingWindow(windows, {
+      width: BANNER_W,
+      height: BANNER_H,
+      shadow: true,
+      page: { name: 'update' },
+    })
     bannerWindow = window
     hardenPageContents(window.page, { name: 'update-banner' })
     window.page.on('loaded', sendState)
@@ -68,7 +73,7 @@ export function createUpdateBanner({ platform, hardenPageContents, shutdown }: B
       if (bannerWindow === window) bannerWindow = undefined
     })
     void forceFirstPaintOnWin32(window, 'update-banner', os.name)
-    loadOwnPage(platform, window, 'update.html').catch((error) => {
+    loadOwnPage(platform, window).catch((error) => {
       console.warn('[updater] the banner could not be loaded:', error)
       window.destroy()
     })

@@ -7,6 +7,7 @@ export interface MessageHub {
   tell(sender: Page, channel: string, args: unknown[]): void
 }
 
+/** The bridge runs in a window's top document only, so every message comes from a main frame. */
 export function createMessages(): MessageHub {
   const handlers = new Map<string, MessageHandler>()
   const listeners = new Map<string, MessageListener[]>()
@@ -22,10 +23,10 @@ export function createMessages(): MessageHub {
     async call(sender, channel, args) {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`nobody answers on the channel ${channel}`)
-      return handler({ sender }, ...args)
+      return handler({ sender, isMainFrame: true }, ...args)
     },
     tell(sender, channel, args) {
-      for (const listener of listeners.get(channel) ?? []) listener({ sender }, ...args)
+      for (const listener of listeners.get(channel) ?? []) listener({ sender, isMainFrame: true }, ...args)
     },
   }
 }

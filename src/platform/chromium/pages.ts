@@ -36,8 +36,14 @@ export interface FramePage {
 
 const BRIDGE_TIMEOUT_MS = 10_000
 
-/** `secret` is null for a page without a bridge. */
-export function createFramePage(id: number, secret: string | null, deps: PageDeps): FramePage {
+interface FrameIdentity {
+  id: number
+  name?: string
+  /** Null for a page without a bridge. */
+  secret: string | null
+}
+
+export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageDeps): FramePage {
   const { mac, server, addresses, messages, permissions } = deps
   const events = createEvents<PageEvents>()
   let host: string | undefined
@@ -105,6 +111,7 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
 
   const page: Page = {
     id,
+    name,
     address: () => address,
     isDestroyed: () => destroyed,
     canReceive: () => (secret ? connection !== undefined : loaded),

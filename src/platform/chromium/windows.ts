@@ -54,7 +54,7 @@ export function createWindows(deps: WindowDeps): Windows {
     if (!deps.server.port) throw new Error('no window can be created before the application is ready')
     const id = ++lastId
     const secret = options.page.bridge === false ? null : randomBytes(32).toString('base64url')
-    const page = createFramePage(id, secret, deps)
+    const page = createFramePage({ id, name: options.page.name, secret }, deps)
     const events = createEvents<WindowEvents>()
     const state = firstState(options, centeredOn(mac.state.displays[0]!, options))
     let painted = false

@@ -1,4 +1,5 @@
 import { deepEqual, equal, notEqual, rejects, throws } from 'node:assert/strict'
+import type { MessageEvent } from '../messages.ts'
 import type { Page } from '../pages.ts'
 import { type Check, event, until } from './check.ts'
 import { shape } from './shape.ts'
@@ -72,20 +73,23 @@ export const messageChecks: Check[] = [
   {
     name: 'two windows are told apart',
     async run({ platform: { messages }, open }) {
-      const first = await open({ page: { bootArguments: ['--one', 'a "b" c', '', 'é'] } })
-      const second = await open({ page: { bootArguments: ['--two'] } })
+      const first = await open({ page: { name: 'one', bootArguments: ['--one', 'a "b" c', '', 'é'] } })
+      const second = await open({ page: { name: 'two', bootArguments: ['--two'] } })
       deepEqual(await first.page.run('contract.bootArguments'), ['--one', 'a "b" c', '', 'é'])
       deepEqual(await second.page.run('contract.bootArguments'), ['--two'])
 
-      const senders: Page[] = []
-      messages.on('who', (event) => senders.push(event.sender))
+      const senders: MessageEvent[] = []
+      messages.on('who', (event) => senders.push(event))
       await second.page.run(`contract.send('who')`)
       await until('the second window speaks', () => senders.length === 1)
       await first.page.run(`contract.send('who')`)
       await until('the first window speaks', () => senders.length === 2)
       deepEqual(
-        senders.map(({ id }) => id),
-        [second.page.id, first.page.id],
+        senders.map(({ sender: { id, name }, isMainFrame }) => [id, name, isMainFrame]),
+        [
+          [second.page.id, 'two', true],
+          [first.page.id, 'one', true],
+        ],
       )
 
       for (const { page } of [first, second]) await page.run(`contract.listen('news')`)

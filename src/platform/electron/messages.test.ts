@@ -1,12 +1,17 @@
 import { EventEmitter } from 'node:events'
 import { expect, it, vi } from 'vitest'
 
-const wire = vi.hoisted(() => ({ handlers: new Map<string, (...args: unknown[]) => unknown>() }))
+const wire = vi.hoisted(() => ({
+  handlers: new Map<string, (...args: unknown[]) => unknown>(),
+  frame: null as { parent: object | null } | null,
+}))
 vi.mock('electron', () => ({
   ipcMain: { handle: (channel: string, handler: () => unknown) => wire.handlers.set(channel, handler) },
   ipcRenderer: Object.assign(new EventEmitter(), {
     invoke: async (channel: string, ...args: unknown[]) =>
-      structuredClone(await wire.handlers.get(channel)!({ sender: {} }, ...structuredClone(args))),
+      structuredClone(
+        await wire.handlers.get(channel)!({ sender: {}, senderFrame: wire.frame }, ...structuredClone(args)),
+      ),
   }),
 }))
 
@@ -21,4 +26,16 @@ it('carries a call’s result, and its error message unchanged', async () => {
   expect(await page.invoke('echo', undefined, { a: undefined })).toStrictEqual([undefined, { a: undefined }])
   expect(await page.invoke('nothing')).toBeUndefined()
   await expect(page.invoke('fails')).rejects.toThrow(/^no, “é”$/)
+})
+
+it.each([
+  ['the page itself', { parent: null }, true],
+  ['a frame inside the page', { parent: {} }, false],
+  ['a frame that has gone', null, false],
+])('tells the application that a call comes from %s', async (_who, frame, isMainFrame) => {
+  const messages = (await import('./messages.ts')).createMessages()
+  const page = (await import('./page.ts')).createElectronPage()
+  messages.handle('who', (event) => event.isMainFrame)
+  wire.frame = frame
+  expect(await page.invoke('who')).toBe(isMainFrame)
 })

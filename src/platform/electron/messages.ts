@@ -1,4 +1,4 @@
-import { ipcMain, type WebContents } from 'electron'
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron'
 import type { MessageEndpoint, MessageEvent } from '../messages.ts'
 import { pageOf } from './pages.ts'
 
@@ -6,8 +6,12 @@ import { pageOf } from './pages.ts'
 export type Answer = { value: unknown } | { failure: string }
 
 export function createMessages(): MessageEndpoint {
-  // Only the pages of Jarn's windows have the bridge, so other senders are unknown.
-  const from = (event: { sender: WebContents }): MessageEvent => ({ sender: pageOf(event.sender)! })
+  const from = ({ sender, senderFrame }: IpcMainEvent | IpcMainInvokeEvent): MessageEvent => ({
+    // Only the pages of Jarn's windows have the bridge, so other senders are unknown.
+    sender: pageOf(sender)!,
+    // The frame is null once it has gone: then nobody can tell which one it was.
+    isMainFrame: senderFrame !== null && senderFrame.parent === null,
+  })
   return {
     handle: (channel, handler) =>
       ipcMain.handle(channel, async (event, ...args): Promise<Answer> => {

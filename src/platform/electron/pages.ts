@@ -10,7 +10,7 @@ export function pageOf(contents: WebContents): Page | undefined {
   return pages.get(contents)
 }
 
-export function createPage(contents: WebContents): Page {
+export function createPage(contents: WebContents, name?: string): Page {
   const refusedListeners: ((what: 'window' | 'guest', address: string) => void)[] = []
   const refuse = (what: 'window' | 'guest', address: string) => {
     for (const listener of refusedListeners) listener(what, address)
@@ -41,6 +41,7 @@ export function createPage(contents: WebContents): Page {
   let lastAddress = ''
   const page: Page = {
     id: contents.id,
+    name,
     address() {
       if (!contents.isDestroyed()) lastAddress = contents.getURL()
       return lastAddress

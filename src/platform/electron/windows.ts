@@ -58,7 +58,7 @@ function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> 
 /** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
-function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: WindowOptions): AppWindow {
+function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }: WindowOptions): AppWindow {
   const alive = whileAlive(native)
   // macOS counts a window as visible once it is on the screen, which is a moment after it was shown.
   let appearing = show
@@ -76,7 +76,7 @@ function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: Wind
 
   return {
     id: native.id,
-    page: createPage(native.webContents),
+    page: createPage(native.webContents, page.name),
     async load(address) {
       await native.loadURL(address)
     },

@@ -103,7 +103,7 @@ beforeAll(async () => {
   const link = createMessageLink()
   const runWorkspacePicker = async () => ({ available: false, cancelled: false, apps: [], names: [] })
   registerWorkspacesIpc(link.messages, { ...windows, workspaces, runWorkspacePicker })
-  const client = createIpcClient(link.connectPage([]).endpoint as PageEndpoint)
+  const client = createIpcClient(link.connectPage().endpoint as PageEndpoint)
   commands = createWorkspaceCommands({ jarn: workspacesMembers(client), sleep: lookAgain })
 })
 

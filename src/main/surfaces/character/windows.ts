@@ -52,7 +52,7 @@ export function createCharacterWindows(deps: CharacterWindowsDeps) {
         movable: true,
         focusable: false,
         // The page also speaks and listens while the character is hidden.
-        page: { throttleWhenHidden: false },
+        page: { name: 'character', throttleWhenHidden: false },
       })
       deps.registerStealthWindow(window)
       window.setClickThrough(true, true)
@@ -73,7 +73,7 @@ export function createCharacterWindows(deps: CharacterWindowsDeps) {
         )
       }
       deps.hardenPageContents(window.page, { name: 'character', recreate: onRendererGone })
-      loadOwnPage(platform, window, 'index.html').catch((error) =>
+      loadOwnPage(platform, window).catch((error) =>
         console.warn('[jarn-desktop] the character could not be loaded:', error),
       )
       return window

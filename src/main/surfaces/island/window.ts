@@ -18,12 +18,13 @@ export function createIslandWindow(deps: IslandWindowDeps, onRendererGone: () =>
     title: 'Jarn island',
     ...MODE_SIZES.panel,
     focusable: false,
+    page: { name: 'island' },
   })
   attachRendererLogging(window, 'island')
   deps.registerStealthWindow(window)
   window.setClickThrough(true, true)
   deps.hardenPageContents(window.page, { name: 'notch', recreate: onRendererGone })
-  loadOwnPage(deps.platform, window, 'island.html').catch((error) => {
+  loadOwnPage(deps.platform, window).catch((error) => {
     console.warn('[jarn-island] the island could not be loaded:', error)
     window.destroy()
   })

@@ -56,6 +56,7 @@ export function createOverlayWindows(deps: OverlayWindowsDeps) {
       title: 'Jarn overlay',
       ...bounds,
       focusable: false,
+      page: { name: 'overlay' },
     })
     window.setClickThrough(true, true)
     deps.registerStealthWindow(window)
@@ -67,7 +68,7 @@ export function createOverlayWindows(deps: OverlayWindowsDeps) {
       window.hide()
     })
     deps.hardenPageContents(window.page, { name, recreate: recreate && (() => recreate(window)) })
-    loadOwnPage(platform, window, 'overlay.html').catch((error) => {
+    loadOwnPage(platform, window).catch((error) => {
       if (!window.isDestroyed()) console.warn(`[jarn-desktop] ${name} could not be loaded:`, error)
     })
     return window

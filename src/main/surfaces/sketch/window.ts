@@ -32,11 +32,16 @@ export function createSketchWindow({ platform, hardenPageContents }: SketchWindo
   let sketchWindow: AppWindow | null = null
 
   function create(bounds: Rectangle, topic: string): AppWindow {
-    const window = createFloatingWindow(platform.windows, { title: 'Jarn sketch', ...bounds, movable: true })
+    const window = createFloatingWindow(platform.windows, {
+      title: 'Jarn sketch',
+      ...bounds,
+      movable: true,
+      page: { name: 'sketch' },
+    })
     if (!sameRectangle(window.bounds(), bounds)) window.setBounds(bounds)
     window.setAlwaysOnTop(true, 'floating')
     hardenPageContents(window.page, { name: 'sketch' })
-    loadOwnPage(platform, window, 'sketch.html', { topic }).then(
+    loadOwnPage(platform, window, { topic }).then(
       () => unlessDestroyed(window)?.showInactive(),
       (error) => console.warn('[jarn-desktop] the sketch could not be loaded:', error),
     )

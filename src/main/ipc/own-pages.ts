@@ -1,0 +1,15 @@
+/** The file of each of Jarn's own pages, by the name under which its window is created. */
+export const OWN_PAGES = {
+  character: 'index.html',
+  island: 'island.html',
+  overlay: 'overlay.html',
+  sketch: 'sketch.html',
+  update: 'update.html',
+} as const
+
+export type PageName = keyof typeof OWN_PAGES
+
+export const EVERY_PAGE = Object.keys(OWN_PAGES) as PageName[]
+
+/** The pages that may start and steer work. */
+export const TASK_PAGES: readonly PageName[] = ['character', 'island']
