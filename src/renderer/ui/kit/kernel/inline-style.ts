@@ -1,0 +1,13 @@
+import { once, type Release } from './events.ts'
+
+/** Sets an inline style property. The release puts the old value back unless somebody else has changed it since. */
+export function setStyle({ style }: HTMLElement, name: string, value: string): Release {
+  const before = { value: style.getPropertyValue(name), priority: style.getPropertyPriority(name) }
+  style.setProperty(name, value)
+  const ours = style.getPropertyValue(name)
+  return once(() => {
+    if (style.getPropertyValue(name) !== ours) return
+    if (before.value) style.setProperty(name, before.value, before.priority)
+    else style.removeProperty(name)
+  })
+}
