@@ -8,14 +8,12 @@ function setUp() {
   const { messages, connectPage } = createMessageLink()
   const client = createIpcClient(connectPage().endpoint)
   const startTask = vi.fn(async (input: object) => ({ id: 'task-1', ...input }))
-  const requireTaskSurface = vi.fn()
   const skills: Record<string, { version: string; status: string }> = {
     tidy: { version: '2', status: 'available-now' },
     ship: { version: '1', status: 'needs-sign-in' },
   }
   registerTaskStart({
     messages,
-    requireTaskSurface,
     readSkillRuntime: async () => ({}) as never,
     inspectSkillRuntime: async (facts) => facts,
     validatedSkillSelection: (value) => value as SkillSelection | undefined,
@@ -30,7 +28,7 @@ function setUp() {
   })
   const start = (input: object) =>
     client.invokeOp(IPC_DOMAIN.background, 'jarn:backgroundTasks:start', { goal: 'g', ...input })
-  return { start, startTask, requireTaskSurface }
+  return { start, startTask }
 }
 
 const select = (id: string, version: string) => ({ skillSelection: { skills: [{ id, version }] } })
@@ -56,15 +54,6 @@ it.each([
   const { start, startTask } = setUp()
   await start({ window })
   expect(startTask).toHaveBeenCalledWith({ goal: 'g', window: { app: 'Pages', ...bound } })
-})
-
-it('starts nothing for an unauthorised page', async () => {
-  const { start, startTask, requireTaskSurface } = setUp()
-  requireTaskSurface.mockImplementation(() => {
-    throw new Error('not a task surface')
-  })
-  await expect(start({})).rejects.toThrow('not a task surface')
-  expect(startTask).not.toHaveBeenCalled()
 })
 
 it('reads the skill runtime facts even when the accounts are unreadable', async () => {

@@ -4,7 +4,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PermissionState } from '../../shared/ipc/permissions.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import type { TaskSurfaces } from '../surfaces/task-surfaces.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 
 /** The runtime facts that skills depend on. */
 interface SkillRuntimeFacts {
@@ -63,7 +63,6 @@ interface PageWindow {
 
 interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   messages: MessageEndpoint
-  requireTaskSurface: TaskSurfaces['requireTaskSurface']
   readSkillRuntime(): Promise<SkillRuntimeFacts>
   inspectSkillRuntime(facts: SkillRuntimeFacts): Promise<Runtime>
   /** Throws when the selection is malformed. */
@@ -110,8 +109,8 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
     deps.messages,
     IPC_DOMAIN.background,
     'jarn:backgroundTasks:start',
-    async (event, sent) => {
-      deps.requireTaskSurface(event)
+    { callers: TASK_PAGES },
+    async (_event, sent) => {
       const { provider, skillSelection } = (sent ?? {}) as Record<string, unknown>
       const selection = deps.validatedSkillSelection(skillSelection)
       // The command-line agents bring skills of their own.

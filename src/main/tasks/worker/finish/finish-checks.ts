@@ -1,0 +1,83 @@
+/** Reads an answer against its goal before it counts: a worker takes the steps that it can take. */
+import type { InstructionBundle } from '../../../../shared/backend/protocol/worker-turn.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import type { CommandDecision } from '../../../safety/commands/verdict.ts'
+import { withoutEchoes } from './answer-cleanup.ts'
+import { firstParagraph, goalParts } from './goal-parts.ts'
+import { handBackStep } from './hand-back.ts'
+import { missingLines } from './line-references.ts'
+import { offeredStep } from './offered-step.ts'
+
+interface FinishState {
+  /** The nudge about an offered step or a failed part was given. */
+  nudged: boolean
+  /** The nudge about work that was handed back was given. */
+  handBack: boolean
+}
+
+type ClassifyText = (text: string) => CommandDecision
+
+const GOAL_MAX = 300
+const FAILED = phrase`\b(?:failed|could not|couldn't|(?:wasn't|was not) able|unable to|did(?: not|n't) (?:start|run|complete|finish)|error|not installed|no dev(?:elopment)? build|is not running|(?:was )?not started)\b`
+const ONLY_THESE_STOP =
+  'Only money or payments, publishing, sending or posting, deleting user data, and things only the user can do (sign-ins, Apple ID or two-factor codes, credentials, physical devices) stop you, and those go through ask_user so the task waits for the answer.'
+
+function handBackNudge(step: string): string {
+  return `Before you finish: you asked the user to run ${step ? `\`${step}\`` : 'a command'} and send back what it shows. Do not hand work back. Run it yourself now: with terminal start in this task, or on the machine it belongs to with terminal start, command ssh, args [destination, ${JSON.stringify(step || 'the command')}]. Jarn asks the user once per machine before the first look, so just issue it. Read what it shows and answer the question from that evidence. Only a sign-in, a password, a two-factor code or a physical device stops you, and then you ask with ask_user.`
+}
+
+function gatedOfferNudge(offer: string, { verdict, reason, command, matched }: CommandDecision): string {
+  const what =
+    verdict === 'refuse'
+      ? `That step ${reason}, so it needs the user's go-ahead and is never a standard fix.`
+      : "That step needs the user's go-ahead."
+  const how =
+    matched === 'command'
+      ? `If the goal truly needs \`${command}\`, issue it with terminal: Jarn holds it and asks the user before it runs.`
+      : 'Ask with ask_user, saying exactly what will happen if they say yes, so the task waits for their answer.'
+  return `Before you finish: you offered to ${offer}. ${what} Do not end the task on an offer. ${how} If a free, local alternative gets the goal done without that step, do the alternative instead.`
+}
+
+const plainOfferNudge = (offer: string, goal: string): string =>
+  `Before you finish: you offered to ${offer} instead of doing it. The goal needs it: "${firstParagraph(goal).slice(0, GOAL_MAX)}". Do it now in the task workspace, retry the step that failed, and report every part of the goal with what actually happened. ${ONLY_THESE_STOP} If it truly cannot be done here, say exactly which part and why.`
+
+const failedPartNudge = (parts: readonly string[]): string =>
+  `Before you finish: this request has ${parts.length} parts: ${parts.map((part, at) => `${at + 1}) ${part}`).join(' ')}. Your report says a step failed. Go through the parts against what you actually ran. If a part failed because something standard was missing (a dependency, a native or development build, a booted simulator or emulator, a free port, a pending forward migration on a task-local database (never reset or drop a database), a documented development default for an environment variable), fix that in the task workspace now and retry it. ${ONLY_THESE_STOP} If every part is genuinely done, or truly cannot be done here, reply with your report, naming exactly which part and why.`
+
+export function createFinishChecks(goal: string, classifyText: ClassifyText | undefined, state: FinishState) {
+  let areLinesNudged = false
+
+  function stepNudge(answer: string): string | null {
+    const handedBack = state.handBack ? undefined : handBackStep(answer)
+    if (handedBack !== undefined) {
+      state.handBack = true
+      return handBackNudge(handedBack)
+    }
+    if (state.nudged) return null
+    const offer = offeredStep(answer)
+    const parts = goalParts(goal)
+    if (!offer && !(parts.length > 1 && FAILED.test(answer))) return null
+    state.nudged = true
+    if (!offer) return failedPartNudge(parts)
+    const decision = classifyText?.(offer)
+    return decision && decision.verdict !== 'allow'
+      ? gatedOfferNudge(offer, decision)
+      : plainOfferNudge(offer, goal)
+  }
+
+  return {
+    state: state as Readonly<FinishState>,
+
+    /** Returns what the model must still do, or null. Each kind of nudge is given once. */
+    nudge(answer: string): string | null {
+      const step = stepNudge(answer)
+      if (step || areLinesNudged) return step
+      const lines = missingLines(goal, answer)
+      areLinesNudged = lines !== null
+      return lines
+    },
+
+    cleaned: (answer: string, bundle: InstructionBundle | undefined): string =>
+      withoutEchoes(answer, bundle, goal).trim(),
+  }
+}

@@ -1,0 +1,230 @@
+import { expect, it, vi } from 'vitest'
+import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
+import { CommandPolicyHold, commandKey } from '../../safety/commands/approval.ts'
+import { createApprovals } from '../contract/approvals.ts'
+import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import type { ToolCall, WorkerTool } from '../contract/worker-tool.ts'
+import type { BackgroundWorkerOptions, WorkerRunResult } from './options.ts'
+import { runBackgroundWorker } from './run-worker.ts'
+import { BackgroundTurnError } from './turns/turn-error.ts'
+
+const use = (id: string, name: string, input: object = {}): WorkerBlock => ({
+  type: 'tool_use',
+  id,
+  name,
+  input,
+})
+const say = (text: string): WorkerBlock => ({ type: 'text', text })
+type Reply = WorkerBlock[] | Error | ((request: WorkerTurnRequest) => WorkerBlock[])
+
+const reads = (run: WorkerTool['run']): WorkerTool => ({ isReadOnly: () => true, run })
+const changes = (run: WorkerTool['run']): WorkerTool => ({ isReadOnly: () => false, run })
+
+function setUp(replies: Reply[], given: Partial<BackgroundWorkerOptions> = {}) {
+  const requests: WorkerTurnRequest[] = []
+  const saved: WorkerCheckpoint[] = []
+  const inbox: string[] = []
+  const questions: string[] = []
+  const options: BackgroundWorkerOptions = {
+    taskId: 'task',
+    goal: 'Fix the test',
+    opening: 'Fix the test',
+    signal: new AbortController().signal,
+    tools: {},
+    async turn(request) {
+      requests.push(structuredClone(request))
+      const reply = replies.shift()!
+      if (reply instanceof Error) throw reply
+      const content = typeof reply === 'function' ? reply(request) : reply
+      const stopReason = content.some(({ type }) => type === 'tool_use') ? 'tool_use' : 'end_turn'
+      return { content, stopReason, model: 'm', usage: { inputTokens: 10, outputTokens: 1, costUsd: 1 } }
+    },
+    async save(checkpoint) {
+      saved.push(structuredClone(checkpoint))
+    },
+    takeMessages: () => inbox.splice(0),
+    question: (text) => void questions.push(text),
+    sleep: async () => true,
+    ...given,
+  }
+  return { options, requests, saved, inbox, questions, run: () => runBackgroundWorker(options) }
+}
+
+const lastMessage = (request: WorkerTurnRequest | undefined) => JSON.stringify(request?.messages.at(-1))
+const answerOf = (result: WorkerRunResult) => (result.end === 'answered' ? result.answer : result.end)
+
+it('runs the calls of a turn, stores each call before it runs, and returns the answer', async () => {
+  const pendingAtRun: unknown[] = []
+  const world = setUp([[use('a', 'read', { path: 'x' }), use('b', 'edit')], [say('The test passes.')]], {
+    tools: {
+      read: reads(async ({ path }) => `text of ${path}`),
+      edit: changes(async () => {
+        pendingAtRun.push(world.saved.at(-1)?.pending.map(({ id }) => id))
+        throw new Error('no such file')
+      }),
+    },
+  })
+  expect(await world.run()).toMatchObject({
+    end: 'answered',
+    answer: 'The test passes.',
+    turns: 2,
+    usage: { inputTokens: 20, costUsd: 2 },
+  })
+  expect(pendingAtRun).toEqual([['b']])
+  expect(world.saved[0]?.pending.map(({ id }) => id)).toEqual(['a', 'b'])
+  const results = world.requests[1]!.messages.at(-1)!.content as WorkerBlock[]
+  expect(results[0]).toMatchObject({ tool_use_id: 'a', content: 'text of x' })
+  expect(results[1]).toMatchObject({ tool_use_id: 'b', is_error: true })
+  expect(results[1]!.content).toMatch(/^no such file\n/)
+})
+
+it('retries a busy service, waits longer without a connection, and sends what the user wrote meanwhile', async () => {
+  const busy = new BackgroundTurnError('busy', { status: 529, retryable: true })
+  const offline = new BackgroundTurnError('offline', { retryable: true })
+  const lines: string[] = []
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const world = setUp([busy, busy, ...Array<Error>(9).fill(offline), [say('Done: it works.')]], {
+    activity: (line) => void lines.push(line),
+    sleep: async () => world.inbox.push('use tabs'),
+  })
+  expect(answerOf(await world.run())).toBe('Done: it works.')
+  expect(lines[0]).toMatch(
+    /^The AI service is overloaded right now\. Retrying in 2s \(attempt 2 of 6\)\. Your task is safe and will continue\.$/,
+  )
+  expect(lines.at(-1)).toContain('(attempt 6 of 6)')
+  expect(lastMessage(world.requests[1])).toContain('User follow-up instructions:\\nuse tabs')
+
+  const refused = new BackgroundTurnError('no key', { status: 400, retryable: false })
+  await expect(setUp([refused]).run()).rejects.toThrow('no key')
+  await expect(setUp(Array<Error>(6).fill(busy)).run()).rejects.toThrow('busy')
+})
+
+it.each([
+  ['yes please', true],
+  ['Yes, and then run the tests', true],
+  ['yes but only the dry run', false],
+  ['no, use the staging one', false],
+])('holds a command until the user replies, and takes "%s" as a yes: %s', async (reply, allowed) => {
+  const key = commandKey('npm', ['publish'])
+  const decision = { verdict: 'ask', reason: 'publishes a package', command: 'npm publish' } as const
+  const approvals = createApprovals()
+  const ran = vi.fn()
+  const publish = changes(async (_input, call: ToolCall) => {
+    if (!call.approvals.allows(key)) throw new CommandPolicyHold(decision, key)
+    ran()
+    return 'published'
+  })
+  const first = setUp([[use('a', 'publish'), use('b', 'publish')]], { tools: { publish }, approvals })
+  expect((await first.run()).end).toBe('asked')
+  expect(first.questions).toEqual([
+    'This task wants to run `npm publish`, which publishes a package. It reaches beyond this task. Reply yes to allow it once, or tell me what to do instead.',
+  ])
+
+  const again = setUp([[use('c', 'publish')], [use('d', 'publish')]], {
+    tools: { publish },
+    approvals,
+    checkpoint: first.saved.at(-1),
+  })
+  again.inbox.push(reply)
+  expect((await again.run()).end).toBe('asked')
+  expect(lastMessage(again.requests[0])).toContain(
+    allowed ? 'The user approved running `npm publish` once.' : 'The user did not approve `npm publish`.',
+  )
+  expect(ran).toHaveBeenCalledTimes(allowed ? 1 : 0)
+})
+
+it('lets a long call run on, holds back the changes that may need it, and adds its result later', async () => {
+  let finish = (_output: string) => {}
+  const edit = vi.fn(async () => 'edited')
+  const world = setUp(
+    [
+      [use('a', 'build'), use('b', 'edit'), use('c', 'read')],
+      () => {
+        finish('built')
+        return [say('Waiting for the build.')]
+      },
+      [say('Built.')],
+    ],
+    {
+      heartbeatMs: 30,
+      tools: {
+        build: changes(() => new Promise((resolve) => (finish = resolve))),
+        edit: changes(edit),
+        read: reads(async () => 'text'),
+      },
+    },
+  )
+  expect(answerOf(await world.run())).toBe('Built.')
+  expect(edit).not.toHaveBeenCalled()
+  expect(lastMessage(world.requests[1])).toMatch(
+    /Still running after.*Not run: .*"text".*Still running: build/s,
+  )
+  expect(lastMessage(world.requests[2])).toContain('Result of the earlier build call (a):\\nbuilt')
+})
+
+it('tells the model which call a stop cut off, and does not run it again', async () => {
+  const checkpoint: WorkerCheckpoint = {
+    messages: [
+      { role: 'user', content: 'Fix the test' },
+      { role: 'assistant', content: [use('a', 'read'), use('b', 'edit')] },
+      { role: 'user', content: [{ type: 'tool_result', tool_use_id: 'a', content: 'text' }] },
+    ],
+    usage: { inputTokens: 0, outputTokens: 0, costUsd: 3 },
+    turns: 1,
+    pending: [{ id: 'b', name: 'edit', label: 'edit' }],
+  }
+  const world = setUp([[say('It was done already.')]], { checkpoint })
+  expect(await world.run()).toMatchObject({ turns: 2, usage: { costUsd: 4 } })
+  expect(world.requests[0]!.messages.at(-1)!.content).toMatchObject([
+    { tool_use_id: 'a', content: 'text' },
+    { tool_use_id: 'b', is_error: true, content: expect.stringContaining('Interrupted') },
+    { type: 'text' },
+  ])
+})
+
+it('stops before its spending limit', async () => {
+  const read = reads(async () => 'text')
+  const calls = Array.from({ length: 9 }, (_, n) => [use(`c${n}`, 'read')])
+  expect(await setUp(calls, { tools: { read }, maxCostUsd: 2.5 }).run()).toMatchObject({
+    end: 'budget',
+    kind: 'near',
+    turns: 2,
+  })
+})
+
+it('refuses a change when the project instructions changed since the model read them', async () => {
+  let text = 'old'
+  const edit = changes(async (_input, { beforeChange }) => {
+    await beforeChange()
+    return 'edited'
+  })
+  const world = setUp([[use('a', 'edit')], [use('b', 'edit')], [say('Edited.')]], {
+    tools: { edit },
+    instructions: async () => ({ files: [{ text }] }),
+  })
+  const { turn } = world.options
+  world.options.turn = async (request, signal) => {
+    text = 'new'
+    return turn(request, signal)
+  }
+  await world.run()
+  expect(lastMessage(world.requests[1])).toContain('project instructions apply')
+  expect(lastMessage(world.requests[2])).toContain('"edited"')
+})
+
+it('takes the step that the model offers, once', async () => {
+  const offer = [say('The cause is a typo. Would you like me to fix it?')]
+  const world = setUp([offer, offer])
+  expect(answerOf(await world.run())).toContain('Would you like me')
+  expect(lastMessage(world.requests[1])).toContain('Before you finish: you offered to fix it')
+})
+
+it('ends at once when it is canceled, also during a call', async () => {
+  const controller = new AbortController()
+  const stuck = changes(() => {
+    controller.abort(new Error('Canceled'))
+    return new Promise(() => {})
+  })
+  const world = setUp([[use('a', 'stuck')]], { tools: { stuck }, signal: controller.signal })
+  await expect(world.run()).rejects.toThrow('Canceled')
+})

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import type { WorkerBlock, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
+import { clipResults } from './clip-results.ts'
+import { textOfBlocks, toolResult, withoutOrphanServerToolUses } from './messages.ts'
+import { nowLine } from './now-line.ts'
+
+const reply = (...content: WorkerBlock[]): WorkerMessage => ({ role: 'assistant', content })
+const results = (...content: WorkerBlock[]): WorkerMessage => ({ role: 'user', content })
+
+it('leaves out lookups that the service never answered, but not in the last message', () => {
+  const orphan = { type: 'server_tool_use', id: 's1' }
+  const answered = { type: 'server_tool_use', id: 's2' }
+  const found = { type: 'web_search_tool_result', tool_use_id: 's2' }
+  const messages = [reply(orphan, answered, found), reply(orphan), reply(orphan)]
+  expect(withoutOrphanServerToolUses(messages).map(({ content }) => content)).toEqual([
+    [answered, found],
+    [{ type: 'text', text: '(no reply)' }],
+    [orphan],
+  ])
+  const whole = [reply(answered, found)]
+  expect(withoutOrphanServerToolUses(whole)).toBe(whole)
+})
+
+it('shortens the longest tool results first, and the oldest when that is not enough', () => {
+  const textsOf = (messages: readonly WorkerMessage[]) =>
+    messages.slice(1).map(({ content }) => textOfBlocks((content as WorkerBlock[])[0]!.content).length)
+  const goal: WorkerMessage = { role: 'user', content: 'g'.repeat(9000) }
+  const sizes = [90_000, 3000, 20_000]
+  const messages = [goal, ...sizes.map((size, at) => results(toolResult(`c${at}`, 'x'.repeat(size))))]
+  expect(clipResults(messages, 130_000)).toBe(messages)
+  const [first = 0, ...rest] = textsOf(clipResults(messages, 70_000))
+  expect(first).toBeLessThan(30_000)
+  expect(rest).toEqual([3000, 20_000])
+  expect(textsOf(clipResults(messages, 18_000))[0]).toBeLessThan(100)
+
+  const picture = {
+    type: 'image',
+    source: { type: 'base64', media_type: 'image/png', data: 'A'.repeat(500_000) },
+  }
+  const shown = [goal, results(toolResult('p', [picture]))]
+  expect(clipResults(shown, 20_000)).toBe(shown)
+})
+
+it('writes the local time, also just after midnight', () => {
+  expect(nowLine(new Date('2026-12-27T23:05:00Z'), 'Europe/Berlin')).toBe(
+    '[now] Monday 2026-12-28 00:05, Europe/Berlin',
+  )
+})

@@ -1,0 +1,24 @@
+import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
+import { grantHost } from '../../safety/commands/verdict.ts'
+
+/** "Yes, and then run the tests" allows the command and asks for more. Any other addition may change it. */
+const ADDS_MORE = /^(?:$|(?:and|then|also|allow|run|approve)\b)/i
+
+function isYes(reply: string): boolean {
+  const said = parseConfirmReply(reply)
+  return said ? said === 'yes' : ADDS_MORE.test(parseAffirmation(reply)?.residual ?? '-')
+}
+
+/** Whether the user's replies allow the command that they were asked about. */
+export const allowsCommand = (replies: readonly string[]): boolean =>
+  replies.some(isYes) && !replies.some((reply) => parseConfirmReply(reply) === 'no')
+
+/** What the model is told of the user's decision. */
+export function decisionNote({ key, command }: { key: string; command: string }, allowed: boolean): string {
+  if (!allowed) return `The user did not approve \`${command}\`. Do not run it; follow their reply below.`
+  const host = grantHost(key)
+  return host
+    ? `The user said yes to looking around on ${host} over ssh. Read-only commands there (cat, tail, ls, ps, grep, --version and the like) now run without asking for the rest of this task; anything that changes ${host} is still asked one at a time. Run \`${command}\` again now and keep going.`
+    : `The user approved running \`${command}\` once. Run exactly that command now.`
+}
