@@ -18,6 +18,17 @@ const ORDER = [
 /** The folders of `src/main/agent`, in the same way. */
 const AGENT_ORDER = ['host', 'fast-lane', 'computer-use', 'tools', 'situation', 'targets', 'loop', 'names']
 
+/** The folders of the character page, highest first. */
+const CHARACTER_ORDER = [
+  'window',
+  // What the page says and hears
+  ...['advisor', 'computer-turns', 'delivery', 'live-line', 'personal', 'workspaces', 'listening', 'intake'],
+  // The controller, and what it hands a task to
+  ...['speaking', 'controller', 'coach', 'confirm', 'spoken-turns', 'outcomes', 'offers', 'explain'],
+  // The task, and pure functions on asks
+  ...['task', 'ask-kinds', 'diagnostics', 'local-asks', 'figure'],
+]
+
 const TESTS = '\\.(test|testing|bench)\\.tsx?$'
 const product = (path) => ({ path, pathNot: TESTS })
 const rule = (name, comment, from, to) => ({ name, comment, severity: 'error', from, to })
@@ -48,6 +59,7 @@ function inOrder(parent, order) {
 module.exports = {
   forbidden: [
     ...inOrder('src/main', ORDER),
+    ...inOrder('src/renderer/character', CHARACTER_ORDER),
     ...inOrder('src/main/agent', AGENT_ORDER),
     rule(
       'no-cycles',

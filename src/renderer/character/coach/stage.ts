@@ -1,12 +1,12 @@
 import type { CoachStepCard } from '../../../shared/overlay/step-card.ts'
 import { speakKeys } from '../../../shared/speech/instructions.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
-import type { CurrentTask } from '../controller/current-task.ts'
-import { IDLE, THINKING } from '../controller/guide-state.ts'
-import type { IslandMirror } from '../controller/island/mirror.ts'
-import { NO_QUESTION } from '../controller/island/patches.ts'
-import type { HeldQuestions } from '../controller/questions/held-questions.ts'
-import type { TaskVoice } from '../controller/speech/task-voice.ts'
+import type { CurrentTask } from '../task/current-task.ts'
+import { IDLE, THINKING } from '../task/guide-state.ts'
+import type { IslandMirror } from '../task/island/mirror.ts'
+import { NO_QUESTION } from '../task/island/patches.ts'
+import type { HeldQuestions } from '../task/questions/held-questions.ts'
+import type { TaskVoice } from '../task/speech/task-voice.ts'
 import { COACH_DID_IT } from './asks/utterances.ts'
 
 const QUESTION_HOLD_MS = 120_000

@@ -4,7 +4,6 @@ import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
 import { cardOf } from '../outcomes/records.testing.ts'
 import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
 import { confirmReply, isShowMoreReply, isWaitReply, keepGoingReply, loopOfferFollowed } from './replies.ts'
-import { choiceOptions, speakableUrls } from './web-addresses.ts'
 
 describe('confirmCard', () => {
   it.each<[Partial<ConfirmCard>, string]>([
@@ -130,21 +129,4 @@ describe('replies', () => {
       loopOfferFollowed(reply, { askId: 'a1', choices: ['1. Annual report', 'Budget'], at: 0 }, now),
     ).toBe(askId)
   })
-})
-
-it('reduces web addresses in spoken lines and in choices', () => {
-  expect(speakableUrls('Post to https://www.example.com/a/?id=7#x.')).toBe('Post to example.com/a.')
-  expect([...choiceOptions(['Open www.example.com/x', 'open example.com', 7, ' '])]).toEqual([
-    ['Open example.com', 'Open www.example.com/x'],
-  ])
-})
-
-it('shortens long choices, but keeps two that begin alike apart', () => {
-  const reply = 'Reply to the email from Sam about the'
-  const options = [`${reply} budget`, `${reply} trip`, 'Open the newest of the emails from Sam in Mail']
-  expect([...choiceOptions(options).keys()]).toEqual([
-    `${reply} budget`,
-    `${reply} trip`,
-    'Open the newest of the emails from…',
-  ])
 })

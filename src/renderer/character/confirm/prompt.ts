@@ -5,7 +5,7 @@ import { commonDir } from '../../../shared/loop/wording/confirm/items.ts'
 import { confirmServiceOf } from '../../../shared/loop/wording/confirm/service.ts'
 import { movesToTrash, spokenConfirm } from '../../../shared/loop/wording/confirm/spoken.ts'
 import { confirmVerbOf } from '../../../shared/loop/wording/confirm/verb.ts'
-import { speakableUrls } from './web-addresses.ts'
+import { speakableUrls } from '../task/questions/web-addresses.ts'
 
 export const LOOP_CONFIRM_CHOICES = ['Yes', 'No'] as const
 export const SHOW_MORE_CHOICE = 'Show more'

@@ -4,7 +4,7 @@ import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
-import { saysFinished } from '../live-line/turns/closers.ts'
+import { saysFinished } from '../spoken-turns/closers.ts'
 import { LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
 
 const LOOP_OFFER_MS = 5 * 60_000

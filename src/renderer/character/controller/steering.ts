@@ -10,10 +10,10 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
 import type { Coach } from '../coach/coach.ts'
-import { asksForNothing } from '../intake/passing-words.ts'
 import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
-import type { CurrentTask } from './current-task.ts'
-import type { IslandMirror } from './island/mirror.ts'
+import { asksForNothing } from '../spoken-turns/passing-words.ts'
+import type { CurrentTask } from '../task/current-task.ts'
+import type { IslandMirror } from '../task/island/mirror.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
 
 const STEER_MAX_CHARS = 300

@@ -1,8 +1,8 @@
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
-import type { SpeechOutput } from '../controller/neighbours.ts'
-import type { TaskVoice } from '../controller/speech/task-voice.ts'
+import type { SpeechOutput } from '../task/neighbours.ts'
+import type { TaskVoice } from '../task/speech/task-voice.ts'
 import type { BeatDeps } from './beat.ts'
 
 const VOICE_POLL_MS = 80

@@ -1,7 +1,7 @@
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
-import type { GuideState } from '../controller/guide-state.ts'
 import type { AskIntake } from '../intake/ask-intake.ts'
+import type { GuideState } from '../task/guide-state.ts'
 import type { CaptureLine } from './capture-line.ts'
 
 type Question = GuideState['question']

@@ -1,6 +1,5 @@
 // What the parts of one line share. A file takes only the members that it uses: `Pick<Line, 'channel' | 'slot'>`.
 
-import type { PendingVoiceGoal } from '../spoken-turns/pending-voice-goal.ts'
 import type { EventChannel } from './connection/event-channel.ts'
 import type { LineAsks } from './parts/asks.ts'
 import type { LineContext } from './parts/context.ts'
@@ -10,6 +9,7 @@ import type { InterruptOptions } from './session.ts'
 import type { Activity } from './state/activity.ts'
 import type { ConversationRecord } from './state/conversation-record.ts'
 import type { Owner } from './state/owner.ts'
+import type { PendingVoiceGoal } from './state/pending-voice-goal.ts'
 import type { ResponseSlot } from './state/response-slot.ts'
 import type { UserTurns } from './state/user-turns.ts'
 

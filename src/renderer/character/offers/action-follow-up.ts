@@ -1,4 +1,5 @@
-import { MAX_ASK_CHARS, type NextStepOffer } from './next-step.ts'
+import type { NextStepOffer } from '../task/guide-state.ts'
+import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OPENED_AGENT_PROJECT_RE =
   /\b(?:opened|started|launched) (?:claude(?: code)?|codex) (?:in|on|for) (\S+)/i

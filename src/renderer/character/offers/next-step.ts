@@ -3,6 +3,7 @@ import { asObject, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
+import type { NextStepOffer } from '../task/guide-state.ts'
 
 export const MAX_ASK_CHARS = 200
 const MAX_LINE_WORDS = 16
@@ -24,13 +25,6 @@ const ANALYTICS_RE =
   /\b(bounce rate|conversion rate|page ?views|(?:site|web) traffic|visitors|retention|analytics)\b/i
 const ERRORS_RE =
   /\b(?:top|latest|recent|new|production|prod|sentry|unresolved)\b.{0,20}\b(?:errors|exceptions|crashes)\b/i
-
-export interface NextStepOffer {
-  /** The ask that runs when the offer is accepted. */
-  ask: string
-  /** The question that is said and shown. */
-  line: string
-}
 
 export interface NextStepRequest {
   ask: string

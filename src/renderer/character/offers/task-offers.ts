@@ -1,13 +1,9 @@
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
-import type { CurrentTask } from '../controller/current-task.ts'
+import type { CurrentTask } from '../task/current-task.ts'
+import type { NextStepOffer } from '../task/guide-state.ts'
 import { actionFollowUpOfferFor, type FollowUpOffer } from './action-follow-up.ts'
-import {
-  type NextStepOffer,
-  type NextStepRequest,
-  nextStepOfferFor,
-  parseServerNextStep,
-} from './next-step.ts'
+import { type NextStepRequest, nextStepOfferFor, parseServerNextStep } from './next-step.ts'
 import { type OfferReply, PendingExplanationOffer } from './pending-offer.ts'
 
 export type DatedOffer = NextStepOffer & { createdAt: number }

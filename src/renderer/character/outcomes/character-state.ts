@@ -1,5 +1,5 @@
 import type { CharacterState } from '../../../shared/island/character-state.ts'
-import type { GuideState } from '../controller/guide-state.ts'
+import type { GuideState } from '../task/guide-state.ts'
 
 export interface CharacterView extends Pick<GuideState, 'phase' | 'thinking' | 'active'> {
   recording?: boolean

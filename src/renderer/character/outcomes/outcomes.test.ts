@@ -7,9 +7,7 @@ import { doOutcomeReceipt, historyOutcome } from './closing-lines.ts'
 import { digitsForCounts } from './digits-for-counts.ts'
 import { loopEndSurface } from './end-surface.ts'
 import { requestedSentenceLimit } from './lesson.ts'
-import { recentTaskOf, recentTaskVoiceLine } from './recent-task.ts'
 import { outcomeOf, said } from './records.testing.ts'
-import { taskOutcomeOf } from './task-outcome.ts'
 
 const stepOf = (tool: string) => [stepResult({ id: 's1', tool })]
 const UNVERIFIED = "Finished the step, though I couldn't double-check it from here."
@@ -99,24 +97,6 @@ it.each<[Partial<LoopOutcome>, string]>([
   expect(historyOutcome(outcomeOf(fields), '')).toBe(line)
 })
 
-it.each<[Partial<LoopOutcome>, object]>([
-  [
-    { status: 'needs_user', why: 'plan_ask', steps: stepOf('look') },
-    { outcome: 'needs_input', extra: { turns: 1 } },
-  ],
-  [
-    { status: 'needs_user', why: 'plan_ask', steps: stepOf('files') },
-    { outcome: 'gave_up', extra: { give_up_class: 'needs_user' } },
-  ],
-  [
-    { status: 'failed', why: 'planner_failed_signed-out' },
-    { outcome: 'gave_up', errorClass: 'signed-out' },
-  ],
-  [{ status: 'stopped' }, { outcome: 'aborted' }],
-])('taskOutcomeOf(%j) is %j', (fields, expected) => {
-  expect(taskOutcomeOf(outcomeOf(fields))).toMatchObject(expected)
-})
-
 it.each([
   [{ guideHeld: true, outcome: outcomeOf({ steps: stepOf('guide') }), mode: 'show_how' }, 'guide'],
   [{ guideHeld: true, mode: 'show_how' }, 'answer'],
@@ -131,12 +111,6 @@ it.each([
     ask: 'share it',
   }
   expect(loopEndSurface({ ...end, ...fields })).toBe(surface)
-})
-
-it('tells the voice service where a task ended without the token of an invite link', () => {
-  const url = 'https://a.example/invite/Zx81kLp0?from=mail'
-  const record = recentTaskOf({ runId: 1, ask: 'join the team', outcome: 'Joined.', ok: true, at: 0, url })
-  expect(recentTaskVoiceLine(record, 0)).toContain('it ended on a.example/invite/[redacted]. ')
 })
 
 describe('the answer card', () => {

@@ -6,13 +6,13 @@ import { sentencesOf } from '../../../shared/speech/sentences.ts'
 import type { SpeechTag } from '../../../shared/speech/speech-tag.ts'
 import { spokenBudget } from '../../../shared/speech/spoken-budget.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
-import type { SpeechOutput } from '../controller/neighbours.ts'
-import { SpokenBeats } from '../live-line/output/spoken-beats.ts'
+import type { SpeechOutput } from '../task/neighbours.ts'
 import { type LineOptions, spokenLineOptions } from './line-options.ts'
 import { logExcerpt } from './log-excerpt.ts'
 import { MutedOutput, type MutedOutputDeps } from './muted-output.ts'
 import { type DeferredSpeaker, type LiveSpeaker, Speakers } from './speakers.ts'
 import { SpeechContract } from './speech-contract.ts'
+import { SpokenBeats } from './spoken-beats.ts'
 
 export const VOICE_DEDUPE_WINDOW_MS = 8000
 /** "1" mutes Jarn's voice. */

@@ -1,9 +1,9 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Character } from '../character.tsx'
-import type { CurrentTask } from '../controller/current-task.ts'
-import type { GuideState } from '../controller/guide-state.ts'
 import type { CaptureState } from '../listening/capture-state.ts'
 import { characterState } from '../outcomes/character-state.ts'
+import type { CurrentTask } from '../task/current-task.ts'
+import type { GuideState } from '../task/guide-state.ts'
 import type { WindowLine } from './modules/live-line/mount.ts'
 
 /** How long the character reacts to the end of a task. */

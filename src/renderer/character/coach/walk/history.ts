@@ -1,4 +1,4 @@
-import type { CoachHistoryEntry, CurrentTask } from '../../controller/current-task.ts'
+import type { CoachHistoryEntry, CurrentTask } from '../../task/current-task.ts'
 
 const COACH_CONTEXT_ACTION = 'context'
 const HISTORY_MAX = 40

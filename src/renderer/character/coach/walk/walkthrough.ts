@@ -2,7 +2,7 @@ import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.t
 import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { pause } from '../../../../shared/util/pause.ts'
-import type { CurrentTask } from '../../controller/current-task.ts'
+import type { CurrentTask } from '../../task/current-task.ts'
 import { coachAskSkipsRoutePlan } from '../asks/kinds.ts'
 import { callGuideEdge, type GuideEdgeRequest } from '../guide-edge.ts'
 import { fetchRoutePlan } from '../route/fetch-plan.ts'

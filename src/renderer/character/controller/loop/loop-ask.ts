@@ -2,7 +2,7 @@ import type { AnswerExtras } from '../../../../shared/answers/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import type { AnswerEvent, ConfirmCard, GuideEvent } from '../../../../shared/loop/events.ts'
 import { deriveLoopAnswerTitle, loopAnswerCard } from '../../outcomes/answer-card.ts'
-import { NO_ANSWER } from '../island/patches.ts'
+import { NO_ANSWER } from '../../task/island/patches.ts'
 
 /** An ask that runs on the agent loop, with what its events have brought so far. */
 export interface LoopAsk {

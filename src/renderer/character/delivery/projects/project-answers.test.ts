@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { CurrentTask } from '../../controller/current-task.ts'
 import { SpeechContract } from '../../speaking/speech-contract.ts'
+import { CurrentTask } from '../../task/current-task.ts'
 import type { BackgroundSpeech } from '../background-speech.ts'
 import { createProjectAnswers, type ProjectReply, type ProjectRouter } from './project-answers.ts'
 

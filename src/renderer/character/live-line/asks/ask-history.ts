@@ -1,7 +1,7 @@
 import { BARE_REPLY_TTL_MS, isBackchannel } from '../../spoken-turns/bind-bare-reply.ts'
-import type { PendingVoiceGoal } from '../../spoken-turns/pending-voice-goal.ts'
 import { taskPhraseOf } from '../../spoken-turns/task-phrase.ts'
 import { startsFreshGoal } from '../../spoken-turns/turn-kinds.ts'
+import type { PendingVoiceGoal } from '../state/pending-voice-goal.ts'
 import { isActionShapedAsk, isHowToQuestion, standsForEarlierAsk } from './turn-shapes.ts'
 
 export const PUSHBACK_WINDOW_MS = 60_000

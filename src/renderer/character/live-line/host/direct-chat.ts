@@ -1,6 +1,6 @@
 import { isDirectRealtimeChatAsk } from '../../../../shared/speech/delivery/direct-chat.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import { NO_ANSWER } from '../../controller/island/patches.ts'
+import { NO_ANSWER } from '../../task/island/patches.ts'
 import type { RealtimeSession } from '../session.ts'
 import { excerpt } from '../state/masked.ts'
 import type { LineSlot } from './line-slot.ts'

@@ -1,6 +1,4 @@
 import { isQuietAsk } from '../../../../shared/replies/short-lines.ts'
-import type { Line, LineClosing } from '../line.ts'
-import type { AsksServices } from '../parts/asks.ts'
 import {
   cancelsLastAsk,
   closerAckLine,
@@ -9,7 +7,9 @@ import {
   matchCloser,
   saysFinished,
   tellsHowTheyAre,
-} from './closers.ts'
+} from '../../spoken-turns/closers.ts'
+import type { Line, LineClosing } from '../line.ts'
+import type { AsksServices } from '../parts/asks.ts'
 
 const REASON = 'conversation closed by user'
 

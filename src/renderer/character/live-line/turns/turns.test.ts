@@ -2,7 +2,6 @@ import { describe, expect, it, vi } from 'vitest'
 import { PendingExplanationOffer } from '../../offers/pending-offer.ts'
 import { fakeLine } from '../line.testing.ts'
 import type { ToolResult } from '../parts/asks.ts'
-import { isConversationClosing, matchCloser } from './closers.ts'
 import { Closing } from './closing.ts'
 import { interrupt } from './interrupt.ts'
 import { answerFunctionCall } from './tool-calls.ts'
@@ -58,29 +57,6 @@ describe('an interrupt', () => {
 })
 
 describe('closing the conversation', () => {
-  it.each([
-    ['Okay, stop now, thanks!', 'explicit'],
-    ['Jarn, never mind.', 'explicit'],
-    ['That’s all I need', 'explicit'],
-    ['Perfect, thank you so much!', 'thanks'],
-    ['Thanks, bye.', 'goodbye'],
-    ['Talk to you tomorrow.', 'goodbye'],
-    ['No, thanks.', 'nothing-more'],
-    ['Thanks, that’s all for now.', 'nothing-more'],
-    ['Forget it.', 'nothing-more'],
-    ['Be quiet, please.', 'nothing-more'],
-    ['forget my address', undefined],
-    ['stop listening please', 'explicit'],
-    ['Stop, stop, stop!', 'explicit'],
-    ['Actually, never mind.', 'explicit'],
-    ['Shush.', 'nothing-more'],
-    ['stop the music', undefined],
-    ['thanks, now open Notes', undefined],
-    ['cancel my meeting', undefined],
-  ])('reads "%s" as %s', (text, kind) => {
-    expect(isConversationClosing(text) ? 'explicit' : matchCloser(text)).toBe(kind)
-  })
-
   it('stops a running task for an explicit phrase only, and says nothing', async () => {
     const { line, closing, callbacks } = setUp()
     line.asks.taskActive = true

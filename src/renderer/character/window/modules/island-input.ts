@@ -1,8 +1,8 @@
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import { NO_TASK } from '../../controller/island/patches.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
+import { NO_TASK } from '../../task/island/patches.ts'
 
 interface IslandInputDeps {
   jarn: Pick<

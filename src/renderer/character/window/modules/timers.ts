@@ -4,11 +4,11 @@ import type { RecentConversation } from '../../../shared/conversation/recent-con
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
-import { asksForNothing } from '../../intake/passing-words.ts'
 import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
 import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
 import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
+import { asksForNothing } from '../../spoken-turns/passing-words.ts'
 
 interface TimersDeps {
   jarn: TimerBridge

@@ -1,4 +1,4 @@
-import type { GuideState } from '../../../controller/guide-state.ts'
+import type { GuideState } from '../../../task/guide-state.ts'
 import { masked } from '../../state/masked.ts'
 import type { LineSlot } from '../line-slot.ts'
 import type { LineView } from '../view/line-view.ts'

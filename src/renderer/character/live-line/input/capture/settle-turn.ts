@@ -1,10 +1,10 @@
 import { claimSignInReply } from '../../../../not-yet/tasks.ts'
 import { interactionEnd } from '../../../../shared/trace/interaction-clock.ts'
+import { transcriptIsAnAsk } from '../../../spoken-turns/transcript-is-ask.ts'
 import type { Line } from '../../line.ts'
 import { excerpt } from '../../state/masked.ts'
 import type { DuplexMetricsTracker } from '../turn-taking/duplex-metrics.ts'
 import type { EarlyTurnMerger } from '../turn-taking/early-turn-merger.ts'
-import { transcriptIsAnAsk } from '../turn-taking/transcript-is-ask.ts'
 import type { PressCutLine } from './cut-line.ts'
 
 type TurnLine = Pick<Line, 'turns' | 'owner' | 'output' | 'input' | 'life'>

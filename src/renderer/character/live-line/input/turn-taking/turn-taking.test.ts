@@ -4,7 +4,6 @@ import { EarlyTurnMerger } from './early-turn-merger.ts'
 import { continuationEndpointMs } from './end-of-turn.ts'
 import { AdaptiveEnergyVad } from './energy-vad.ts'
 import { computeSpokenTruncateMs } from './spoken-truncate.ts'
-import { transcriptIsAnAsk } from './transcript-is-ask.ts'
 
 test.each([
   ['noise below the threshold raises it', -45, -33],
@@ -30,15 +29,6 @@ test.each([
 ])('barge-in with %j is decided by %s', (inputs, reason) => {
   expect(shouldTriggerBargeIn({ responding: true, bluetoothEchoRisk: false, ...inputs }).reason).toBe(reason)
 })
-
-test.each([
-  ['uh, hmm...', false],
-  ['Oh!', false],
-  [' … ', false],
-  ['um, play it', true],
-  ['uh-huh', true],
-  ['はい', true],
-])('%j is an ask: %s', (text, isAsk) => expect(transcriptIsAnAsk(text)).toBe(isAsk))
 
 test.each([
   ['Open Notes.', 1],

@@ -1,6 +1,6 @@
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
-import { recentTaskVoiceLine } from '../../../outcomes/recent-task.ts'
+import { recentTaskVoiceLine } from '../../../task/conversation/recent-task.ts'
 
 const RECALL_LIMIT = 6
 const MEMORY_BLOCK_MAX = 900

@@ -1,7 +1,7 @@
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
-import { IDLE } from '../../../controller/guide-state.ts'
-import { NO_ANSWER, NO_TASK } from '../../../controller/island/patches.ts'
+import { IDLE } from '../../../task/guide-state.ts'
+import { NO_ANSWER, NO_TASK } from '../../../task/island/patches.ts'
 
 const TITLES = { snow: 'Winter Snow', christmas: 'Merry Christmas', holidays: 'Happy Holidays' } as const
 

@@ -1,7 +1,7 @@
 import { firstSentence } from '../../../../../shared/loop/wording/first-sentence.ts'
 import type { MemoryDraft } from '../../../../../shared/memory/item.ts'
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
-import type { LearningMemory } from '../../../controller/conversation/memory-interfaces.ts'
+import type { LearningMemory } from '../../../task/conversation/memory-interfaces.ts'
 
 const PLACEHOLDER_TITLE_RE = /^background (?:jarn|task|agent)$/i
 

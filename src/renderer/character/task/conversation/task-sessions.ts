@@ -11,9 +11,9 @@ import { isFollowOn, joinsOpenSession } from '../../../shared/work-sessions/foll
 import { repliedFromModelMemory } from '../../../shared/work-sessions/reply-source.ts'
 import type { SessionTurn, TurnDetails, WorkSession } from '../../../shared/work-sessions/session.ts'
 import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
-import { type RecentTaskRecord, recentTaskOf } from '../../outcomes/recent-task.ts'
 import type { CurrentTask } from '../current-task.ts'
 import type { TurnMemory } from './memory-interfaces.ts'
+import { type RecentTaskRecord, recentTaskOf } from './recent-task.ts'
 
 const PROMPT_MAX = 200
 const OUTCOME_MAX = 250

@@ -1,4 +1,4 @@
-import { isShortAckPhrase, normalizeSpeechKey } from '../../../../shared/speech/delivery/speech-key.ts'
+import { isShortAckPhrase, normalizeSpeechKey } from '../../../shared/speech/delivery/speech-key.ts'
 
 const MAX_BEATS = 8
 

@@ -1,4 +1,4 @@
-// What the controller needs of the page's other areas. `window/create-controller.ts` hands them in.
+// What a task needs of the page's other areas. `window/app.ts` hands them in.
 
 import type { SpeechTag } from '../../../shared/speech/speech-tag.ts'
 

@@ -1,8 +1,12 @@
-import type { CorrectionOptions } from '../../../shared/asks/corrections/replace-object.ts'
-import { writeEnvelope } from '../../../shared/asks/envelope.ts'
-import { isPlainNo, isWaitReply } from '../confirm/replies.ts'
-import { isBackchannel } from './bind-bare-reply.ts'
-import { type GoalOutcome, type Resolution, resolveCorrection } from './resolve-correction.ts'
+import type { CorrectionOptions } from '../../../../shared/asks/corrections/replace-object.ts'
+import { writeEnvelope } from '../../../../shared/asks/envelope.ts'
+import { isPlainNo, isWaitReply } from '../../confirm/replies.ts'
+import { isBackchannel } from '../../spoken-turns/bind-bare-reply.ts'
+import {
+  type GoalOutcome,
+  type Resolution,
+  resolveCorrection,
+} from '../../spoken-turns/resolve-correction.ts'
 import {
   isBareAssent,
   isCorrectionTurn,
@@ -10,7 +14,7 @@ import {
   proposalIn,
   refersBack,
   startsFreshGoal,
-} from './turn-kinds.ts'
+} from '../../spoken-turns/turn-kinds.ts'
 
 export const OPEN_GOAL_TTL_MS = 120_000
 const WINDOW_MS = 300_000

@@ -1,4 +1,4 @@
-import { tokensOf } from '../../../../shared/vocabulary/words.ts'
+import { tokensOf } from '../../shared/vocabulary/words.ts'
 
 const FILLER_TOKENS = new Set(
   'uh uhh uhhh um umm ummm hm hmm hmmm mm mmm mhm ah ahh eh ehh er erm oh ohh huh'.split(' '),

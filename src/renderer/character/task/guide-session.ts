@@ -1,5 +1,4 @@
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
-import type { Explanations } from '../explain/explanations.ts'
 import type { CurrentTask } from './current-task.ts'
 import { IDLE } from './guide-state.ts'
 import type { IslandMirror } from './island/mirror.ts'
@@ -24,7 +23,10 @@ interface GuideSessionDeps {
   questions: HeldQuestions
   jarn: Pick<ControllerBridge, 'endGuide'>
   speech: Pick<SpeechOutput, 'voiceSpeaking'>
-  explanations: Pick<Explanations, 'holdSessionEndForExplanation'>
+  explanations: {
+    /** Returns true when a drawing is under way; it then calls `end` when it is done. */
+    holdSessionEndForExplanation(end: () => void): boolean
+  }
 }
 
 /** Returns the island to rest after a task, and then lets a queued question come up. */

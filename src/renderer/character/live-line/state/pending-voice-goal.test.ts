@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unwrapEnvelope } from '../../../shared/asks/envelope.ts'
+import { unwrapEnvelope } from '../../../../shared/asks/envelope.ts'
 import { OPEN_GOAL_TTL_MS, PendingVoiceGoal } from './pending-voice-goal.ts'
 
 /** Records the user's turns as 1, 2, …, all at time 0. A line that begins with "Jarn: " is Jarn's. */

@@ -1,7 +1,7 @@
 import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { matchCloser } from '../live-line/turns/closers.ts'
-import { isRemark } from '../spoken-turns/turn-kinds.ts'
+import { matchCloser } from './closers.ts'
+import { isRemark } from './turn-kinds.ts'
 
 const PROGRESS_RE = phrase`
   ^(?:(?:ok|okay|so|well(?! done)|hey|jarn)[\s,.!]+)*(?:(?:so|and|well)(?=\?)|

@@ -1,4 +1,4 @@
-import { choiceLabelOf, choiceLabels } from '../../../shared/replies/choices.ts'
+import { choiceLabelOf, choiceLabels } from '../../../../shared/replies/choices.ts'
 
 const RAW_CHOICE_URL_RE = /(?:https?:\/\/|www\.)[^\s<>"')\]]+/gi
 const TRAILING_PUNCTUATION_RE = /[.,!?;:]+$/

@@ -1,6 +1,12 @@
 import type { AnswerSection } from '../../../shared/answers/records.ts'
 import type { CtoNote } from '../../../shared/island/records.ts'
-import type { NextStepOffer } from '../offers/next-step.ts'
+
+export interface NextStepOffer {
+  /** The ask that runs when the offer is accepted. */
+  ask: string
+  /** The question that is said and shown. */
+  line: string
+}
 
 /** What the controller shows, as the character's page reads it. */
 export interface GuideState {

@@ -15,10 +15,10 @@ import {
   lastAskEndProps,
   lastAskFlags,
 } from '../diagnostics/ask-diagnostics.ts'
-import type { OutcomeClass } from '../outcomes/task-outcome.ts'
 import type { CurrentTask } from './current-task.ts'
 import type { IslandMirror } from './island/mirror.ts'
 import type { ControllerBridge, ScreenTimeline } from './neighbours.ts'
+import type { OutcomeClass } from './task-outcome.ts'
 
 const LOGGED_ASK_CHARS = 80
 const ROUTE_WORDS = new Map<string, 'explaining' | 'answering'>([

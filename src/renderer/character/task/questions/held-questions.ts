@@ -4,12 +4,12 @@ import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
 import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
-import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
 import { asking, THINKING } from '../guide-state.ts'
 import type { IslandMirror } from '../island/mirror.ts'
 import { NO_QUESTION } from '../island/patches.ts'
 import type { TaskVoice } from '../speech/task-voice.ts'
+import { withoutAddresses } from './web-addresses.ts'
 
 /** Far more than usual, because what a long text asks stands at its end. */
 const QUESTION_MAX = 1000

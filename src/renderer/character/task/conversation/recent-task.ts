@@ -1,6 +1,6 @@
-import { redactUrl } from '../../../shared/redaction/redact.ts'
-import { oneLine } from '../../../shared/util/one-line.ts'
-import { countOf } from '../../../shared/util/words.ts'
+import { redactUrl } from '../../../../shared/redaction/redact.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { countOf } from '../../../../shared/util/words.ts'
 
 const FOLLOW_UP_WINDOW_MS = 10 * 60_000
 const ASK_CAP = 160
