@@ -1,18 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import type { AskAnswer } from '../../shared/ipc/mailbox.ts'
 import { type MailboxDelivery, mailboxTaskRef } from '../../shared/mailbox/messages.ts'
 import { unrefTimer } from '../../shared/util/unref-timer.ts'
 import type { MailboxRoute } from './task-mailbox.ts'
 
 export const ENGINE_ACK_MS = 5000
-
-/** The answer to a paused ask, for the character page. */
-export interface EngineAnswer {
-  taskId: string
-  runId: string
-  text: string
-  /** The page returns it with whether an ask went on. */
-  ackId: string
-}
 
 const notDelivered = (detail: string): MailboxDelivery => ({ delivered: false, detail })
 
@@ -22,7 +14,7 @@ export function createEngineRoute({
   timeoutMs = ENGINE_ACK_MS,
 }: {
   /** Returns false when the page is not there. */
-  send(answer: EngineAnswer): boolean
+  send(answer: AskAnswer): boolean
   timeoutMs?: number
 }) {
   const waiting = new Map<string, (woke: boolean) => void>()

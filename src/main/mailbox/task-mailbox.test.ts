@@ -190,7 +190,7 @@ it.each([
   const mailbox = new TaskMailbox()
   const engine = createEngineRoute({
     timeoutMs: 20,
-    send: ({ ackId }) => page((woke) => queueMicrotask(() => engine.ack(ackId, woke))) !== false,
+    send: ({ ackId }) => page((woke) => queueMicrotask(() => engine.ack(ackId, woke))) ?? true,
   })
   mailbox.route('engine', engine.route)
   mailbox.post(question('engine:5'))
