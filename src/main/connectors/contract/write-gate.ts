@@ -7,6 +7,8 @@ export interface ConnectorWriteRequest {
   service: string
   /** As the model sees it. */
   toolName: string
+  /** The server's own name of the tool, which may still tell its words apart. */
+  mcpName?: string
   args: JsonObject
   summary: string
   /** The task read outside content before this write. */
@@ -14,6 +16,8 @@ export interface ConnectorWriteRequest {
   /** Who the write acts as. */
   account?: string
   standingGrants?: readonly StandingGrant[]
+  /** Closes the card when the ask is stopped. */
+  signal?: AbortSignal
 }
 
 /** Decides whether a write is sent. It asks the user, unless a standing approval covers the write. */

@@ -1,0 +1,36 @@
+import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
+import { registeredClientId } from '../../../shared/replies/client-id.ts'
+import type { Catalog } from '../contract/catalog.ts'
+
+/** Returns why the service can't be connected yet, or undefined when it can. */
+export function connectUnavailable(entry: ConnectorCatalogEntry): string | undefined {
+  const needsClient = entry.authModes.length > 0 && entry.authModes.every((mode) => mode === 'registered')
+  return entry.awaitingVendorAllowlist || (needsClient && !registeredClientId(entry))
+    ? `${entry.name} can't be connected from Jarn yet.`
+    : undefined
+}
+
+export function createCatalog(
+  builtIn: readonly ConnectorCatalogEntry[],
+  /** Called on first use, because it reads a file. */
+  readAdded: () => readonly ConnectorCatalogEntry[],
+): Catalog {
+  const builtInIds = new Set(builtIn.map(({ id }) => id))
+  let added: ConnectorCatalogEntry[] | undefined
+  const own = () => {
+    added ??= readAdded().filter(({ id }) => !builtInIds.has(id))
+    return added
+  }
+  const entries = () => [...builtIn, ...own()]
+  return {
+    entries,
+    entry: (service) => entries().find(({ id }) => id === service),
+    isBuiltIn: (service) => builtInIds.has(service),
+    add(entry) {
+      added = [...own().filter(({ id }) => id !== entry.id), entry]
+    },
+    remove(service) {
+      added = own().filter(({ id }) => id !== service)
+    },
+  }
+}

@@ -1,0 +1,117 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Secrets } from '../../../platform/secrets.ts'
+import { CONNECTOR_AUTH_MODES, type ConnectorConnection } from '../../../shared/connectors/connection.ts'
+import { asObject, oneOf, parseJson } from '../../../shared/util/json.ts'
+import { definedFields, objectsOf } from '../../../shared/util/present.ts'
+import type { KeyValueStore } from '../../storage/key-value-store.ts'
+import { SecureStorageUnavailable } from '../contract/errors.ts'
+import type { ConnectorTokenSet, TokenStore } from '../contract/token-store.ts'
+
+const CONNECTIONS = 'connections'
+const tokensKey = (id: string) => `tokens-${id}`
+const toolsKey = (id: string) => `tools-${id}`
+
+const isText = (value: unknown) => typeof value === 'string' && value !== ''
+
+const isConnection = (row: Partial<ConnectorConnection>): row is ConnectorConnection =>
+  [row.id, row.service, row.endpoint].every(isText) &&
+  oneOf(CONNECTOR_AUTH_MODES, row.authMode) !== undefined &&
+  Array.isArray(row.scopes) &&
+  typeof row.connectedAt === 'number'
+
+/** The user's connections, their sealed tokens, and the tool descriptions that the user accepted. */
+export class ConnectorStore implements TokenStore {
+  readonly #values: KeyValueStore
+  readonly #secrets: Secrets
+
+  constructor({ values, secrets }: { values: KeyValueStore; secrets: Secrets }) {
+    this.#values = values
+    this.#secrets = secrets
+  }
+
+  list(): ConnectorConnection[] {
+    return objectsOf(this.#values.get(CONNECTIONS)).filter(isConnection)
+  }
+
+  get(id: string): ConnectorConnection | undefined {
+    return this.list().find((connection) => connection.id === id)
+  }
+
+  byService(service: string): ConnectorConnection | undefined {
+    return this.list().find((connection) => connection.service === service)
+  }
+
+  upsert(connection: ConnectorConnection): void {
+    const rest = this.list().filter(({ id }) => id !== connection.id)
+    this.#values.set(CONNECTIONS, [...rest, connection])
+  }
+
+  /** A field that is undefined is removed. Does nothing for an unknown connection. */
+  patch(id: string, fields: Partial<ConnectorConnection>): void {
+    const patched = this.list().map((connection) =>
+      connection.id === id ? definedFields({ ...connection, ...fields }) : connection,
+    )
+    this.#values.set(CONNECTIONS, patched)
+  }
+
+  /** Removes the connection with its tokens and accepted descriptions. */
+  remove(id: string): void {
+    this.#values.delete(tokensKey(id))
+    this.#values.delete(toolsKey(id))
+    this.#values.set(
+      CONNECTIONS,
+      this.list().filter((connection) => connection.id !== id),
+    )
+  }
+
+  canSealSecrets(): boolean {
+    return this.#secrets.available()
+  }
+
+  loadTokens(connectionId: string): ConnectorTokenSet | null {
+    const sealed = this.#values.get(tokensKey(connectionId))
+    if (typeof sealed !== 'string') return null
+    if (!this.#secrets.available()) throw new SecureStorageUnavailable()
+    try {
+      const tokens = asObject(parseJson(this.#secrets.unseal(Buffer.from(sealed, 'base64'))))
+      return isText(tokens?.accessToken) ? (tokens as unknown as ConnectorTokenSet) : null
+    } catch {
+      // The key that sealed them is gone, so the user has to sign in again.
+      return null
+    }
+  }
+
+  /** Throws `SecureStorageUnavailable`, and then keeps what was stored. */
+  saveTokens(connectionId: string, tokens: ConnectorTokenSet): void {
+    let sealed: Uint8Array
+    try {
+      if (!this.#secrets.available()) throw new SecureStorageUnavailable()
+      sealed = this.#secrets.seal(JSON.stringify(tokens))
+    } catch {
+      throw new SecureStorageUnavailable()
+    }
+    this.#values.set(tokensKey(connectionId), Buffer.from(sealed).toString('base64'))
+  }
+
+  replaceTokens(connectionId: string, previous: ConnectorTokenSet, next: ConnectorTokenSet): boolean {
+    if (!this.#stillHas(connectionId, previous)) return false
+    this.saveTokens(connectionId, next)
+    return true
+  }
+
+  markSignedOut(connectionId: string, refused: ConnectorTokenSet | null): void {
+    if (this.#stillHas(connectionId, refused)) this.patch(connectionId, { needsReauth: true })
+  }
+
+  acceptedTools(connectionId: string): Readonly<Record<string, string>> {
+    return (asObject(this.#values.get(toolsKey(connectionId))) ?? {}) as Record<string, string>
+  }
+
+  acceptToolHash(connectionId: string, mcpName: string, hash: string): void {
+    this.#values.set(toolsKey(connectionId), { ...this.acceptedTools(connectionId), [mcpName]: hash })
+  }
+
+  #stillHas(connectionId: string, tokens: ConnectorTokenSet | null): boolean {
+    return this.get(connectionId) !== undefined && isDeepStrictEqual(this.loadTokens(connectionId), tokens)
+  }
+}
