@@ -30,7 +30,7 @@ export class ConnectorStore implements TokenStore {
   }
 
   list(): ConnectorConnection[] {
-    return objectsOf(this.#values.get(CONNECTIONS)).filter(isConnection)
+    return objectsOf(this.#values.get(CONNECTIONS)).flatMap((row) => (isConnection(row) ? [row] : []))
   }
 
   get(id: string): ConnectorConnection | undefined {

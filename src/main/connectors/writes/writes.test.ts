@@ -67,7 +67,7 @@ it('shows what a write would send, and sends it after a yes', async () => {
 })
 
 it('sends nothing without a yes', async () => {
-  const { gate, store, mailbox, say } = setUp({ timeoutMs: 20 })
+  const { gate, store, mailbox, say } = setUp()
   const decisionOf = async (write: ReturnType<typeof gate.confirmWriteArgs>) => {
     const { approved, decision } = await write
     expect(approved).toBe(false)
@@ -76,7 +76,7 @@ it('sends nothing without a yes', async () => {
   const declined = gate.confirmWriteArgs(request())
   expect(await say('no')).toBe("Okay, I won't.")
   expect(await decisionOf(declined)).toBe('declined')
-  expect(await decisionOf(gate.confirmWriteArgs(request()))).toBe('timeout')
+  expect(await decisionOf(setUp({ timeoutMs: 1 }).gate.confirmWriteArgs(request()))).toBe('timeout')
 
   const stopped = new AbortController()
   const aborted = gate.confirmWriteArgs(request({ signal: stopped.signal }))
