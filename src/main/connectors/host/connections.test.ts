@@ -7,8 +7,9 @@ import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-e
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { createCatalog } from '../catalog/connector-catalog.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
+import type { LocalSources } from '../contract/local-sources.ts'
 import type { SignedIn, SignInRequest } from '../contract/sign-in.ts'
-import { Connections, type ConnectionsDeps } from './connections.ts'
+import { Connections } from './connections.ts'
 import { ConnectorStore } from './connector-store.ts'
 
 const entry = (id: string, changes: Partial<ConnectorCatalogEntry> = {}): ConnectorCatalogEntry => ({
@@ -33,7 +34,7 @@ const signedIn = (accessToken: string): SignedIn => ({
   connection: { authMode: 'dcr', clientId: 'jarn', scopes: ['read'] },
 })
 
-function setUp(changes: Partial<ConnectionsDeps> = {}) {
+function setUp({ hasLocalSources = true } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'connections-'))
   const secrets = {
     available: vi.fn(() => true),
@@ -51,7 +52,7 @@ function setUp(changes: Partial<ConnectionsDeps> = {}) {
       entry('customopen', { origin: 'custom', authModes: ['none'] }),
       entry('customsecret', { origin: 'custom' }),
     ]),
-    local: { enable: vi.fn(async () => {}) } as never,
+    ...(hasLocalSources && { local: { enable: async () => {} } as unknown as LocalSources }),
     vendors: new Map(),
     keys: {
       check: vi.fn(async (_entry: ConnectorCatalogEntry, pasted: string) => ({ secret: pasted })),
@@ -71,7 +72,6 @@ function setUp(changes: Partial<ConnectionsDeps> = {}) {
     openCallback: vi.fn(),
     fetchFor: () => fetch,
     track: (event: string, properties: object) => void events.push([event, properties]),
-    ...changes,
   }
   const file = () => readFileSync(join(folder, 'connectors.json'), 'utf8')
   return { connections: new Connections(deps), deps, store, secrets, sessions, events, file }
@@ -173,7 +173,7 @@ it('turns on local sources, and keeps those that are always on', async () => {
   await connections.disconnect(files!.id)
   expect(connections.connections()).toHaveLength(3)
   expect(events).toEqual([])
-  const withoutSources = setUp({ local: undefined as never })
+  const withoutSources = setUp({ hasLocalSources: false })
   await expect(withoutSources.connections.connect('notes')).rejects.toThrow('not available on this computer')
   expect(withoutSources.connections.connections()).toEqual([])
   expect(deps.signIn).not.toHaveBeenCalled()
