@@ -76,7 +76,7 @@ it('gives the time, the events, and the apps and links that the ask names', asyn
     today: 'Tue Mar 4 2025, 7:37 PM; tomorrow is Wed Mar 5',
     front: { window: 'w1', url: 'a.example/p' },
     windows: [{ id: 'w1', front: true }],
-    installed_apps: ['Figma'],
+    installed_apps: ['Figma', 'Notes'],
     recent_links: [{ url: 'https://a.example/roadmap', age: '2d ago' }],
   })
   expect(situation.calendar).toEqual({ now: expect.objectContaining({ id: 'call' }) })

@@ -335,6 +335,14 @@ describe('typing', () => {
   })
 })
 
+it('does not type a text again whose paste into a Windows terminal may have arrived', async () => {
+  const { act, begin, sent, screen } = fakeDesktop('win32')
+  screen.front = { ...CHAT, name: 'Windows Terminal', bundle: 'WindowsTerminal.exe' }
+  screen.onInput = () => ({ ok: false, error: 'ax key timed out' })
+  await act.execAction({ ...(await begin()), action: 'type', text: 'ls' })
+  expect(sent).toEqual(['key ctrl+v'])
+})
+
 describe('an action by row', () => {
   it('presses the row where it is now', async () => {
     const { act, begin, sent, screen } = fakeDesktop()

@@ -86,6 +86,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     platform: {
       os: { name: system, path: posix, homeFolder: '/Users/ada', run: runTool },
       application: { paths: { userData: '/data/jarn' } },
+      clipboard: { writeText: async () => {}, readText: async () => '' },
       power: { idleSeconds: () => 100 },
       screen: {
         displays: () => [screen.display],

@@ -245,6 +245,8 @@ describe('the resume after a sign-in', () => {
     ['The shop asks for your login.', true],
     ['You have been logged out.', true],
     ['Finish your sign-in, then tell me.', true],
+    ['You need to log into GitHub first.', true],
+    ['Sign into the shop, then tell me.', true],
     ['You are signed in as Ada.', false],
     ['Your login is ada@shop.test.', false],
     ['Mara signed in at nine.', false],

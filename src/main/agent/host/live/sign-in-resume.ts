@@ -12,11 +12,11 @@ const RESUME_LINE = 'Signed in — picking back up.'
 
 /** Only a text that comes while a sign-in page is in front counts, so any way to ask for it may match. */
 const SIGN_IN_PAUSE = phrase`
-  \b(?:please|needs? to|you to|have to|must|once you|after you|until you|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in\b|
-  (?:^|[.!?,;:]\s+)(?:sign|log)[ -]?in\b|
+  \b(?:please|needs? to|you to|have to|must|once you|after you|until you|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in(?:to)?\b|
+  (?:^|[.!?,;:]\s+)(?:sign|log)[ -]?in(?:to)?\b|
   \b(?:for|needs?|requires?|without|complete|finish) (?:a|your|the) (?:sign|log)[ -]?in\b|
   \b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b|
-  \b(?:(?:not|aren't) (?:signed|logged)[ -]?in|(?:you're|you are|been) (?:signed|logged)[ -]?out|session has expired)\b`
+  \b(?:(?:not|aren't) (?:signed|logged)[ -]?in(?:to)?|(?:you're|you are|been) (?:signed|logged)[ -]?out|session has expired)\b`
 
 export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text)
 

@@ -24,7 +24,9 @@ export async function agentPresent(toolchain: Toolchain, agent: string): Promise
 /** The account that gh is signed in to; null when there is none, or no gh. */
 export async function ghUser(execOut: ExecOut) {
   const result = await execOut('gh', ['api', 'user'], GH_TIMEOUT_MS)
-  const { login, name, id, email } = (result?.code === 0 && asObject(parseJson(result.out))) || {}
+  // gh prints the object on one line, and may print warnings on others.
+  const lines = result?.code === 0 ? result.out.split('\n') : []
+  const { login, name, id, email } = lines.map((line) => asObject(parseJson(line))).find(Boolean) ?? {}
   if (typeof login !== 'string' || !login) return null
   return {
     login,

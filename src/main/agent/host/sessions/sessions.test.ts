@@ -95,5 +95,7 @@ it('finds the newest session of a folder, and the GitHub account', async () => {
     id: null,
     email: null,
   })
+  const warned = '{"login":"ada"}\nA new release of gh is available'
+  expect(await answering(warned)).toMatchObject({ login: 'ada' })
   expect(await answering('no')).toBeNull()
 })

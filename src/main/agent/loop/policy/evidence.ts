@@ -7,7 +7,7 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { claimsWork } from './claimed-work.ts'
 import { answersShort, asksUser, hasOnlyAnswers, isAnswer } from './plan-shape.ts'
 import { onlyGathers, type Route, type RouteSet, routeOf } from './routes.ts'
-import { failedOnWorld, isPending, openFailures, type RouteTry } from './tries.ts'
+import { failedOnWorld, foundNothing, isPending, openFailures, type RouteTry } from './tries.ts'
 
 export const isScreenRead = (route: Route): boolean => route === 'screen' || route === 'screen_picture'
 
@@ -22,8 +22,10 @@ function deeperReadsFor(route: Route, routes: RouteSet, used: ReadonlySet<Route>
   return deeper.filter((each) => routes.read.includes(each) && !used.has(each))
 }
 
-const isEvidence = ({ state, route }: RouteTry): boolean =>
-  state === 'verified' && route !== 'memory' && route !== 'own_words'
+const isEvidence = (tried: RouteTry): boolean =>
+  (tried.state === 'verified' || foundNothing(tried)) &&
+  tried.route !== 'memory' &&
+  tried.route !== 'own_words'
 
 const endsInAnswer = (plan: LoopPlan): boolean =>
   !asksUser(plan) && plan.next === 'done' && hasOnlyAnswers(plan)

@@ -20,6 +20,7 @@ const routes: RouteSet = {
 const click = (text = 'Save') => loopStep('computer', { text, target: 'w1', effect: 'change' })
 const screen = loopStep('look')
 const page = loopStep('look', { input: { full: true } })
+const fileSearch = loopStep('files', { action: 'find', target: 'lease' })
 const answer = loopStep('answer', { text: 'Done.' })
 const shortAnswer = loopStep('answer', { input: { partial: true }, uses: ['look'] })
 const verified = (step: LoopStep) => routeTry(step, stepResult(step))
@@ -100,6 +101,12 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
   ],
   ['a short answer from the screen', [verified(screen)], [shortAnswer], 'untried_routes'],
   ['a short answer from the whole page', [verified(page)], [shortAnswer], undefined],
+  [
+    '"I could not find such a file" after a search without a match',
+    [failed(fileSearch, 'no_match')],
+    [{ ...answer, text: 'I could not find such a file.', uses: ['files'] }],
+    undefined,
+  ],
 ])('judges %s', (_, tries, steps, code) => {
   expect(routeRefusal(loopPlan(steps), tries, routes)?.split(':')[0]).toBe(code)
   expect(routeRefusal(loopPlan(steps), tries, routes, { final: true })).toBeUndefined()

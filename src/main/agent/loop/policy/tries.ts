@@ -78,6 +78,9 @@ export const isPending = (tried: RouteTry): boolean =>
 export const wasRefused = (tried: RouteTry): boolean =>
   tried.state === 'blocked' || tried.state === 'declined' || GATE_OR_DECLINE.test(codeOf(tried))
 
+/** The search itself worked, and "There is no such file" is its answer. */
+export const foundNothing = (tried: RouteTry): boolean => codeOf(tried) === 'no_match'
+
 /** Only an answer step can answer, and only a memory step can write to memory. */
 const hasNoOtherRoute = ({ route, read }: RouteTry): boolean =>
   route === 'own_words' || (route === 'memory' && !read)
@@ -88,6 +91,7 @@ export const failedOnWorld = (tried: RouteTry): boolean =>
   !hasNoOtherRoute(tried) &&
   !isPending(tried) &&
   !wasRefused(tried) &&
+  !foundNothing(tried) &&
   !INTERRUPTIONS.includes(codeOf(tried))
 
 export const missedTarget = (tried: RouteTry): boolean => TARGET_ERRORS.includes(codeOf(tried))

@@ -1,5 +1,5 @@
 const MATCHES_MAX = 6
-const UNNAMED_MAX = 80
+const APPS_MAX = 80
 const INSTALLED_APP_STOP = new Set('the app for and mac desktop microsoft google apple adobe pro'.split(' '))
 
 const normalForm = (text: string) =>
@@ -8,6 +8,9 @@ const normalForm = (text: string) =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim()
 const withoutSuffix = (name: string) => name.replace(/\.(?:app|exe|lnk)$/i, '').trim()
+
+/** Jarn or another build of it. */
+const isJarn = (name: string) => /^jarn(?: (?:local|dev))?$/i.test(name)
 
 /** The installed apps that the ask names and that are not running. */
 function matchingInstalledApps(
@@ -20,7 +23,7 @@ function matchingInstalledApps(
   const skipped = new Set(running.map((name) => withoutSuffix(name).toLowerCase()))
   const matches: string[] = []
   for (const name of installed.map(withoutSuffix)) {
-    if (skipped.has(name.toLowerCase()) || /^jarn(?: (?:local|dev))?$/i.test(name)) continue
+    if (skipped.has(name.toLowerCase()) || isJarn(name)) continue
     const form = normalForm(name)
     const words = form.split(' ').filter((word) => word.length >= 3 && !INSTALLED_APP_STOP.has(word))
     const namedWhole = form.length >= 3 && ` ${ask} `.includes(` ${form} `)
@@ -31,15 +34,9 @@ function matchingInstalledApps(
   return matches
 }
 
-/** Many apps are named by a common word: "remind me to call home" means no app. */
-const isMeant = (said: string, app: string): boolean =>
-  new RegExp(`\\b(?:open|launch|start|switch to|use|using|in|with) (?:the |my )?${normalForm(app)}\\b`).test(
-    normalForm(said),
-  )
-
 /**
- * The installed apps that the planner may need: those that the ask wants to use, or all when it names none, those with
- * a word of the ask first. An ask such as "what does Tomas want?" depends on which chat app the user has.
+ * The installed apps that the planner may need, those with a word of the ask first. An ask that names one app may need
+ * another as well, and "what does Tomas want?" depends on which chat app the user has.
  */
 export function installedAppNames(
   said: string,
@@ -47,8 +44,9 @@ export function installedAppNames(
   running: readonly string[],
 ): string[] {
   const named = matchingInstalledApps(said, installed, running)
-  if (named.some((app) => isMeant(said, app))) return named
-  const skipped = new Set(['jarn', ...running.map((name) => withoutSuffix(name).toLowerCase())])
-  const others = installed.map(withoutSuffix).filter((name) => !skipped.has(name.toLowerCase()))
-  return [...new Set([...named, ...others])].slice(0, UNNAMED_MAX)
+  const skipped = new Set(running.map((name) => withoutSuffix(name).toLowerCase()))
+  const others = installed
+    .map(withoutSuffix)
+    .filter((name) => !isJarn(name) && !skipped.has(name.toLowerCase()))
+  return [...new Set([...named, ...others])].slice(0, APPS_MAX)
 }

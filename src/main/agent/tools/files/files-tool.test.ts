@@ -205,7 +205,7 @@ it('writes nothing once the ask is stopped', async () => {
 it('leaves blocked and hidden files out of listings, searches and step checks', async () => {
   const { run, at, readHead } = fixture()
   expect((await run('find', 'pin')).out).toBe(`~/${NOTES}`)
-  expect((await run('find', 'to private')).out).toContain('no file matches')
+  expect(await run('find', 'to private')).toMatchObject({ ok: false, error: 'no_match' })
   expect((await run('list', '~/Documents/Box')).out).not.toContain('Private')
   expect(await readHead(at('Documents/Work/to-private/pin.txt'), 9)).toBeNull()
   expect(await readHead(at(NOTES), 3)).toBe('one')

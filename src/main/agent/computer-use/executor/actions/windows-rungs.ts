@@ -72,6 +72,7 @@ export function createWindowsRungs({ platform, helper, apps, input, perception }
     if (!target && mapToAppKey(name, bundle) === 'terminal' && !/[\r\n]/.test(text)) {
       const pasted = logged('terminal-focus paste', await pasteIntoTerminal(text))
       if (pasted.ok) return { ok: true, method: 'terminal-paste' }
+      if (mayHaveArrived(pasted)) return pasted
     }
 
     const timeoutMs = typingTimeoutMs(text)

@@ -92,8 +92,8 @@ export async function find(files: Workspace, { step }: ToolRunContext): Promise<
   const withEntries = found.length <= OPENED_MAX
   const shown = found.map((place) => linesOf(files, place, withEntries && mayList(files, under, place.path)))
   const lines = new Set((await Promise.all(shown)).flat())
-  return {
-    ok: true,
-    out: [...lines].join('\n') || `no file matches "${query}" under ${files.home.tilde(under)}`,
-  }
+  // A failure, so that no later step takes the message for a path.
+  if (lines.size === 0)
+    throw new Refusal('no_match', `no file matches "${query}" under ${files.home.tilde(under)}`)
+  return { ok: true, out: [...lines].join('\n') }
 }
