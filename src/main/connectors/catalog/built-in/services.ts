@@ -1,0 +1,13 @@
+import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import { BUSINESS } from './business.ts'
+import { DATA } from './data.ts'
+import { DEVELOPMENT } from './development.ts'
+import { WORK } from './work.ts'
+
+/** The built-in services. The local sources come with the provider that reads them. */
+export const CONNECTOR_CATALOG: readonly ConnectorCatalogEntry[] = [
+  ...WORK,
+  ...DEVELOPMENT,
+  ...DATA,
+  ...BUSINESS,
+]

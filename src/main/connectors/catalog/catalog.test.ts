@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { connectorGuide } from '../../../shared/connectors/guide/connector-guide.ts'
+import { checkServerUrl } from '../../network/server-url.ts'
+import { CONNECTOR_CATALOG } from './built-in/services.ts'
+import { connectUnavailable, createCatalog } from './connector-catalog.ts'
+
+it('has a secure address and a guide text for every service', () => {
+  const ids = CONNECTOR_CATALOG.map(({ id }) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+  for (const { id, endpoint, readOnlyEndpoint = endpoint, noWrites } of CONNECTOR_CATALOG) {
+    expect(id).toMatch(/^[a-z]+$/)
+    expect(checkServerUrl(endpoint), id).toMatchObject({ ok: true })
+    expect(new URL(readOnlyEndpoint).origin, id).toBe(new URL(endpoint).origin)
+    const guide = connectorGuide(id)
+    expect([guide?.reads.length, guide?.tryAsks.length].every(Boolean), id).toBe(true)
+    if (noWrites) expect(guide?.changes, id).toEqual([])
+  }
+})
+
+it('offers a service only when Jarn has a client for its sign-in', () => {
+  const [slack] = CONNECTOR_CATALOG.filter(({ id }) => id === 'slack')
+  expect(connectUnavailable(slack!)).toBe("Slack can't be connected from Jarn yet.")
+  expect(connectUnavailable({ ...slack!, registeredClientId: ' 123.456 ' })).toBeUndefined()
+  expect(connectUnavailable({ ...slack!, authModes: ['registered', 'dcr'] })).toBeUndefined()
+  expect(connectUnavailable({ ...slack!, authModes: ['dcr'], awaitingVendorAllowlist: true })).toBeDefined()
+})
+
+it('lets added servers come and go, and none take the place of a built-in service', () => {
+  const [first] = CONNECTOR_CATALOG
+  const added = { ...first!, id: 'customnotes' }
+  const catalog = createCatalog(CONNECTOR_CATALOG, () => [added, { ...first!, name: 'Fake' }])
+  expect(catalog.entry(first!.id)).toBe(first)
+  catalog.add({ ...added, name: 'Changed' })
+  expect(catalog.entry('customnotes')?.name).toBe('Changed')
+  catalog.remove('customnotes')
+  catalog.remove(first!.id)
+  expect(catalog.entries()).toEqual(CONNECTOR_CATALOG)
+})
