@@ -14,7 +14,7 @@ export interface TaskControls {
   apply: {
     input: unknown
     /** `openIn` lists the changed files that are open in an editor. */
-    result: { applied: true; openIn?: string[]; relocated?: string }
+    result: { applied: true; openIn?: string[]; note?: string; relocated?: string }
   }
   undo: { input: unknown; result: { applied: false; merged?: string[]; relocated?: string } }
   preview: { input: { resourceId: string }; result: TaskPreview }

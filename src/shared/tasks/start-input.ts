@@ -1,13 +1,4 @@
-import type { BackgroundTask, TaskCrewLink, TaskDeliverTarget, TaskProvider } from './task.ts'
-
-/** A file that a task is given to read. */
-export interface TaskSource {
-  /** Absolute. */
-  path: string
-  /** Which part of the file matters. */
-  section?: string
-  label?: string
-}
+import type { BackgroundTask, TaskCrewLink, TaskDeliverTarget, TaskProvider, TaskSource } from './task.ts'
 
 export interface BackgroundTaskStartInput {
   kind: string

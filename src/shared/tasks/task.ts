@@ -92,6 +92,14 @@ export interface TaskExecution {
 export type TaskDeliverTarget =
   { kind: 'service'; service: string; display: string } | { kind: 'app'; app: string; display: string }
 
+export interface TaskSource {
+  /** Absolute. */
+  path: string
+  /** Which part of the file matters. */
+  section?: string
+  label?: string
+}
+
 /** A command that waits for the user's yes. */
 export interface HeldCommand {
   key: string
@@ -130,7 +138,6 @@ export interface InterruptedCall {
   name: string
   /** What the call did, as the card names it. */
   label?: string
-  [field: string]: unknown
 }
 
 /** Set when a task stopped in the middle of a call that changes something. */
@@ -193,6 +200,8 @@ export interface BackgroundTask {
   handoffBrowser?: { [field: string]: unknown }
   /** The window that was handed to the task. */
   window?: { app: string; front?: string; observed?: { pid: number; windowId?: number } }
+  /** Files that the task is given to read. */
+  sources?: TaskSource[]
   deliver?: TaskDeliverTarget
   /** The finished draft was already handed on to `deliver`. */
   delivered?: boolean

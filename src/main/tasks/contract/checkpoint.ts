@@ -5,6 +5,7 @@ export interface CheckpointCall {
   name: string
   /** What the call does, as the card names it. */
   label: string
+  readOnly?: true
 }
 
 export interface WorkerUsage {

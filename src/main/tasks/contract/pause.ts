@@ -2,3 +2,6 @@
 export class BackgroundWorkerPause extends Error {
   override readonly name = 'BackgroundWorkerPause'
 }
+
+/** The reason with which the application's end aborts every run. */
+export const JARN_STOPPED = new Error('Jarn stopped')

@@ -20,8 +20,11 @@ export interface ProjectCopies {
   create(projectPath: string, folder: string): Promise<TaskWorkspace>
   /** Writes the task's changes to "changes.patch" and resolves to that file's path. */
   diff(workspace: TaskWorkspace, folder: string): Promise<string>
-  /** Rejects with a `WorkspaceConflict` when the user changed the same lines. */
-  apply(workspace: TaskWorkspace, folder: string): Promise<{ openIn?: string[] }>
+  /**
+   * Rejects with a `WorkspaceConflict` when the user changed the same lines. `note` is one line for the card, such as
+   * that a changed file is open in an editor.
+   */
+  apply(workspace: TaskWorkspace, folder: string): Promise<{ openIn?: string[]; note?: string }>
   undo(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
   /** The record for the project's new place. Null when the project has not moved. */
   relocate(workspace: TaskWorkspace): Promise<TaskWorkspace | null>

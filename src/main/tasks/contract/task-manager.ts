@@ -12,7 +12,7 @@ export interface TaskStartOptions {
 /** Every record that it returns is a copy. */
 export interface BackgroundTaskManager {
   /** A refusal is one sentence for the user. */
-  start(input: BackgroundTaskStartInput, options?: TaskStartOptions): StartedTask
+  start(input: BackgroundTaskStartInput, options?: TaskStartOptions): Promise<StartedTask>
   list(): BackgroundTask[]
   /** The listener gets the whole list after every change. Returns an unsubscribe function. */
   subscribe(listener: (tasks: readonly BackgroundTask[]) => void): () => void
@@ -31,12 +31,15 @@ export interface BackgroundTaskManager {
   markDelivered(id: string): void
   /** Goes on after the sign-in window closed. */
   resumeAfterSignIn(id: string, note: string): Promise<boolean>
+  /** Takes back an approval that every task may hold, such as the one for a machine. */
+  revokeApproval(key: string): void
   noteRunner(id: string, provider: TaskRunner['provider'], reason?: string): void
-  forgetHostGrant(host: string): boolean
 
   /** For crews. */
   busy(ids: readonly string[]): boolean
   crewLink(id: string): TaskCrewLink | null
   stopTaskProcesses(ids: readonly string[]): Promise<number>
   crewCopyRemoved(ids: readonly string[], patch?: string): Promise<void>
+  hideCrewViews(ids: readonly string[]): void
+  showCrewViews(ids: readonly string[]): void
 }

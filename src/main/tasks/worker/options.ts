@@ -4,6 +4,7 @@ import type {
   WorkerTurnResponse,
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { HeldCommand } from '../../../shared/tasks/task.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
 import type { CommandDecision } from '../../safety/commands/verdict.ts'
 import type { Approvals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint, WorkerUsage } from '../contract/checkpoint.ts'
@@ -41,6 +42,8 @@ export interface BackgroundWorkerOptions {
 
   /** Awaited before every turn and every call. A rejection ends the run. */
   authorize?(): Promise<void>
+  /** Throws for a call that this worker may not make. */
+  gate?(tool: string, input: JsonObject): void
   /** Saved memories that the next turn may use. They are not stored in the conversation. */
   context?(): Promise<string | undefined>
   instructions?: LoadInstructions

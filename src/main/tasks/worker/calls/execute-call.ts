@@ -119,6 +119,7 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     let result: CallResult
     try {
       if (!tool) throw new Error(`There is no tool called "${name}" in this task.`)
+      options.gate?.(name, input)
       const output = await tool.run(input, {
         signal,
         approvals,

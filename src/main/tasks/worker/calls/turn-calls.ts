@@ -48,9 +48,16 @@ export function createTurnCalls(deps: TurnCallsDeps) {
   let ended = false
   let wake: (() => void) | undefined
 
+  const noteOf = (call: ToolUse): CheckpointCall => ({
+    id: call.id,
+    name: call.name,
+    label: describeCall(call),
+    ...(isReadOnly(call) && { readOnly: true }),
+  })
+
   function runOn(call: ToolUse, work: Promise<CallResult>, startedAt: number): void {
     const { id, name } = call
-    running.set(id, { id, name, label: describeCall(call), startedAt })
+    running.set(id, { ...noteOf(call), startedAt })
     heartbeatDue = true
     const arrive = (text: string, failed: boolean) => {
       if (!running.delete(id) || ended) return
@@ -86,8 +93,7 @@ export function createTurnCalls(deps: TurnCallsDeps) {
 
   return {
     pending: () => pending,
-    running: (): CheckpointCall[] =>
-      [...running.values()].map(({ id, name, label }) => ({ id, name, label })),
+    running: (): CheckpointCall[] => [...running.values()].map(({ startedAt: _startedAt, ...call }) => call),
     isIdle: () => running.size === 0,
 
     /** Runs one turn's calls. Resolves to their results in the calls' order, and whether the user was asked. */
@@ -97,7 +103,7 @@ export function createTurnCalls(deps: TurnCallsDeps) {
       const slots: (WorkerBlock | undefined)[] = calls.map(() => undefined)
       const observations: Observation[] = []
       const results = () => slots.filter((slot) => slot !== undefined)
-      pending = calls.map((call) => ({ id: call.id, name: call.name, label: describeCall(call) }))
+      pending = calls.map(noteOf)
       let asked = false
       let blocker = ''
       await save([])

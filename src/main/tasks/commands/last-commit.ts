@@ -1,0 +1,77 @@
+import type { Redact } from '../redact.ts'
+
+export interface CommitSnapshot {
+  hash: string
+  subject: string
+  authorName: string
+  date: string
+  branch: string
+  /** The first of the changed files. A count is null for a file without lines. */
+  files: { path: string; previousPath?: string; additions: number | null; deletions: number | null }[]
+  totalFiles: number
+  additions: number
+  deletions: number
+  binaryFiles: number
+}
+
+const FILES_LISTED = 8
+const HASH = /^[\da-f]{40,64}$/
+const STATISTICS = /^(\d+|-)\t(\d+|-)\t(.*)$/s
+
+/** Reads git's record of one commit: "%H%x00%s%x00%an%x00%ad%x00" with the numbers of each file, separated by NUL. */
+export function gitSnapshot(output: string, branch: string, redact: Redact): CommitSnapshot {
+  const [hash = '', subject = '', authorName = '', date = '', ...rest] = output.split('\0')
+  if (!HASH.test(hash) || !date) throw new Error('Git returned invalid commit metadata.')
+  if (rest[0] === '') rest.shift()
+  const fields = rest.map((field, at) => (at === 0 ? field.replace(/^\n/, '') : field))
+  const snapshot: CommitSnapshot = {
+    hash,
+    subject: redact(subject),
+    authorName: redact(authorName),
+    date,
+    branch: redact(branch),
+    files: [],
+    totalFiles: 0,
+    additions: 0,
+    deletions: 0,
+    binaryFiles: 0,
+  }
+  for (let at = 0; at < fields.length; at++) {
+    if (!fields[at]) continue
+    const match = STATISTICS.exec(fields[at]!)
+    if (!match) throw new Error('Git returned invalid file statistics.')
+    const [additions, deletions] = [match[1]!, match[2]!].map((count) =>
+      count === '-' ? null : Number(count),
+    )
+    let path = match[3]!
+    let previousPath: string | undefined
+    if (!path) {
+      previousPath = fields[++at]
+      path = fields[++at] ?? ''
+      if (!previousPath || !path) throw new Error('Git returned an incomplete rename.')
+    }
+    snapshot.totalFiles++
+    snapshot.additions += additions ?? 0
+    snapshot.deletions += deletions ?? 0
+    if (additions === null || deletions === null) snapshot.binaryFiles++
+    if (snapshot.files.length < FILES_LISTED)
+      snapshot.files.push({
+        path: redact(path),
+        ...(previousPath && { previousPath: redact(previousPath) }),
+        additions: additions ?? null,
+        deletions: deletions ?? null,
+      })
+  }
+  return snapshot
+}
+
+const TYPE = /^(?:feat|fix|docs|style|refactor|perf|test|build|ci|chore|revert)(?:\([^)]*\))?!?:\s*/i
+const SPOKEN_MAX = 150
+
+/** One spoken sentence about the last commit. */
+export function spokenCommit(subject: string): string {
+  const text = subject.trim().replace(TYPE, '').replace(/\s+/g, ' ').trim()
+  if (!text) return 'There is a commit, but it has no subject.'
+  const cut = text.length > SPOKEN_MAX ? `${text.slice(0, SPOKEN_MAX - 3).replace(/\s+\S*$/, '')}…` : text
+  return `The last commit was “${cut}”.`
+}

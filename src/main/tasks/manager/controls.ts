@@ -1,0 +1,195 @@
+import { validateBudget } from '../../../shared/tasks/budget.ts'
+import { STILL_PAUSING, type TaskAction } from '../../../shared/tasks/controls.ts'
+import { isCommandLineAgent, isFinished, needsResultCheck } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { listWords } from '../../../shared/util/words.ts'
+import type { AgentTerminals } from '../contract/agent-terminals.ts'
+import type { Crews } from '../contract/crew-worker.ts'
+import { BackgroundWorkerPause } from '../contract/pause.ts'
+import { isWorkspaceConflict } from '../contract/project-copies.ts'
+import type { Runtimes } from './runtimes.ts'
+import type { TaskQueue } from './task-queue.ts'
+
+const RELEASE_POLL_MS = 50
+const RELEASE_WAIT_MS = 10_000
+
+interface ControlsDeps {
+  queue: TaskQueue
+  runtimes: Runtimes
+  crews?: Crews
+  agentTerminals?: AgentTerminals
+  changed(task: BackgroundTask, durable?: boolean): void
+  followUp(task: BackgroundTask, text: string): Promise<void>
+  now(): number
+}
+
+/** Returns the function behind the controls of a task's card. A rejection is one sentence for the user. */
+export function createControls(deps: ControlsDeps) {
+  const { queue, runtimes, crews, changed } = deps
+  const isoNow = () => new Date(deps.now()).toISOString()
+
+  function enqueue(task: BackgroundTask, summary: string): void {
+    delete task.error
+    delete task.question
+    delete task.signIn
+    delete task.budgetStop
+    task.status = 'queued'
+    task.summary = summary
+    changed(task)
+    queue.pump()
+  }
+
+  /** Waits for the end of a run that has asked or was paused. */
+  async function released(task: BackgroundTask): Promise<void> {
+    const until = Date.now() + RELEASE_WAIT_MS
+    while (queue.holds(task.id) && task.status !== 'running' && !isFinished(task) && Date.now() < until)
+      await pause(RELEASE_POLL_MS)
+  }
+
+  function stopRun(task: BackgroundTask): object {
+    if (task.status !== 'running' && task.status !== 'queued') throw new Error('This task is not running.')
+    task.status = 'paused'
+    task.summary = 'Paused'
+    delete task.activity
+    queue.slotOf(task.id)?.controller.abort(new BackgroundWorkerPause('Paused'))
+    changed(task)
+    return {}
+  }
+
+  async function resume(task: BackgroundTask, input: JsonObject): Promise<object> {
+    if (needsResultCheck(task))
+      throw new Error(
+        'This task stopped in the middle of a step. Check its result and mark it as checked first.',
+      )
+    if (task.workspacePruned)
+      throw new Error("This task's private copy was cleaned up. Start the task again.")
+    await released(task)
+    const canResume = task.status === 'paused' || (task.status === 'failed' && task.kind === 'agent-task')
+    if (!canResume || task.applied) throw new Error('This task cannot be resumed.')
+    const spent = task.usage?.costUsd ?? 0
+    if (input.budget !== undefined) task.budget = validateBudget(input.budget)
+    // Going on means another budget of the same size.
+    else if (task.budget && task.budgetStop) task.budget = { maxCostUsd: spent + task.budget.maxCostUsd }
+    delete task.recovery
+    if (task.execution) delete task.execution.interruptedAt
+    enqueue(task, 'Continuing')
+    return {}
+  }
+
+  async function message(task: BackgroundTask, input: JsonObject): Promise<object> {
+    const text = textOr(input.text, '').trim()
+    if (!text) throw new Error('Enter a message.')
+    if (isFinished(task)) throw new Error('This task has ended. Start a new one.')
+    if (queue.holds(task.id) && task.status !== 'running')
+      throw new Error(`The task is ${STILL_PAUSING}. Try again in a moment.`)
+    if (task.status !== 'waiting_for_input') {
+      await deps.followUp(task, text)
+      return {}
+    }
+    const runtime = await runtimes.open(task)
+    const told = task.signIn ? await runtime.signInReply(text) : text
+    await runtime.message(told)
+    // Two replies may have come while the runtime opened.
+    if (task.status === 'waiting_for_input') enqueue(task, 'Continuing with your answer')
+    return {}
+  }
+
+  function verify(task: BackgroundTask): object {
+    if (!task.applied) throw new Error('Apply the change first.')
+    task.verification = { at: isoNow() }
+    changed(task)
+    return {}
+  }
+
+  function reconcile(task: BackgroundTask): object {
+    if (!task.recovery?.required) throw new Error('There is nothing to check.')
+    task.recovery = { ...task.recovery, required: false, reconciledAt: isoNow() }
+    changed(task)
+    return {}
+  }
+
+  async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
+    if (action !== 'review' && queue.holds(task.id))
+      throw new Error('Wait until the task has stopped, then try again.')
+    const runtime = await runtimes.open(task)
+    try {
+      const result = await runtime.control(action, {})
+      if (action === 'review') task.workspaceChanges = textOr(result.text, '').trim() !== ''
+      else {
+        task.applied = action === 'apply'
+        delete task.applyConflict
+        delete task.verification
+        delete task.applyNote
+        const note = noteOf(result)
+        if (note) task.applyNote = note
+      }
+      const baseNote = await runtime.baseNote().catch(() => '')
+      if (baseNote) task.baseNote = baseNote
+      else delete task.baseNote
+      changed(task)
+      return result
+    } catch (error) {
+      if (isWorkspaceConflict(error)) {
+        task.applyConflict = { files: error.files }
+        changed(task)
+      }
+      throw error
+    }
+  }
+
+  async function act(task: BackgroundTask, action: TaskAction, input: JsonObject): Promise<object> {
+    switch (action) {
+      case 'pause':
+        return stopRun(task)
+      case 'resume':
+        return resume(task, input)
+      case 'message':
+        return message(task, input)
+      case 'verify':
+        return verify(task)
+      case 'reconcile':
+        return reconcile(task)
+      case 'review':
+      case 'apply':
+      case 'undo':
+        return reviewOrApply(task, action)
+      default: {
+        const runtime = runtimes.get(task.id)
+        if (!runtime) throw new Error('Resource does not belong to this task.')
+        return runtime.control(action, input)
+      }
+    }
+  }
+
+  return {
+    released,
+
+    async control(task: BackgroundTask, action: TaskAction, given: unknown): Promise<object> {
+      const input = asObject(given) ?? {}
+      if (isCommandLineAgent(task)) {
+        if (!deps.agentTerminals) throw new Error('This terminal has ended.')
+        return deps.agentTerminals.control(task, action, input)
+      }
+      if (task.crew && crews && (action === 'resume' || action === 'message')) {
+        const { refusal, budget } = await crews.controlVerdict(task, action, given)
+        if (refusal) throw new Error(refusal)
+        if (budget && action === 'resume') input.budget = budget
+      }
+      return act(task, action, input)
+    },
+  }
+}
+
+/** One line about an apply or undo that the user should know more of. */
+function noteOf({ note, merged, relocated }: JsonObject): string {
+  const kept = Array.isArray(merged) ? merged.slice(0, 3).map(String) : []
+  return [
+    note,
+    kept.length > 0 && `Your later edits in ${listWords(kept)} were kept.`,
+    relocated && `Your project is now in ${relocated}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

@@ -1,0 +1,100 @@
+import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
+import type { MemoryQuery, RetrievedMemory } from '../../../shared/memory/retrieval.ts'
+import type { BackgroundTask, TaskPlanStep, TaskSource } from '../../../shared/tasks/task.ts'
+import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import type { StepRunnerDeps } from '../commands/run-step.ts'
+import type { AgentTerminals } from '../contract/agent-terminals.ts'
+import type { ConnectedServices } from '../contract/connected-services.ts'
+import type { Crews } from '../contract/crew-worker.ts'
+import type { TaskStartOptions } from '../contract/task-manager.ts'
+import type { CreateWorkerTools } from '../contract/worker-setting.ts'
+import type { Redact } from '../redact.ts'
+import type { RuntimeDeps } from '../runtime/task-runtime.ts'
+import type { WorkerTurn } from '../worker/options.ts'
+
+/** Follows a task's plan during one run. */
+export interface PlanTracker {
+  nudge(calls: number): string | null
+  note(text: string): void
+}
+
+/** What a task is given beside its goal. */
+export interface TaskInputs {
+  parsePlan(goal: string): TaskPlanStep[]
+  trackPlan(task: BackgroundTask, changed: () => void): PlanTracker
+  /** Copies the files into the folder and returns what the worker is told of them. */
+  copySources(sources: readonly TaskSource[], folder: string): Promise<string>
+}
+
+/** Values that a setup step has a task collect. They must never be stored. */
+export interface CollectedValues {
+  expect(taskId: string, wanted: NonNullable<TaskStartOptions['setupValues']>): void
+  isExpected(taskId: string): boolean
+  /** Hands the values on, and returns the answer without them. */
+  take(taskId: string, answer: string): string
+  /** Removes them from the record. Returns whether the task's folder must be deleted, because it may hold them. */
+  scrub(task: BackgroundTask): boolean
+}
+
+/** The user's other machines, and the folders that the system guards. */
+export interface TaskPlaces {
+  /** Rejects with a `BackgroundWorkerPause` while the system keeps the folder from the application. */
+  folderGate(projectPath: string): Promise<void>
+  /** What the worker is told of the machines that it may reach. */
+  remoteHostsNote(goal: string, facts: readonly string[]): Promise<string>
+  rememberHost(host: string): void
+  /** The grants of earlier tasks, which every task begins with. */
+  hostGrants(): readonly string[]
+}
+
+/** A kind of task that is a fixed list of commands. */
+export type CommandTask = (
+  task: BackgroundTask,
+  run: (label: string, command: string, args: readonly string[], timeoutMs?: number) => Promise<string>,
+) => Promise<string>
+
+export interface TaskMailboxAccess {
+  post(message: MailboxPost): MailboxMessage
+  closeTask(taskId: string, result?: string, data?: Record<string, unknown>): MailboxMessage
+}
+
+export interface TaskManagerDeps {
+  /** Holds a folder for each task. */
+  folder: string
+  /** Keeps the records. Without it nothing is stored. */
+  historyPath?: string
+  runtime: Omit<RuntimeDeps, 'keepsApproval' | 'policy'>
+  policy: Pick<CommandPolicy, 'classifyCommand' | 'classifyText' | 'terminalCallDecision'>
+  turn: WorkerTurn
+  createTools: CreateWorkerTools
+  /** The connected services that a task may use. */
+  connectedServices?(task: BackgroundTask): Promise<ConnectedServices | undefined>
+  inputs: TaskInputs
+  places: TaskPlaces
+  mailbox: TaskMailboxAccess
+  memory: {
+    /** Null while memory is off. */
+    scope(): Promise<string | null | undefined>
+    retrieve(query: MemoryQuery, scope: string): Promise<readonly RetrievedMemory[]>
+  }
+  /** Describes this computer and the project to the worker. Begins with a space. */
+  environmentNote(task: BackgroundTask, root: string): Promise<string>
+  /** Returns a function that masks the values of the project's secrets. */
+  projectSecrets(root: string): (text: string) => string
+  redact: Redact
+  /** The outcome in words that can be said aloud. */
+  spokenOutcomeOf(task: Pick<BackgroundTask, 'summary' | 'projectName'>): string
+  /** Writes the report of a finished task that is one. Returns the record's fields about it. */
+  fileReport?(task: BackgroundTask): Promise<void>
+  /** A connected-service report of a finished run, for analytics. */
+  onConnectorReport?(report: object): void
+  values?: CollectedValues
+  crews?: Crews
+  agentTerminals?: AgentTerminals
+  stepRunner: StepRunnerDeps
+  commandTasks?: Readonly<Record<string, CommandTask>>
+  /** A task failed or was canceled. */
+  onCancel?(id: string): void
+  onDismiss?(id: string): void
+  now?(): number
+}

@@ -1,0 +1,194 @@
+import { join } from 'node:path'
+import { formatMemoryReference } from '../../../shared/memory/reference.ts'
+import type { BackgroundTask, HeldCommand } from '../../../shared/tasks/task.ts'
+import { cutCharsSafe, ellipsize } from '../../../shared/util/cut-text.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { BackgroundWorkerPause } from '../contract/pause.ts'
+import { boundedOutput } from '../records/step-output.ts'
+import type { TaskRuntime } from '../runtime/task-runtime.ts'
+import { testFileFromGoal } from '../worker/goal-test-file.ts'
+import { openingMessage } from '../worker/opening.ts'
+import type { BackgroundWorkerOptions, WorkerRunResult } from '../worker/options.ts'
+import { loadProjectInstructions } from '../worker/project-instructions.ts'
+import { runBackgroundWorker } from '../worker/run-worker.ts'
+import type { TaskManagerDeps } from './deps.ts'
+
+const OUTPUT_CHARS = 4000
+const LABEL_CHARS = 160
+const ACTIVITY_CHARS = 200
+const MEMORY_CHARS = 2400
+const MEMORY_ROWS = 8
+const HOST_FACTS = 40
+const NAMES_HOST = /\b(?:ssh|scp|mosh)\s/
+const MEMORY_KINDS = ['fact', 'preference'] as const
+const MEMORY_CHANGED =
+  'Memory access changed while this task was preparing. Restore the original account before resuming.'
+
+const TOOL_LABELS: Record<string, string> = { read_file: 'Read', write_file: 'Write', list_files: 'List' }
+
+interface WorkerTaskDeps extends TaskManagerDeps {
+  changed(task: BackgroundTask, durable?: boolean): void
+  /** Puts the worker's question to the user. */
+  ask(task: BackgroundTask, question: string): void
+}
+
+/** Returns the function that runs a worker on its task until it answers, asks or must stop. */
+export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
+  const { redact, changed, memory, places } = deps
+
+  /** Facts about the user's machines, from everything that Jarn remembers. */
+  async function hostFacts({ memoryScope }: BackgroundTask): Promise<string[]> {
+    if (!memoryScope) return []
+    const query = { scope: 'all', kinds: MEMORY_KINDS, limit: Number.POSITIVE_INFINITY } as const
+    const records = await memory.retrieve(query, memoryScope).catch(() => [])
+    return records
+      .map(({ fact }) => fact)
+      .filter((fact) => NAMES_HOST.test(fact))
+      .slice(0, HOST_FACTS)
+  }
+
+  async function memoryReference(task: BackgroundTask): Promise<string | undefined> {
+    const { memoryScope, projectName, projectPath } = task
+    if (!memoryScope) return undefined
+    const records = await memory
+      .retrieve(
+        {
+          scope: 'project-or-global',
+          kinds: MEMORY_KINDS,
+          limit: MEMORY_ROWS,
+          project: projectName,
+          projectId: `path:${projectPath}`,
+        },
+        memoryScope,
+      )
+      .catch(() => [])
+    if ((await memory.scope()) !== memoryScope) throw new BackgroundWorkerPause(MEMORY_CHANGED)
+    return formatMemoryReference(records, MEMORY_CHARS)
+  }
+
+  async function openingFor(task: BackgroundTask, root: string): Promise<string> {
+    const { goal, id, sources = [], workspaceContract: contract } = task
+    const [testFile, environment, hosts, given] = await Promise.all([
+      testFileFromGoal(goal, root),
+      deps.environmentNote(task, root).catch(() => ''),
+      hostFacts(task)
+        .then((facts) => places.remoteHostsNote(goal, facts))
+        .catch(() => ''),
+      sources.length > 0 ? deps.inputs.copySources(sources, join(deps.folder, id, 'sources')) : '',
+    ])
+    const skipped = contract?.skipped?.slice(0, 5).map(({ path }) => path) ?? []
+    const copy = contract
+      ? ` The user's own project is ${contract.source}; you work on a private copy, and your changes reach the user's project only when they apply them. Cite files by their project-relative path.`
+      : ''
+    const leftOut =
+      skipped.length > 0
+        ? ` Left out of the copy (too large): ${skipped.join(', ')}. If the goal needs them, say so instead of concluding they do not exist.`
+        : ''
+    return openingMessage({ goal, root, testFile, notes: [environment, copy, leftOut, hosts, given] })
+  }
+
+  function callbacksFor(task: BackgroundTask, runtime: TaskRuntime): Partial<BackgroundWorkerOptions> {
+    const plan = deps.inputs.trackPlan(task, () => changed(task, false))
+    const { workspace } = runtime
+    return {
+      context: () => memoryReference(task),
+      async instructions(directories) {
+        try {
+          return await loadProjectInstructions(workspace, directories)
+        } catch (error) {
+          throw new BackgroundWorkerPause(
+            messageOf(error) || 'The project instructions could not be loaded safely.',
+          )
+        }
+      },
+      async save(checkpoint) {
+        await runtime.save(checkpoint)
+        const { costUsd } = checkpoint.usage
+        if (task.usage?.costUsd === costUsd) return
+        task.usage = { costUsd }
+        changed(task, false)
+      },
+      takeMessages: () => runtime.takeMessages(),
+      question: (text) => deps.ask(task, text),
+      held(command?: HeldCommand) {
+        if (command) task.heldCommand = { ...command, command: redact(command.command) }
+        else delete task.heldCommand
+      },
+      rememberHostGrant: (host) => places.rememberHost(host),
+      record({ tool, output, failed, detail }) {
+        const name = TOOL_LABELS[tool] ?? tool.replaceAll('_', ' ')
+        task.steps.push({
+          label: ellipsize(oneLine(redact(`${name} ${detail}`)), LABEL_CHARS),
+          command: tool,
+          status: failed ? 'failed' : 'completed',
+          output: boundedOutput(redact(output), OUTPUT_CHARS),
+          exitCode: null,
+        })
+        changed(task, false)
+      },
+      activity(line) {
+        if (line) task.activity = ellipsize(oneLine(redact(line)), ACTIVITY_CHARS)
+        else delete task.activity
+        changed(task, false)
+      },
+      planNudge: plan.nudge,
+      note: plan.note,
+      maskSecrets: deps.projectSecrets(workspace.path),
+      classifyText: (text) => deps.policy.classifyText(text, runtime.policyContext),
+      repairOf: (command, args) =>
+        deps.policy.classifyCommand(command, args, runtime.policyContext).remediation?.key,
+    }
+  }
+
+  return async function runWorker(
+    task: BackgroundTask,
+    runtime: TaskRuntime,
+    signal: AbortSignal,
+  ): Promise<WorkerRunResult> {
+    const { workspace, checkpoint, approvals, policyContext: policy } = runtime
+    for (const grant of places.hostGrants()) approvals.add(grant)
+    const crew = deps.crews?.worker(task) ?? undefined
+    const connected = await deps.connectedServices?.(task)
+    const tools = deps.createTools({
+      taskId: task.id,
+      goal: task.goal,
+      root: workspace.path,
+      sourcePath: workspace.sourcePath,
+      folder: join(deps.folder, task.id),
+      policy,
+      run: runtime.run,
+      crew,
+    })
+    const opening = checkpoint ? '' : await openingFor(task, workspace.path)
+    signal.throwIfAborted()
+    let failed = true
+    try {
+      const result = await runBackgroundWorker({
+        taskId: task.id,
+        goal: task.goal,
+        opening: opening + (connected?.openingNote() ?? ''),
+        checkpoint,
+        turn: deps.turn,
+        signal,
+        tools: { ...tools, ...runtime.tools },
+        connected,
+        approvals,
+        maxCostUsd: task.budget?.maxCostUsd,
+        resourceTools: true,
+        ...(crew && { crewTurn: crew.turn, gate: crew.gate }),
+        ...callbacksFor(task, runtime),
+      })
+      failed = false
+      return result
+    } finally {
+      const report = connected?.report(failed)
+      if (report) {
+        if (report.outcome) task.connectorOutcome = report.outcome
+        if (report.attached !== undefined) deps.onConnectorReport?.(report)
+      }
+    }
+  }
+}
+
+export const boundedError = (text: string): string => cutCharsSafe(text, OUTPUT_CHARS)

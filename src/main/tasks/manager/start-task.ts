@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, statSync } from 'node:fs'
+import { basename, isAbsolute, join, normalize } from 'node:path'
+import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { validateBudget } from '../../../shared/tasks/budget.ts'
+import { crewLinkOf } from '../../../shared/tasks/crew-link.ts'
+import { sameBackgroundGoal } from '../../../shared/tasks/same-goal.ts'
+import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import { isCommandLineAgent } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask, TaskPlanStep } from '../../../shared/tasks/task.ts'
+import { diskPreflightForTask } from '../../storage/disk-pressure.ts'
+
+/** People repeat an ask when nothing seems to happen. */
+const FOLLOW_UP_JOIN_MS = 2 * 60_000
+
+const isFolder = (path: string): boolean => {
+  try {
+    return statSync(path).isDirectory()
+  } catch {
+    return false
+  }
+}
+
+interface NewTaskOptions {
+  /** Holds a folder for each task. */
+  folder: string
+  memoryScope?: string
+  parsePlan(goal: string): TaskPlanStep[]
+  now: number
+}
+
+/** Makes the record of a new task. Throws one sentence for the user. */
+export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions): BackgroundTask {
+  const {
+    kind,
+    goal,
+    title,
+    trigger,
+    provider = 'jarn',
+    surface,
+    askId,
+    handoff,
+    window,
+    sources,
+    deliver,
+  } = input
+  const { folder, memoryScope, parsePlan, now } = options
+  const crew = input.crew && crewLinkOf(input.crew)
+  const budget = validateBudget(input.budget)
+  if (!goal.trim()) throw new Error('Tell me what the task is.')
+  const given = input.projectPath && normalize(input.projectPath)
+  if (given && !(isAbsolute(given) && isFolder(given)))
+    throw new Error(`I can't find the folder ${given}. Choose a project folder for this task.`)
+  const refusal = diskPreflightForTask(given || undefined, goal)?.refuse
+  if (refusal) throw new Error(refusal)
+
+  const id = randomUUID()
+  const projectPath = given || join(folder, id, 'files')
+  if (!given) mkdirSync(projectPath, { recursive: true, mode: 0o700 })
+  const planSteps = parsePlan(goal)
+  const at = new Date(now).toISOString()
+  return {
+    id,
+    kind,
+    provider,
+    projectPath,
+    projectName: given ? basename(given) : '',
+    title: taskDisplayTitle(title || goal),
+    goal,
+    status: 'queued',
+    summary: 'Queued',
+    steps: [],
+    createdAt: at,
+    updatedAt: at,
+    ...(!given && { surface: surface ?? 'web' }),
+    ...(kind === 'agent-task' && { budget }),
+    ...(trigger && { trigger }),
+    ...(askId && { askId }),
+    ...(crew && { crew }),
+    ...(memoryScope && { memoryScope }),
+    ...(planSteps.length > 0 && { planSteps }),
+    ...(handoff && { handoff }),
+    ...(window && { window }),
+    ...(sources && sources.length > 0 && { sources }),
+    ...(deliver && { deliver }),
+  }
+}
+
+const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
+
+/** The running task that a repeated request can be added to without losing anything of the request. */
+export function taskToJoin(
+  tasks: readonly BackgroundTask[],
+  input: BackgroundTaskStartInput,
+  now: number,
+  /** Whether a setup step waits for values of this task. */
+  collectsValues: (id: string) => boolean,
+): BackgroundTask | undefined {
+  const { kind, goal, provider = 'jarn', projectPath, crew, handoff, window, sources = [], deliver } = input
+  if (kind !== 'agent-task' || isCommandLineAgent({ kind, provider }) || crew || handoff || window)
+    return undefined
+  const path = projectPath && normalize(projectPath)
+  const isCandidate = (task: BackgroundTask): boolean => {
+    const age = now - Date.parse(task.createdAt)
+    return (
+      task.kind === kind &&
+      task.provider === provider &&
+      (task.status === 'queued' || task.status === 'running') &&
+      (task.surface ? '' : task.projectPath) === path &&
+      age >= 0 &&
+      age < FOLLOW_UP_JOIN_MS &&
+      !(task.crew || task.handoff || task.window || collectsValues(task.id)) &&
+      isSame(task.sources ?? [], sources) &&
+      isSame(task.deliver, deliver) &&
+      sameBackgroundGoal(task.goal, goal)
+    )
+  }
+  return tasks
+    .filter(isCandidate)
+    .reduce<BackgroundTask | undefined>(
+      (newest, task) => (newest && newest.createdAt > task.createdAt ? newest : task),
+      undefined,
+    )
+}

@@ -1,0 +1,266 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
+import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
+import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import { createRedact } from '../redact.ts'
+import { runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
+import type { TaskManagerDeps } from './deps.ts'
+import { createTaskManager } from './task-manager.ts'
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+})
+afterEach(() => vi.restoreAllMocks())
+
+type Reply = WorkerBlock[] | ((request: WorkerTurnRequest) => WorkerBlock[] | Promise<WorkerBlock[]>)
+const say = (text: string): WorkerBlock[] => [{ type: 'text', text }]
+const call = (name: string, input: object = {}): WorkerBlock[] => [
+  { type: 'tool_use', id: `${name}-${nextId++}`, name, input },
+]
+let nextId = 1
+
+const allow = { verdict: 'allow', reason: '', command: '' } as const
+
+/** With `isStuck` no command ever ends. */
+function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
+  /** The replies of each goal's worker. */
+  const replies: Record<string, Reply[]> = {}
+  const requests: WorkerTurnRequest[] = []
+  const posts: MailboxPost[] = []
+  const results: [string, string | undefined][] = []
+  const started: string[] = []
+  const { policy, ...runtime } = runtimeDeps(
+    (line) => (isStuck ? new Promise(() => {}) : { output: `ran ${line}`, exitCode: 0 }),
+    started,
+  )
+  const deps: TaskManagerDeps = {
+    folder: join(folder, 'tasks'),
+    historyPath: join(folder, 'history.json'),
+    runtime,
+    policy: { ...policy, classifyText: () => allow },
+    async turn(request, signal) {
+      requests.push(structuredClone(request))
+      const reply = replies[request.goal]?.shift() ?? say('Done: it works.')
+      const content = typeof reply === 'function' ? await reply(request) : reply
+      signal.throwIfAborted()
+      return { content, stopReason: '', model: '', usage: { inputTokens: 1, outputTokens: 1, costUsd: 1 } }
+    },
+    createTools: ({ run, root }) => ({
+      run_command: {
+        isReadOnly: () => false,
+        run: ({ command, args }, { signal }) => run(String(command), (args as string[]) ?? [], { signal }),
+      },
+      write_file: {
+        isReadOnly: () => false,
+        async run({ path, content }) {
+          writeFileSync(join(root, String(path)), String(content))
+          return 'Written.'
+        },
+      },
+    }),
+    inputs: {
+      parsePlan: () => [],
+      trackPlan: () => ({ nudge: () => null, note() {} }),
+      copySources: async () => '',
+    },
+    places: {
+      folderGate: async () => {},
+      remoteHostsNote: async () => '',
+      rememberHost() {},
+      hostGrants: () => [],
+    },
+    mailbox: {
+      post(message) {
+        posts.push(message)
+        return message as MailboxMessage
+      },
+      closeTask(id, result) {
+        results.push([id, result])
+        return {} as MailboxMessage
+      },
+    },
+    memory: { scope: async () => 'me', retrieve: async () => [] },
+    environmentNote: async () => '',
+    projectSecrets: () => (text) => text,
+    redact: createRedact({ DEPLOY_TOKEN: 'hunter22' }),
+    spokenOutcomeOf: ({ summary }) => summary,
+    stepRunner: {} as never,
+  }
+  const manager = createTaskManager(deps)
+  manager.load()
+  const project = (name = 'shop') => {
+    const path = join(folder, 'projects', name)
+    mkdirSync(path, { recursive: true })
+    return path
+  }
+  const start = (goal: string, input: Partial<BackgroundTaskStartInput> = {}) =>
+    manager.start({ kind: 'agent-task', goal, projectPath: project(goal.replace(/\W+/g, '-')), ...input })
+  const get = (id: string) => manager.list().find((task) => task.id === id)!
+  const reaches = (id: string, status: string) => soon.passes(() => expect(get(id)).toMatchObject({ status }))
+  return { manager, replies, requests, posts, results, started, start, get, reaches, project, folder }
+}
+
+it('works in a private copy, and changes the project only when the user applies the result', async () => {
+  const { manager, replies, start, reaches, get, results } = setUp()
+  replies['Fix the test'] = [call('write_file', { path: 'a.txt', content: 'fixed' }), say('Fixed a.txt.')]
+  const { id, projectPath } = await start('Fix the test')
+  await reaches(id, 'completed')
+  expect(get(id)).toMatchObject({
+    outcome: 'proposed',
+    summary: 'Fixed a.txt.',
+    workspaceChanges: true,
+    usage: { costUsd: 2 },
+    steps: [{ label: 'Write a.txt', status: 'completed', output: 'Written.' }],
+  })
+  expect(results).toEqual([[`background:${id}`, 'Fixed a.txt.']])
+  const file = () => readFileSync(join(projectPath, 'a.txt'), 'utf8')
+  expect(file).toThrow()
+  await manager.control(id, 'apply', {})
+  expect([file(), get(id).outcome]).toEqual(['fixed', 'applied'])
+  await manager.control(id, 'verify', {})
+  expect(get(id).outcome).toBe('verified')
+})
+
+it('asks before a command that needs a yes, and runs it once, also after a restart', async () => {
+  const first = setUp()
+  const publish = call('run_command', { command: 'npm', args: ['publish', '--token=hunter22'] })
+  first.replies.Release = [publish]
+  const { id } = await first.start('Release')
+  await first.reaches(id, 'waiting_for_input')
+  expect(first.get(id).heldCommand?.command).toBe('npm publish --token=[redacted]')
+  expect(first.posts).toMatchObject([
+    { taskId: `background:${id}`, text: expect.stringContaining('Reply yes') },
+  ])
+  expect(JSON.stringify(first.posts)).not.toContain('hunter22')
+  await soon(() => first.manager.busy([id])).toBe(false)
+  first.manager.dispose()
+
+  const second = setUp({ folder: first.folder })
+  expect(second.get(id)).toMatchObject({ status: 'waiting_for_input', execution: { recoverable: true } })
+  second.replies.Release = [publish, say('Published.')]
+  await second.manager.answer(id, 'yes')
+  await second.reaches(id, 'completed')
+  expect(second.started).toEqual(['npm publish --token=hunter22'])
+  expect(second.get(id).heldCommand).toBeUndefined()
+})
+
+it('runs tasks side by side, but never two in one folder', async () => {
+  const { start, project, reaches, get, replies } = setUp()
+  let finish = () => {}
+  replies.One = [() => new Promise((resolve) => (finish = () => resolve(say('Done.'))))]
+  const one = await start('One', { projectPath: project('shop') })
+  const inside = await start('Two', { projectPath: project('shop/web') })
+  const elsewhere = await start('Three')
+  await reaches(elsewhere.id, 'completed')
+  expect([get(one.id).status, get(inside.id).status]).toEqual(['running', 'queued'])
+  finish()
+  await reaches(inside.id, 'completed')
+})
+
+it('adds a repeated request to the running task, unless that would lose what comes with it', async () => {
+  const { start, project, replies, requests, reaches } = setUp()
+  let finish = () => {}
+  replies['Fix the login page'] = [() => new Promise((resolve) => (finish = () => resolve(say('Done.'))))]
+  const projectPath = project()
+  const first = await start('Fix the login page', { projectPath, askId: 'a1' })
+  const again = await start('fix the login page, and its title', { projectPath, askId: 'a2' })
+  expect(again).toMatchObject({ id: first.id, joinedFollowUp: true, joinedAskIds: ['a2'] })
+  const sources = [{ path: '/notes.md' }]
+  expect((await start('Fix the login page', { projectPath, sources })).id).not.toBe(first.id)
+  await soon(() => requests).toHaveLength(1)
+  finish()
+  await reaches(first.id, 'completed')
+  expect(JSON.stringify(requests[0]!.messages)).toContain('instructions:\\nfix the login page, and its title')
+})
+
+it('asks for a check of the command that a crash cut off, and goes on after it', async () => {
+  const first = setUp({ isStuck: true })
+  first.replies.Migrate = [call('run_command', { command: 'migrate', args: ['up'] })]
+  const { id } = await first.start('Migrate')
+  await soon.passes(() => expect(first.get(id).resources).toHaveLength(1))
+  // The first manager is never disposed, as after a crash.
+
+  const second = setUp({ folder: first.folder })
+  expect(second.get(id)).toMatchObject({
+    status: 'paused',
+    outcome: 'uncertain',
+    recovery: { required: true, calls: [{ label: 'run_command migrate up' }] },
+  })
+  await expect(second.manager.control(id, 'resume', {})).rejects.toThrow('mark it as checked')
+  await second.manager.control(id, 'reconcile', {})
+  expect(second.get(id).outcome).toBe('partial')
+  await second.manager.control(id, 'resume', {})
+  await second.reaches(id, 'completed')
+  expect(JSON.stringify(second.requests[0]!.messages)).toContain('Interrupted: Jarn stopped')
+  expect(second.get(id).recovery).toBeUndefined()
+})
+
+it('pauses at once, keeps its place, and is told of the command that was cut off', async () => {
+  const { manager, replies, start, reaches, get, requests } = setUp({ isStuck: true })
+  replies.Build = [call('run_command', { command: 'make' })]
+  const { id } = await start('Build')
+  await soon.passes(() => expect(get(id).resources).toHaveLength(1))
+  await manager.control(id, 'pause', {})
+  expect(get(id)).toMatchObject({ status: 'paused', summary: 'Paused' })
+  await manager.control(id, 'resume', {})
+  await reaches(id, 'completed')
+  expect(get(id).error).toBeUndefined()
+  expect(JSON.stringify(requests[1]!.messages)).toContain('Interrupted')
+})
+
+it('cancels for good, and starts the next task', async () => {
+  const { manager, replies, start, reaches, get, results, project } = setUp()
+  replies.Stuck = [() => new Promise(() => {})]
+  const projectPath = project()
+  const { id } = await start('Stuck', { projectPath })
+  const next = await start('Next', { projectPath })
+  await soon.passes(() => expect(get(id).status).toBe('running'))
+  expect(manager.cancel(id)).toBe(true)
+  await reaches(next.id, 'completed')
+  expect(get(id)).toMatchObject({ status: 'canceled', summary: 'Canceled' })
+  expect(manager.cancel(id)).toBe(false)
+  expect(results.filter(([task]) => task === `background:${id}`)).toHaveLength(1)
+  await expect(manager.control(id, 'message', { text: 'go on' })).rejects.toThrow('has ended')
+})
+
+it('stops at its spending limit, and spends as much again when the user continues', async () => {
+  const { manager, replies, start, reaches, get } = setUp()
+  replies.Research = Array.from({ length: 4 }, () => call('run_command', { command: 'ls' }))
+  const { id } = await start('Research', { budget: { maxCostUsd: 2 } })
+  await reaches(id, 'paused')
+  expect(get(id)).toMatchObject({ budgetStop: { kind: 'paused' }, usage: { costUsd: 2 } })
+  await manager.control(id, 'resume', {})
+  await soon.passes(() => expect(get(id)).toMatchObject({ status: 'paused', usage: { costUsd: 4 } }))
+  expect(get(id).budget).toEqual({ maxCostUsd: 4 })
+})
+
+it.each([
+  [{ projectPath: '/nowhere/at/all' }, "can't find the folder"],
+  [{ budget: { maxCostUsd: 51 } }, 'Invalid maxCostUsd budget (maximum 50).'],
+  [{ crew: { crewId: 'x' } as never }, 'Invalid crew worker.'],
+  [{ kind: 'make-coffee' }, 'not available'],
+  [{ goal: ' ' }, 'Tell me'],
+])('refuses the start %j', async (input, message) => {
+  const { start, manager } = setUp()
+  await expect(start('Fix it', input)).rejects.toThrow(message)
+  expect(manager.list()).toEqual([])
+})
+
+it('fails with the reason, and can be tried again', async () => {
+  const { manager, replies, start, reaches, get } = setUp()
+  replies.Fix = [
+    () => {
+      throw new Error('No such model, token hunter22')
+    },
+  ]
+  const { id } = await start('Fix')
+  await reaches(id, 'failed')
+  expect(get(id)).toMatchObject({ error: 'No such model, token [redacted]', outcome: 'failed' })
+  await manager.control(id, 'resume', {})
+  await reaches(id, 'completed')
+  expect(get(id).error).toBeUndefined()
+})

@@ -1,0 +1,474 @@
+import { rm } from 'node:fs/promises'
+import { signInQuestionLine } from '../../../shared/speech/tasks/sign-in.ts'
+import type { TaskAction } from '../../../shared/tasks/controls.ts'
+import type { StartedTask } from '../../../shared/tasks/start-input.ts'
+import { isCommandLineAgent, isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask, TaskRunner } from '../../../shared/tasks/task.ts'
+import { attempt } from '../../../shared/util/attempt.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { runSteps } from '../../../shared/util/run-steps.ts'
+import { registerDiskProducer } from '../../storage/disk-pressure.ts'
+import { createStepRunner } from '../commands/run-step.ts'
+import type { CrewWorker } from '../contract/crew-worker.ts'
+import { BackgroundWorkerPause, JARN_STOPPED } from '../contract/pause.ts'
+import type { BackgroundTaskManager } from '../contract/task-manager.ts'
+import { HistoryFile } from '../records/history-file.ts'
+import { restoreTaskRecovery } from '../records/recovery.ts'
+import { boundedOutput } from '../records/step-output.ts'
+import { TaskRecords } from '../records/task-records.ts'
+import type { TaskRuntime } from '../runtime/task-runtime.ts'
+import type { WorkerRunResult } from '../worker/options.ts'
+import { createControls } from './controls.ts'
+import type { TaskManagerDeps } from './deps.ts'
+import { createMailboxPosts } from './mailbox-posts.ts'
+import { createWorkerTaskRunner } from './run-worker-task.ts'
+import { createRuntimes } from './runtimes.ts'
+import { newTask, taskToJoin } from './start-task.ts'
+import { createTaskQueue, type RunSlot } from './task-queue.ts'
+import { createWorkspaces } from './workspaces.ts'
+
+const ERROR_CHARS = 2000
+const REASON_CHARS = 200
+const FOLLOW_UPS_MAX = 10
+const ASK_IDS_MAX = 10
+const SHOWN_RESOURCES = 8
+const RESOURCE_OUTPUT_CHARS = 1000
+const HISTORY_CAP_BYTES = 8_000_000
+const INTERRUPTED = 'Paused when Jarn stopped. Resume to go on.'
+const TERMINAL_ENDED = 'The CLI terminal ended when Jarn stopped. Start a new terminal to continue.'
+const BUDGET_LINE = {
+  paused: 'Paused at its spending safety net. Continue to keep going.',
+  near: 'Close to its spending safety net. Continue to keep going.',
+}
+
+export type TaskManager = ReturnType<typeof createTaskManager>
+
+/** Owns all background tasks, from their start to their report. */
+export function createTaskManager(deps: TaskManagerDeps) {
+  const { folder, historyPath, redact, crews, agentTerminals, values, mailbox, now = Date.now } = deps
+  const canceled = new Set<string>()
+  const revoked = new Set<string>()
+  /** What the user wrote to a task whose runtime is not open yet. */
+  const earlyMessages = new Map<string, string[]>()
+  const isoNow = () => new Date(now()).toISOString()
+  let isDisposed = false
+
+  const records = new TaskRecords({
+    ...(historyPath && { file: new HistoryFile(historyPath) }),
+    onRemoved(id) {
+      canceled.delete(id)
+      earlyMessages.delete(id)
+      agentTerminals?.close(id)
+      void runtimes.close(id)
+    },
+    now,
+  })
+  const changed = (task: BackgroundTask, durable?: boolean) => records.changed(task, durable)
+  const posts = createMailboxPosts({ mailbox, redact, crews })
+
+  const runtimes = createRuntimes({
+    folder,
+    crews,
+    runtime: { ...deps.runtime, policy: deps.policy, keepsApproval: (key) => !revoked.has(key) },
+    isRunning: (id) => queue.holds(id),
+    isCanceled: (id) => canceled.has(id) || isDisposed,
+    resumeAfterSignIn,
+    onChange(task, runtime) {
+      task.resources = shownResources(runtime)
+      changed(task, false)
+    },
+  })
+
+  /** Those that run, and the latest others. A worker may run hundreds of commands. */
+  function shownResources(runtime: TaskRuntime) {
+    const all = runtime.list()
+    const ended = all.filter(({ status }) => status === 'stopped').slice(-SHOWN_RESOURCES)
+    return all
+      .filter((row) => row.status === 'running' || ended.includes(row))
+      .map(({ output, title, ...row }) => ({
+        ...row,
+        title: redact(title),
+        ...(output !== undefined && { output: boundedOutput(redact(output), RESOURCE_OUTPUT_CHARS) }),
+      }))
+  }
+
+  function ask(task: BackgroundTask, text: string): void {
+    const signIn = runtimes.get(task.id)?.signInFor(text)
+    if (signIn) task.signIn = signIn
+    else delete task.signIn
+    task.question = signIn ? signInQuestionLine(signIn) : redact(text)
+    task.status = 'waiting_for_input'
+    task.summary = 'Waiting for your response.'
+    changed(task)
+    posts.postQuestion(task)
+  }
+
+  const runWorker = createWorkerTaskRunner({ ...deps, changed, ask })
+
+  /** Shows on the record what the task's copy holds. */
+  function showWorkspace(task: BackgroundTask, { workspace }: TaskRuntime): void {
+    task.workspacePath = workspace.path
+    task.workspaceBase = workspace.base
+    task.resultPath = workspace.path
+    task.execution = { mode: 'local-background', recoverable: true }
+    if (workspace.contract && !task.surface) task.workspaceContract = workspace.contract
+  }
+
+  async function complete(task: BackgroundTask, runtime: TaskRuntime, end: WorkerRunResult): Promise<void> {
+    if (end.end !== 'answered') return
+    const answer = values?.take(task.id, end.answer) ?? end.answer
+    task.summary = redact(answer)
+    task.spokenSummary = redact(end.spoken ?? deps.spokenOutcomeOf(task))
+    // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
+    task.workspaceChanges = task.surface ? false : await runtime.hasChanges().catch(() => undefined)
+    if (task.workspaceChanges === undefined) delete task.workspaceChanges
+    await deps.fileReport?.(task)
+  }
+
+  async function runAgentTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
+    await deps.places.folderGate(task.projectPath)
+    const runtime = await runtimes.open(task)
+    signal.throwIfAborted()
+    showWorkspace(task, runtime)
+    changed(task)
+    for (const text of earlyMessages.get(task.id) ?? []) await runtime.message(text)
+    earlyMessages.delete(task.id)
+    for (;;) {
+      const end = await runWorker(task, runtime, signal)
+      signal.throwIfAborted()
+      if (end.end === 'budget') {
+        task.budgetStop = { kind: end.kind }
+        throw new BackgroundWorkerPause(BUDGET_LINE[end.kind])
+      }
+      if (end.end === 'asked') return
+      await complete(task, runtime, end)
+      signal.throwIfAborted()
+      // The user wrote while the result was inspected.
+      if (!runtime.hasMessages()) break
+    }
+    task.status = 'completed'
+  }
+
+  async function runCommandTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
+    const run = deps.commandTasks?.[task.kind]
+    if (!run) throw new Error('This kind of task is not available.')
+    const runStep = createStepRunner({ ...deps.stepRunner, task, signal, redact, changed })
+    task.summary = redact(await run(task, runStep))
+    task.status = 'completed'
+  }
+
+  /** Settles the record of a run that stopped early. */
+  function stoppedEarly(task: BackgroundTask, error: unknown): void {
+    const isPause =
+      task.status === 'paused' ||
+      task.status === 'waiting_for_input' ||
+      error instanceof BackgroundWorkerPause
+    if (isDisposed || isFinished(task)) return
+    task.status = isPause ? (task.question ? 'waiting_for_input' : 'paused') : 'failed'
+    // The user's own pause needs no reason.
+    const message = cutCharsSafe(redact(messageOf(error)), ERROR_CHARS)
+    if (message === task.summary || task.status === 'waiting_for_input') return
+    task.error = message
+    task.summary = message
+  }
+
+  async function run(task: BackgroundTask, slot: RunSlot): Promise<void> {
+    task.status = 'running'
+    task.summary = 'Starting'
+    changed(task)
+    try {
+      await (task.kind === 'agent-task' ? runAgentTask(task, slot) : runCommandTask(task, slot))
+    } catch (error) {
+      if (!canceled.has(task.id)) stoppedEarly(task, error)
+    }
+    await endRun(task)
+  }
+
+  async function endRun(task: BackgroundTask): Promise<void> {
+    const { id } = task
+    delete task.activity
+    for (const step of task.steps) if (step.status === 'running') step.status = 'canceled'
+    queue.release(id)
+    if (isDisposed) return
+    const isFailed = task.status === 'failed'
+    if (task.status === 'paused')
+      await runtimes
+        .get(id)
+        ?.settleInterrupted()
+        .catch(() => {})
+    if (task.crew && isFinished(task)) crews?.worker(task)?.end()
+    if (isFailed || task.status === 'canceled') void runtimes.close(id)
+    if (isFailed && task.kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
+    if (values?.scrub(task)) await deleteFolder(task)
+    changed(task)
+    if (isFinished(task) && task.status !== 'canceled') posts.postResult(task)
+    queue.pump()
+  }
+
+  /** The folder may hold what must not be kept: the conversation, outputs and logs. */
+  async function deleteFolder(task: BackgroundTask): Promise<void> {
+    delete task.resources
+    task.execution = { mode: 'local-background', recoverable: false }
+    await runtimes.close(task.id)
+    await rm(runtimes.folderOf(task.id), { recursive: true, force: true }).catch(() => {})
+  }
+
+  const queue = createTaskQueue({ tasks: () => records.all(), run })
+
+  /** Hands a further instruction to the task's worker, now or when it starts. */
+  async function followUp(task: BackgroundTask, text: string): Promise<void> {
+    const runtime = runtimes.get(task.id)
+    if (runtime) return runtime.message(text)
+    const held = earlyMessages.get(task.id) ?? []
+    if (held.length < FOLLOW_UPS_MAX) earlyMessages.set(task.id, [...held, text])
+  }
+
+  const workspaces = createWorkspaces({
+    folder,
+    records,
+    runtimes,
+    queue,
+    copies: deps.runtime.copies,
+    redact,
+    isDisposed: () => isDisposed,
+    now,
+  })
+
+  function forCrewWorkers(ids: readonly string[], act: (worker: CrewWorker) => void): void {
+    for (const id of ids) {
+      const task = records.get(id)
+      const worker = task?.crew && crews?.worker(task)
+      if (worker) act(worker)
+    }
+  }
+
+  const controls = createControls({ queue, runtimes, crews, agentTerminals, changed, followUp, now })
+
+  function known(id: string): BackgroundTask {
+    const task = records.get(id)
+    if (!task) throw new Error('That task is not in the list any more.')
+    return task
+  }
+
+  async function resumeAfterSignIn(id: string, note: string): Promise<boolean> {
+    const task = records.get(id)
+    if (task?.status !== 'waiting_for_input') return false
+    await controls.released(task)
+    if (task.status !== 'waiting_for_input' || queue.holds(id)) return false
+    try {
+      await controls.control(task, 'message', { text: note })
+      return true
+    } catch (error) {
+      console.warn('[jarn-background] sign-in close could not resume the task:', messageOf(error))
+      return false
+    }
+  }
+
+  const stopSteps = (task: BackgroundTask): void => {
+    for (const step of task.steps)
+      if (step.status === 'running' || step.status === 'queued') step.status = 'canceled'
+  }
+
+  function cancel(id: string): boolean {
+    const task = records.get(id)
+    if (!task || isFinished(task)) return false
+    canceled.add(id)
+    task.status = 'canceled'
+    task.summary = 'Canceled'
+    for (const field of ['activity', 'question', 'signIn', 'heldCommand', 'error'] as const)
+      delete task[field]
+    task.resources =
+      agentTerminals?.close(id) ?? task.resources?.map((row) => ({ ...row, status: 'stopped' }))
+    if (!task.resources) delete task.resources
+    queue.slotOf(id)?.controller.abort(new Error('Canceled'))
+    void runtimes.close(id)
+    if (task.kind === 'agent-task') attempt(() => deps.onCancel?.(id))
+    stopSteps(task)
+    changed(task)
+    posts.postResult(task)
+    queue.pump()
+    return true
+  }
+
+  /** Brings the records of an earlier run of the application in line with what is left of them. */
+  function restore(task: BackgroundTask): void {
+    restoreTaskRecovery(task, folder)
+    delete task.activity
+    if (!isFinished(task)) {
+      task.resources = task.resources?.map((row) => ({ ...row, status: 'stopped' }))
+      if (!task.resources) delete task.resources
+      stopSteps(task)
+      if (!isWorkerTask(task)) {
+        task.status = 'canceled'
+        task.summary = isCommandLineAgent(task) ? TERMINAL_ENDED : 'Canceled'
+      } else if (task.status !== 'waiting_for_input' && task.status !== 'paused') {
+        task.status = 'paused'
+        task.summary = INTERRUPTED
+        task.execution = {
+          mode: 'local-background',
+          recoverable: false,
+          ...task.execution,
+          interruptedAt: isoNow(),
+        }
+      }
+    }
+    records.touched(task)
+  }
+
+  function interrupt(task: BackgroundTask): void {
+    stopSteps(task)
+    delete task.activity
+    if (!isWorkerTask(task)) {
+      task.status = 'canceled'
+      task.summary = isCommandLineAgent(task) ? TERMINAL_ENDED : 'Canceled'
+      task.resources = agentTerminals?.close(task.id) ?? task.resources
+      if (!task.resources) delete task.resources
+    } else {
+      task.execution = {
+        mode: 'local-background',
+        recoverable: task.workspacePath !== undefined,
+        interruptedAt: isoNow(),
+      }
+      if (task.status === 'running' || task.status === 'queued') {
+        task.status = 'paused'
+        task.summary = INTERRUPTED
+      }
+    }
+    task.updatedAt = isoNow()
+    records.touched(task)
+  }
+
+  /** Adds a repeated request to the task that already runs. */
+  async function join(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
+    const asks = task.joinedAskIds ?? []
+    const isNewAsk = askId && task.askId && askId !== task.askId && !asks.includes(askId)
+    if (isNewAsk && asks.length < ASK_IDS_MAX) {
+      task.joinedAskIds = [...asks, askId]
+      changed(task)
+    }
+    if (goal.toLowerCase() !== task.goal.toLowerCase()) await followUp(task, goal)
+    const seconds = Math.round((now() - Date.parse(task.createdAt)) / 1000)
+    console.log(`[jarn-background] follow-up joined task ${task.id.slice(0, 8)} (${seconds} s after launch)`)
+    return { ...structuredClone(task), joinedFollowUp: true }
+  }
+
+  const manager: BackgroundTaskManager = {
+    async start(input, options = {}) {
+      const memoryScope = options.ownerScope ?? (await deps.memory.scope().catch(() => null))
+      const isExpected = (id: string) => values?.isExpected(id) === true
+      const joined = options.setupValues ? undefined : taskToJoin(records.all(), input, now(), isExpected)
+      if (joined) return join(joined, input.goal, input.askId)
+      const task = newTask(input, {
+        folder,
+        memoryScope: memoryScope ?? undefined,
+        parsePlan: deps.inputs.parsePlan,
+        now: now(),
+      })
+      if (isCommandLineAgent(task) && !agentTerminals)
+        throw new Error('Claude Code and Codex cannot be started from here yet.')
+      if (task.kind !== 'agent-task' && !deps.commandTasks?.[task.kind])
+        throw new Error('This kind of task is not available.')
+      if (options.setupValues) values?.expect(task.id, options.setupValues)
+      records.add(task)
+      if (isCommandLineAgent(task)) {
+        task.status = 'running'
+        agentTerminals!.start(task, (durable) => {
+          changed(task, durable)
+          if (isFinished(task)) posts.postResult(task)
+        })
+      }
+      changed(task)
+      queue.pump()
+      return structuredClone(task)
+    },
+
+    list: () => structuredClone([...records.copies()]),
+    subscribe: (listener) => records.subscribe(listener),
+
+    control: ((id: string, action: TaskAction, input: unknown) =>
+      controls.control(known(id), action, input)) as BackgroundTaskManager['control'],
+
+    async answer(id, text) {
+      const task = known(id)
+      await controls.released(task)
+      return controls.control(task, 'message', { text })
+    },
+
+    cancel,
+
+    dismiss(id) {
+      const task = records.get(id)
+      if (!task || task.status === 'running' || task.status === 'queued' || queue.holds(id)) return false
+      if (task.dismissedAt) return true
+      task.dismissedAt = isoNow()
+      changed(task)
+      runSteps('cleaning up after a dismissed task', workspaces.prune)
+      if (task.kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
+      return true
+    },
+
+    markDelivered(id) {
+      const task = records.get(id)
+      if (!task) return
+      task.delivered = true
+      changed(task)
+    },
+
+    resumeAfterSignIn,
+
+    revokeApproval(key) {
+      revoked.add(key)
+      for (const runtime of runtimes.all())
+        if (runtime.approvals.remove(key)) runSteps('storing a withdrawn approval', () => runtime.save())
+    },
+
+    noteRunner(id, provider: TaskRunner['provider'], given) {
+      const task = records.get(id)
+      const reason = given && cutCharsSafe(redact(given), REASON_CHARS)
+      if (!task || (task.runner?.provider === provider && task.runner.reason === reason)) return
+      task.runner = { provider, ...(reason && { reason }) }
+      changed(task, false)
+    },
+
+    busy: (ids) => ids.some((id) => queue.holds(id) || runtimes.get(id)?.isBusy()),
+    crewLink: (id) => records.get(id)?.crew ?? null,
+    async stopTaskProcesses(ids) {
+      const counts = await Promise.all(ids.map((id) => runtimes.get(id)?.stopProcesses() ?? 0))
+      return counts.reduce((sum, count) => sum + count, 0)
+    },
+    crewCopyRemoved: workspaces.crewCopyRemoved,
+    hideCrewViews: (ids) => forCrewWorkers(ids, (worker) => worker.hideViews()),
+    showCrewViews: (ids) => forCrewWorkers(ids, (worker) => worker.showViews()),
+  }
+
+  return {
+    ...manager,
+
+    /** Reads the stored tasks. Nothing runs before that. */
+    load(): void {
+      records.load()
+      for (const task of records.all()) restore(task)
+      registerDiskProducer({
+        name: 'task-history',
+        capBytes: HISTORY_CAP_BYTES,
+        dirs: historyPath ? [historyPath] : [],
+        prune: ({ capBytes }) => records.compact(capBytes),
+      })
+      runSteps('inspecting finished tasks', async () => {
+        await workspaces.inspectCompleted()
+        await workspaces.prune()
+      })
+    },
+
+    /** For the end of the application: stops everything, and keeps what can go on later. */
+    dispose(): void {
+      if (isDisposed) return
+      isDisposed = true
+      queue.stop(JARN_STOPPED)
+      runtimes.shutdownNow()
+      for (const task of records.all()) if (!isFinished(task)) interrupt(task)
+      records.dispose()
+    },
+  }
+}

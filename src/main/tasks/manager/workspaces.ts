@@ -1,0 +1,116 @@
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { isFinished, isWorkerTask, needsResultCheck } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { countOf } from '../../../shared/util/words.ts'
+import type { ProjectCopies } from '../contract/project-copies.ts'
+import type { TaskRecords } from '../records/task-records.ts'
+import type { Redact } from '../redact.ts'
+import type { Runtimes } from './runtimes.ts'
+import type { TaskQueue } from './task-queue.ts'
+
+const KEPT_MS = 7 * 86_400_000
+
+interface WorkspacesDeps {
+  folder: string
+  records: TaskRecords
+  runtimes: Runtimes
+  queue: TaskQueue
+  copies: ProjectCopies
+  redact: Redact
+  isDisposed(): boolean
+  now(): number
+}
+
+/** Removes the private copies that nobody needs any more, and keeps their changes as patches. */
+export function createWorkspaces(deps: WorkspacesDeps) {
+  const { folder, records, runtimes, queue, copies, redact, isDisposed, now } = deps
+
+  const isLive = ({ id }: BackgroundTask): boolean => queue.holds(id) || runtimes.get(id)?.isBusy() === true
+  const isDone = (task: BackgroundTask): boolean =>
+    isFinished(task) &&
+    Boolean(task.dismissedAt || task.applied || now() - Date.parse(task.updatedAt) > KEPT_MS)
+
+  /** The task's result is the kept patch now. */
+  function retire(task: BackgroundTask, patch: string | undefined): void {
+    task.workspacePruned = { at: new Date(now()).toISOString(), ...(patch && { patch }) }
+    task.execution = { mode: 'local-background', recoverable: false }
+    if (patch) task.resultPath = patch
+    records.touched(task)
+  }
+
+  async function pruneNow(): Promise<void> {
+    const all = records.all()
+    await Promise.all(all.filter((task) => isDone(task) && !isLive(task)).map(({ id }) => runtimes.close(id)))
+    const pruned = await copies.prune(
+      folder,
+      all.map((task) => (isLive(task) ? { ...task, status: 'running' } : task)),
+    )
+    let count = 0
+    for (const { id, patch } of pruned) {
+      const task = records.get(id)
+      if (!task) continue
+      retire(task, patch)
+      count++
+    }
+    if (count === 0 || isDisposed()) return
+    records.saveAndPublish()
+    console.log(`[jarn-background] cleaned up ${countOf(count, 'finished task checkout')}`)
+  }
+
+  async function inspect(task: BackgroundTask): Promise<void> {
+    const { updatedAt, workspacePath: path, workspaceBase: base } = task
+    const isOpen =
+      isWorkerTask(task) &&
+      task.status === 'completed' &&
+      task.workspaceChanges === undefined &&
+      !(task.applied || task.verification || task.workspacePruned || needsResultCheck(task))
+    if (!isOpen || !path || !base) return
+    const hasChanges = await copies.hasChanges({ path, base }).catch(() => undefined)
+    // What the user did meanwhile counts.
+    const isSame =
+      task.status === 'completed' && task.updatedAt === updatedAt && records.get(task.id) === task
+    if (hasChanges === undefined || isDisposed() || !isSame) return
+    task.workspaceChanges = hasChanges
+    records.touched(task)
+    records.saveAndPublish()
+  }
+
+  return {
+    async prune(): Promise<void> {
+      if (isDisposed()) return
+      await pruneNow().catch((error) =>
+        console.warn('[jarn-background] checkout cleanup skipped:', redact(messageOf(error))),
+      )
+    },
+
+    /** A crew removed the copy that its workers shared. `patch` holds the crew's changes. */
+    async crewCopyRemoved(ids: readonly string[], patch?: string): Promise<void> {
+      let count = 0
+      for (const id of ids) {
+        const task = records.get(id)
+        if (!task || task.workspacePruned || isDisposed()) continue
+        let kept: string | undefined
+        try {
+          if (patch) {
+            mkdirSync(join(folder, id), { recursive: true, mode: 0o700 })
+            copyFileSync(patch, join(folder, id, 'changes.patch'))
+            kept = join(folder, id, 'changes.patch')
+          }
+        } catch {
+          // The crew's own patch still has the changes.
+        }
+        await runtimes.close(id)
+        retire(task, kept)
+        count++
+      }
+      if (count > 0 && !isDisposed()) records.saveAndPublish()
+    },
+
+    /** Finds out whether finished copies hold changes, for tasks whose end was cut off. */
+    async inspectCompleted(): Promise<void> {
+      for (const task of [...records.all()]) if (!isDisposed()) await inspect(task)
+    },
+  }
+}

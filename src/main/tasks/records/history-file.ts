@@ -1,0 +1,160 @@
+import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { isFinished, needsResultCheck } from '../../../shared/tasks/states.ts'
+import { type BackgroundTask, TASK_STATUSES } from '../../../shared/tasks/task.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { moveAside } from '../../storage/atomic-files.ts'
+import { errorCode, isDiskFullError } from '../../storage/disk-full.ts'
+import { DurableFile } from '../../storage/durable-file.ts'
+import { reportPersistence } from '../../storage/persistence-events.ts'
+
+const STORE = 'task-history'
+const BYTE_CAP = 8_000_000
+
+/** A finished task may be removed, unless the user has yet to check what it did. */
+export const isRemovable = (task: BackgroundTask): boolean => isFinished(task) && !needsResultCheck(task)
+
+function isRecord(value: unknown): value is BackgroundTask {
+  const { id, status, goal, kind, steps, createdAt } = asObject(value) ?? {}
+  return (
+    [id, goal, kind, createdAt].every((field) => typeof field === 'string') &&
+    TASK_STATUSES.some((each) => each === status) &&
+    Array.isArray(steps)
+  )
+}
+
+/** The file that keeps all task records. A record that did not change is not encoded again. */
+export class HistoryFile {
+  readonly #path: string
+  readonly #byteCap: number
+  readonly #durable: DurableFile
+  readonly #encoded = new Map<string, string>()
+  #revision = 0
+  #writing = false
+  #isProgressWaiting = false
+  #hasWarned = false
+  #disposed = false
+
+  constructor(path: string, byteCap = BYTE_CAP) {
+    this.#path = path
+    this.#byteCap = byteCap
+    this.#durable = new DurableFile(path, { store: STORE })
+  }
+
+  /** Moves a damaged file aside. */
+  load(): BackgroundTask[] {
+    try {
+      const rows: unknown = JSON.parse(readFileSync(this.#path, 'utf8'))
+      if (!Array.isArray(rows)) throw new Error('The task history is not a list.')
+      return rows.filter(isRecord)
+    } catch (error) {
+      if (errorCode(error) !== 'ENOENT') {
+        console.warn(
+          '[jarn-background] the task history could not be read and is kept aside:',
+          messageOf(error),
+        )
+        try {
+          moveAside(this.#path)
+        } catch {
+          // The next save replaces it.
+        }
+      }
+      return []
+    }
+  }
+
+  /** Call for each record that changed. */
+  forget(id: string): void {
+    this.#encoded.delete(id)
+  }
+
+  /** Leaves the oldest finished tasks out when the text would be too long. */
+  encode(tasks: readonly BackgroundTask[]): string {
+    const ids = new Set(tasks.map(({ id }) => id))
+    for (const id of this.#encoded.keys()) if (!ids.has(id)) this.#encoded.delete(id)
+    const rows = tasks.map((task) => {
+      const text = this.#encoded.get(task.id) ?? JSON.stringify(task)
+      this.#encoded.set(task.id, text)
+      return { task, text, bytes: Buffer.byteLength(text) + 1 }
+    })
+    let bytes = 1 + rows.reduce((sum, row) => sum + row.bytes, 0)
+    const kept = rows.filter(({ task, bytes: size }) => {
+      if (bytes <= this.#byteCap || !isRemovable(task)) return true
+      bytes -= size
+      return false
+    })
+    if (bytes > this.#byteCap) throw new Error('Task history storage limit reached.')
+    return `[${kept.map(({ text }) => text).join()}]`
+  }
+
+  #failed(error: unknown): void {
+    if (this.#hasWarned) return
+    this.#hasWarned = true
+    console.warn('[jarn-background] the task history could not be saved:', messageOf(error))
+  }
+
+  /** Saves before it returns. */
+  save(tasks: readonly BackgroundTask[]): void {
+    this.#revision++
+    try {
+      const result = this.#durable.write(this.encode(tasks))
+      if (!result.ok) throw new Error(result.code ?? 'write failed')
+      this.#hasWarned = false
+    } catch (error) {
+      this.#failed(error)
+    }
+  }
+
+  /** Saves without blocking. `current` is read when the write begins. */
+  async saveProgress(current: () => readonly BackgroundTask[]): Promise<void> {
+    if (this.#disposed) return
+    this.#isProgressWaiting = this.#writing
+    if (this.#writing) return
+    this.#writing = true
+    const revision = ++this.#revision
+    const isNewest = () => revision === this.#revision && !this.#disposed
+    const temporary = `${this.#path}.progress-${revision}.tmp`
+    let text: string | undefined
+    try {
+      text = this.encode(current())
+      mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
+      await writeFile(temporary, text, { mode: 0o600 })
+      if (isNewest()) {
+        // Synchronous, so that no newer save can come between the check and the replacement.
+        renameSync(temporary, this.#path)
+        this.#hasWarned = false
+        this.#durable.settledElsewhere()
+      }
+    } catch (error) {
+      if (isNewest()) this.#progressFailed(error, text)
+    } finally {
+      await rm(temporary, { force: true }).catch(() => {})
+      this.#writing = false
+    }
+    if (this.#isProgressWaiting) await this.saveProgress(current)
+  }
+
+  #progressFailed(error: unknown, text: string | undefined): void {
+    this.#failed(error)
+    if (text === undefined) return
+    const code = errorCode(error)
+    const diskFull = isDiskFullError(error)
+    reportPersistence({ store: STORE, ok: false, diskFull, ...(code && { code }), path: this.#path })
+    this.#durable.hold(text)
+  }
+
+  bytesOnDisk(): number {
+    try {
+      return statSync(this.#path).size
+    } catch {
+      return 0
+    }
+  }
+
+  dispose(): void {
+    this.#disposed = true
+    this.#durable.dispose()
+  }
+}

@@ -1,0 +1,171 @@
+import { isFinished } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import { noteTaskFailure } from '../../storage/disk-pressure.ts'
+import { type HistoryFile, isRemovable } from './history-file.ts'
+import { outcomeOf } from './outcome.ts'
+import { boundedOutput } from './step-output.ts'
+
+const RECORD_CAP = 200
+const PROGRESS_MS = 100
+/** The list goes to the pages with every change, so a finished task keeps only what its card shows. */
+const FINISHED_OUTPUT_CHARS = 1000
+const COMPACT_OUTPUT_CHARS = 200
+
+interface RecordsDeps {
+  /** Without it nothing is stored. */
+  file?: HistoryFile
+  /** A task was trimmed from the list. */
+  onRemoved(id: string): void
+  now?(): number
+  recordCap?: number
+}
+
+/** Owns the records of all tasks, oldest first. Every change of a record is announced through `changed`. */
+export class TaskRecords {
+  readonly #deps: RecordsDeps
+  readonly #now: () => number
+  readonly #listeners = createListeners<[readonly BackgroundTask[]]>('background tasks')
+  readonly #diskFullNoted = new Set<string>()
+  /** Copies for everybody else. A record that did not change is not copied again. */
+  readonly #copies = new Map<string, BackgroundTask>()
+  #tasks: BackgroundTask[] = []
+  #timer: NodeJS.Timeout | undefined
+  #disposed = false
+
+  constructor(deps: RecordsDeps) {
+    this.#deps = deps
+    this.#now = deps.now ?? Date.now
+  }
+
+  /** Reads the stored records. */
+  load(): void {
+    this.#tasks = this.#deps.file?.load() ?? []
+  }
+
+  /** The records themselves, for the task manager's own modules. */
+  all(): readonly BackgroundTask[] {
+    return this.#tasks
+  }
+
+  get(id: string): BackgroundTask | undefined {
+    return this.#tasks.find((task) => task.id === id)
+  }
+
+  add(task: BackgroundTask): void {
+    this.#tasks.push(task)
+  }
+
+  copies(): readonly BackgroundTask[] {
+    return this.#tasks.map((task) => {
+      const copy = this.#copies.get(task.id) ?? structuredClone(task)
+      this.#copies.set(task.id, copy)
+      return copy
+    })
+  }
+
+  subscribe(listener: (tasks: readonly BackgroundTask[]) => void): () => void {
+    return this.#listeners.add(listener)
+  }
+
+  /** Marks a record that changed without becoming newer, such as one whose copy was cleaned up. */
+  touched(task: BackgroundTask): void {
+    const outcome = outcomeOf(task)
+    if (outcome) task.outcome = outcome
+    else delete task.outcome
+    this.#copies.delete(task.id)
+    this.#deps.file?.forget(task.id)
+  }
+
+  /** A status, a question or a result is durable: it is stored and published at once. Progress waits a moment. */
+  changed(task: BackgroundTask, durable = true): void {
+    if (task.status === 'failed' && !this.#diskFullNoted.has(task.id)) {
+      if (noteTaskFailure(task.projectPath, task.error ?? '')) this.#diskFullNoted.add(task.id)
+    }
+    if (isFinished(task))
+      for (const step of task.steps) step.output = boundedOutput(step.output, FINISHED_OUTPUT_CHARS)
+    task.updatedAt = new Date(this.#now()).toISOString()
+    this.touched(task)
+    this.#trim()
+    if (durable) this.saveAndPublish()
+    else this.#publishSoon()
+  }
+
+  saveAndPublish(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    this.#deps.file?.save(this.#tasks)
+    this.#publish()
+  }
+
+  #publishSoon(): void {
+    if (this.#timer || this.#disposed) return
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      void this.#deps.file?.saveProgress(() => this.#tasks)
+      this.#publish()
+    }, PROGRESS_MS)
+    unrefTimer(this.#timer)
+  }
+
+  #publish(): void {
+    if (!this.#disposed && this.#listeners.size > 0) this.#listeners.emit(this.copies())
+  }
+
+  #removeOldest(): BackgroundTask | undefined {
+    const oldest = this.#tasks.find(isRemovable)
+    if (!oldest) return undefined
+    this.#tasks = this.#tasks.filter((task) => task !== oldest)
+    this.#copies.delete(oldest.id)
+    this.#diskFullNoted.delete(oldest.id)
+    this.#deps.onRemoved(oldest.id)
+    return oldest
+  }
+
+  #trim(): void {
+    const { recordCap = RECORD_CAP } = this.#deps
+    while (this.#tasks.length > recordCap && this.#removeOldest());
+  }
+
+  /** Frees disk space: first shortens what finished tasks keep, then removes the oldest. Returns the bytes freed. */
+  compact(capBytes: number): number {
+    const { file } = this.#deps
+    if (!file || this.#disposed) return 0
+    const before = file.bytesOnDisk()
+    const sizeOf = (task: BackgroundTask) => Buffer.byteLength(JSON.stringify(task)) + 1
+    let size = this.#tasks.reduce((sum, task) => sum + sizeOf(task), 1)
+    const shorten = (change: (task: BackgroundTask) => void): void => {
+      for (const task of this.#tasks.filter(isRemovable)) {
+        if (size <= capBytes) return
+        size -= sizeOf(task)
+        change(task)
+        size += sizeOf(task)
+        this.touched(task)
+      }
+    }
+    shorten((task) => {
+      for (const step of task.steps) step.output = step.output.slice(-COMPACT_OUTPUT_CHARS)
+      for (const resource of task.resources ?? []) delete resource.output
+    })
+    shorten((task) => {
+      for (const step of task.steps) step.output = ''
+      delete task.searches
+    })
+    while (size > capBytes) {
+      const removed = this.#removeOldest()
+      if (!removed) break
+      size -= sizeOf(removed)
+    }
+    file.save(this.#tasks)
+    return Math.max(0, before - file.bytesOnDisk())
+  }
+
+  /** Stops the batched saves and stores the list one last time. */
+  dispose(): void {
+    clearTimeout(this.#timer)
+    this.#disposed = true
+    this.#deps.file?.save(this.#tasks)
+    this.#deps.file?.dispose()
+  }
+}

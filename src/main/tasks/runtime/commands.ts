@@ -1,0 +1,103 @@
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
+import {
+  blockedCommandError,
+  CommandPolicyHold,
+  commandKey,
+  terminalCallKey,
+} from '../../safety/commands/approval.ts'
+import type { PolicyContext } from '../../safety/commands/context.ts'
+import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import type { TerminalCall } from '../../safety/commands/terminal-call.ts'
+import type { CommandDecision } from '../../safety/commands/verdict.ts'
+import type { Approvals } from '../contract/approvals.ts'
+import type { TaskProcesses } from '../contract/task-processes.ts'
+import type { RunTaskCommand } from '../contract/worker-setting.ts'
+import type { WorkerTool } from '../contract/worker-tool.ts'
+
+const OUTPUT_CHARS = 24_000
+const POLL_MS = 250
+
+interface CommandsDeps {
+  processes: TaskProcesses
+  approvals: Approvals
+  policy: Pick<CommandPolicy, 'classifyCommand' | 'terminalCallDecision'>
+  context: PolicyContext
+}
+
+/** Runs the commands of a task's worker, under the command policy and the user's approvals. */
+export function createTaskCommands({ processes, approvals, policy, context }: CommandsDeps) {
+  /** Throws unless the command may run now. */
+  function require(decision: CommandDecision | undefined, key: string): void {
+    if (!decision || (decision.verdict === 'allow' && !decision.blocked)) return
+    if (decision.blocked) throw blockedCommandError(decision)
+    if (!approvals.allows(key, decision.grant)) throw new CommandPolicyHold(decision, key)
+  }
+
+  const run: RunTaskCommand = async (command, args, { signal, approved }) => {
+    if (!approved) require(policy.classifyCommand(command, args, context), commandKey(command, args))
+    signal.throwIfAborted()
+    const { id } = await processes.start(command, args, { approved: true })
+    const stop = () => void processes.stop(id).catch(() => {})
+    if (signal.aborted) stop()
+    signal.addEventListener('abort', stop, { once: true })
+    try {
+      for (;;) {
+        if (signal.aborted) throw new Error('Interrupted')
+        const { status, exitCode } = await untilAborted(processes.read(id, POLL_MS), signal)
+        if (status === 'running') continue
+        const output = processes.bounded(id, OUTPUT_CHARS)
+        if (exitCode === 0) return output
+        throw new Error(`Exit ${exitCode ?? null}: ${output}`)
+      }
+    } finally {
+      signal.removeEventListener('abort', stop)
+    }
+  }
+
+  async function callTerminal(call: TerminalCall & { waitMs?: unknown; pty?: unknown; retain?: unknown }) {
+    const { action, command = '', args = [], sessionId = '', text = '', waitMs } = call
+    switch (action) {
+      case 'start':
+        require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        return JSON.stringify(
+          await processes.start(command, args, {
+            approved: true,
+            pty: call.pty === true,
+            retain: call.retain === true,
+          }),
+        )
+      case 'input':
+        require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        await processes.input(sessionId, text)
+        return 'Input delivered.'
+      case 'read':
+        return JSON.stringify(await processes.read(sessionId, typeof waitMs === 'number' ? waitMs : 0))
+      case 'list':
+        return JSON.stringify(processes.list())
+      case 'stop':
+        await processes.stop(sessionId)
+        return 'Process stopped.'
+      default:
+        throw new Error('Unsupported terminal action.')
+    }
+  }
+
+  const terminal: WorkerTool = {
+    isReadOnly: ({ action }) => action === 'read' || action === 'list',
+    run: (input) => callTerminal(terminalCallOf(input)),
+  }
+  return { run, terminal }
+}
+
+/** The model may send any JSON. */
+function terminalCallOf(input: Record<string, unknown>) {
+  const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
+  return {
+    ...input,
+    action: text(input.action) ?? '',
+    command: text(input.command),
+    args: Array.isArray(input.args) ? input.args.map(String) : undefined,
+    sessionId: text(input.sessionId),
+    text: text(input.text),
+  }
+}

@@ -1,0 +1,152 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { commandKey } from '../../safety/commands/approval.ts'
+import { remoteReadGrant } from '../../safety/commands/verdict.ts'
+import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import { runtimeDeps, scratchFolder } from './runtime.testing.ts'
+import { type RuntimeDeps, TaskRuntime } from './task-runtime.ts'
+
+const signal = new AbortController().signal
+const checkpoint = (more: Partial<WorkerCheckpoint> = {}): WorkerCheckpoint => ({
+  messages: [{ role: 'user', content: 'Fix it' }],
+  usage: { inputTokens: 0, outputTokens: 0, costUsd: 0 },
+  turns: 1,
+  pending: [],
+  ...more,
+})
+
+function setUp(deps: Partial<RuntimeDeps> = {}) {
+  const folder = join(scratchFolder(), 'task')
+  const started: string[] = []
+  const running = { now: false }
+  const open = () =>
+    TaskRuntime.open(
+      {
+        ...runtimeDeps((line) => ({ output: `ran ${line}`, exitCode: line === 'fail' ? 2 : 0 }), started),
+        ...deps,
+      },
+      {
+        taskId: 'task',
+        goal: 'Fix it',
+        folder,
+        projectPath: scratchFolder(),
+        crew: null,
+        isRunning: () => running.now,
+        onChange() {},
+        resumeAfterSignIn: async () => true,
+      },
+    )
+  const stored = () => JSON.parse(readFileSync(join(folder, 'state.json'), 'utf8'))
+  return { open, stored, started, running }
+}
+
+it('keeps what the user wrote until a checkpoint holds it', async () => {
+  const { open, stored } = setUp()
+  const runtime = await open()
+  expect(stored()).toEqual({ workspace: runtime.workspace, inbox: [] })
+  await runtime.message('use tabs')
+  expect(runtime.takeMessages()).toEqual(['use tabs'])
+  await runtime.message('and semicolons')
+  expect(stored().inbox).toEqual(['use tabs', 'and semicolons'])
+  await runtime.save(checkpoint())
+  expect(stored().inbox).toEqual(['and semicolons'])
+  await runtime.close()
+
+  const restored = await open()
+  const [first, note, ...more] = restored.takeMessages()
+  expect([first, more]).toEqual(['and semicolons', []])
+  expect(note).toMatch(/^Jarn restored this task from disk\./)
+})
+
+it('runs a command that needs a yes once for each yes', async () => {
+  const { open, started } = setUp()
+  const runtime = await open()
+  const publish = () => runtime.run('npm', ['publish'], { signal })
+  await expect(publish()).rejects.toMatchObject({ key: commandKey('npm', ['publish']) })
+  runtime.approvals.add(commandKey('npm', ['publish']))
+  expect(await publish()).toBe('ran npm publish')
+  await expect(publish()).rejects.toThrow('needs the user')
+  expect(started).toEqual(['npm publish'])
+  await expect(runtime.run('fail', [], { signal })).rejects.toThrow('Exit 2: ran fail')
+})
+
+it('forgets a one-time yes when a stop cut off the command, and grants that were taken back', async () => {
+  const { open } = setUp({ keepsApproval: (key) => !key.endsWith('old') })
+  const key = commandKey('npm', ['publish'])
+  const runtime = await open()
+  for (const each of [key, remoteReadGrant('build'), remoteReadGrant('old')]) runtime.approvals.add(each)
+  await runtime.save(checkpoint())
+  expect((await open()).approvals.list()).toEqual([key, remoteReadGrant('build')])
+  await runtime.save(checkpoint({ pending: [{ id: 'a', name: 'terminal', label: 'terminal npm publish' }] }))
+  expect((await open()).approvals.list()).toEqual([remoteReadGrant('build')])
+})
+
+it('closes when it is idle, but never while its task runs', async () => {
+  const { open, running } = setUp({ idleMs: 20 })
+  running.now = true
+  const runtime = await open()
+  await new Promise((resolve) => setTimeout(resolve, 80))
+  expect(runtime.stopped).toBe(false)
+  running.now = false
+  await soon.passes(() => expect(runtime.stopped).toBe(true))
+})
+
+it('names the setup that a restored worker need not repeat', async () => {
+  const { open } = setUp()
+  const runtime = await open()
+  const call = (id: string, command: string, ...args: string[]) => ({
+    type: 'tool_use',
+    id,
+    name: 'run_command',
+    input: { command, args },
+  })
+  const result = (tool_use_id: string, content: string, is_error = false) => ({
+    type: 'tool_result',
+    tool_use_id,
+    content,
+    is_error,
+  })
+  await runtime.save(
+    checkpoint({
+      messages: [
+        {
+          role: 'assistant',
+          content: [
+            call('a', 'npm', 'ci'),
+            call('b', 'npm', 'run', 'build:web'),
+            call('c', 'npm', 'install', 'x'),
+            call('d', 'npm', 'run', 'codegen'),
+            call('e', 'ls'),
+          ],
+        },
+        {
+          role: 'user',
+          content: [
+            result('a', 'added 4 packages'),
+            result('b', 'built'),
+            result('c', 'no such package', true),
+            result('d', '{"exitCode": 1}'),
+            result('e', 'files'),
+          ],
+        },
+      ],
+    }),
+  )
+  const [note] = (await open()).takeMessages()
+  expect(note).toMatch(/unless a check shows it is broken: npm ci; npm run build:web\.$/)
+})
+
+it('reviews and applies the changes, and shows a moved project', async () => {
+  const deps = runtimeDeps()
+  const relocate = vi.fn(deps.copies.relocate)
+  const { open, stored } = setUp({ copies: { ...deps.copies, relocate } })
+  const runtime = await open()
+  expect(await runtime.control('review', {})).toMatchObject({ text: 'a change' })
+  const moved = { ...runtime.workspace, sourcePath: scratchFolder() }
+  relocate.mockResolvedValueOnce(moved)
+  expect(await runtime.control('apply', {})).toEqual({ applied: true, relocated: moved.sourcePath })
+  expect(stored().workspace.sourcePath).toBe(moved.sourcePath)
+  await expect(runtime.control('stop-resource', { resourceId: 'x' })).rejects.toThrow('does not belong')
+})

@@ -1,0 +1,318 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
+import type { TaskResource } from '../../../shared/tasks/task.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import type { PolicyContext } from '../../safety/commands/context.ts'
+import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
+import { type Approvals, createApprovals } from '../contract/approvals.ts'
+import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import type { CrewWorker } from '../contract/crew-worker.ts'
+import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts'
+import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
+import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
+import type { WorkerTools } from '../contract/worker-tool.ts'
+import { withInterruptedResults } from '../worker/turns/messages.ts'
+import { createTaskCommands } from './commands.ts'
+import { isRestoreNote, restoreNote } from './restore-note.ts'
+import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } from './state-file.ts'
+
+const IDLE_MS = 30 * 60_000
+const REVIEW_CHARS = 100_000
+const ONE_TIME = /^once:/
+const CREW_REFUSAL = "This Jarn works in its crew's shared copy. Review and apply the crew's result instead."
+
+export interface RuntimeDeps {
+  copies: ProjectCopies
+  createProcesses: CreateTaskProcesses
+  createResources: CreateRuntimeResources
+  policy: Pick<CommandPolicy, 'classifyCommand' | 'terminalCallDecision'>
+  /** Whether a stored approval still counts: the user may have taken it back. */
+  keepsApproval(key: string): boolean
+  idleMs?: number
+}
+
+interface RuntimeSetting {
+  taskId: string
+  goal: string
+  /** The task's own folder. */
+  folder: string
+  projectPath: string
+  crew: CrewWorker | null
+  /** Whether a run of the task uses the runtime now. */
+  isRunning(): boolean
+  onChange(): void
+  resumeAfterSignIn(note: string): Promise<boolean>
+}
+
+/** The live side of one worker's task: its copy of the project, its checkpoint, its processes and other resources. */
+export class TaskRuntime {
+  readonly #deps: RuntimeDeps
+  readonly #setting: RuntimeSetting
+  readonly #writer: OrderedCheckpointWriter
+  readonly approvals: Approvals
+  readonly #processes: TaskProcesses
+  readonly #resources: RuntimeResource[]
+  readonly #commands: ReturnType<typeof createTaskCommands>
+  readonly policyContext: PolicyContext
+  #workspace: TaskWorkspace
+  #checkpoint: WorkerCheckpoint | undefined
+  #inbox: string[]
+  /** Texts that the worker took, and that no checkpoint holds yet. */
+  #taken: string[] = []
+  #durablePending = new Set<string>()
+  #expiry: NodeJS.Timeout | undefined
+  #stopped = false
+  #closing: Promise<void> = Promise.resolve()
+
+  /** Restores the task, or makes its private copy at its first start. */
+  static async open(deps: RuntimeDeps, setting: RuntimeSetting): Promise<TaskRuntime> {
+    const { folder, projectPath, crew } = setting
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    const state = readTaskState(folder)
+    const workspace = crew?.workspace ?? state?.workspace ?? (await deps.copies.create(projectPath, folder))
+    const runtime = new TaskRuntime(deps, setting, workspace, state)
+    await runtime.save()
+    return runtime
+  }
+
+  private constructor(
+    deps: RuntimeDeps,
+    setting: RuntimeSetting,
+    workspace: TaskWorkspace,
+    state: TaskRuntimeState | null,
+  ) {
+    const { taskId, goal, folder, crew, onChange } = setting
+    this.#deps = deps
+    this.#setting = setting
+    this.#workspace = workspace
+    this.#checkpoint = state?.checkpoint
+    this.#inbox = state
+      ? [...state.inbox.filter((text) => !isRestoreNote(text)), restoreNote(state.checkpoint, workspace.path)]
+      : []
+    // A command that was cut off may have used its one-time approval.
+    const isCutOff = state?.checkpoint && interruptedCalls(state.checkpoint).length > 0
+    this.approvals = createApprovals(
+      state?.approvals?.filter((key) => !(isCutOff && ONE_TIME.test(key)) && deps.keepsApproval(key)),
+    )
+    this.#writer = new OrderedCheckpointWriter(stateFileOf(folder))
+    this.policyContext = { workspace: workspace.path, ...(crew && { crew: true }) }
+    this.#processes = deps.createProcesses({
+      folder: workspace.path,
+      logsFolder: join(folder, 'logs'),
+      policy: this.policyContext,
+      owner: { taskId, ...(crew && { crewId: crew.link.crewId }) },
+      onChange,
+    })
+    this.#resources = deps.createResources({
+      taskId,
+      goal,
+      root: workspace.path,
+      folder,
+      onChange,
+      resumeAfterSignIn: setting.resumeAfterSignIn,
+    })
+    this.#commands = createTaskCommands({
+      processes: this.#processes,
+      approvals: this.approvals,
+      policy: deps.policy,
+      context: this.policyContext,
+    })
+    this.#armExpiry()
+  }
+
+  get stopped(): boolean {
+    return this.#stopped
+  }
+
+  get workspace(): TaskWorkspace {
+    return this.#workspace
+  }
+
+  get checkpoint(): WorkerCheckpoint | undefined {
+    return this.#checkpoint
+  }
+
+  get run() {
+    return this.#commands.run
+  }
+
+  /** The terminal, and the tools of the task's browser and simulator. */
+  get tools(): WorkerTools {
+    return Object.assign({ terminal: this.#commands.terminal }, ...this.#resources.map(({ tools }) => tools))
+  }
+
+  list(): TaskResource[] {
+    return [...this.#processes.list(), ...this.#resources.flatMap((resource) => resource.list())]
+  }
+
+  /** Closes an unused runtime after a while, but never one that works or that keeps a server for the user. */
+  #armExpiry(): void {
+    clearTimeout(this.#expiry)
+    this.#expiry = setTimeout(() => {
+      if (this.#setting.isRunning() || this.#processes.hasRetainedRunning()) this.#armExpiry()
+      else void this.close()
+    }, this.#deps.idleMs ?? IDLE_MS)
+    unrefTimer(this.#expiry)
+  }
+
+  /**
+   * Stores the task's state. A call that is about to run must be on the disk first, so that it is never repeated
+   * unnoticed after a crash; with a full disk that rejects, and anything else is kept in memory and tried again.
+   */
+  async save(checkpoint?: WorkerCheckpoint): Promise<void> {
+    if (checkpoint) {
+      this.#checkpoint = checkpoint
+      this.#taken = []
+    }
+    const approvals = this.approvals.list()
+    const state: TaskRuntimeState = {
+      workspace: this.#workspace,
+      ...(this.#checkpoint && { checkpoint: this.#checkpoint }),
+      inbox: [...this.#taken, ...this.#inbox],
+      ...(approvals.length > 0 && { approvals }),
+    }
+    const pending = new Set(this.#checkpoint?.pending.map(({ id }) => id))
+    const requireDurable = [...pending].some((id) => !this.#durablePending.has(id))
+    await this.#writer.write(JSON.stringify(state), { requireDurable })
+    if (!this.#writer.inMemoryOnly) this.#durablePending = pending
+  }
+
+  /** Keeps a text for the worker's next turn. */
+  async message(text: string): Promise<void> {
+    this.#inbox.push(text)
+    this.#armExpiry()
+    await this.save()
+  }
+
+  takeMessages(): string[] {
+    const texts = this.#inbox
+    this.#inbox = []
+    this.#taken.push(...texts)
+    return texts
+  }
+
+  /** Whether the user wrote something that no run has taken yet. */
+  hasMessages(): boolean {
+    return this.#inbox.some((text) => !isRestoreNote(text))
+  }
+
+  signInFor(question: string): SignInPrompt | null {
+    return this.#resources.map((resource) => resource.signInFor?.(question)).find(Boolean) ?? null
+  }
+
+  /** Lets the browser act on the user's reply about a sign-in, and returns what the worker is told. */
+  async signInReply(reply: string): Promise<string> {
+    const resource = this.#resources.find(({ signInReply }) => signInReply)
+    return (await resource?.signInReply?.(reply)) ?? reply
+  }
+
+  async #relocated(): Promise<string | undefined> {
+    const moved = await this.#deps.copies.relocate(this.#workspace)
+    if (!moved) return undefined
+    this.#workspace = moved
+    await this.save()
+    return moved.sourcePath
+  }
+
+  baseNote(): Promise<string> {
+    return this.#deps.copies.baseNote(this.#workspace, this.#setting.folder)
+  }
+
+  hasChanges(): Promise<boolean> {
+    return this.#deps.copies.hasChanges(this.#workspace)
+  }
+
+  async control(action: string, given: unknown): Promise<JsonObject> {
+    this.#armExpiry()
+    const { copies } = this.#deps
+    const { folder, crew } = this.#setting
+    const input = asObject(given) ?? {}
+    const id = textOr(input.resourceId, '')
+    if (crew && ['review', 'apply', 'undo'].includes(action)) throw new Error(CREW_REFUSAL)
+    switch (action) {
+      case 'review': {
+        const path = await copies.diff(this.#workspace, folder)
+        return { path, text: readFileSync(path, 'utf8').slice(0, REVIEW_CHARS) }
+      }
+      case 'apply': {
+        const relocated = await this.#relocated()
+        const { openIn = [], note } = await copies.apply(this.#workspace, folder)
+        return {
+          applied: true,
+          ...(openIn.length > 0 && { openIn }),
+          ...(note && { note }),
+          ...(relocated && { relocated }),
+        }
+      }
+      case 'undo': {
+        const relocated = await this.#relocated()
+        const { merged = [] } = await copies.undo(this.#workspace, folder)
+        return { applied: false, ...(merged.length > 0 && { merged }), ...(relocated && { relocated }) }
+      }
+      case 'process-input':
+        await this.#processes.input(id, textOr(input.text, ''))
+        return {}
+      case 'stop-resource':
+      case 'preview':
+      case 'browser-input':
+      case 'simulator-input': {
+        const isProcess = this.#processes.list().some((row) => row.id === id)
+        const owner = this.#resources.find((resource) => resource.list().some((row) => row.id === id))
+        if (action === 'stop-resource' && isProcess) await this.#processes.stop(id)
+        else if (owner) return { ...(await owner.control(action, id, input)) }
+        else throw new Error('Resource does not belong to this task.')
+        return {}
+      }
+      default:
+        throw new Error('Unsupported control.')
+    }
+  }
+
+  /** Whether something that the task started still runs. */
+  isBusy(): boolean {
+    return this.list().some(({ status }) => status === 'running')
+  }
+
+  /** After a pause the worker is told which calls were cut off, so the user need not check them. */
+  async settleInterrupted(): Promise<void> {
+    if (!this.#checkpoint?.pending.length) return
+    const { running: _running, messages, ...rest } = this.#checkpoint
+    await this.save({ ...rest, messages: withInterruptedResults(messages), pending: [] })
+  }
+
+  stopProcesses(): Promise<number> {
+    return this.#processes.stopAll()
+  }
+
+  #end(): void {
+    this.#stopped = true
+    clearTimeout(this.#expiry)
+    this.#setting.crew?.end()
+  }
+
+  /** Resolves when everything has ended and the last checkpoint is written. Never rejects. */
+  async close(): Promise<void> {
+    if (this.#stopped) return this.#closing
+    this.#end()
+    this.#closing = Promise.allSettled([
+      this.#processes.close(),
+      ...this.#resources.map((resource) => resource.close()),
+      this.#writer.settled(),
+    ]).then(() => {
+      this.#writer.dispose()
+      this.#setting.onChange()
+    })
+    return this.#closing
+  }
+
+  /** For the end of the application: stops everything within this call. */
+  shutdownNow(): void {
+    if (this.#stopped) return
+    this.#end()
+    this.#processes.closeNow()
+    for (const resource of this.#resources) resource.closeNow()
+  }
+}
