@@ -23,7 +23,10 @@ export const MessagesBody = z.looseObject({
 })
 export type MessagesBody = z.infer<typeof MessagesBody>
 
-/** The title of the output schema; "hands" for a request with tools, "warm" for one that only fills the cache. */
+/**
+ * The title of the output schema; "hands" or "worker" for a request with tools, "warm" for one that only fills the
+ * cache.
+ */
 export type RequestKind =
   | 'plan'
   | 'first_move'
@@ -33,6 +36,7 @@ export type RequestKind =
   | 'answer'
   | 'route'
   | 'hands'
+  | 'worker'
   | 'warm'
   | 'text'
   | (string & {})
@@ -40,7 +44,10 @@ export type RequestKind =
 export function kindOf(body: MessagesBody): RequestKind {
   if (body.max_tokens === 1) return 'warm'
   const title = body.output_config?.format?.schema.title
-  return typeof title === 'string' ? title : body.tools.length > 0 ? 'hands' : 'text'
+  if (typeof title === 'string') return title
+  // Only a computer turn ends with a call.
+  if (body.tools.some(({ name }) => name === 'finish')) return 'hands'
+  return body.tools.length > 0 ? 'worker' : 'text'
 }
 
 /** The blocks in order, with those inside tool results. */

@@ -38,6 +38,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-vibe-memory/*': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/desktop-web-search': () => import('./functions/desktop-web-search.ts'),
+  '/functions/v1/desktop-worker-turn': () => import('./functions/desktop-worker-turn.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
   '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
   '/functions/v1/stt': () => import('./functions/stt.ts'),

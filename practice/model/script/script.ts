@@ -6,6 +6,7 @@ import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
 import { quote, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
 import { targetOf } from './targets.ts'
+import { scriptedWorkerTurn } from './worker.ts'
 
 const NO_ANSWER = { answered: 'no', answer: '' }
 
@@ -90,6 +91,7 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {
   if (kind === 'hands') return scriptedHandsTurn(body)
+  if (kind === 'worker') return scriptedWorkerTurn(body)
   const structured = STRUCTURED[kind]
   return structured ? { json: structured(body) } : { text: NOT_A_MODEL }
 }

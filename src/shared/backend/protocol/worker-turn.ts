@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { text } from './common.ts'
 
-/** "desktop-worker-turn": one model turn of a background worker or of a crew's lead. */
+/** "desktop-worker-turn": one model turn of a background worker. */
 const Block = z.looseObject({ type: text })
 
 export const ToolDefinition = z.object({
@@ -25,18 +25,15 @@ export const InstructionBundle = z.looseObject({
 })
 export type InstructionBundle = z.input<typeof InstructionBundle>
 
-const CrewTurn = z.discriminatedUnion('role', [
-  z.looseObject({
-    role: z.literal('worker'),
-    crewId: text,
-    workerId: text,
-    workerRole: z.string(),
-    surfaces: z.array(z.string()),
-    browserMode: z.string().optional(),
-  }),
-  z.looseObject({ role: z.literal('lead_plan'), crewId: text, capabilities: z.unknown() }),
-  z.looseObject({ role: z.literal('lead_synthesis'), crewId: text }),
-])
+/** The place of a crew's worker. */
+const CrewTurn = z.object({
+  role: z.literal('worker'),
+  crewId: text,
+  workerId: text,
+  workerRole: z.string(),
+  surfaces: z.array(z.string()),
+  browserMode: z.string().optional(),
+})
 export type CrewTurn = z.input<typeof CrewTurn>
 
 export const WorkerTurnRequest = z.object({

@@ -1,0 +1,110 @@
+/** The script's background worker: one call for each part of its goal, then a report. */
+import type { ModelReply, ToolCall } from '../replies.ts'
+import { type Block, flatten, type MessagesBody, textsOf } from '../request.ts'
+
+interface Finished {
+  call: Block
+  output: string
+  failed: boolean
+}
+
+type Step = (done: readonly Finished[]) => ToolCall | undefined
+
+const call = (name: string, input: object): ToolCall => ({ name, input })
+const command = (line: string) => {
+  const [program = '', ...args] = line.split(' ')
+  return { command: program, args }
+}
+
+/** A comment in the project that says what is wrong with the line below it. */
+const MARKED_BUG = /^(\S+?):\d+:.*BUG: write `(.+?)` in place of `(.+?)`/m
+
+/** "Fix the failing test" runs the tests, finds the marked bug, mends it and runs the tests again. */
+const FIX: Step[] = [
+  () => call('run_command', command('npm test')),
+  () => call('search', { pattern: 'BUG: write `' }),
+  (done) => {
+    const [, path = '', right = '', wrong = ''] = MARKED_BUG.exec(done.at(-1)!.output) ?? []
+    return path ? call('write_file', { path, edits: [{ old: `  ${wrong}`, new: `  ${right}` }] }) : undefined
+  },
+  () => call('run_command', command('npm test')),
+]
+
+/** The forms of a part of a goal. */
+const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
+  [/^fix the failing test/i, () => FIX],
+  [/^read (\S+)$/i, (path) => [() => call('read_file', { path })]],
+  [/^list (\S+)$/i, (path) => [() => call('list_files', { path })]],
+  [/^search for (.+)$/i, (pattern) => [() => call('search', { pattern, literal: true })]],
+  [/^write (.+) to (\S+)$/is, (content, path) => [() => call('write_file', { path, content })]],
+  [
+    /^replace (.+) with (.+) in (\S+)$/is,
+    (old, text, path) => [() => call('write_file', { path, edits: [{ old, new: text }] })],
+  ],
+  [/^run (.+)$/i, (line) => [() => call('run_command', command(line))]],
+  [/^start (.+)$/i, (line) => [() => call('terminal', { action: 'start', ...command(line) })]],
+  [/^ask (.+)$/is, (question) => [() => call('ask_user', { question })]],
+]
+
+const partsOf = (text: string): string[] =>
+  text
+    .trim()
+    .replace(/[.!]$/, '')
+    .split(/,? (?:and )?then /i)
+
+function stepsOf(part: string): Step[] | undefined {
+  for (const [pattern, steps] of FORMS) {
+    const match = pattern.exec(part)
+    if (match) return steps(...match.slice(1))
+  }
+  return undefined
+}
+
+/** The results of the calls that really ran, oldest first. */
+function finishedCalls({ messages }: MessagesBody): Finished[] {
+  const results = new Map(
+    messages.flatMap(({ content }) =>
+      content
+        .filter(({ type }) => type === 'tool_result')
+        .map((block) => [block.tool_use_id, block] as const),
+    ),
+  )
+  return messages
+    .flatMap(({ content }) => content.filter(({ type }) => type === 'tool_use'))
+    .flatMap((use) => {
+      const result = results.get(use.id)
+      const output = result ? textsOf(flatten([result])).join('\n') : ''
+      return /^(?:Held before it ran|Interrupted)/.test(output)
+        ? []
+        : [{ call: use, output, failed: result?.is_error === true }]
+    })
+}
+
+const REPORT_LINE_MAX = 200
+const lastLine = (text: string): string => text.trim().split('\n').at(-1)!.slice(0, REPORT_LINE_MAX)
+
+export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
+  const texts = textsOf(body.messages.flatMap(({ role, content }) => (role === 'user' ? content : [])))
+  const goal = texts[0]!.split('\n')[0]!
+  const latest = texts.slice(-3).join('\n')
+  if (/did not approve/.test(latest)) return { text: 'I left that out, because you did not allow it.' }
+
+  const done = finishedCalls(body)
+  const last = done.at(-1)
+  if (last?.failed) return { text: `That did not work: ${lastLine(last.output)}` }
+  if (last?.output.startsWith('Still running') && !latest.includes('Result of the earlier'))
+    return { text: 'Waiting for it to end.' }
+
+  const parts = partsOf(goal)
+  const steps = parts.map(stepsOf)
+  if (steps.some((each) => !each))
+    return {
+      text: `I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start and ask.`,
+    }
+  const next = steps.flatMap((each) => each!)[done.length]?.(done)
+  return next
+    ? { calls: [next] }
+    : {
+        text: `Finished: ${parts.join(', then ')}.${last ? ` The last result was: ${lastLine(last.output)}` : ''}`,
+      }
+}

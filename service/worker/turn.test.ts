@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { serviceForTests } from '../../practice/service/service.testing.ts'
+import type { WorkerTurnRequest, WorkerTurnResponse } from '../../src/shared/backend/protocol/worker-turn.ts'
+
+const service = serviceForTests()
+const GOAL = 'run npm test'
+const TOOLS = ['run_command', 'write_file', 'ask_user']
+
+async function turn(more: Partial<WorkerTurnRequest> = {}) {
+  const messages = [{ role: 'user' as const, content: `${GOAL}\n\nProject root: /copy.` }]
+  const response = await service.call('/functions/v1/desktop-worker-turn', {
+    token: await service.token(),
+    body: { taskId: 't', goal: GOAL, tools: TOOLS, messages, ...more } satisfies WorkerTurnRequest,
+  })
+  return { status: response.status, reply: (await response.json()) as WorkerTurnResponse }
+}
+
+it('offers the tools of the run and returns the calls with their cost', async () => {
+  const { reply } = await turn()
+  expect(reply).toMatchObject({
+    stopReason: 'tool_use',
+    content: [{ type: 'tool_use', name: 'run_command', input: { command: 'npm', args: ['test'] } }],
+  })
+  expect(reply.usage.costUsd).toBeGreaterThan(0)
+  const [request] = service.model.requests('worker')
+  expect(request!.body.tools.map(({ name }) => name)).toEqual(['write_file', 'run_command', 'ask_user'])
+})
+
+it('describes only what the run has', async () => {
+  const promptOf = async (more: Partial<WorkerTurnRequest>) => {
+    await turn(more)
+    return service.model.requests('worker').at(-1)!.system
+  }
+  const search = { name: 'mail_search', input_schema: { type: 'object' as const } }
+  const services = await promptOf({ tools: [], connectorTools: [search] })
+  expect(services).toContain('# Connected services')
+  expect(services).not.toContain('# The project')
+  const project = await promptOf({ instructionBundle: { files: [{ path: 'AGENTS.md', text: 'Use tabs.' }] } })
+  expect(project).toMatch(/# The project\n.*## AGENTS.md\nUse tabs\./s)
+  expect(project).not.toContain('# Connected services')
+})
+
+it('asks once more for a call that its tool could not read', async () => {
+  service.model.queue(
+    { kind: 'worker', calls: [{ name: 'run_command', input: { program: 'ls' } }] },
+    { kind: 'worker', calls: [{ name: 'run_command', input: { command: 'ls' } }] },
+  )
+  const { reply } = await turn()
+  expect(reply.content).toMatchObject([{ input: { command: 'ls' } }])
+  const repair = service.model.requests('worker').at(-1)!
+  expect(repair.text).toContain('command')
+  expect(repair.text).toContain('Write your whole reply again')
+})
+
+it('passes on that the model is overloaded', async () => {
+  service.model.queue({ kind: 'worker', status: 529 })
+  expect((await turn()).status).toBe(503)
+})
