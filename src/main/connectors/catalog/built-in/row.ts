@@ -2,12 +2,13 @@ import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalo
 import type { ConnectorGroup } from '../../../../shared/connectors/groups.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 
+type Defaulted = 'icon' | 'authModes'
 type Lists = 'hotTools' | 'topicWords' | 'keywords'
 
 /** A catalog entry in short form. */
-export interface ServiceRow
-  extends Partial<Omit<ConnectorCatalogEntry, Lists | 'group'>>,
-    Pick<ConnectorCatalogEntry, 'id' | 'name' | 'endpoint'> {
+interface ServiceRow
+  extends Omit<ConnectorCatalogEntry, 'group' | Defaulted | Lists>,
+    Partial<Pick<ConnectorCatalogEntry, Defaulted>> {
   /** The server's own names of the tools to offer first, in lower case, with blanks between them. */
   hot?: string
   /** With commas between them, like `names`. */
