@@ -1,13 +1,15 @@
 import { expect, it, vi } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { BackgroundTaskStartInput } from '../../shared/tasks/start-input.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { taskRecord } from './records/task.testing.ts'
 import { createSkillRuntimeReader, registerTaskStart, type SkillSelection } from './task-start.ts'
 
 function setUp() {
   const { messages, connectPage } = createMessageLink()
   const client = createIpcClient(connectPage().endpoint)
-  const startTask = vi.fn(async (input: object) => ({ id: 'task-1', ...input }))
+  const startTask = vi.fn(async (_input: BackgroundTaskStartInput) => taskRecord('task-1'))
   const skills: Record<string, { version: string; status: string }> = {
     tidy: { version: '2', status: 'available-now' },
     ship: { version: '1', status: 'needs-sign-in' },
@@ -19,16 +21,13 @@ function setUp() {
     validatedSkillSelection: (value) => value as SkillSelection | undefined,
     skillById: (id) => skills[id],
     skillAvailability: ({ status }) => ({ status, nextStep: 'Sign in to GitHub first.' }),
-    rendererTaskInput(sent) {
-      const { goal, window } = sent as { goal: string; window?: { app: string } }
-      return { goal, ...(window && { window }) }
-    },
-    observedOwner: (id) => ({ token: id === 'new' ? 'current' : 'stale', owner: { app: 'Pages', pid: 4 } }),
+    observedOwner: (id) => ({ token: id === 'new' ? 'current' : 'stale', owner: { pid: 4 } }),
     startTask,
   })
+  const base = { kind: 'agent-task', goal: 'g', projectPath: '' }
   const start = (input: object) =>
-    client.invokeOp(IPC_DOMAIN.background, 'jarn:backgroundTasks:start', { goal: 'g', ...input })
-  return { start, startTask }
+    client.invokeOp(IPC_DOMAIN.background, 'jarn:backgroundTasks:start', { ...base, ...input })
+  return { start, startTask, base }
 }
 
 const select = (id: string, version: string) => ({ skillSelection: { skills: [{ id, version }] } })
@@ -39,21 +38,37 @@ it('starts a task only with skills that are unchanged and can run', async () => 
   await expect(start(select('gone', '1'))).rejects.toThrow('This procedure changed.')
   await expect(start(select('ship', '1'))).rejects.toThrow('Sign in to GitHub first.')
   expect(startTask).not.toHaveBeenCalled()
-  expect(await start(select('tidy', '2'))).toEqual({ id: 'task-1', goal: 'g' })
-  expect(await start({ provider: 'codex', ...select('ship', '9') })).toEqual({ id: 'task-1', goal: 'g' })
+  expect(await start(select('tidy', '2'))).toMatchObject({ id: 'task-1' })
+  expect(await start({ provider: 'codex', ...select('ship', '9') })).toMatchObject({ id: 'task-1' })
 })
 
 it.each([
   [
-    { app: 'Pages', front: true, observationId: 'new' },
-    { front: true, observed: { app: 'Pages', pid: 4 } },
+    { app: 'Pages', front: 'Report', observationId: 'new' },
+    { front: 'Report', observed: { pid: 4 } },
   ],
   [{ app: 'Pages', observationId: 'old' }, {}],
   [{ app: 'Pages', observationId: '' }, {}],
 ])('binds a task to a window that the page still sees: %j', async (window, bound) => {
-  const { start, startTask } = setUp()
+  const { start, startTask, base } = setUp()
   await start({ window })
-  expect(startTask).toHaveBeenCalledWith({ goal: 'g', window: { app: 'Pages', ...bound } })
+  expect(startTask).toHaveBeenCalledWith({ ...base, window: { app: 'Pages', ...bound } })
+})
+
+it.each([
+  [{ goal: ' ' }, 'goal'],
+  [{ provider: 'other' }, 'provider'],
+  [{ deliver: { kind: 'service', service: 'google docs', display: 'Docs' } }, 'service'],
+])('refuses the malformed start %j', async (input, member) => {
+  const { start, startTask } = setUp()
+  await expect(start(input)).rejects.toThrow(member)
+  expect(startTask).not.toHaveBeenCalled()
+})
+
+it('drops what a page may not set', async () => {
+  const { start, startTask, base } = setUp()
+  await start({ crew: { crewId: 'x' }, budget: { maxCostUsd: 50 } })
+  expect(startTask).toHaveBeenCalledWith(base)
 })
 
 it('reads the skill runtime facts even when the accounts are unreadable', async () => {

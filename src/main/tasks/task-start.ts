@@ -2,9 +2,14 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { Power } from '../../platform/power.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PermissionState } from '../../shared/ipc/permissions.ts'
+import type { BackgroundTaskStartInput, PageStartInput, StartedTask } from '../../shared/tasks/start-input.ts'
+import { isCommandLineAgent } from '../../shared/tasks/states.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { PageStart } from './page-start-input.ts'
+
+type PageWindow = NonNullable<PageStartInput['window']>
 
 /** The runtime facts that skills depend on. */
 interface SkillRuntimeFacts {
@@ -55,12 +60,6 @@ export interface SkillSelection {
   skills: { id: string; version: string }[]
 }
 
-interface PageWindow {
-  app: string
-  front?: unknown
-  observationId?: string
-}
-
 interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   messages: MessageEndpoint
   readSkillRuntime(): Promise<SkillRuntimeFacts>
@@ -73,11 +72,9 @@ interface TaskStartDeps<Skill extends { version: string }, Runtime> {
     runtime: Runtime,
     place: 'isolated-background',
   ): { status: string; nextStep: string }
-  /** The task's input, built from what the page asks for. */
-  rendererTaskInput(sent: unknown): { window?: PageWindow }
   /** Returns the application that owned the observed window, and whether the observation is still current. */
-  observedOwner(observationId: string): { token: string; owner: unknown } | null
-  startTask(input: object): Promise<unknown>
+  observedOwner(observationId: string): { token: string; owner: { pid: number; windowId?: number } } | null
+  startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
 }
 
 /** Starts background tasks for pages. */
@@ -96,7 +93,7 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
     }
   }
 
-  function windowOf({ app, front, observationId }: PageWindow): object {
+  function windowOf({ app, front, observationId }: PageWindow): BackgroundTaskStartInput['window'] {
     const seen = observationId ? deps.observedOwner(observationId) : null
     return {
       app,
@@ -109,15 +106,17 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
     deps.messages,
     IPC_DOMAIN.background,
     'jarn:backgroundTasks:start',
-    { callers: TASK_PAGES },
-    async (_event, sent) => {
-      const { provider, skillSelection } = (sent ?? {}) as Record<string, unknown>
+    { callers: TASK_PAGES, args: [PageStart] },
+    async (_event, { window, skillSelection, ...input }) => {
       const selection = deps.validatedSkillSelection(skillSelection)
       // The command-line agents bring skills of their own.
-      const usesSkills = provider !== 'claude' && provider !== 'codex'
-      if (usesSkills && selection && selection.skills.length > 0) await checkSkills(selection)
-      const { window, ...input } = deps.rendererTaskInput(sent)
-      return deps.startTask(window ? { ...input, window: windowOf(window) } : input)
+      if (selection && selection.skills.length > 0 && !isCommandLineAgent({ provider: 'jarn', ...input }))
+        await checkSkills(selection)
+      return deps.startTask({
+        ...input,
+        ...(selection && { skillSelection: selection }),
+        ...(window && { window: windowOf(window) }),
+      })
     },
   )
 }

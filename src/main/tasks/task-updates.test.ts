@@ -1,26 +1,25 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
-import { createTaskUpdates, type TaskRow } from './task-updates.ts'
+import { taskRecord } from './records/task.testing.ts'
+import { createTaskUpdates } from './task-updates.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 afterEach(() => vi.restoreAllMocks())
 
-interface Task extends TaskRow {
-  followedUp?: boolean
-}
-
 function setUp() {
   const state = { character: fakeWindow() as FakeWindow | null, plansLoaded: true }
   const island = fakeWindow()
+  let listed: BackgroundTask[] = []
   const asks: unknown[] = []
   const updates: string[] = []
   function hear({ endpoint }: FakeWindow) {
     const client = createIpcClient(endpoint)
     client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => asks.push(ask))
     client.onDomainEvent(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', (tasks) =>
-      updates.push((tasks as Task[]).map(({ id }) => id).join()),
+      updates.push(tasks.map(({ id }) => id).join()),
     )
   }
   hear(state.character!)
@@ -29,7 +28,7 @@ function setUp() {
   const userModel = { onPlans: vi.fn(), onBackgroundTasks: vi.fn(), onJobs: vi.fn() }
   const update = vi.fn((rows: string[]) => rows.filter((row) => !row.includes('same')))
   const announcePlans = vi.fn()
-  const hooks = createTaskUpdates<Task, string>({
+  const hooks = createTaskUpdates<string>({
     getCharacterWindow: () => state.character?.window ?? null,
     getIslandWindow: () => island.window,
     publishOperations() {
@@ -47,18 +46,34 @@ function setUp() {
     taskResultPlanUpdate: ({ id }) => (id === 'plain' ? null : `result ${id}`),
     draftFile: 'draft.md',
     delegateFollowup: (_deliver, draft) => (draft ? `paste ${draft}` : null),
-    wasFollowedUp: (task) => task.followedUp === true,
-    markFollowedUp(task) {
-      task.followedUp = true
+    markDelivered(id) {
+      const task = listed.find((each) => each.id === id)!
+      task.delivered = true
       // The manager emits every change of a task, including this one.
       hooks.onChange([task])
     },
   })
-  return { hooks, state, island, asks, updates, hear, jobs, userModel, update, announcePlans }
+  const onChange = (tasks: BackgroundTask[]) => {
+    listed = tasks
+    hooks.onChange(tasks)
+  }
+  return {
+    hooks: { ...hooks, onChange },
+    state,
+    island,
+    asks,
+    updates,
+    hear,
+    jobs,
+    userModel,
+    update,
+    announcePlans,
+  }
 }
 
-const done = (id: string, more: Partial<Task> = {}): Task => ({ id, status: 'completed', ...more })
-const draft = (id: string) => done(id, { deliver: { kind: 'app' }, workspacePath: `/tasks/${id}/` })
+const done = taskRecord
+const notes = { kind: 'app', app: 'Notes', display: 'Notes' } as const
+const draft = (id: string) => done(id, { deliver: notes, workspacePath: `/tasks/${id}/` })
 
 it('pastes a finished draft once, also after a relaunch and however many tasks there are', () => {
   const first = setUp()
@@ -71,9 +86,9 @@ it('pastes a finished draft once, also after a relaunch and however many tasks t
   const relaunched = setUp()
   relaunched.hooks.onChange(tasks)
   relaunched.hooks.onChange([
-    done('a', { deliver: { kind: 'service' } }),
+    done('a', { deliver: { kind: 'service', service: 'docs', display: 'Docs' } }),
     { ...draft('b'), status: 'running' },
-    done('c', { deliver: { kind: 'app' } }),
+    done('c', { deliver: notes }),
   ])
   expect(relaunched.asks).toEqual([])
 })
@@ -83,7 +98,7 @@ it('keeps a draft until there is a page to paste it', () => {
   state.character = null
   const task = draft('t')
   hooks.onChange([task])
-  expect([asks, task.followedUp]).toEqual([[], undefined])
+  expect([asks, task.delivered]).toEqual([[], undefined])
   state.character = fakeWindow()
   hear(state.character)
   hooks.onChange([task])
@@ -97,7 +112,7 @@ it('adds each result to its project’s plan once', () => {
   hooks.onChange(tasks)
   expect(update).not.toHaveBeenCalled()
   state.plansLoaded = true
-  hooks.onChange([...tasks, { id: 'late', status: 'running' }, done('plain')])
+  hooks.onChange([...tasks, done('late', { status: 'running' }), done('plain')])
   hooks.onChange([...tasks, done('late'), done('plain')])
   expect(update.mock.calls.map(([rows]) => rows.length)).toEqual([250, 1])
   expect(announcePlans).toHaveBeenLastCalledWith(['result late'])
@@ -109,7 +124,7 @@ it('adds each result to its project’s plan once', () => {
 it('passes the list to every subscriber, even when one throws', () => {
   const { hooks, island, updates, jobs, userModel } = setUp()
   island.window.destroy()
-  const tasks = [{ id: 'a', status: 'queued' }]
+  const tasks = [done('a', { status: 'queued' })]
   hooks.onChange(tasks)
   expect(updates).toEqual(['a'])
   expect(jobs.onTasks).toHaveBeenCalledWith(tasks)

@@ -1,18 +1,10 @@
 import { join } from 'node:path'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
 import { frameAlive } from '../ipc/page-send.ts'
-
-/** The fields of a background task that are used here. */
-export interface TaskRow {
-  id: string
-  status: string
-  /** Where the result goes. */
-  deliver?: { kind: string }
-  workspacePath?: string
-}
 
 type RootOf = (path: string) => string
 
@@ -22,16 +14,16 @@ interface Plans<Update> {
   list(): unknown
 }
 
-interface TaskUpdatesDeps<Task extends TaskRow, Update> {
+interface TaskUpdatesDeps<Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
-  publishOperations(tasks: readonly Task[]): unknown
-  recordTelemetry(tasks: readonly Task[]): unknown
-  followInPip(tasks: readonly Task[]): unknown
-  getJobStore(): { onTasks(tasks: readonly Task[]): unknown; list(): readonly unknown[] } | null
+  publishOperations(tasks: readonly BackgroundTask[]): unknown
+  recordTelemetry(tasks: readonly BackgroundTask[]): unknown
+  followInPip(tasks: readonly BackgroundTask[]): unknown
+  getJobStore(): { onTasks(tasks: readonly BackgroundTask[]): unknown; list(): readonly unknown[] } | null
   userModel: {
     onPlans(plans: unknown): Promise<unknown>
-    onBackgroundTasks(tasks: readonly Task[]): Promise<unknown>
+    onBackgroundTasks(tasks: readonly BackgroundTask[]): Promise<unknown>
     onJobs(jobs: readonly unknown[]): Promise<unknown>
   }
   /** Null until the project plans are loaded. */
@@ -39,18 +31,17 @@ interface TaskUpdatesDeps<Task extends TaskRow, Update> {
   announcePlans(changed: readonly unknown[]): void
   /** Returns the project folder that contains the path, or an empty string. */
   projectRootOf(path: string): string
-  reportPlanUpdate(task: Task, file: string, rootOf: RootOf): Update | null
-  taskResultPlanUpdate(task: Task, rootOf: RootOf): Update | null
+  reportPlanUpdate(task: BackgroundTask, file: string, rootOf: RootOf): Update | null
+  taskResultPlanUpdate(task: BackgroundTask, rootOf: RootOf): Update | null
   draftFile: string
   /** The ask that pastes a finished draft into the user's application, or null. */
-  delegateFollowup(deliver: Task['deliver'], draftPath: string | undefined): string | null
-  /** The mark is kept with the task, so that no draft is ever pasted twice. */
-  wasFollowedUp(task: Task): boolean
-  markFollowedUp(task: Task): void
+  delegateFollowup(deliver: BackgroundTask['deliver'], draftPath: string | undefined): string | null
+  /** Keeps the mark with the task, so that no draft is ever pasted twice. */
+  markDelivered(id: string): void
 }
 
 /** Creates the task manager's two hooks, which notify the rest of Jarn. */
-export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdatesDeps<Task, Update>) {
+export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   const { userModel } = deps
   /** The listed completed tasks whose plans have been processed. */
   let recorded = new Set<string>()
@@ -61,7 +52,7 @@ export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdate
     deps.announcePlans(changed)
   }
 
-  function recordResults(tasks: readonly Task[]): void {
+  function recordResults(tasks: readonly BackgroundTask[]): void {
     const plans = deps.getPlans()
     if (!plans) return
     const fresh = tasks.filter(({ id, status }) => status === 'completed' && !recorded.has(id))
@@ -72,25 +63,25 @@ export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdate
     if (changed.length > 0) tellOfPlans(plans, changed)
   }
 
-  function followUp(task: Task): void {
-    if (task.status !== 'completed' || task.deliver?.kind !== 'app' || deps.wasFollowedUp(task)) return
+  function followUp(task: BackgroundTask): void {
+    if (task.status !== 'completed' || task.deliver?.kind !== 'app' || task.delivered) return
     const window = deps.getCharacterWindow()
     // No page would receive the ask; a later change retries it.
     if (!window || window.isDestroyed() || !frameAlive(window.page)) return
-    deps.markFollowedUp(task)
+    deps.markDelivered(task.id)
     const draft = task.workspacePath && join(task.workspacePath, deps.draftFile)
     const ask = deps.delegateFollowup(task.deliver, draft || undefined)
     if (ask) emitDomainEvent(window, IPC_DOMAIN.island, 'guide:ask', ask)
   }
 
   return {
-    onReport(task: Task, file: string): void {
+    onReport(task: BackgroundTask, file: string): void {
       const plans = deps.getPlans()
       const update = plans && deps.reportPlanUpdate(task, file, rootOf)
       if (update) tellOfPlans(plans, plans.update([update]))
     },
 
-    onChange(tasks: readonly Task[]): void {
+    onChange(tasks: readonly BackgroundTask[]): void {
       const windows = [deps.getCharacterWindow(), deps.getIslandWindow()].filter((window) => window !== null)
       emitToWindows(windows, IPC_DOMAIN.background, 'jarn:backgroundTasks:update', tasks)
       const jobs = deps.getJobStore()

@@ -1,11 +1,19 @@
+import type { TaskAction } from '../tasks/controls.ts'
+import type { PageStartInput, StartedTask } from '../tasks/start-input.ts'
+import type { BackgroundTask } from '../tasks/task.ts'
 import './ipc.ts'
 
-// The records are `unknown` until background tasks are built: nothing here reads them.
 declare module './ipc.ts' {
+  /** A refusal is one sentence for the user. */
   interface BackgroundOps {
-    'jarn:backgroundTasks:start': (input: unknown) => unknown
+    'jarn:backgroundTasks:start': (input: PageStartInput) => StartedTask
+    'jarn:backgroundTasks:list': () => BackgroundTask[]
+    /** `TaskControls` has the input and the result of each action. */
+    'jarn:backgroundTasks:control': (id: string, action: TaskAction, input?: unknown) => object
+    'jarn:backgroundTasks:cancel': (id: string) => boolean
+    'jarn:backgroundTasks:dismiss': (id: string) => boolean
   }
   interface BackgroundEvents {
-    'jarn:backgroundTasks:update': (tasks: readonly unknown[]) => void
+    'jarn:backgroundTasks:update': (tasks: readonly BackgroundTask[]) => void
   }
 }

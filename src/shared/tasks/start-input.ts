@@ -24,3 +24,9 @@ export type StartedTask = BackgroundTask & {
   /** The request was added to a task that already runs. */
   joinedFollowUp?: true
 }
+
+/** What a page may ask for. */
+export interface PageStartInput extends Omit<BackgroundTaskStartInput, 'crew' | 'budget' | 'window'> {
+  /** `observationId` names what Jarn saw of the window when the user asked. */
+  window?: { app: string; front?: string; observationId?: string }
+}
