@@ -32,7 +32,8 @@ async function findFaults(axeSource: string): Promise<string[]> {
 
   /** Finds controls outside the island or behind the camera, cards that scroll, and clipped widgets. */
   function layoutFaults({ document, innerWidth }: SampleWindow): string[] {
-    const island = document.querySelector('.notch')!.getBoundingClientRect()
+    const island = document.querySelector('.notch')?.getBoundingClientRect()
+    if (!island) return []
     const cutout = document.querySelector('[data-cutout="true"]') !== null
     const misplaced = [...document.querySelectorAll('button, input, textarea, h1')].filter((element) => {
       if (!element.checkVisibility()) return false

@@ -1,4 +1,5 @@
-// Shows every sample in a frame of its own, sized as the island's window would be.
+// Shows every sample in a frame of its own. Those of the island are sized as its window would be.
+import { CONTROLS } from './samples/controls/controls.ts'
 import { SAMPLES } from './samples/samples.ts'
 
 const query = new URLSearchParams(location.search)
@@ -18,13 +19,16 @@ for (const theme of ['dark', 'light']) {
   }
 }
 
-for (const name of Object.keys(SAMPLES).filter((name) => only.test(name))) {
+for (const name of Object.keys({ ...CONTROLS, ...SAMPLES }).filter((name) => only.test(name))) {
   const figure = document.createElement('figure')
   const caption = Object.assign(document.createElement('figcaption'), { textContent: name })
   query.set('sample', name)
   figure.append(
     caption,
-    Object.assign(document.createElement('iframe'), { title: name, src: `./frame.html?${query}` }),
+    Object.assign(document.createElement('iframe'), {
+      title: name,
+      src: `./${name in CONTROLS ? 'controls' : 'frame'}.html?${query}`,
+    }),
   )
   document.querySelector('main')!.append(figure)
 }

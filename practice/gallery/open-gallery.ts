@@ -11,6 +11,7 @@ const root = join(import.meta.dirname, '..', '..')
 const PAGES = [
   'practice/gallery/index.html',
   'practice/gallery/frame.html',
+  'practice/gallery/controls.html',
   'src/renderer/frames/notch-jarn.html',
 ]
 
@@ -19,17 +20,15 @@ export const VARIANTS = ['dark', 'light'].flatMap((theme) =>
 )
 
 /**
- * Runs in the gallery's page: true once every sample has been played and its frame has the island's height. It reaches
+ * Runs in the gallery's page: true once every sample has been played and the frames of islands have their height. It reaches
  * into the frames itself, because Playwright's first call into a frame is expensive.
  */
 function allSettled(): boolean {
   return [...document.querySelectorAll('iframe')].every(({ contentDocument: sample, contentWindow }) => {
     if (sample?.documentElement.dataset.ready !== 'true' || sample.querySelector('.notch-view-exit'))
       return false
-    return (
-      Math.abs(sample.querySelector('.notch')!.getBoundingClientRect().bottom - contentWindow!.innerHeight) <
-      1
-    )
+    const island = sample.querySelector('.notch')
+    return !island || Math.abs(island.getBoundingClientRect().bottom - contentWindow!.innerHeight) < 1
   })
 }
 

@@ -1,0 +1,160 @@
+import { isComposing, on, once, type Release, releaseAll, targetOf } from '../kernel/events.ts'
+import { perDocument } from '../kernel/per-document.ts'
+
+/** A touch that moves further than this before its click is a scroll. */
+const TAP_DISTANCE = 10
+
+/** One shown popup. */
+export interface Layer {
+  /** Open and shown. */
+  active(): boolean
+  /** Closed, but still animating out. */
+  exiting(): boolean
+  /** Whether a press at the node belongs to the popup. */
+  contains(target: Node): boolean
+  /** An outside press closes the popup without reaching the page. */
+  modal: boolean
+  /** Pauses the shortcuts of the page and of the layers below. */
+  blocking: boolean
+  /** Whether a point of the viewport lies on the popup's backdrop. */
+  overBackdrop(x: number, y: number): boolean
+  onOutsidePress(event: Event): void
+  onEscape(event: KeyboardEvent): void
+  /** Keeps an element usable while the layer makes the page inert. */
+  keep?: ((el: HTMLElement) => Release) | undefined
+}
+
+/** A shown popover element goes on top of the top layer, with the focus where it was. */
+export function showAgain(el: HTMLElement) {
+  if (!el.matches(':popover-open')) return
+  const focused = document.activeElement as HTMLElement | null
+  el.hidePopover()
+  el.showPopover()
+  if (focused && focused !== document.activeElement) focused.focus({ preventScroll: true })
+}
+
+interface Press {
+  target: Node
+  x: number
+  y: number
+}
+
+function isOnScrollbar({ target, x, y }: Press): boolean {
+  if (!(target instanceof Element)) return false
+  if (target === document.documentElement) return x >= target.clientWidth || y >= target.clientHeight
+  const { clientWidth, clientHeight, clientLeft, clientTop } = target
+  if (clientWidth === 0 && clientHeight === 0) return false
+  const box = target.getBoundingClientRect()
+  const left = x - box.left - clientLeft
+  const top = y - box.top - clientTop
+  const { borderRightWidth, borderBottomWidth } = getComputedStyle(target)
+  const right = box.width - clientLeft - (Number.parseFloat(borderRightWidth) || 0)
+  const bottom = box.height - clientTop - (Number.parseFloat(borderBottomWidth) || 0)
+  const isInsideBorder = left >= 0 && top >= 0 && left < right && top < bottom
+  return isInsideBorder && (left >= clientWidth || top >= clientHeight)
+}
+
+/** The popups of a document from the lowest to the topmost, with what closes them from outside. */
+export const layers = perDocument((doc) => {
+  const stack: Layer[] = []
+  const persistent = new Set<HTMLElement>()
+  let touch: Press | undefined
+  let swallowsClick = false
+
+  const inPersistent = (node: Node) => [...persistent].some((el) => el.contains(node))
+
+  /** The layers that a press closes, topmost first, and whether it is kept from the page. */
+  function plan({ target, x, y }: Press): { closed: Layer[]; consumed: boolean } {
+    const closed: Layer[] = []
+    let consumed = false
+    if (inPersistent(target)) return { closed, consumed }
+    for (const layer of stack.toReversed()) {
+      if (!layer.active() && !layer.exiting()) continue
+      if (layer.contains(target)) break
+      if (layer.active()) {
+        consumed ||= layer.modal
+        closed.push(layer)
+      } else if (layer.modal) {
+        // The second click of a double click beside a dialog.
+        consumed ||= layer.overBackdrop(x, y)
+        break
+      }
+    }
+    return { closed, consumed }
+  }
+
+  const win = doc.defaultView!
+  on(
+    win,
+    'pointerdown',
+    (event) => {
+      swallowsClick = false
+      touch = undefined
+      const press = { target: targetOf(event), x: event.clientX, y: event.clientY }
+      if (event.pointerType === 'touch') {
+        touch = press
+        return
+      }
+      if (isOnScrollbar(press)) return
+      const { closed, consumed } = plan(press)
+      if (consumed) {
+        event.preventDefault()
+        swallowsClick = true
+      }
+      for (const layer of closed) layer.onOutsidePress(event)
+    },
+    true,
+  )
+  on(
+    win,
+    'click',
+    (event) => {
+      const stop = () => {
+        event.preventDefault()
+        event.stopPropagation()
+      }
+      const swallows = swallowsClick && event.detail !== 0
+      swallowsClick = false
+      if (swallows) return stop()
+      const press = touch
+      touch = undefined
+      if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return
+      const { closed, consumed } = plan(press)
+      for (const layer of closed) layer.onOutsidePress(event)
+      if (consumed) stop()
+    },
+    true,
+  )
+  on(doc, 'keydown', (event) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
+    stack.findLast((layer) => layer.active())?.onEscape(event)
+  })
+  on(
+    doc,
+    'toggle',
+    (event) => {
+      const { newState, target } = event as ToggleEvent
+      if (newState === 'open' && !inPersistent(target as Node)) for (const el of persistent) showAgain(el)
+    },
+    true,
+  )
+
+  return {
+    /** The open layers, lowest first. */
+    active: () => stack.filter((layer) => layer.active()),
+    /** The topmost open layer that an element belongs to. */
+    layerOf: (node: Node) => stack.findLast((layer) => layer.active() && layer.contains(node)),
+    push(layer: Layer): Release {
+      stack.push(layer)
+      return once(() => void stack.splice(stack.indexOf(layer), 1))
+    },
+    inPersistent,
+    persistent: (): readonly HTMLElement[] => [...persistent],
+    /** Keeps an element, such as the toasts, above every popup and usable beside it. */
+    bindPersistent(el: HTMLElement): Release {
+      persistent.add(el)
+      const keeps = stack.map((layer) => (layer.active() ? layer.keep?.(el) : undefined))
+      return releaseAll([...keeps, () => void persistent.delete(el)])
+    },
+  }
+})
