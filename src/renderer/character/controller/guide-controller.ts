@@ -31,6 +31,7 @@ import type { ControllerBridge, ScreenTimeline, SpeechOutput } from '../task/nei
 import { HeldQuestions } from '../task/questions/held-questions.ts'
 import { TaskVoice } from '../task/speech/task-voice.ts'
 import { TaskTelemetry } from '../task/task-telemetry.ts'
+import { AskClaims } from './ask-claims.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
 import { LoopAsks } from './loop/loop-asks.ts'
 import { LoopEnding } from './loop/loop-ending.ts'
@@ -52,15 +53,13 @@ export interface GuideControllerDeps
   memory: TurnMemory & LearningMemory
 }
 
-/** Answers an ask in the page, ahead of the loop. Resolves to true when it took the ask and ended the task. */
-export type LocalRoute = (run: number) => Promise<boolean>
-
 /**
- * Runs every ask as a task: starts it, hands it to a local route or the agent loop, and stops it. Each concern is a
- * part with its own state. Other areas use those parts, and plug in through `addLocalRoute` and the `on…` methods.
+ * Runs every ask as a task: starts it, hands it to an area of the page or to the agent loop, and stops it. Each concern
+ * is a part with its own state. Other areas use those parts, and plug in through `askClaims` and the `on…` methods.
  */
 export class GuideController implements EndingDeps {
   readonly task = new CurrentTask()
+  readonly askClaims = new AskClaims()
   readonly offers = new TaskOffers(this.task)
   readonly island: IslandMirror
   readonly speaker: TaskVoice
@@ -79,7 +78,6 @@ export class GuideController implements EndingDeps {
   readonly #deps: GuideControllerDeps
   readonly #ending: LoopEnding
   readonly #loopAsks: LoopAsks
-  readonly #localRoutes = new Set<LocalRoute>()
   readonly #teardownListeners = createListeners<[reason: 'stop' | 'dismiss']>('task teardown')
   readonly #accountListeners = createListeners<[]>('account reset')
 
@@ -161,12 +159,6 @@ export class GuideController implements EndingDeps {
     })
   }
 
-  /** Routes are tried in the order they were added. Returns a function that removes the route. */
-  addLocalRoute(route: LocalRoute): () => void {
-    this.#localRoutes.add(route)
-    return () => void this.#localRoutes.delete(route)
-  }
-
   /** Runs a new ask in place of whatever runs now. Resolves when it has ended, and never rejects. */
   async start(ask: string, options: StartOptions): Promise<void> {
     // Not every caller comes through the intake, and a task's ask is logged and stored.
@@ -184,8 +176,8 @@ export class GuideController implements EndingDeps {
       this.task.replaced = replaced
       if (this.task.shownAs === undefined)
         this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
-      for (const route of continuesLoopAsk ? [] : [...this.#localRoutes]) {
-        if ((await route(run)) || this.task.stale(run)) {
+      for (const answer of continuesLoopAsk ? [] : this.askClaims.answersAsTask()) {
+        if ((await answer(run)) || this.task.stale(run)) {
           if (!this.task.stale(run)) this.#notePageAnswer()
           options.decided?.('done')
           return

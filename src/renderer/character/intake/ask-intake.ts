@@ -55,9 +55,6 @@ function withoutHesitation(text: string): string {
   return looksEnglish(rest) ? rest : text
 }
 
-/** Answers an ask without making it a task of the controller. Returns true when it took the ask. */
-export type InstantAnswer = (ask: string, source: 'voice' | 'typed') => boolean
-
 interface AskIntakeDeps {
   controller: GuideController
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandHide' | 'platform'>
@@ -70,7 +67,6 @@ interface AskIntakeDeps {
 export class AskIntake {
   readonly claims: ReplyClaims
   readonly #deps: AskIntakeDeps
-  readonly #instantAnswers = new Set<InstantAnswer>()
   readonly #inputListeners = createListeners<[ask: string, source: string]>('new input')
   #hideTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -80,12 +76,6 @@ export class AskIntake {
   constructor(deps: AskIntakeDeps) {
     this.#deps = deps
     this.claims = new ReplyClaims(deps.controller)
-  }
-
-  /** Answers are tried in the order they were added. Returns a function that removes the answer. */
-  addInstantAnswer(answer: InstantAnswer): () => void {
-    this.#instantAnswers.add(answer)
-    return () => void this.#instantAnswers.delete(answer)
   }
 
   submitTypedAsk(text: string, source = 'typed'): void {
@@ -98,7 +88,7 @@ export class AskIntake {
       liveLine.silence()
       return
     }
-    if (this.claims.offer(ask, 'typed') || this.#tryInstantScreenAnswer(ask, 'typed')) return
+    if (this.claims.offer(ask, 'typed') || controller.askClaims.offerBesideTask(ask, 'typed')) return
     if (controller.steering.isMidTaskSteer(ask)) {
       controller.steering.nudge(ask, 'typed')
       return
@@ -154,7 +144,7 @@ export class AskIntake {
       return
     }
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-    if (this.#tryInstantScreenAnswer(ask, 'voice')) {
+    if (controller.askClaims.offerBesideTask(ask, 'voice')) {
       this.#show({ transcript: '', thinking: false })
       return
     }
@@ -211,10 +201,6 @@ export class AskIntake {
   #noteInput(ask: string, source: string): void {
     clearTimeout(this.#hideTimer)
     this.#inputListeners.emit(ask, source)
-  }
-
-  #tryInstantScreenAnswer(ask: string, source: 'voice' | 'typed'): boolean {
-    return [...this.#instantAnswers].some((answer) => answer(ask, source))
   }
 
   #learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void {

@@ -75,7 +75,6 @@ export class App {
       userId: authConversation.identity,
       peekUserSavedUrls: choices.peekUserSavedUrls,
     })
-    // The first route, because it must see every ask to know whether a yes still answers its question.
     this.personal = mountPersonal({
       controller,
       memory,
@@ -182,7 +181,7 @@ export class App {
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
-      mountExplanationCard({ jarn, controller, intake }),
+      mountExplanationCard({ jarn, controller }),
       mountDebug({
         page,
         controller,
@@ -194,7 +193,7 @@ export class App {
         personal: this.personal,
       }),
       mountArithmetic({ controller }),
-      mountTimers({ jarn, controller, intake, recent }),
+      mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

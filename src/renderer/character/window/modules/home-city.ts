@@ -12,15 +12,17 @@ interface HomeCityDeps {
 /** Sets, tells and clears the home city in the page, without a model. */
 export function mountHomeCity({ controller, home, fetchJson }: HomeCityDeps): () => void {
   const { task, telemetry, local } = controller
-  return controller.addLocalRoute(async (run) => {
-    const ask = matchHome(task.userAsk)
-    if (!ask) return false
-    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-    const result = await home.resolve(ask, { fetchJson, timeZone })
-    if ('fallthrough' in result || task.stale(run)) return false
-    telemetry.routeLog('local', 'home-city')
-    local.finishLocal(result.answer, { say: result.say, standing: true })
-    telemetry.finalizeTask('local', 'done')
-    return true
+  return controller.askClaims.register('home-city', {
+    async asTask(run) {
+      const ask = matchHome(task.userAsk)
+      if (!ask) return false
+      const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+      const result = await home.resolve(ask, { fetchJson, timeZone })
+      if ('fallthrough' in result || task.stale(run)) return false
+      telemetry.routeLog('local', 'home-city')
+      local.finishLocal(result.answer, { say: result.say, standing: true })
+      telemetry.finalizeTask('local', 'done')
+      return true
+    },
   })
 }

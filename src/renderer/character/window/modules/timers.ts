@@ -1,9 +1,7 @@
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
-import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import type { AskIntake } from '../../intake/ask-intake.ts'
 import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
 import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
@@ -13,7 +11,6 @@ import { asksForNothing } from '../../spoken-turns/passing-words.ts'
 interface TimersDeps {
   jarn: TimerBridge
   controller: GuideController
-  intake: Pick<AskIntake, 'addInstantAnswer'>
   recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
 }
 
@@ -22,7 +19,7 @@ const CHANGE_MAX_AGE_MS = 120_000
 const QUESTION_HOLD_MS = 60_000
 
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
-export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): () => void {
+export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
   const { task, telemetry, local, questions, island, speaker } = controller
   let latest: { said: string; timerId?: string; isJustSet: boolean } | undefined
 
@@ -76,9 +73,8 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
     speaker.voice(answer.line)
   }
 
-  return releaseAll(
-    // A timer must not stop the task that runs.
-    intake.addInstantAnswer((said, source) => {
+  return controller.askClaims.register('timers', {
+    besideTask(said, source) {
       if (!task.active || questions.isUp) return false
       const words = latestAt(1) ? furtherTimerAsk(said) : said
       const ask = parseTimerAsk(words)
@@ -93,8 +89,8 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
       if (!isTimerAsk && !(latestAt(1) && readsAsTimerLength(said))) return false
       void answerBesideTask(said, source)
       return true
-    }),
-    controller.addLocalRoute(async (run) => {
+    },
+    async asTask(run) {
       const { answer, kind, missing } = await answerTimerAsk(task.userAsk)
       if (!answer && !missing) return false
       if (task.stale(run)) return false
@@ -109,6 +105,6 @@ export function mountTimers({ jarn, controller, intake, recent }: TimersDeps): (
       local.finish(answer!.line, answer!.line, answer!.ok)
       telemetry.finalizeTask('local', answer!.ok ? 'done' : 'error')
       return true
-    }),
-  )
+    },
+  })
 }

@@ -102,7 +102,7 @@ export function mountWorkspaceAsks(deps: WorkspaceAsksDeps): () => void {
   }
 
   return releaseAll(
-    controller.addLocalRoute(loopWorkspaceCommand),
+    controller.askClaims.register('workspaces', { asTask: loopWorkspaceCommand }),
     // Forgets an open question for a name or a pick.
     controller.onTeardown(() => {
       commands = createWorkspaceCommands({ jarn })

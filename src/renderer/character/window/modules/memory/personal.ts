@@ -104,7 +104,7 @@ export function mountPersonal({ controller, memory, recent, evidence, getSkills 
         loader.beginPersonalContext(ask, (patch) => task.stale(run) || island.islandUpdate(patch)),
       )
     }),
-    controller.addLocalRoute(answerFromMemory),
+    controller.askClaims.register('memory', { asTask: answerFromMemory }),
     controller.onAccountReset(forgetUnsaved),
     memory.onMemoryWiped(forgetUnsaved),
     mountStyleKeepQuestion({ controller, styleCommands }),
