@@ -14,11 +14,20 @@ export interface VendorSessionDeps {
   now(): number
 }
 
+export interface CheckedKey {
+  /** What is stored. */
+  secret: string
+  /** Present when the key decides the address. */
+  endpoint?: string
+}
+
 /** A service that has no MCP server, or none that we use, and so a client of our own. */
 export interface VendorService {
   session(deps: VendorSessionDeps): ConnectorSession
   /** Takes the place of the usual sign-in. */
   signIn?: SignIn
+  /** Checks a key of several values, by the ids of its fields. Throws `ConnectorAuthError`. */
+  checkKey?(values: Readonly<Record<string, string>>, deps: { fetch: typeof fetch }): Promise<CheckedKey>
 }
 
 /** By the id of the catalog entry. */

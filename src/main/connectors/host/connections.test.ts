@@ -56,7 +56,6 @@ function setUp({ hasLocalSources = true } = {}) {
     vendors: new Map(),
     keys: {
       check: vi.fn(async (_entry: ConnectorCatalogEntry, pasted: string) => ({ secret: pasted })),
-      mask: () => '•••• 6789',
       revoke: vi.fn(async () => true),
     },
     signIn: vi.fn(async ({ onMode }: SignInRequest) => {

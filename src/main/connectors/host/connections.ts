@@ -11,16 +11,15 @@ import type { ConnectorSession } from '../contract/session.ts'
 import type { SignIn, SignInRequest } from '../contract/sign-in.ts'
 import type { ConnectorTokenSet } from '../contract/token-store.ts'
 import type { ConnectionSource } from '../contract/tool-directory.ts'
-import type { VendorServices } from '../contract/vendor-service.ts'
+import type { CheckedKey, VendorServices } from '../contract/vendor-service.ts'
+import { keyMask } from '../keys/key-mask.ts'
 import type { ConnectorStore } from './connector-store.ts'
 import { type Track, withSignInReports } from './sign-in-reports.ts'
 
 /** What the connections need of the pasted keys. */
 export interface PastedKeys {
-  /** Checks the pasted text. Returns what to store, and the endpoint when the key decides it. */
-  check(entry: ConnectorCatalogEntry, pasted: string): Promise<{ secret: string; endpoint?: string }>
-  /** The only form of a key that a page sees. */
-  mask(service: string, pasted: string): string
+  /** Throws `ConnectorAuthError` for a key that does not work. */
+  check(entry: ConnectorCatalogEntry, pasted: string): Promise<CheckedKey>
   /** Asks the service to revoke the key, where it can. Never rejects. */
   revoke(entry: ConnectorCatalogEntry, secret: string): Promise<unknown>
 }
@@ -177,7 +176,7 @@ export class Connections implements ConnectionSource {
         authMode: 'static',
         scopes: [],
         readOnly: true,
-        keyMask: keys.mask(entry.id, key),
+        keyMask: keyMask(key),
         ...(endpoint && { endpoint }),
       },
       { accessToken: secret, tokenType: 'Bearer' },
