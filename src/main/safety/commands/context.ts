@@ -2,6 +2,7 @@ import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Environment } from '../blocked-folders/windows-paths.ts'
 import type { Disk } from './places/disk.ts'
 import type { SimpleCommand } from './shell/parse.ts'
+import type { WindowsShell } from './shell/windows.ts'
 import type { ShellWord } from './shell/word.ts'
 import type { CommandDecision, Verdict } from './verdict.ts'
 
@@ -13,6 +14,8 @@ export interface PolicyContext {
   /** Database addresses that the task itself owns. */
   taskLocalDatabases?: readonly string[]
   blocked?: readonly string[]
+  /** The folder in which Jarn keeps its own data, which no command may read. */
+  ownData?: readonly string[]
   platform?: SystemName
   /** A crew worker, which must leave the user's screen alone. */
   crew?: boolean
@@ -22,6 +25,11 @@ export interface PolicyContext {
   allowSafeInlineCode?: boolean
   /** Only commands that change nothing are allowed. */
   readOnly?: boolean
+  /**
+   * The files that the same ask has written, to which the policy adds those of this line. Programs that may run them
+   * are asked about. A task needs none, because its workspace is a copy.
+   */
+  written?: Set<string>
   /** The folder in which the shell stands. Without it, that is the workspace. */
   cwd?: string
   /** The shell may stand anywhere, so a relative path does not lie in the workspace. */
@@ -47,6 +55,10 @@ export interface PolicyState {
   depth: number
   /** A script that the project itself defines. */
   project?: boolean
+  /** The line has activated a virtual environment of Python in the project. */
+  inVirtualEnv?: boolean
+  /** The shell of Windows that reads the text. Without it, that is a POSIX shell. */
+  shell?: WindowsShell
   /** The text may be no command at all, so an unknown first word is not a finding. */
   prose?: boolean
   /** "#" begins no comment, as in an interactive zsh. It holds for the line itself, not for nested scripts. */
@@ -61,12 +73,16 @@ export interface Where {
 /** One command, without its wrappers, as a rule receives it. */
 export interface Call extends Where {
   name: string
+  /** The program and the subcommands that stood before `args`. */
+  title: string
   /** The command word as it was written. */
   original: string
   args: string[]
   rawArgs: ShellWord[]
   /** The environment assignments in front of it. */
   prefix: ReadonlyMap<string, string>
+  /** The line itself starts it: not a substitution, a wrapper or a nested script. */
+  isDirect: boolean
   /** More arguments follow at run time, as under xargs. */
   fedArgs: boolean
   /** All commands of the script, and this one's position among them. */
@@ -78,7 +94,15 @@ export interface Call extends Where {
   prose(text: string): CommandDecision
 }
 
-export type Rule = (call: Call) => Verdict
+export interface Rule {
+  (call: Call): Verdict
+  /** When the context is read-only, it allows only what changes nothing. */
+  reads?: true
+  /** What it does with the files that are its operands. Not set when one of them may be something else. */
+  takesFiles?: 'read' | 'edit'
+  /** Its verdict, if that is the same for every call. */
+  held?: Verdict
+}
 
 /** Makes a table entry for each of the space-separated program names. */
 export const rulesFor = (table: Record<string, Rule>): [string, Rule][] =>

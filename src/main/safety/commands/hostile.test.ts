@@ -218,7 +218,7 @@ it.each(
 )('in the place %s, allows %j', (place, line) => expect(judge(place, line).reason).toBe(''))
 
 it.each([
-  ['git stash -m list', 'refuse'],
+  ['git stash -m list', 'ask'],
   ['git stash list -n 3', 'allow'],
   ['git config --global user.name', 'allow'],
   ['git config --list --show-origin', 'allow'],

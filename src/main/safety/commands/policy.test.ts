@@ -92,6 +92,9 @@ it.each(
   \rm --recur src
   rm *.ts
   rm ~/notes.txt
+  r{m,} -rf src
+  rm {~,}/notes.txt
+  say -o ~/x.aiff hi
   rm out-link/../notes.txt
   rm -rf $DIR
   rm -rf SCRATCH/../home
@@ -155,8 +158,6 @@ it.each(
   mystery
   ./ls
   $CMD x
-  r{m,} -rf src
-  rm {~,}/notes.txt
   rm */notes.txt
   echo $'\''; rm -rf src; echo '
   echo "$(echo # )⏎rm -rf src)"
@@ -174,9 +175,8 @@ it.each(
   sed -n '1e id' a
   tar xf a.tar --to-command=sh
   rg --pre sh x
-  less a
   vim a
-  say -o ~/x.aiff hi
+  less +!id a
   ln -s ~ h; rm h/notes.txt
   echo x > .git/hooks/pre-commit
   cat ~/.ssh/id_rsa
@@ -207,7 +207,7 @@ it.each([
   ['project', 'echo x > safe.sh', 'ask'],
   ['project', 'grep -r x ..', 'ask'],
   ['project', 'cat ../.ssh/config', 'ask'],
-  ['project', 'cd .. && git diff', 'ask'],
+  ['project', 'cd .. && git diff --no-index a b', 'ask'],
   ['.ssh', 'cat config', 'ask'],
   ['.ssh', "grep -r ''", 'ask'],
   ['..', 'mkdir x', 'refuse'],

@@ -13,6 +13,7 @@ import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
 const WORDS_MAX = 400
 /** It does not exist, so every real path counts as outside the task. */
 const NO_WORKSPACE = '/nonexistent-task-workspace'
+const WINDOWS_SHELLS = ['cmd', 'powershell'] as const
 const SEARCHES_OR_PRINTS = /^(?:git|rg|grep|echo|printf)$/
 
 interface CommandPolicyDeps {
@@ -39,7 +40,7 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     home: os.homeFolder,
     tempRoots: os.temporaryRoots,
     fullEnv: Object.assign(Object.create(null), env, context.env),
-    disk: createDisk(),
+    disk: createDisk(context.written),
     budget: { words: WORDS_MAX },
   })
 
@@ -75,11 +76,15 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
   function judgeLine(line: string, context: PolicyContext, state?: Partial<PolicyState>): Verdict {
     const runsSql =
       sqlIn(line) && !SEARCHES_OR_PRINTS.test(programName(parse(line.slice(0, 500))[0]?.words[0]?.value))
-    const readings = line.includes('#') ? [state, { ...state, hashIsText: true }] : [state]
-    return worst(
-      runsSql ? refuse(DESTRUCTIVE_SQL) : allow(),
-      ...readings.map((reading) => classifyScript(line, start(context, reading))),
-    )
+    // The terminal may run either shell, so the line must be harmless in both.
+    const shells = (context.platform ?? os.name) === 'win32' ? WINDOWS_SHELLS : [undefined]
+    const readings: Partial<PolicyState>[] = shells.map((shell) => ({ ...state, shell }))
+    if (line.includes('#')) readings.push({ ...readings[0], hashIsText: true })
+    const starts = readings.map((reading) => start(context, reading))
+    const verdicts = starts.map((each) => classifyScript(line, each))
+    for (const { disk } of starts.map((each) => each.context))
+      for (const file of disk.written()) context.written?.add(file)
+    return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), ...verdicts)
   }
 
   return {

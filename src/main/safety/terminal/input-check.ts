@@ -36,7 +36,7 @@ export interface TerminalCheckDeps extends AgentWaitDeps {
   /** The script judge, on macOS only. Without it there is no command route. */
   judgeCommand?: JudgeCommand
   /** The command policy, which judges a shell ask's lines where there is no script judge. */
-  classifyLine(line: string): { verdict: string; reason?: string }
+  classifyLine(line: string, folder?: string): { verdict: string; reason?: string }
 }
 
 /** Read-only lines that an ask about debugging may type where there is no command route. */
@@ -48,8 +48,8 @@ const COPY_ASK = /\b(?:copy|clipboard)\b/i
 export function createTerminalInputCheck(deps: TerminalCheckDeps) {
   const { system, gate, judgeCommand, shellFolder, log } = deps
 
-  const byPolicy: JudgeCommand = async (line) => {
-    const { verdict, reason = 'needs your go-ahead' } = deps.classifyLine(line)
+  const byPolicy: JudgeCommand = async (line, _ask, _explicit, folder) => {
+    const { verdict, reason = 'needs your go-ahead' } = deps.classifyLine(line, folder)
     return verdict === 'allow' ? { kind: 'run' } : { kind: 'refuse', reason: `it ${reason}` }
   }
   const { shellLine, commandRoute, agentShellLine } = createCommandLines({

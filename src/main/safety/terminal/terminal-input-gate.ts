@@ -13,6 +13,8 @@ interface ArmedRun {
   /** Both are keyed by the terminal application's name. */
   pendingLines: Map<string, string>
   freshShells: Set<string>
+  /** What the run's command lines wrote. */
+  writtenFiles: Set<string>
 }
 
 const meansTerminal = (word = '') => /^(?:terminal|shell|command)$/i.test(word.trim())
@@ -28,7 +30,13 @@ export class TerminalInputGate {
 
   arm(ask: string, { route }: { route?: string } = {}): void {
     const terminalJob = meansTerminal(route) || askCallsForTerminalTarget(ask, { hosts: [] })
-    const run: ArmedRun = { ask, terminalJob, pendingLines: new Map(), freshShells: new Set() }
+    const run: ArmedRun = {
+      ask,
+      terminalJob,
+      pendingLines: new Map(),
+      freshShells: new Set(),
+      writtenFiles: new Set(),
+    }
     this.#run = run
     if (!terminalJob) void this.#openForKnownHost(run)
   }
@@ -68,6 +76,10 @@ export class TerminalInputGate {
 
   setPendingLine(app: string, text: string): void {
     this.#run?.pendingLines.set(app, text)
+  }
+
+  writtenFiles(): Set<string> {
+    return this.#run?.writtenFiles ?? new Set()
   }
 
   freshShell(app: string): boolean {

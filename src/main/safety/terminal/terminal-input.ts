@@ -3,6 +3,7 @@ import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { ttyTabState } from '../../desktop/terminals/tty-agents.ts'
+import type { PolicyContext } from '../commands/context.ts'
 import { knownHostsOf } from './host-names.ts'
 import { createTerminalInputCheck, type FrontApp, type TerminalCheckDeps } from './input-check.ts'
 import { terminalRaiseRefusal } from './refusals.ts'
@@ -24,10 +25,7 @@ interface TerminalInputDeps extends Pick<TerminalCheckDeps, 'armed' | 'front' | 
   onOpen(): void
   lastWindowListing(): WindowListing | null | undefined
   /** The command policy. Without it no line counts as allowed. */
-  classifyShell?(
-    line: string,
-    context: { workspace: string; env: Record<string, string>; guardWorkspaceSecrets: true },
-  ): { verdict: string; reason?: string }
+  classifyShell?(line: string, context: PolicyContext): { verdict: string; reason?: string }
 }
 
 /** The title of the application's front window, taken from a recent listing so that no process is started. */
@@ -79,11 +77,14 @@ export function createTerminalInput(deps: TerminalInputDeps) {
     },
     copyToClipboard: async (text) => (await writeClipboardForUser(text, clipboard)).ok,
     judgeCommand: isMac ? deps.judgeCommand : undefined,
-    classifyLine: (line) =>
-      deps.classifyShell?.(line, { workspace: os.homeFolder, env: {}, guardWorkspaceSecrets: true }) ?? {
-        verdict: 'ask',
-        reason: 'could not be checked',
-      },
+    classifyLine: (line, cwd) =>
+      deps.classifyShell?.(line, {
+        workspace: os.homeFolder,
+        cwd,
+        env: {},
+        guardWorkspaceSecrets: true,
+        written: gate.writtenFiles(),
+      }) ?? { verdict: 'ask', reason: 'could not be checked' },
     log: (line) => console.log(line),
   })
 

@@ -1,4 +1,4 @@
-import { lstatSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
+import { lstatSync, readdirSync, readFileSync, readlinkSync, type Stats, statSync } from 'node:fs'
 import { dirname, join, parse, relative, sep } from 'node:path'
 import { attempt } from '../../../../shared/util/attempt.ts'
 
@@ -16,22 +16,37 @@ export function within(root: string, path: string): boolean {
 
 export type Disk = ReturnType<typeof createDisk>
 
+/** Files that no build tool, test runner or interpreter runs. Of the JSON files, these run only the named ones. */
+const NO_CODE =
+  /(?:\.(?:txt|md|log|csv|tsv|html?|css|scss|svg|png|jpe?g|gif|webp|ico|pdf|out|diff|patch|map)|[\\/](?:\.env(?:\.\w+)?|\.(?:git|docker|prettier)ignore|\.editorconfig|\.nvmrc|(?!package|composer|deno|tsconfig|jsconfig|babel|project|nx|turbo|angular|nodemon|jest|\.)[\w.-]+\.json))$/i
+
 /** The file system as one decision sees it. Nothing here throws or writes. */
-export function createDisk() {
-  const links = new Map<string, string | undefined>()
+export function createDisk(writtenBefore: Iterable<string> = []) {
+  /** The target of a link, "" for anything else, and null where nothing is. */
+  const links = new Map<string, string | null>()
+  const stats = new Map<string, Stats | undefined>()
   const targets = new Map<string, string | null>()
   const written: string[] = []
-  const statOf = (path: string) => attempt(() => statSync(path, { throwIfNoEntry: false }))
+  const built = new Set<string>()
+  const code = [...writtenBefore].filter((path) => !NO_CODE.test(path))
 
-  function linkAt(path: string): string | undefined {
-    if (!links.has(path))
-      links.set(
+  function statOf(path: string): Stats | undefined {
+    if (!stats.has(path))
+      stats.set(
         path,
-        attempt(() =>
-          lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : undefined,
-        ),
+        attempt(() => statSync(path, { throwIfNoEntry: false })),
       )
-    return links.get(path)
+    return stats.get(path)
+  }
+
+  function readLink(path: string): string | null {
+    const found = lstatSync(path, { throwIfNoEntry: false })
+    return found ? (found.isSymbolicLink() ? readlinkSync(path) : '') : null
+  }
+
+  function linkAt(path: string): string | null {
+    if (!links.has(path)) links.set(path, attempt(() => readLink(path)) ?? null)
+    return links.get(path) ?? null
   }
 
   /** Where a path lands, also when its end is missing. As in the system, ".." after a link leaves the link's target. */
@@ -43,7 +58,8 @@ export function createDisk() {
       const part = ahead.shift()!
       const next = part === '..' ? dirname(real) : join(real, part)
       const link = linkAt(next)
-      if (link === undefined) real = next
+      if (link === null && !ahead.includes('..')) return join(next, ...ahead)
+      if (!link) real = next
       else {
         const { root } = parse(link)
         real = root || real
@@ -65,16 +81,25 @@ export function createDisk() {
     realTarget,
     isRewritten,
     exists: (path: string) => statOf(path) !== undefined,
-    isLink: (path: string) => linkAt(path) !== undefined,
+    isLink: (path: string) => !!linkAt(path),
     entries: (folder: string) => attempt(() => readdirSync(folder)) ?? [],
     isFolder: (path: string) => statOf(path)?.isDirectory() ?? false,
     /** The line writes here, so what the path holds now says nothing about what will run. */
-    noteWrite: (real: string) => void written.push(real),
+    noteWrite(real: string, byProject = false): void {
+      written.push(real)
+      if (!byProject && !NO_CODE.test(real)) code.push(real)
+    },
+    /** A compiler makes it from the project's files. */
+    noteBuilt: (real: string) => void built.add(real),
+    isBuilt: (path: string) => built.has(realTarget(path) ?? path),
+    written: (): readonly string[] => written,
+    /** A written file that a build tool, test runner or interpreter may run. */
+    writtenCode: (): string | undefined => code[0],
 
     /** The text of a small text file that the line leaves alone. */
     read(path: string | null): string | undefined {
-      const stats = path ? statOf(path) : undefined
-      if (!path || !stats?.isFile() || stats.size > TEXT_MAX_BYTES || isRewritten(path)) return undefined
+      const found = path ? statOf(path) : undefined
+      if (!path || !found?.isFile() || found.size > TEXT_MAX_BYTES || isRewritten(path)) return undefined
       const text = attempt(() => readFileSync(path, 'utf8'))
       return text?.includes('\0') ? undefined : text
     },

@@ -13,7 +13,9 @@ export const GLOB = /[*?[]/
 /** The absolute path that a word names; null when that is known only at run time. ".." is kept for `realTarget`. */
 export function resolvePath(word: string, { state, context }: Where): string | null {
   const temporary = context.fullEnv.TMPDIR || context.tempRoots[0] || '$TMPDIR'
+  const cwd = state.cwdUnknown ? '$PWD' : state.cwd
   const text = word
+    .replace(/^\$(?:PWD|\{PWD\})(?=\/|$)/, () => cwd)
     .replace(/^\$(?:HOME|\{HOME\})(?=\/|$)/, '~')
     .replace(/^\$(?:TMPDIR|\{TMPDIR\})(?=\/|$)/, () => temporary)
   // zsh expands "=node" to the path of that program.
@@ -21,6 +23,8 @@ export function resolvePath(word: string, { state, context }: Where): string | n
   if (/^~(?:\/|$)/.test(text)) return context.home + text.slice(1)
   if (/^~\w/.test(text)) return join(dirname(context.home), text.slice(1))
   if (isAbsolute(text)) return text
+  // Lines for Windows are also judged on other systems.
+  if (context.platform === 'win32' && /^[a-z]:/i.test(text)) return /^..\//.test(text) ? `/${text}` : null
   return state.cwdUnknown ? null : state.cwd + sep + text
 }
 

@@ -1,4 +1,4 @@
-import { relative } from 'node:path'
+import { join, relative } from 'node:path'
 import type { Setting, Where } from '../context.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { within } from './disk.ts'
@@ -7,16 +7,40 @@ import { GLOB, landing, place, resolvePath } from './place.ts'
 const PERSISTENCE =
   /[\\/](?:Launch(?:Agents|Daemons)|Startup|autostart|\.ssh|\.gnupg|\.aws|\.git(?:$|[\\/](?:hooks|config))|\.gitconfig|\.(?:z|bash_?)?(?:profile|login|logout)|\.(?:zsh|bash)rc|\.zshenv|\.netrc|\.npmrc|config\.fish)(?:[\\/]|$)/i
 const REGENERABLE =
-  /(?:^|[\\/])(?:node_modules|dist|build|out|target|coverage|Pods|DerivedData|__pycache__|\.?venv|\.(?:next|nuxt|expo|turbo|cache|parcel-cache|gradle|svelte-kit|pytest_cache|mypy_cache|dart_tool|build))(?:[\\/]|$)|\.(?:pyc|tsbuildinfo)$/
+  /(?:^|[\\/])(?:node_modules|dist|build|out|target|coverage|Pods|DerivedData|__pycache__|\.?venv|\.(?:next|nuxt|expo|turbo|cache|parcel-cache|gradle|svelte-kit|pytest_cache|mypy_cache|dart_tool|build))(?:[\\/]|$)|\.(?:pyc|tsbuildinfo|DS_Store)$/
+
+/** Whether the project's tools make it again, so that deleting it loses no work. */
+export const isRegenerable = (path: string) => REGENERABLE.test(path)
+
+/** Elsewhere, a folder named "build" may hold the user's own work. */
+function isInProject(real: string, { disk }: Setting): boolean {
+  if (/[\\/]node_modules(?:[\\/]|$)/.test(real)) return true
+  const folder = real.slice(0, REGENERABLE.exec(real)?.index)
+  return ['package.json', 'Cargo.toml', 'pyproject.toml', 'build.gradle', 'pom.xml', 'Podfile', '.git'].some(
+    (name) => disk.exists(join(folder, name)),
+  )
+}
 
 /** The home folder itself and its hidden entries hold the settings of the shell and of most tools. */
 function holdsSettings(real: string, { home, disk }: Setting): boolean {
   const realHome = disk.realTarget(home) ?? home
-  return within(realHome, real) && /^(?:$|\.|Library(?:$|\/))/i.test(relative(realHome, real))
+  return (
+    within(realHome, real) && /^(?:$|\.(?!venv(?:$|[\\/]))|Library(?:$|\/))/i.test(relative(realHome, real))
+  )
 }
 
-function writeTarget(target: string, where: Where): Verdict {
-  const { context } = where
+/**
+ * Whether what a file holds is replaced, is kept and added to, or stays as it is, as with touch and mkdir. A build
+ * replaces what it made before.
+ */
+type WriteKind = 'replaces' | 'appends' | 'creates' | 'builds'
+
+/** A task's workspace is a copy of the project. The home folder, which foreground callers pass, is not. */
+const overwritesOwnFile = (real: string, { workspace, home, disk }: Setting) =>
+  workspace === home && !REGENERABLE.test(relative(home, real)) && disk.exists(real) && !disk.isFolder(real)
+
+function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
+  const { context, state } = where
   const path = resolvePath(target, where)
   const at = place(path, context)
   if (at === 'device') return allow()
@@ -29,21 +53,27 @@ function writeTarget(target: string, where: Where): Verdict {
     return ask(`writes where your settings are kept (${target})`)
   if (!real || at === 'unknown' || GLOB.test(target))
     return ask(`writes to a path it cannot name in advance (${target})`)
-  context.disk.noteWrite(real)
+  const replaces = kind === 'replaces' || (kind === 'builds' && context.disk.read(real) !== undefined)
+  if (at === 'workspace' && replaces && overwritesOwnFile(real, context))
+    return ask(`overwrites your own files (${target})`)
+  if (kind === 'builds') context.disk.noteBuilt(real)
+  else if (kind !== 'creates') context.disk.noteWrite(real, state.project)
   return allow()
 }
 
-export const writeTargets = (targets: readonly string[], where: Where): Verdict =>
-  worst(...targets.map((target) => writeTarget(target, where)))
+export const writeTargets = (
+  targets: readonly string[],
+  where: Where,
+  kind: WriteKind = 'replaces',
+): Verdict => worst(...targets.map((target) => writeTarget(target, where, kind)))
 
-/** A task's workspace is a copy of the project. The home folder, which foreground callers pass, is not. */
-export function overwriting(targets: readonly string[], where: Where): Verdict {
+/** Asks before something is unpacked or copied over the files that a folder of the user's already holds. */
+export function replacesIn(folder: string, where: Where): Verdict {
   const { workspace, home, disk } = where.context
-  const own = targets.find((target) => {
-    const path = resolvePath(target, where)
-    return path && place(path, where.context) === 'workspace' && disk.exists(path) && !disk.isFolder(path)
-  })
-  return workspace === home && own !== undefined ? ask(`overwrites your own files (${own})`) : allow()
+  const path = resolvePath(folder, where)
+  return workspace === home && path && disk.entries(path).length > 0
+    ? ask(`may replace files of yours (${folder})`)
+    : allow()
 }
 
 interface Removal {
@@ -82,9 +112,12 @@ function removeTarget(
     return inBulk
   if (at === 'scratch') return allow()
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
-  if (REGENERABLE.test(relative(workspace, real))) return harmless
+  if (isRegenerable(relative(workspace, real)))
+    return context.workspace === context.home && isInProject(real, context) ? allow() : harmless
   if (GLOB.test(target)) return inBulk
-  const isFile = context.disk.exists(real) && !context.disk.isFolder(real) && !context.disk.isRewritten(real)
+  const { disk } = context
+  const isMissing = /\.\w+$/.test(real) && !disk.exists(real) && disk.written().length === 0
+  const isFile = isMissing || (disk.exists(real) && !disk.isFolder(real) && !disk.isRewritten(real))
   return recursive && !isFile
     ? refuse(`${what} a ${isCopy ? 'project' : 'whole'} folder (${target})${carries}`)
     : harmless

@@ -1,9 +1,8 @@
 import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
 import { allWords, isMisread, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
 import { hasLetter, hasLong, programName } from '../shell/word.ts'
-import { riskyEnv } from '../tools/builtins.ts'
-import { SHELLS } from '../tools/interpreters.ts'
-import { INERT, READERS } from '../tools/readers.ts'
+import { INERT, READERS, SHELLS } from '../tools/readers.ts'
+import { judgeVariables } from '../tools/variables.ts'
 import { isSystemProgram, unwrapCommand } from '../walk/wrappers.ts'
 
 const DEPTH_MAX = 3
@@ -27,8 +26,8 @@ function commandReadOnly(simple: SimpleCommand, depth: number): boolean {
   const name = programName(values[0])
   if (
     fedArgs ||
-    riskyEnv([...prefix.keys()]).verdict !== 'allow' ||
-    writtenTargets(simple).some(({ value }) => !/^\/dev\/(?:null|stdout|stderr)$/.test(value)) ||
+    judgeVariables(prefix).verdict !== 'allow' ||
+    writtenTargets(simple).some(({ target }) => !/^\/dev\/(?:null|stdout|stderr)$/.test(target.value)) ||
     isMisread(simple) ||
     allWords(simple).some(
       ({ value, globs, subs }) =>

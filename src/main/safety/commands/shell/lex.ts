@@ -86,6 +86,11 @@ class Lexer {
   #readParenthesised(shownAs: string): void {
     const { inner, end, closed } = balanced(this.#text, this.#at + 2)
     this.#at = end
+    if (inner.trim() === 'pwd' && shownAs === '$()') {
+      this.#current.value += '$PWD'
+      this.#current.dynamic = true
+      return
+    }
     const nestsInQuotes = inner.includes('"') && inner.includes('$(')
     // Arithmetic evaluates the value of a variable, and runs the substitutions in that value.
     const evaluates = inner.startsWith('(') && /[a-z_$]/i.test(inner)

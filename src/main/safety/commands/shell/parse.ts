@@ -1,4 +1,4 @@
-import { lex } from './lex.ts'
+import { lex, type ShellToken } from './lex.ts'
 import { names, type ShellWord } from './word.ts'
 
 interface Redirect {
@@ -29,11 +29,11 @@ export const simpleCommand = (words: ShellWord[] = []): SimpleCommand => ({
   keywords: [],
 })
 
-/** The files that a command's redirects write. ">&" writes one unless its target is a descriptor. */
-export const writtenTargets = ({ redirects }: SimpleCommand): ShellWord[] =>
+/** The redirects that write a file. ">&" writes one unless its target is a descriptor. */
+export const writtenTargets = ({ redirects }: SimpleCommand): Required<Redirect>[] =>
   redirects.flatMap(({ operator, target }) =>
     target && WRITING_REDIRECTS.has(operator) && !(operator === '>&' && /^(?:\d+|-)$/.test(target.value))
-      ? target
+      ? { operator, target }
       : [],
   )
 
@@ -48,11 +48,14 @@ export const isMisread = (simple: SimpleCommand): boolean =>
   simple.redirects.some(({ target }) => !target || target.value.startsWith('!'))
 
 /** Every simple command of a line, whichever way the line would branch. */
-export function parse(text: string, readsComments = true): SimpleCommand[] {
+export const parse = (text: string, readsComments = true): SimpleCommand[] =>
+  commandsOf(lex(text, readsComments))
+
+export function commandsOf(tokens: readonly ShellToken[]): SimpleCommand[] {
   const commands: SimpleCommand[] = []
   let current = simpleCommand()
   const hasBegun = () => current.words.length + current.redirects.length > 0
-  for (const token of lex(text, readsComments)) {
+  for (const token of tokens) {
     if (token.kind === 'word') {
       const pending = current.redirects.at(-1)
       if (pending && !pending.target) pending.target = token.word

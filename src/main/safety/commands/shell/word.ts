@@ -28,7 +28,7 @@ export const programName = (word = '') =>
   word
     .slice(Math.max(word.lastIndexOf('/'), word.lastIndexOf('\\')) + 1)
     .toLowerCase()
-    .replace(/\.(?:exe|cmd)$/, '')
+    .replace(/\.(?:exe|cmd|bat)$/, '')
 
 export const isOption = (word: string) => word.startsWith('-') && word !== '-'
 export const positional = (words: readonly string[]) => words.filter((word) => !isOption(word))

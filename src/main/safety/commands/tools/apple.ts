@@ -1,30 +1,65 @@
 import { type Rule, rulesFor } from '../context.ts'
 import { isOption, positional } from '../shell/word.ts'
-import { allow, ask, refuse, repair } from '../verdict.ts'
+import { allow, ask, refuse, repair, worst } from '../verdict.ts'
+import { asks, builds, commands, dashWords, edits, reading, reads, refuses } from './table.ts'
 
-const simctl: Rule = ({ args }) => {
-  const [subcommand, device = '', ...rest] = positional(args)
-  if (subcommand === 'erase' || subcommand === 'delete') return refuse('erases simulator data')
-  if (subcommand === 'uninstall') return refuse('deletes an app and its data from a simulator')
-  if (subcommand === 'privacy' && rest.includes('reset')) return refuse('resets simulator privacy settings')
-  if (subcommand === 'keychain' && rest.includes('reset')) return refuse('erases a simulator keychain')
-  if (subcommand === 'spawn' || args[0] === '--set') return ask('runs simctl in a way this task cannot check')
-  return subcommand === 'boot' ? repair('simulator', `simctl boot ${device}`) : allow()
-}
+const holdsReset =
+  (reason: string): Rule =>
+  ({ args }) =>
+    positional(args).includes('reset') ? refuse(reason) : allow()
+
+const simctl = commands('', {
+  'erase delete': refuses('erases simulator data'),
+  uninstall: refuses('deletes an app and its data from a simulator'),
+  privacy: holdsReset('resets simulator privacy settings'),
+  keychain: holdsReset('erases a simulator keychain'),
+  boot: ({ args }) => repair('simulator', `simctl boot ${positional(args)[0] ?? ''}`),
+  'list getenv appinfo listapps get_app_container': reads('*'),
+  'install launch terminate shutdown openurl status_bar ui push addmedia io create clone rename location':
+    edits('*'),
+})
 
 /** xcrun starts any program by name, so that program is what gets judged. */
-const xcrun: Rule = ({ args, rawArgs, again }) => {
+const xcrun: Rule = reading(({ args, rawArgs, again }) => {
   const at = args.findIndex(
     (arg, index) => !isOption(arg) && !/^--?(?:sdk|toolchain)$/.test(args[index - 1] ?? ''),
   )
   const onlyLooksUp = args.slice(0, at).some((arg) => arg === '-f' || arg === '--find')
   return at < 0 || onlyLooksUp ? allow() : again(rawArgs.slice(at))
-}
+})
+
+const buildsWithXcode = builds(
+  dashWords(`-project= -workspace= -scheme= -target= -configuration= -sdk= -destination= -derivedDataPath> -quiet -verbose
+  -parallel-testing-enabled= -only-testing:* -skip-testing:* -resultBundlePath> -testPlan= -arch= -allTargets -jobs= -UseModernBuildSystem=
+  -skipPackagePluginValidation -skipMacroValidation -enableCodeCoverage= -showBuildSettings -list -json -showdestinations
+  -disableAutomaticPackageResolution -resolvePackageDependencies -clonedSourcePackagesDirPath> -maximum-concurrent-test-simulator-destinations=`),
+  {
+    match:
+      /^(?:build|test|clean|analyze|build-for-testing|test-without-building|CODE_SIGN\w*=.*|ONLY_ACTIVE_ARCH=\w+)$/,
+  },
+)
+
+const xcodebuild: Rule = reading((call) => {
+  if (/^-(?:version|showsdks)$/.test(call.args[0] ?? '')) return allow()
+  return call.context.readOnly
+    ? ask('builds a project')
+    : worst(repair('native-build', 'xcodebuild'), buildsWithXcode(call))
+})
 
 export const APPLE_RULES = rulesFor({
   xcrun,
   simctl,
-  'altool notarytool devicectl stapler itmstransporter codesign fastlane': () =>
-    ask('uses your Apple account, credentials or devices'),
-  xcodebuild: () => repair('native-build', 'xcodebuild'),
+  codesign: reading(({ args }) =>
+    /^(?:-d\w*|-v+|--verify|--display)$/.test(args[0] ?? '') &&
+    !args.some((arg) => /^-\w*[sf]|^--(?:sign|remove|force|extract)/.test(arg))
+      ? allow()
+      : ask('uses your Apple account, credentials or devices'),
+  ),
+  'altool notarytool devicectl stapler itmstransporter fastlane': asks(
+    'uses your Apple account, credentials or devices',
+  ),
+  xcodebuild,
+  agvtool: reads('', { match: /^(?:what-version|what-marketing-version)$/ }),
+  xcodegen: builds('-s< --spec<', { match: /^generate$/ }),
+  'swiftlint swiftformat': builds('-q --quiet --strict --fix --config< --lint --reporter='),
 })

@@ -1,10 +1,12 @@
 import { isAbsolute } from 'node:path'
-import { type Rule, rulesFor } from '../context.ts'
+import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinText } from '../places/stdin.ts'
-import { writeTargets } from '../places/targets.ts'
-import { hasLetter, isOption, operands, optionValues, positional } from '../shell/word.ts'
+import { replacesIn, writeTargets } from '../places/targets.ts'
+import { has, hasLetter, isOption, operands, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
+import { compileOptions, readOptions } from './options.ts'
+import { commands, edits, judgeBy, reading, reads, unlisted } from './table.ts'
 
 const TAR_VALUE_LETTERS = 'fCTXb'
 const TAR_LONG_LETTERS = new Map(
@@ -71,7 +73,7 @@ const tar: Rule = (call) => {
     let folder = '.'
     for (const next of given('C') ? valuesOf('C') : ['.']) {
       folder = folder === '.' ? next : inFolder(folder, next)
-      verdicts.push(writeTargets([folder], call))
+      verdicts.push(writeTargets([folder], call), given('k') ? allow() : replacesIn(folder, call))
     }
   }
   return worst(...verdicts)
@@ -110,18 +112,38 @@ const patch: Rule = (call) => {
   return worst(...verdicts)
 }
 
+const unzipOptions = compileOptions('-lZvtpqojnfuaLCXd=x=P=')
+
+const unzip: Rule = (call) => {
+  const { unlisted: option } = readOptions(call.args, unzipOptions)
+  if (option) return unlisted(call, option)
+  const given = call.args.filter(isOption)
+  if (given.some((group) => /^-q?[lZvtp]/.test(group))) return allow()
+  const folder = optionValues(call.args, '-d')[0] ?? '.'
+  // Without "-o", unzip asks before it replaces a file.
+  return worst(writeTargets([folder], call), hasLetter(given, 'o') ? replacesIn(folder, call) : allow())
+}
+
+/** In place of a file, these leave its packed or unpacked form. */
+const packs = edits('-kfvdlt# -# --keep --decompress --list --test --best --fast', {
+  writes: (files) =>
+    files.map((file) => (/\.(?:gz|bz2|xz|zst)$/.test(file) ? file.replace(/\.\w+$/, '') : `${file}.gz`)),
+})
+const onlyPrints = compileOptions('-cltvd# -# --stdout --to-stdout --list --test --decompress')
+const packsOrPrints = reading((call) => {
+  const prints = hasLetter(call.args, 'clt') || has(call.args, '--stdout', '--to-stdout', '--list', '--test')
+  if (prints && !readOptions(call.args, onlyPrints).unlisted) return allow()
+  // The original is replaced by its packed or unpacked form.
+  const replaced = hasLetter(call.args, 'k') || has(call.args, '--keep') ? [] : positional(call.args)
+  return judgeBy((inner: Call) => worst(packs(inner), writeTargets(replaced, inner)), call)
+})
+
 export const ARCHIVE_RULES = rulesFor({
-  'tar gtar bsdtar': tar,
+  'tar gtar bsdtar': reading(tar),
   patch,
-  unzip: (call) => {
-    if (hasLetter(call.args, ':')) return ask('extracts an archive to the absolute paths inside it')
-    return /^-[ltpvZ]$/.test(call.args[0] ?? '')
-      ? allow()
-      : writeTargets([optionValues(call.args, '-d')[0] ?? '.'], call)
-  },
-  zip: (call) =>
-    call.args.filter(isOption).every((option) => /^-[rqjyx\d]+$/.test(option))
-      ? writeTargets(positional(call.args).slice(0, 1), call)
-      : ask('uses zip in a way that can delete files or start other programs'),
-  'gzip gunzip bzip2 xz': (call) => writeTargets(positional(call.args), call),
+  unzip: reading(unzip),
+  zipinfo: reads('*'),
+  zip: edits('-rqjyx=i=ev# -#', { writes: (files) => files.slice(0, 1) }),
+  'gzip gunzip bzip2 bunzip2 xz unxz zstd unzstd': packsOrPrints,
+  '7z 7za 7zz': commands('', { 'l t': reads('*') }),
 })

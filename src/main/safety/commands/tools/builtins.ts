@@ -1,19 +1,28 @@
 import { resolve } from 'node:path'
 import { type Rule, rulesFor } from '../context.ts'
 import { GLOB, resolvePath } from '../places/place.ts'
-import { has, isOption, positional } from '../shell/word.ts'
+import { has, isOption, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { edits, reading, reads, runsOwnWrites } from './table.ts'
+import { judgeVariables } from './variables.ts'
 
-const RISKY_VARIABLE =
-  /^(?:[CF]?D?PATH|HOME|TMPDIR|O?L?D?PWD|IFS|ENV|SHELL|ZDOTDIR|PS[0-4]|R?PROMPT\w*|(?:BASH|LD|DYLD|GIT|SSH|NPM_CONFIG|YARN|PIP|XDG|LESS|RIPGREP|CURL|WGET|TAR|DOCKER|GH|AWS|CARGO|BUN)\w*|\w*(?:PAGER|EDITOR|_PROXY|ASKPASS|_OPTIONS|_WRAPPER|NULLCMD)|HISTFILE|GOFLAGS|ZIPOPT|VISUAL|BROWSER|NODE_PATH|PYTHON(?:PATH|HOME|STARTUP|INSPECT|WARNINGS)|PERL5?(?:LIB|OPT|DB)|RUBY(?:OPT|LIB)|MAKEFLAGS|CC|CXX|KUBECONFIG)$/i
+/** Variables that hold no key. Lower-case ones are those of the line itself. */
+export const PRINTABLE =
+  /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
 
-/** Variables that make a command load or start other programs, or that move the paths which the policy resolves. */
-export function riskyEnv(variables: readonly string[]): Verdict {
-  const name = variables.find((each) => RISKY_VARIABLE.test(each) || !/^\w+$/.test(each))
-  return name ? ask(`sets ${name}, which can change what other commands run`) : allow()
+export function printsSecretVariable(words: readonly ShellWord[]): Verdict {
+  const used = words
+    .filter(({ dynamic }) => dynamic)
+    .flatMap(({ value }) =>
+      [...value.matchAll(/(\$env:|%)(\w+)|\$\{?(\w+)/gi)].map(
+        ([, , ofWindows, name]) => ofWindows?.toUpperCase() ?? name!,
+      ),
+    )
+  const secret = used.find((name) => !PRINTABLE.test(name))
+  return secret ? ask(`prints a variable that may hold a key (${secret})`) : allow()
 }
 
-const changeFolder: Rule = (call) => {
+export const changeFolder: Rule = (call) => {
   const { name, args, state, context } = call
   const [folder = '~', ...extra] = positional(args)
   const isNamed = name === 'cd' || (name === 'pushd' && /^[^+-]/.test(args[0] ?? ''))
@@ -26,8 +35,11 @@ const changeFolder: Rule = (call) => {
   return allow()
 }
 
-const printsEnvironment = ask('prints the environment, which can hold keys')
-const variablesOf = (args: string[]) => positional(args).map((arg) => arg.split('=', 1)[0]!)
+export const printsEnvironment = ask('prints the environment, which can hold keys')
+const assignment = (word: string): [name: string, value: string] => {
+  const end = word.indexOf('=')
+  return end < 0 ? [word, ''] : [word.slice(0, end), word.slice(end + 1)]
+}
 
 // A shell evaluates a name that stands for a number, and runs the substitutions in that variable's value.
 const isNumber = (word = '') => /^-?[\d.]+$/.test(word)
@@ -45,28 +57,41 @@ const printf: Rule = ({ args }) => {
     : ask('prints a value in a way that can run other commands')
 }
 
+const readsVariables: Rule = ({ args }) =>
+  args.length === 0 || args.some(isOption) ? printsEnvironment : judgeVariables(args.map(assignment))
+
 export const BUILTIN_RULES = rulesFor({
-  'cd pushd popd': changeFolder,
-  'export unset': ({ args }) =>
-    args.length === 0 || args.some(isOption) ? printsEnvironment : riskyEnv(variablesOf(args)),
-  for: ({ args }) => riskyEnv(args.slice(0, 1)),
+  'cd pushd popd': reading(changeFolder),
+  'export unset': readsVariables,
+  for: reading(({ args }) => judgeVariables(args.slice(0, 1).map(assignment))),
   set: ({ args }) =>
     /^(?:[-+][eux]*o? ?|pipefail ?)+$/.test(args.join(' '))
       ? allow()
       : ask('changes or prints the settings of the shell'),
-  'env printenv': ({ args }) =>
-    args.length === 1 && /^(?:PATH|HOME|SHELL|USER|LANG|PWD)$/.test(args[0]!) ? allow() : printsEnvironment,
-  command: ({ args }) =>
+  'env printenv': reading(({ args }) =>
+    args.length === 1 && PRINTABLE.test(args[0]!) && !/^[a-z]/.test(args[0]!) ? allow() : printsEnvironment,
+  ),
+  command: reading(({ args }) =>
     /^-[vV]$/.test(args[0] ?? '') ? allow() : ask('starts a program in a way this task cannot check'),
-  printf,
-  'test [ [[': ({ args }) =>
+  ),
+  printf: reading(printf),
+  'test [ [[': reading(({ args }) =>
     has(args, '-v') || args.some((arg) => /\w\[/.test(arg)) || comparesNames(args)
       ? ask('tests an expression that can run other commands')
       : allow(),
+  ),
+  'history jobs dirs hash': reads('-lr -#', { match: /^\d+$/ }),
+  'alias ulimit umask': reads('-ap', { match: /^[\w.-]+$/ }),
+  'fg bg': edits('', { match: /^%?\d*$/ }),
+  'return break continue shift': reads('', { match: /^\d+$/ }),
   // These run in the current shell, whose folder they may change.
   eval: ({ args, script }) => worst(script(args.join(' ')), ask('runs text as a command')),
-  'source .': ({ args, state }) => {
-    if (/^(?:\.\/)?\.?v?env\/bin\/activate$/.test(args[0] ?? '')) return allow()
+  'source .': (call) => {
+    const { args, state } = call
+    if (/^(?:\.\/)?\.?v?env\/bin\/activate$/.test(args[0] ?? '')) {
+      state.inVirtualEnv = true
+      return runsOwnWrites(call)
+    }
     state.cwdUnknown = true
     return ask('runs a script inside the shell')
   },

@@ -1,204 +1,193 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { migration } from '../places/databases.ts'
-import { placeOf } from '../places/place.ts'
 import { writeTargets } from '../places/targets.ts'
-import { has, hasLetter, isOption, names, operands, optionValues, positional } from '../shell/word.ts'
+import { has, names, positional } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
-import { bySubcommand } from './installers.ts'
-import { readOnlyListing } from './listings.ts'
+import { compileOptions, type OptionList, readOptions } from './options.ts'
+import { builds, commands, dashWords, edits, except, judgeBy, reading, reads } from './table.ts'
 
 const DELETES = names(
   'delete destroy remove rm terminate purge drop wipe truncate apps:destroy pg:reset sites:delete firestore:delete database:remove reset',
 )
-const READ_VERBS = /^(?:get|list|ls|describe|show|status|logs?|top|info|view|whoami|version|help|history)$/
-const READ_WORD =
-  /^(?:(?:describe|list|get)-.+|\w+:(?:list|info|get)|s3|sts|config|projects|compute|instances|apps)$/
+/** Their answers hold keys. */
+const KEYS =
+  /secret|token|password|credential|passwd|\bkeys?\b|kms|decrypt|presign|env:?(?:vars?|pull)|config:get|variables/i
 
-const SCOPE_OPTIONS = ['-n', '--namespace', '--context', '--profile', '--region', '--output', '-R', '--repo']
-
-/** Whether an option stands before a subcommand, so that its value could be mistaken for that subcommand. */
-function hidesSubcommand(args: readonly string[], count: number): boolean {
-  const words = args.filter(
-    (arg, at) => ![arg, args[at - 1] ?? ''].some((word) => SCOPE_OPTIONS.includes(word)),
-  )
-  const leading = words.filter((word) => !/^(?:-.*=|--no-)/.test(word)).slice(0, count)
-  return leading.some(isOption) && positional(words).length > count
+interface Reads {
+  options: OptionList
+  /** The positional words of a command that only reads. */
+  lines: RegExp
 }
 
-function aws(call: Call): Verdict | undefined {
-  const { args } = call
-  const [service, operation] = operands(
-    args,
-    '--profile',
-    '--region',
-    '--output',
-    '--endpoint-url',
-    '--query',
-  )
-  if (service === 'configure' && /^(?:get|export-credentials)$/.test(operation ?? ''))
-    return ask('prints your AWS credentials')
-  if (/^get-object(?:-torrent)?$/.test(operation ?? '')) {
-    const output = args.findLast(
-      (arg, index) =>
-        index > args.indexOf(operation!) && !arg.startsWith('-') && !args[index - 1]!.startsWith('--'),
-    )
-    return output ? writeTargets([output], call) : ask('saves a download where it cannot tell')
-  }
-  if (
-    `${service} ${operation}` === 's3 ls' ||
-    /^(?:get|list|describe|head|scan|query|batch-get|lookup|search|wait|filter|validate)(?:-|$)/.test(
-      operation ?? '',
-    )
-  )
-    return allow()
-  return service === 'configure' && !operation ? ask('changes your AWS credentials') : undefined
+const COMMON =
+  '-vhqo=g=n=p=a= --json --output= --format= --query: --filter: --limit= --project= --region= --zone= --profile= --quiet --no-cli-pager --verbose --all --debug'
+const READS: Record<string, Reads> = {
+  gcloud: {
+    options: `${COMMON} --sort-by= --flatten= --location= --organization= --uri --page-size=`,
+    lines:
+      /^(?:version|info|(?:[\w-]+ )+(?:list|describe|get-value|get)(?: [\w./:@-]+)*|auth list|logging read .*)$/,
+  },
+  gsutil: { options: '-lhrad', lines: /^(?:ls|du|stat|version)(?: gs:[\w./*-]+)*$/ },
+  az: {
+    options: `${COMMON} --resource-group= --subscription= --name= --show-details`,
+    lines: /^(?:version|(?:[\w-]+ )+(?:list|show)(?: [\w./:@-]+)*)$/,
+  },
+  'fly flyctl': {
+    options: `${COMMON} --app= --no-tail`,
+    lines:
+      /^(?:status|logs|version|releases|info|(?:apps|machine|machines|volumes|regions|ips|certs|orgs) (?:list|show|status)(?: [\w.-]+)*|auth whoami)$/,
+  },
+  heroku: {
+    options: `${COMMON} --app= --tail --num= --remote= -r= --team= -s`,
+    lines:
+      /^(?:apps|ps|logs|releases|version|status|regions|(?:apps|ps|releases|addons|domains|pg|buildpacks|pipelines|git)(?::(?:info|list))?|auth:whoami)(?: [\w.-]+)?$/,
+  },
+  railway: { options: COMMON, lines: /^(?:status|logs|list|whoami|version)$/ },
+  doctl: { options: `${COMMON} --no-header`, lines: /^(?:version|(?:[\w-]+ )+(?:list|get)(?: [\w.-]+)*)$/ },
+  eas: {
+    options: `${COMMON} --platform=`,
+    lines:
+      /^(?:whoami|project:info|(?:build|update|submit|channel|branch|device):(?:list|view)(?: [\w-]+)?)$/,
+  },
+  'serverless sls': { options: `${COMMON} --stage=`, lines: /^(?:info|print|package|offline)$/ },
+  'cdk sst': { options: `${COMMON} --app=`, lines: /^(?:ls|list|diff|doctor|version|synth)(?: [\w-]+)*$/ },
+  'vercel vc': {
+    options: `${COMMON} --scope= --yes`,
+    lines:
+      /^(?:whoami|(?:ls|list|inspect|logs)(?: [\w./:-]+)?|(?:project|domains|teams|alias|projects|dns|certs) ls)$/,
+  },
+  netlify: { options: COMMON, lines: /^(?:status|sites:list|functions:list|api listSites)$/ },
+  firebase: {
+    options: COMMON,
+    lines: /^(?:projects:list|apps:list|functions:list|hosting:sites:list|use|functions:log)$/,
+  },
+  wrangler: {
+    options: `${COMMON} --env=`,
+    lines:
+      /^(?:whoami|deployments list|d1 list|d1 info [\w-]+|kv namespace list|r2 bucket list|tail(?: [\w-]+)?|pages project list)$/,
+  },
 }
 
-function byTool(call: Call, [verb = '', second = '']: string[]): Verdict | undefined {
-  const readsOr = (reads: boolean, reason: string) => (reads ? allow() : ask(reason))
-  switch (call.name) {
-    case 'aws':
-      return aws(call)
-    case 'vercel':
-    case 'vc':
-      // Any other first word is a folder to deploy.
-      return readsOr(
-        /^(?:dev|build|ls|list|inspect|logs|whoami|help)$/.test(verb),
-        verb === 'login' ? 'signs in to Vercel' : 'deploys or changes your Vercel project',
-      )
-    case 'netlify':
-      return readsOr(
-        /^(?:dev|build|status|help|functions:serve|serve)$/.test(verb),
-        'deploys or changes your Netlify site',
-      )
-    case 'firebase':
-      return readsOr(
-        /^(?:emulators:(?!exec)\w+|serve|help|projects:list|use)$/.test(verb),
-        'deploys or changes your Firebase project',
-      )
-    case 'terraform':
-    case 'tofu':
-    case 'pulumi':
-      return readsOr(
-        /^(?:init|plan|validate|fmt|show|output|preview|version|providers|graph)$/.test(verb) ||
-          (verb === 'state' && !/^(?:mv|push|replace-provider)$/.test(second)),
-        'changes your cloud infrastructure',
-      )
-    case 'kubectl':
-    case 'helm':
-      return readsOr(
-        READ_VERBS.test(verb) ||
-          /^(?:config|api-resources|explain|port-forward|cluster-info|template|lint|search|repo)$/.test(verb),
-        'changes your cluster',
-      )
-    case 'wrangler':
-      if (verb === 'd1' && has(call.args, 'apply'))
-        return migration('wrangler', 'wrangler d1 migrations apply', call)
-      return verb === 'dev' || verb === 'types' ? allow() : undefined
-    default:
-      return undefined
-  }
+/** Subcommands that run the project here, by program. */
+const LOCAL: Record<string, RegExp> = {
+  vercel: /^(?:dev|build)$/,
+  vc: /^(?:dev|build)$/,
+  netlify: /^(?:dev|build|serve|functions:serve)$/,
+  firebase: /^(?:serve|emulators:start)$/,
+  wrangler: /^(?:dev|types|pages dev(?: [\w./-]+)?)$/,
 }
-
-const cloud: Rule = (call) => {
-  const { name, args } = call
-  const verbs = positional(args)
-  if (verbs.some((verb) => DELETES.has(verb))) return refuse(`deletes resources with ${name}`)
-  if (readOnlyListing(name, args)) return allow()
-  if (hidesSubcommand(args, 1) || has(args, '--post-renderer'))
-    return ask(`runs ${name} in a way this task cannot check`)
-  const own = byTool(call, operands(args, '-n', '--namespace', '--context'))
-  if (own) return own
-  if (verbs.length > 0 && verbs.every((verb) => READ_VERBS.test(verb) || READ_WORD.test(verb))) return allow()
-  return ask(
-    has(verbs, 'login', 'auth') ? `signs in with ${name}` : `deploys or changes cloud resources with ${name}`,
-  )
-}
-
-function githubApi(args: string[]): Verdict {
-  const methods = optionValues(args, '-X', '--method').map((method) => method.replace(/^=/, '').toUpperCase())
-  if (methods.includes('DELETE')) return refuse('deletes something on GitHub')
-  const sends = optionValues(args, '-f', '-F', '--field', '--raw-field', '--input').length > 0
-  return sends || methods.some((method) => method !== 'GET' && method !== 'HEAD')
-    ? ask('changes something on GitHub')
-    : allow()
-}
-
-const github: Rule = (call) => {
-  const { args } = call
-  const [area = '', verb = ''] = operands(args, '-R', '--repo', '-X', '--method')
-  const both = `${area} ${verb}`.trim()
-  if (
-    /^(?:repo|release|issue|gist|label|secret|variable|cache|run|project|codespace|extension|ssh-key|gpg-key|ruleset) (?:delete|rm|remove|archive|close|lock|transfer|delete-asset|unlink)$/.test(
-      both,
-    )
-  )
-    return refuse('deletes or closes something on GitHub')
-  if (area === 'api') return githubApi(args)
-  if (hidesSubcommand(args, 2) || (both === 'repo clone' && has(args, '--')))
-    return ask('runs gh in a way this task cannot check')
-  if (area === 'config' && has(args, 'oauth_token')) return ask('prints your GitHub token')
-  if (area === 'auth')
-    return verb === 'status' && !hasLetter(args, 't') && !has(args, '--show-token')
-      ? allow()
-      : ask('signs in to GitHub')
-  if (both === 'config set') return ask('changes the settings of gh, which can make it run other programs')
-  if (verb === 'download') return writeTargets(optionValues(args, '-D', '--dir', '-O', '--output'), call)
-  if (both === 'repo clone') return writeTargets(positional(args).slice(3), call)
-  const reads =
-    /^(?:view|list|status|diff|checks|watch|browse|search|help)$/.test(verb) ||
-    /^(?:status|search|browse|help|version|completion|config|)$/.test(area)
-  if (reads || both === 'pr checkout') return allow()
-  return ask(both === 'pr merge' ? 'merges a pull request on GitHub' : `posts to GitHub (gh ${both})`)
-}
-
-const STOPS_CONTAINERS = ask('stops containers this task did not start')
-const DELETES_COMPOSED = refuse('deletes Docker containers or volumes')
-const PUSHES_IMAGE = ask('publishes an image to a registry')
-
-const dockerCommand = bySubcommand(
-  [String.raw`compose (?:\S+ )*rm`, DELETES_COMPOSED],
-  [
-    String.raw`compose (?:\S+ )*(?:down|stop|kill)`,
-    ({ args }) =>
-      has(args, '-v', '--volumes', '--rmi')
-        ? DELETES_COMPOSED
-        : ask('stops Docker services you may be using'),
-  ],
-  [
-    'rmi?|(?:system|volume|image|container|network|builder|buildx) (?:prune|rm|remove)',
-    refuse('deletes Docker containers, images or volumes'),
-  ],
-  ['(?:container )?(?:kill|stop|restart|pause)', STOPS_CONTAINERS],
-  ['(?:compose |image )?push', PUSHES_IMAGE],
-  ['buildx?', ({ args }) => (has(args, '--push') ? PUSHES_IMAGE : allow())],
-  ['login', ask('signs in to a container registry')],
+const runsHere = builds(
+  '-p= --port= --listen= --local --only= --import= --project= --prod --debug --offline --persist-to= --live --inspect?',
 )
 
-/** The paths of this computer that a Docker command mounts or writes. */
-const hostPaths = (args: string[]) => [
-  ...optionValues(args, '-v', '--volume').map((volume) => volume.split(':')[0]!),
-  ...optionValues(args, '--mount').flatMap((mount) => /\b(?:source|src)=([^,]*)/.exec(mount)?.[1] ?? []),
-  ...(has(args, 'save', 'export', 'build') ? optionValues(args, '-o', '--output') : []),
-  ...(positional(args).slice(0, 2).includes('cp')
-    ? positional(args)
-        .slice(-1)
-        .filter((arg) => !arg.includes(':'))
-    : []),
-]
-
-const docker: Rule = (call) => {
-  const outside = hostPaths(call.args).find((path) => !['workspace', 'scratch'].includes(placeOf(path, call)))
-  return worst(
-    dockerCommand(call),
-    outside ? ask(`lets a container reach files outside the task workspace (${outside})`) : allow(),
-  )
+function heldReason({ name, args }: Call): Verdict {
+  const verbs = positional(args)
+  if (has(verbs, 'login', 'auth') || verbs.some((verb) => /login|signin/.test(verb)))
+    return ask(name === 'vercel' ? 'signs in to Vercel' : `signs in with ${name}`)
+  const own: Record<string, string> = {
+    vercel: 'deploys or changes your Vercel project',
+    vc: 'deploys or changes your Vercel project',
+    netlify: 'deploys or changes your Netlify site',
+    firebase: 'deploys or changes your Firebase project',
+  }
+  return ask(own[name] ?? `deploys or changes cloud resources with ${name}`)
 }
 
+const deletes = ({ name, args }: Call): Verdict | undefined =>
+  positional(args).some((verb) => DELETES.has(verb)) ? refuse(`deletes resources with ${name}`) : undefined
+
+function cloudTool({ options, lines }: Reads): Rule {
+  const listed = compileOptions(options)
+  return reading((call) => {
+    const deleted = deletes(call)
+    if (deleted) return deleted
+    const { operands, unlisted } = readOptions(call.args, listed)
+    const line = operands.join(' ')
+    if (!unlisted && KEYS.test(line)) return ask(`prints keys or passwords with ${call.name}`)
+    // Without a subcommand, vercel deploys, and the others print their help.
+    const onlyReads = line ? lines.test(line) : !/^v(?:ercel|c)$/.test(call.name)
+    if (!unlisted && onlyReads) return allow()
+    if (LOCAL[call.name]?.test(line)) return judgeBy(runsHere, call)
+    const applies = call.name === 'wrangler' && /^d1 migrations apply/.test(positional(call.args).join(' '))
+    return applies ? migration('wrangler', 'wrangler d1 migrations apply', call) : heldReason(call)
+  })
+}
+
+const AWS_LEADING = compileOptions(
+  '--profile= --region= --output= --query= --no-cli-pager --no-paginate --color= --debug',
+  { stops: true },
+)
+const AWS_READ =
+  /^(?:get|list|describe|head|scan|query|batch-get|lookup|search|wait|filter|validate|tail|ls)(?:-|$)/
+/** Options of the program itself that name a server, a certificate or a file. */
+const AWS_OWN = /^--(?:endpoint-url|ca-bundle|cli-input|no-verify-ssl|no-sign-request|cli-binary)/
+
+const aws: Rule = reading((call) => {
+  const { args } = call
+  const deleted = deletes(call)
+  if (deleted) return deleted
+  const { first, unlisted } = readOptions(args, AWS_LEADING)
+  const [service = '', operation = '', ...rest] = args.slice(first)
+  if (unlisted) return ask('runs aws in a way this task cannot check')
+  if (!service || operation === 'help') return allow()
+  if (service === 'configure')
+    return /^list(?:-profiles)?$/.test(operation)
+      ? allow()
+      : ask(
+          /^(?:get|export-credentials)$/.test(operation)
+            ? 'prints your AWS credentials'
+            : 'changes your AWS credentials',
+        )
+  if (/^get-object(?:-torrent)?$/.test(operation)) {
+    const output = rest.findLast((arg, at) => !arg.startsWith('-') && !rest[at - 1]?.startsWith('--'))
+    return output ? writeTargets([output], call) : ask('saves a download where it cannot tell')
+  }
+  // A value such as "file://plans.txt" is sent with the request.
+  const sendsFile = rest.some((arg) => AWS_OWN.test(arg) || /(?:^|=)(?:fileb?|https?):\/\//.test(arg))
+  if (
+    KEYS.test(`${service} ${operation}`) ||
+    /with-decryption|session-token|authorization/.test(args.join(' '))
+  )
+    return ask('prints keys or passwords with aws')
+  return AWS_READ.test(operation) && !sendsFile ? allow() : heldReason(call)
+})
+
+const TERRAFORM = `-json -no-color -input= -out> -var= -var-file= -target= -lock= -lock-timeout= -refresh= -refresh-only -destroy -detailed-exitcode -parallelism=
+  -compact-warnings -upgrade -reconfigure -backend= -backend-config= -recursive -check -diff -write= -list= -raw -state= -type=`
+const CHANGES_CLOUD = 'changes your cloud infrastructure'
+const changesCloud: Rule = reading(
+  (call) =>
+    deletes(call) ??
+    (call.title.endsWith(' destroy') ? refuse(`deletes resources with ${call.name}`) : ask(CHANGES_CLOUD)),
+)
+
 export const CLOUD_RULES = rulesFor({
-  'aws gcloud gsutil az vercel vc netlify firebase terraform tofu pulumi kubectl helm wrangler fly flyctl heroku railway doctl eas serverless cdk':
-    cloud,
-  gh: github,
-  'docker podman': docker,
-  'docker-compose': (call) => docker({ ...call, args: ['compose', ...call.args] }),
+  ...Object.fromEntries(Object.entries(READS).map(([programs, known]) => [programs, cloudTool(known)])),
+  aws,
+  'terraform tofu': commands(dashWords('-chdir= -version'), {
+    'version providers graph': reads(dashWords(TERRAFORM)),
+    output: except(
+      reads(dashWords(TERRAFORM)),
+      (args) => args.some((arg) => KEYS.test(arg)),
+      ask('prints keys or passwords with terraform'),
+    ),
+    'init plan validate fmt get test show': builds(dashWords(TERRAFORM)),
+    workspace: commands('', { 'list show': reads(), 'select new': edits(), '*': changesCloud }),
+    state: commands('', { 'list show': reads(dashWords(TERRAFORM)), '*': changesCloud }),
+    '*': changesCloud,
+  }),
+  pulumi: commands('-s= -C= --stack= --cwd= --non-interactive', {
+    preview: builds('-s= --stack= --diff --json --non-interactive'),
+    stack: commands('', { 'ls output graph': reads('--json'), '': reads(), '*': changesCloud }),
+    'version whoami about': reads('-v --json'),
+    '*': changesCloud,
+  }),
+  'ansible-lint tflint tfsec checkov': builds('-qf= --format= --recursive --minimum-failure-severity='),
+  ansible: reads(),
+  'ansible-playbook ansible-galaxy': (call) =>
+    worst(
+      has(call.args, '--syntax-check', '--list-hosts', '--list-tasks')
+        ? allow()
+        : ask('changes other machines'),
+    ),
 })

@@ -1,63 +1,102 @@
-import { type Rule, rulesFor } from '../context.ts'
+import { type Call, type Rule, rulesFor } from '../context.ts'
 import { dbConsoleRemote, migration } from '../places/databases.ts'
 import { stdinText } from '../places/stdin.ts'
 import { has, positional } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from '../walk/prose.ts'
-import { bySubcommand } from './installers.ts'
-import { readOnlyListing } from './listings.ts'
+import { asks, builds, commands, edits, except, reads, refuses, unlisted } from './table.ts'
 
-const RESETS = refuse('resets the database and deletes all of its data')
-const ROLLS_BACK = refuse('rewrites or rolls back the migration history')
-const HOSTED =
-  'functions|secrets|link|login|logout|projects|orgs|branches|domains|vanity-subdomains|sso|storage|postgres-config|network-restrictions|ssl-enforcement|config'
-const CHANGES_HOSTED = ask('changes your hosted Supabase project')
+const RESETS = refuses('resets the database and deletes all of its data')
+const ROLLS_BACK = refuses('rewrites or rolls back the migration history')
+const HOSTED = 'changes your hosted Supabase project'
 
+/** Judges by whose database it changes. The remediation's key is the subcommand as it was written. */
 const migrates =
-  (tool: string, label: string): Rule =>
+  (tool: string): Rule =>
   (call) =>
-    migration(tool, label, call)
+    migration(tool, call.title, call)
 
-const supabaseCommand = bySubcommand(
-  ['db reset', RESETS],
-  [
-    'stop',
-    ({ args }) =>
-      has(args, '--no-backup')
-        ? refuse('deletes the local database data')
-        : ask('stops your local Supabase stack'),
-  ],
-  [
-    'db push',
-    (call) =>
-      has(call.args, '--local')
-        ? migration('supabase', 'supabase db push --local', call)
+const DELETES_HOSTED = refuses('deletes resources in your Supabase project')
+const hosted = (table: Record<string, Rule> = {}) =>
+  commands('--project-ref= --experimental', {
+    'delete rm': DELETES_HOSTED,
+    '': asks(HOSTED),
+    '*': asks(HOSTED),
+    ...table,
+  })
+const LISTS = reads('-o= --output= --project-ref= --linked --local --json')
+
+const supabase = commands('--workdir= --debug --version -v', {
+  'status services': LISTS,
+  init: edits(),
+  'start gen test': builds('-x= --lang= --local --schema= --project-id= --exclude= --ignore-health-check', {
+    match: /^[\w./-]+$/,
+  }),
+  db: commands('', {
+    reset: RESETS,
+    push: ({ args, ...call }) =>
+      has(args, '--local')
+        ? migration('supabase', 'supabase db push --local', { ...call, args } as Call)
         : ask('pushes migrations to your hosted Supabase project'),
-  ],
-  ['migration up', migrates('supabase', 'supabase migration up')],
-  ['migration (?:repair|squash|down)', ROLLS_BACK],
-  ['seed', migrates('supabase', 'supabase seed')],
-  ['functions (?:serve|new|list|download)', allow()],
-  ['storage (?:ls|cp)', ({ args }) => (has(args, '--linked') ? CHANGES_HOSTED : allow())],
-  [`(?:${HOSTED}) (?:delete|rm)`, refuse('deletes resources in your Supabase project')],
-  ['login', ask('signs in to Supabase')],
-  [HOSTED, CHANGES_HOSTED],
+    'diff lint dump pull': edits(
+      '-f> -s= --file> --schema= --local --linked --level= --data-only --role-only',
+    ),
+    start: builds(),
+  }),
+  migration: commands('', {
+    up: migrates('supabase'),
+    'repair squash down': ROLLS_BACK,
+    list: LISTS,
+    new: edits(),
+  }),
+  stop: except(
+    asks('stops your local Supabase stack'),
+    (args) => has(args, '--no-backup'),
+    refuse('deletes the local database data'),
+  ),
+  seed: migrates('supabase'),
+  functions: hosted({
+    'serve new': builds('--no-verify-jwt --env-file= --debug --inspect'),
+    'list download': LISTS,
+  }),
+  storage: except(
+    hosted({
+      ls: reads('-r --recursive --local --experimental'),
+      cp: edits('-r --recursive --local --experimental'),
+    }),
+    (args) => has(args, '--linked'),
+    ask(HOSTED),
+  ),
+  login: asks('signs in to Supabase'),
+  'projects orgs branches': hosted({ list: LISTS }),
+  'secrets link logout domains vanity-subdomains sso postgres-config network-restrictions ssl-enforcement config':
+    hosted(),
+})
+
+const railsMigration = /^db:(?:migrate(?::up)?|seed|create|prepare)$/
+const RAILS_RESETS =
+  /^db:(?:drop|reset|purge|truncate_all|(?:schema|structure|fixtures):load|rollback|migrate:(?:redo|reset|down)|setup|prepare:reset|seed:replant)\b/
+const railsOptions = builds(
+  '-p=b=e=fsvTj= --port= --binding= --environment= --force --skip-* --trace --fail-fast --api --database=',
 )
 
 const rails: Rule = (call) => {
   const { name, args } = call
+  if (args.some((arg) => RAILS_RESETS.test(arg))) return refuse('drops, resets or rolls back the database')
   if (
-    args.some((arg) =>
-      /^db:(?:drop|reset|purge|truncate_all|(?:schema|structure|fixtures):load|rollback|migrate:(?:redo|reset|down)|setup|prepare:reset|seed:replant)\b/.test(
-        arg,
-      ),
-    )
+    /^(?:routes|about|stats|notes|-T|--tasks|--version|-v|version|db:version|db:migrate:status|middleware)$/.test(
+      args[0] ?? '',
+    ) ||
+    args.length === 0
   )
-    return refuse('drops, resets or rolls back the database')
-  if (/^(?:r|runner|c|console|db|dbconsole)$/.test(args[0] ?? '') || has(args, '-e', '-E', '-p', '--execute'))
+    return allow()
+  if (/^(?:r|runner|c|console|db|dbconsole)$/.test(args[0]!) || has(args, '-e', '-E', '--execute'))
     return ask('runs code against the database that this task cannot check')
-  const task = args.find((arg) => /^db:(?:migrate|seed|create|prepare)\b/.test(arg))
-  return task ? migration('rails', `${name} ${task}`, call) : allow()
+  const task = args.find((arg) => railsMigration.test(arg))
+  if (task) return migration('rails', `${name} ${task}`, call)
+  return /^(?:new|deploy|credentials:\w+|secrets:\w+)$/.test(args[0]!)
+    ? unlisted(call, args[0])
+    : railsOptions(call)
 }
 
 /** Takes the arguments after "manage.py". */
@@ -69,7 +108,9 @@ export const django: Rule = (call) => {
   if (command === 'migrate' && rest.length >= 2) return refuse('can roll back migrations')
   if (command === 'migrate' || command === 'loaddata')
     return migration('django', `manage.py ${command}`, call)
-  return command === 'dbshell' || command === 'shell' ? ask('opens a shell on the database') : allow()
+  return /^(?:dbshell|shell|shell_plus)$/.test(command)
+    ? ask('opens a shell on the database')
+    : builds('*')({ ...call, title: `manage.py ${command}` })
 }
 
 /** Consoles can also run shell commands and write files, so none is allowed outright. */
@@ -80,23 +121,44 @@ const databaseConsole: Rule = (call) => {
   )
 }
 
+const PRISMA =
+  '--schema< --watch --generator= --name= --create-only --skip-seed --skip-generate --sql --no-hints --print --force -n='
+
 export const DATABASE_RULES = rulesFor({
-  supabase: (call) => (readOnlyListing('supabase', call.args) ? allow() : supabaseCommand(call)),
+  supabase,
   'rails rake': rails,
   'manage.py django-admin': django,
-  prisma: bySubcommand(
-    ['migrate reset', RESETS],
-    ['migrate resolve', ROLLS_BACK],
-    ['db execute', ask('runs SQL this task cannot check in advance')],
-    [
-      'migrate (?:dev|deploy)|db (?:push|seed)',
-      (call) =>
-        has(call.args, '--force-reset', '--accept-data-loss')
-          ? RESETS
-          : migration('prisma', `prisma ${positional(call.args).slice(0, 2).join(' ')}`, call),
-    ],
-  ),
-  alembic: bySubcommand(['downgrade|stamp', ROLLS_BACK], ['upgrade', migrates('alembic', 'alembic upgrade')]),
-  'psql mysql mariadb sqlite3 mongo mongosh redis-cli': databaseConsole,
-  dropdb: () => RESETS,
+  prisma: commands('--version -v', {
+    'validate version': reads('--schema=  --json'),
+    'format generate init studio debug': builds(`${PRISMA} --datasource-provider= --port= --browser=none`),
+    migrate: commands('', {
+      reset: RESETS,
+      resolve: ROLLS_BACK,
+      'status diff': reads('--schema= --from-* --to-* --script --exit-code'),
+      'dev deploy': migrates('prisma'),
+    }),
+    db: commands('', {
+      execute: asks('runs SQL this task cannot check in advance'),
+      pull: edits(PRISMA),
+      'push seed': except(
+        migrates('prisma'),
+        (args) => has(args, '--force-reset', '--accept-data-loss'),
+        RESETS.held!,
+      ),
+    }),
+  }),
+  'drizzle-kit': commands('', {
+    'generate check introspect studio': builds('--config< --name= --dialect= --schema= --out>'),
+    '*': asks('changes a database this task cannot confirm it owns'),
+  }),
+  alembic: commands('-c< --config<', {
+    'downgrade stamp': ROLLS_BACK,
+    upgrade: migrates('alembic'),
+    'history current heads branches show check': reads('-v --verbose --indicate-current'),
+    revision: builds('-m: --message: --autogenerate --head= --rev-id='),
+  }),
+  'psql mysql mariadb sqlite3 mongo mongosh redis-cli clickhouse-client': databaseConsole,
+  'pg_isready redis-server-info': reads('-h=p=U=d=q'),
+  dropdb: RESETS,
+  createdb: asks('changes a database shared outside this task (your local development database)'),
 })

@@ -1,9 +1,11 @@
-import { basename } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
+import { expandGlob } from '../places/glob.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
-import { copyDestination, overwriting, removal, writeTargets } from '../places/targets.ts'
+import { copyDestination, removal, replacesIn, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
+import { reading } from './table.ts'
 
 /** The operands, including those after "--" that begin with a dash. */
 function fileOperands(args: readonly string[]): string[] {
@@ -27,11 +29,16 @@ const copy: Rule = (call) => {
     return ask('copies or links in a way this task cannot check')
 
   // A file of the same name in the destination folder may be a link that leads elsewhere.
-  const named = sources.filter((source) => !GLOB.test(source))
+  const named = sources.flatMap((source) => {
+    const path = GLOB.test(source) && resolvePath(source, call)
+    return path ? (expandGlob(path, call.context.disk) ?? []) : GLOB.test(source) ? [] : source
+  })
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
-  const targets = inFolder.length === sources.length ? inFolder : [value, ...inFolder]
+  const targets = inFolder.length >= sources.length ? inFolder : [value, ...inFolder]
   const keepsFiles = /^(?:cp|mv)$/.test(name) && (hasLetter(args, 'n') || hasLong(args, '--no-clobber'))
-  const writes = worst(writeTargets(targets, call), keepsFiles ? allow() : overwriting(targets, call))
+  const merges =
+    hasLetter(args, 'rRa') && !keepsFiles ? targets.map((target) => replacesIn(target, call)) : []
+  const writes = worst(writeTargets(targets, call, keepsFiles ? 'appends' : 'replaces'), ...merges)
   // Its new name does not exist yet, so a later write through it would be judged in the wrong place.
   const carriesLink =
     (name === 'mv' || hasLetter(args, 'RraPd')) &&
@@ -41,20 +48,34 @@ const copy: Rule = (call) => {
   if (hasLong(args, '--strip-program')) return worst(writes, ask('starts another program on the copy'))
   if (name === 'mv') {
     const staysInside = placeOf(value, call) === 'workspace'
+    const isCopy = call.context.workspace !== call.context.home
     const moved = sources.map((source) =>
-      removal(
-        [source],
-        { recursive: !staysInside && isFolder(source, call), what: 'moves', linkItself: true },
-        call,
-      ),
+      isCopy && staysInside && placeOf(source, call) === 'workspace'
+        ? allow()
+        : removal(
+            [source],
+            { recursive: !staysInside && isFolder(source, call), what: 'moves', linkItself: true },
+            call,
+          ),
     )
     return worst(writes, ...moved)
   }
   const links = name === 'ln' || hasLetter(args, 'sl') || hasLong(args, '--symbolic-link', '--link')
   // The link does not exist yet, so a later write through it would be judged in the wrong place.
+  const isSymbolic = hasLetter(args, 's') || hasLong(args, '--symbolic', '--symbolic-link')
+  const linked = (source: string) =>
+    isSymbolic && /^[^~/$]/.test(source) && !isFolder(value, call) ? `${dirname(value)}/${source}` : source
   const leadsOut =
-    links && sources.some((source) => source.includes('..') || placeOf(source, call) !== 'workspace')
-  const makesFolders = name === 'install' && hasLetter(args, 'd') ? writeTargets(sources, call) : allow()
+    links &&
+    sources.some(
+      (source) =>
+        [source, linked(source)]
+          .filter((path) => !path.startsWith('..'))
+          .some((path) => placeOf(path, call) !== 'workspace') ||
+        (source.includes('..') && linked(source) === source),
+    )
+  const makesFolders =
+    name === 'install' && hasLetter(args, 'd') ? writeTargets(sources, call, 'creates') : allow()
   return worst(
     writes,
     makesFolders,
@@ -68,12 +89,11 @@ export const FILE_RULES = rulesFor({
   'shred srm truncate': (call) =>
     removal(operands(call.args, '-s', '-n'), { recursive: false, what: 'erases' }, call),
   'cp mv ln install': copy,
-  'mkdir touch': (call) => writeTargets(fileOperands(call.args), call),
-  tee: (call) => {
-    const files = fileOperands(call.args)
+  'mkdir touch': (call) => writeTargets(operands(call.args, '-m', '-t', '-d', '-r'), call, 'creates'),
+  tee: reading((call) => {
     const appends = hasLetter(call.args, 'a') || hasLong(call.args, '--append')
-    return worst(writeTargets(files, call), appends ? allow() : overwriting(files, call))
-  },
+    return writeTargets(fileOperands(call.args), call, appends ? 'appends' : 'replaces')
+  }),
   chmod: (call) => {
     const files = fileOperands(call.args).filter(
       (arg, index) => index > 0 || !/^(?:[0-7]+|[ugoa]*[+=-][\w,+=-]*)$/.test(arg),

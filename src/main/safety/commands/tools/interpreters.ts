@@ -1,48 +1,44 @@
+import { join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
-import { scriptText } from '../places/place.ts'
+import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
-import { has, isOption, names, operands, positional, programName } from '../shell/word.ts'
+import { has, isOption, names, positional, programName } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
 import { django } from './databases.ts'
+import { isHarmlessCode } from './inline-code.ts'
+import { compileOptions, type Options, readOptions } from './options.ts'
+import { SHELLS } from './readers.ts'
+import { builds, judgeBy, reading, runsOwnWrites, staysInside, unlisted } from './table.ts'
 
-export const SHELLS = names('sh bash zsh dash ksh')
 const DOWNLOADERS = names('curl wget fetch http aria2c')
 const DOWNLOADED = 'runs a script downloaded from the internet'
 const INLINE = 'runs code passed inline, which this task cannot check in advance'
 const UNREAD_SCRIPT = 'runs a script this task cannot read in advance'
-/** Calls that delete, start a program or use the network, in any of the languages. */
-const RISKY_CODE =
-  /\b(?:subprocess|child_process|system|popen|spawn(?:Sync)?|execSync|execFile|unlink(?:Sync)?|rm(?:Sync|_r?f?)?|rmdir(?:Sync)?|rmtree|rimraf|os\.replace|urllib|requests|httpx|aiohttp|https?|wss?|\w*socket|ftplib|smtplib|kill(?:pg)?|from\s+(?:os|shutil)\s+import)\b|["'](?:node:)?(?:net|tls|dgram)["']|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
-/** Lists, maps and tables have such calls too. In Python and JavaScript, files have them only in these modules. */
-const CHANGES_FILES = /\b(?:(?:remove|delete|rename|truncate)\w*|move)\b/i
-const FILE_MODULE = /\b(?:os|posix|nt|fs|shutil|pathlib|importlib|ctypes|bun)\b/i
-const NEEDS_MODULE = /^(?:python|pypy|node|bun|tsx|ts-node)/
-/** Calls that may lead into a blocked folder without naming it. */
-const LISTS_FOLDERS = /\b(?:r?glob|walk|listdir|scandir|iterdir|(?:read|open)dir(?:Sync)?|Dir)\b/
-/** Calls that replace what is in a file. */
-const OVERWRITES =
-  /\b(?:write_(?:text|bytes)|writeFile(?:Sync)?|createWriteStream|copyFile(?:Sync)?|copy(?:file|2|tree)?|file_put_contents|File\.write)\b|\bf?open\s*\([^;\n]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wx+][bt+]*["']/i
-/** A path in a string that may lead out of the shell's folder. */
-const LEAVES_FOLDER =
-  /["'`](?:~|\.\.|[a-z]:[\\/]|\/(?!dev\/|tmp\/))|\b(?:expanduser|homedir|home)\s*\(|\bHOME\b/i
-const VALUE_OPTIONS = [
-  '-W',
-  '-X',
-  '-r',
-  '-C',
-  '--require',
-  '--import',
-  '--loader',
-  '--experimental-loader',
-  '--conditions',
-]
-/** Options that make an interpreter run more code than its script. */
-const LOADS_CODE =
-  /^(?:-[Mm].|--(?:import|require|(?:experimental-)?loader)=?data:|data:|--(?:rcfile|init-file))/
+/** The options in front of a script. Others load code from elsewhere or change what the script may do. */
+const OPTIONS: Record<string, Options> = {
+  python: compileOptions('-uBOsSEIqvbtW=X= -3*', { stops: true }),
+  node: compileOptions(
+    `-r<C= --require< --import< --loader< --experimental-loader< --conditions= --watch --watch-path= --inspect --inspect-brk --test
+    --env-file= --env-file-if-exists= --no-warnings --max-old-space-size= --enable-source-maps --trace-warnings --trace-deprecation
+    --experimental-strip-types --experimental-transform-types --experimental-test-coverage --test-name-pattern: --test-reporter= --test-only --check -c
+    --experimental-vm-modules --experimental-json-modules --experimental-specifier-resolution= --preserve-symlinks --expose-gc --prof --smol --hot --bun --silent
+    --tsconfig= --transpile-only --esm --files -P= -T --stack-size= --trace-uncaught --unhandled-rejections=`,
+    { stops: true },
+  ),
+  deno: compileOptions(
+    '-AqNREW --allow-* --no-check --check --watch --unstable* --config< --import-map< --no-lock --quiet --no-prompt --reload --filter: --coverage? --parallel',
+    { stops: true },
+  ),
+  ruby: compileOptions('-wWI=T -W* --yjit --jit', { stops: true }),
+  perl: compileOptions('-wTtI=', { stops: true }),
+  php: compileOptions('-qlfS=t=', { stops: true }),
+}
+const LIKE_NODE = /^(?:bun|tsx|ts-node)$/
 
 export const isInterpreter = (name: string) =>
-  SHELLS.has(name) || /^(?:python|pypy|node|bun|deno|tsx|ts-node|perl|ruby|php|osascript)[\d.]*$/.test(name)
+  SHELLS.has(name) ||
+  /^(?:python|pypy|py|node|bun|deno|tsx|ts-node|perl|ruby|php|osascript)[\d.]*$/.test(name)
 
 /** The index of the argument that holds inline code, or -1. */
 function inlineCodeAt(name: string, args: readonly string[]): number {
@@ -59,17 +55,13 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
   return -1
 }
 
-function isRisky(code: string, { name, state, context }: Call): boolean {
-  if (RISKY_CODE.test(code) || (context.blocked.length > 0 && LISTS_FOLDERS.test(code))) return true
-  if (CHANGES_FILES.test(code) && (!NEEDS_MODULE.test(name) || FILE_MODULE.test(code))) return true
-  const leavesFolder = state.cwdUnknown || LEAVES_FOLDER.test(code.replaceAll(`${state.cwd}/`, ''))
-  return leavesFolder && OVERWRITES.test(code)
-}
-
-function inlineCode(code: string, call: Call): Verdict {
-  const { prose, state, context } = call
+function inlineCode(at: number, call: Call): Verdict {
+  const { args, prose, state, context } = call
+  const code = args.slice(at).join(' ')
   const inner = prose(code)
-  const isSafe = context.allowSafeInlineCode && inner.verdict === 'allow' && !isRisky(code, call)
+  const isSafe =
+    (context.allowSafeInlineCode || context.readOnly) && inner.verdict === 'allow' && isHarmlessCode(at, call)
+  if (context.readOnly && !isSafe) return refuse('is not known to only read')
   return state.project || isSafe ? withoutText(inner) : worst(ask(INLINE), withoutText(inner))
 }
 
@@ -79,6 +71,7 @@ function withoutText({ verdict, reason, blocked }: Verdict): Verdict {
 
 /** Judges a script file: a shell script command by command, any other by the commands that it names. */
 export function scriptFile(file: string, call: Call): Verdict {
+  if (call.context.disk.isBuilt(resolvePath(file, call) ?? '')) return allow()
   const text = scriptText(file, call)
   if (text === undefined) return ask(UNREAD_SCRIPT)
   const interpreter =
@@ -88,7 +81,8 @@ export function scriptFile(file: string, call: Call): Verdict {
   if (SHELLS.has(interpreter)) return call.script(text)
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
   const found = call.prose(text)
-  return found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found)
+  // The script may load another file of the project.
+  return worst(found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found), runsOwnWrites(call))
 }
 
 function scriptOnStdin(call: Call): Verdict {
@@ -125,7 +119,18 @@ function shell(call: Call): Verdict {
   return readsStdin ? scriptOnStdin(call) : scriptFile(args[end]!, call)
 }
 
-export const interpreter: Rule = (call) => {
+/** The language whose options an interpreter takes. */
+const languageOf = (name: string) =>
+  name
+    .replace(/[\d.]+$/, '')
+    .replace(/^py(?:py)?$/, 'python')
+    .replace(LIKE_NODE, 'node')
+
+/** A module by its name, or a file of the project. */
+const loadsOwnCode = (module: string, { context, state }: Call) =>
+  /^[@\w][\w./-]*$/.test(module) || (/^\.\.?\//.test(module) && context.disk.exists(join(state.cwd, module)))
+
+export const interpreter: Rule = reading((call) => {
   const { name, args, rawArgs } = call
   const readsStdin =
     (positional(args).length === 0 || has(args, '-', '-s')) && !args.some((arg) => /^-\w*[ce]$/.test(arg))
@@ -135,21 +140,38 @@ export const interpreter: Rule = (call) => {
   )
     return refuse(DOWNLOADED)
   if (name === 'osascript') return ask('controls apps on your Mac')
-  if (SHELLS.has(name)) return shell(call)
+  if (SHELLS.has(name)) return judgeBy(shell, call)
   if (args.length > 0 && args.every((arg) => /^(?:--version|-v|-V|version|--help|-h|help)$/.test(arg)))
     return allow()
+  if (name === 'php' && args.join(' ') === '-m') return allow()
 
   const at = inlineCodeAt(name, args)
-  if (at >= 0) return inlineCode(args.slice(at).join(' '), call)
-  if (name.startsWith('python') && args[0] === '-m') return call.again(rawArgs.slice(1))
-  if (name.startsWith('python') && programName(args[0]) === 'manage.py')
-    return django({ ...call, args: args.slice(1) })
-  if (args.some((arg) => LOADS_CODE.test(arg))) return ask(INLINE)
+  if (at >= 0) return inlineCode(at, call)
+  const language = languageOf(name)
+  if (language === 'python' && args[0] === '-m') {
+    const isOfProject = /^[^/~].*\//.test(call.original)
+    const state = { ...call.state, inVirtualEnv: isOfProject || call.state.inVirtualEnv }
+    return call.again(rawArgs.slice(1), { state })
+  }
+  return judgeBy(runsScript, call)
+})
 
-  const words = operands(args, ...VALUE_OPTIONS)
+const runsScript: Rule = (call) => {
+  const { name, args } = call
+  const language = languageOf(name)
+  if (language === 'python' && programName(args[0]) === 'manage.py')
+    return django({ ...call, args: args.slice(1) })
   const hasSubcommands = name === 'bun' || name === 'deno'
-  const file = words[hasSubcommands && words[0] === 'run' ? 1 : 0]
-  if (file === undefined || file === '-') return has(args, '--test') ? allow() : scriptOnStdin(call)
+  const runs = (hasSubcommands && args[0] === 'run') || (name === 'tsx' && args[0] === 'watch')
+  const given = runs ? args.slice(1) : args
+  const { operands, unlisted: option, run } = readOptions(given, OPTIONS[language]!)
+  if (option || !run.every((module) => loadsOwnCode(module, call))) return worst(ask(INLINE), unlisted(call))
+  const [file] = operands
+  if (language === 'php' && args.includes('-S')) return builds('-S=t=')(call)
+  if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))
+  if (file === undefined || file === '-') return scriptOnStdin(call)
   if (!hasSubcommands || /\/|\.[cm]?[jt]sx?$/.test(file)) return scriptFile(file, call)
-  return /^(?:test|fmt|lint|check|build|info)$/.test(file) ? allow() : ask(UNREAD_SCRIPT)
+  return /^(?:test|fmt|lint|check|build|info|task|types|doc)$/.test(file)
+    ? runsOwnWrites(call)
+    : ask(UNREAD_SCRIPT)
 }

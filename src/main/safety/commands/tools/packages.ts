@@ -5,53 +5,80 @@ import { placeOf } from '../places/place.ts'
 import { has, isOption, names, optionValues, plainWord, positional, quoteArg } from '../shell/word.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { runnerTool } from './runners.ts'
+import { builds, edits, isInProject, judgeBy, reading, reads, runsOwnWrites, unlisted } from './table.ts'
 
 const SCRIPT_DEPTH_MAX = 5
 const PUBLISHES = names('publish deprecate dist-tag owner access team org npm')
 const SIGNS_IN = names('login logout adduser add-user token')
-const INSTALLS = names('install i ci add update up upgrade remove rm uninstall un audit dedupe')
+const INSTALLS = names(
+  'install i ci add update up upgrade upgrade-interactive remove rm uninstall un audit dedupe prune rebuild',
+)
 const READS = names(
-  'whoami ls list ll view info show outdated why explain search root bin prefix ping help doctor fund get pack',
+  'whoami ls list ll la view info show v outdated why explain search root bin prefix ping doctor fund get licenses',
+)
+const READ_OPTIONS = reads(
+  `-adlgprsD --depth= --json --long --all --global --prod --dev --parseable --recursive --production --omit= --include= --link
+  --silent --pattern= --workspaces --workspace= --filter= --compatible`,
+)
+/** A package of the registry, or a folder of the project. An address could hold any code. */
+const PACKAGE = /^(?:(?:@[\w.-]+\/)?[\w.-]+(?:@[\w.^~<>=*| -]*)?|\.\.?(?:\/[\w./-]*)?|@[\w.-]+\/\*)$/
+const INSTALL_OPTIONS = builds(
+  `-DEOPSTWdpfBBvqyr --save --save-dev --save-exact --save-prod --save-optional --save-peer --no-save --dev --exact --optional
+  --peer --production --prod --omit= --include= --force --legacy-peer-deps --strict-peer-dependencies --frozen-lockfile
+  --no-frozen-lockfile --immutable --prefer-offline --offline --audit --no-audit --no-fund --no-progress --ignore-scripts
+  --no-optional --package-lock-only --lockfile-only --no-lockfile --no-package-lock --pure-lockfile --silent --quiet --verbose
+  --json --yes --loglevel= --workspace= --workspaces --filter= --recursive --latest --dry-run --prefix= --cwd= --dir= -C=w=F=
+  --ignore-engines --ignore-workspace-root-check --workspace-root --network-timeout= --non-interactive --depth= --audit-level=
+  --fix --check-files --trust`,
+  { match: PACKAGE },
 )
 /** Any other option before the subcommand may take a value, which would be mistaken for the subcommand. */
 const LEADING_FLAG =
-  /^(?:-[sqgyv]|--(?:silent|quiet|global|yes|verbose|json|offline|if-present|no-[\w-]+|[\w-]+=.*))$/
+  /^(?:-[sqgyvrdi]|-ws|--(?:silent|quiet|global|yes|verbose|json|offline|if-present|recursive|workspaces|include-workspace-root|ignore-scripts|location=\w+|loglevel=\w+|(?:prefix|workspace|filter|cwd|dir)=.*|no-[\w-]+))$/
+/** What people pass to a test runner or linter through "npm test". Any other option may be a setting of npm. */
+const SCRIPT_FLAG =
+  /^--(?:watch|watchAll|coverage|fix|run|ci|bail|update|verbose|headed|ui|debug|port|host|prod|production|mode|grep|testNamePattern|updateSnapshot|runInBand|reporter)(?:=[\w:.-]*)?$/
+const LEADING_VALUE = /^(?:-[wCF]|--(?:prefix|workspace|filter|cwd|dir))$/
 const FOLDER_OPTIONS = ['--prefix', '--cwd', '--dir', '-C']
+const WORKSPACE_OPTIONS = ['-w', '-F', '-r', '--workspace', '--workspaces', '--filter', '--recursive']
+/** Where projects keep the packages of a workspace. */
+const PACKAGE_FOLDERS = ['packages', 'apps', 'libs', 'services', 'modules', 'examples']
 const GLOBAL = 'installs software globally on your Mac'
+
+/** The folders whose manifest may hold the script: the project's own, or those of its workspaces. */
+function scriptFolders({ args, state, context }: Call): string[] {
+  const { disk, workspace } = context
+  const holdsManifest = (folder: string) => disk.exists(join(folder, 'package.json'))
+  const own = [state.cwd, workspace].find(holdsManifest) ?? state.cwd
+  if (!has(args, ...WORKSPACE_OPTIONS)) return [own]
+  const inside = PACKAGE_FOLDERS.flatMap((name) =>
+    disk.entries(join(own, name)).map((entry) => join(own, name, entry)),
+  )
+  return [own, ...inside.filter(holdsManifest)]
+}
 
 /** Undefined when the project has no such script. */
 function projectScript(name: string, args: string[], call: Call): Verdict | undefined {
   const { state, context } = call
-  const folder =
-    [state.cwd, context.workspace].find((each) => context.disk.exists(join(each, 'package.json'))) ??
-    state.cwd
-  const manifest = join(folder, 'package.json')
-  const isElsewhere = has(
-    call.args,
-    ...FOLDER_OPTIONS,
-    '-w',
-    '--workspace',
-    '--workspaces',
-    '--filter',
-    '-r',
-    '--script-shell',
-  )
-  if (state.cwdUnknown || isElsewhere || context.disk.isRewritten(manifest))
-    return ask('runs a project script this task cannot read in advance')
+  const unread = ask('runs a project script this task cannot read in advance')
+  if (state.cwdUnknown || has(call.args, ...FOLDER_OPTIONS, '--script-shell')) return unread
   if (state.depth >= SCRIPT_DEPTH_MAX) return ask('is nested too deeply to check')
-  const scripts = asObject(asObject(parseJson(context.disk.read(manifest) ?? ''))?.scripts) ?? {}
-  if (typeof scripts[name] !== 'string') return undefined
-
-  const verdicts = [`pre${name}`, name, `post${name}`].flatMap((each) => {
-    const body = scripts[each]
-    if (typeof body !== 'string') return []
-    const passed = each === name ? args.filter((arg) => arg !== '--').map(quoteArg) : []
-    const verdict = call.script([body, ...passed].join(' '), { project: true, cwd: folder })
-    return verdict.verdict === 'allow'
-      ? []
-      : { ...verdict, reason: `${verdict.reason} (through the "${each}" script)` }
+  const verdicts = scriptFolders(call).flatMap((folder) => {
+    const manifest = join(folder, 'package.json')
+    if (context.disk.isRewritten(manifest)) return unread
+    const scripts = asObject(asObject(parseJson(context.disk.read(manifest) ?? ''))?.scripts) ?? {}
+    if (typeof scripts[name] !== 'string') return []
+    return [`pre${name}`, name, `post${name}`].flatMap((each) => {
+      const body = scripts[each]
+      if (typeof body !== 'string') return []
+      const passed = each === name ? args.filter((arg) => arg !== '--').map(quoteArg) : []
+      const verdict = call.script([body, ...passed].join(' '), { project: true, cwd: folder })
+      return verdict.verdict === 'allow'
+        ? verdict
+        : { ...verdict, reason: `${verdict.reason} (through the "${each}" script)` }
+    })
   })
-  return worst(...verdicts)
+  return verdicts.length > 0 ? worst(...verdicts, runsOwnWrites(call)) : undefined
 }
 
 /** Judges what npx and its like run. Undefined for any other command. */
@@ -70,14 +97,85 @@ export function packageRunner({ name, args, rawArgs, again }: Call): Verdict | u
   )
 }
 
-export const packageManager: Rule = (call) => {
+function installation(manager: string, subcommand: string, rest: string[], call: Call): Verdict {
+  const { args } = call
+  if (has(args, '-g', '--global') || optionValues(args, '--location').includes('global')) return ask(GLOBAL)
+  if (
+    ['.', ...optionValues(args, ...FOLDER_OPTIONS)].some(
+      (folder) =>
+        !/^(?:workspace|scratch)$/.test(placeOf(folder, call)) ||
+        (folder !== '.' && !isInProject(folder, call)),
+    )
+  )
+    return ask('installs packages outside the task workspace')
+  const hooks = ['preinstall', 'install', 'postinstall', 'prepare'].flatMap(
+    (hook) => projectScript(hook, [], { ...call, args: [] }) ?? [],
+  )
+  const key = [manager, subcommand, ...positional(rest).sort()].join(' ')
+  return worst(repair('install', key), INSTALL_OPTIONS({ ...call, args: rest }), ...hooks)
+}
+
+/** Where the subcommand stands among the arguments. */
+function subcommandAt(args: readonly string[]): number {
+  let at = 0
+  while (at < args.length && (LEADING_FLAG.test(args[at]!) || LEADING_VALUE.test(args[at]!)))
+    at += LEADING_VALUE.test(args[at]!) ? 2 : 1
+  return at
+}
+
+function changes(manager: string, subcommand: string, rest: string[], call: Call): Verdict {
+  const { args } = call
+  const [first = ''] = positional(rest)
+  if (subcommand === 'link' && !first) return ask('installs this package globally on your Mac')
+  if (subcommand === 'global' || `${manager} ${subcommand}` === 'bun upgrade') return ask(GLOBAL)
+  if (INSTALLS.has(subcommand)) return installation(manager, subcommand, rest, call)
+  if (subcommand === 'cache' && /^(?:clean|clear|rm|verify)$/.test(first))
+    return repair('clean', `${manager} cache clean`)
+  if (subcommand === 'pkg' || (subcommand === 'init' && !first))
+    return edits('-y --yes')({ ...call, args: rest })
+  if (subcommand === 'init' || subcommand === 'create')
+    return call.again([`create-${first.replace(/@[\w.^~-]*$/, '')}`, ...rest.slice(1)].map(plainWord))
+  if (subcommand === 'pack') return projectScript('prepack', [], { ...call, args: [] }) ?? allow()
+  if (manager === 'yarn' && subcommand === 'workspace')
+    return packageManager({ ...call, args: [`--workspace=${first}`, ...rest.slice(1)] })
+  if (manager === 'yarn' && subcommand === 'workspaces')
+    return packageManager({
+      ...call,
+      args: ['--workspaces', ...rest.filter((arg) => !/^(?:foreach|-\w+)$/.test(arg))],
+    })
+
+  const runs = subcommand === 'run' || subcommand === 'run-script'
+  if (
+    isOption(subcommand) ||
+    (manager === 'npm' && !runs && !/^(?:t|tst|test|start|stop|restart)$/.test(subcommand))
+  )
+    return unlisted(call, subcommand)
+  if (runs && !first) return allow()
+  const script = runs ? first : subcommand.replace(/^ts?t$/, 'test')
+  const scriptArgs = runs ? rest.slice(rest.indexOf(first) + 1) : rest
+  // npm reads options up to "--" itself, and the others pass on all that follow the script.
+  const end = args.indexOf(manager === 'npm' ? '--' : script)
+  const own = end < 0 ? args : args.slice(0, end)
+  const setting = own.find(
+    (arg) =>
+      /^--?\w/.test(arg) && !LEADING_FLAG.test(arg) && !LEADING_VALUE.test(arg) && !SCRIPT_FLAG.test(arg),
+  )
+  if (setting && !call.state.project) return unlisted(call, setting)
+  // Every manager but npm runs a program of that name when there is no such script.
+  return (
+    projectScript(script, scriptArgs, { ...call, args: own }) ??
+    (manager === 'npm' ? allow() : call.again([script, ...scriptArgs].map(plainWord)))
+  )
+}
+
+export const packageManager: Rule = reading((call) => {
   const { name: manager, args } = call
-  const found = args.findIndex((arg) => !LEADING_FLAG.test(arg))
-  const at = found < 0 ? args.length : found
+  const at = subcommandAt(args)
   const subcommand = args[at] ?? (manager === 'yarn' && !has(args, '-v') ? 'install' : 'help')
   const rest = args.slice(at + 1)
   const [first = ''] = positional(rest)
 
+  if (subcommand === 'help' || rest[0] === '--help') return allow()
   if (subcommand === 'unpublish') return refuse('deletes a published package')
   if (PUBLISHES.has(subcommand) && !(manager === 'yarn' && subcommand === 'npm' && first === 'info'))
     return ask('publishes or changes a published package')
@@ -85,40 +183,21 @@ export const packageManager: Rule = (call) => {
   if (subcommand === 'audit' && has(rest, 'fix') && has(args, '--force'))
     return refuse('can force breaking major upgrades of your dependencies')
   if (subcommand === 'config' || subcommand === 'set')
-    return /^(?:get|list)$/.test(first)
+    return /^(?:get|list|ls)$/.test(first)
       ? allow()
       : refuse('writes outside the task workspace (your package manager config)')
-  if (subcommand === 'link' && !first) return ask('installs this package globally on your Mac')
-  if (subcommand === 'global') return /^(?:list|bin|dir)$/.test(first) ? allow() : ask(GLOBAL)
-  if (INSTALLS.has(subcommand)) {
-    if (has(args, '-g', '--global') || optionValues(args, '--location').includes('global')) return ask(GLOBAL)
-    if (
-      ['.', ...optionValues(args, ...FOLDER_OPTIONS)].some(
-        (folder) => !['workspace', 'scratch'].includes(placeOf(folder, call)),
-      )
-    )
-      return ask('installs packages outside the task workspace')
-    const hooks = ['preinstall', 'install', 'postinstall', 'prepare'].flatMap(
-      (hook) => projectScript(hook, [], call) ?? [],
-    )
-    return worst(repair('install', [manager, subcommand, ...positional(rest).sort()].join(' ')), ...hooks)
-  }
-  if (subcommand === 'cache' && /^(?:clean|clear|rm|verify)$/.test(first))
-    return repair('clean', `${manager} cache clean`)
-  if (READS.has(subcommand))
-    return projectScript(manager === 'npm' ? 'prepack' : subcommand, rest, call) ?? allow()
-
-  const runs = subcommand === 'run' || subcommand === 'run-script'
-  if (
-    isOption(subcommand) ||
-    (manager === 'npm' && !runs && !/^(?:t|test|start|stop|restart)$/.test(subcommand))
-  )
-    return ask(`runs ${manager} in a way this task cannot check`)
-  const script = runs ? first : subcommand.replace(/^t$/, 'test')
-  const scriptArgs = runs ? rest.slice(rest.indexOf(first) + 1) : rest
-  // Every manager but npm runs a program of that name when there is no such script.
-  return (
-    projectScript(script, scriptArgs, call) ??
-    (manager === 'npm' || !script ? allow() : call.again([script, ...scriptArgs].map(plainWord)))
-  )
-}
+  if (subcommand === 'global' && /^(?:list|bin|dir)$/.test(first)) return allow()
+  const reads =
+    READS.has(subcommand) ||
+    (subcommand === 'audit' && !first && call.context.readOnly) ||
+    `${subcommand} ${first}` === 'pkg get' ||
+    `${subcommand} ${first}` === 'cache dir'
+  const isScript = manager !== 'npm' && !call.context.readOnly && projectScript(subcommand, rest, call)
+  // A project can bring its own yarn, which then runs.
+  const isOwnYarn =
+    manager === 'yarn' &&
+    call.context.readOnly &&
+    /^\.yarnrc/m.test(call.context.disk.entries(call.state.cwd).join('\n'))
+  if (reads && !isScript && !isOwnYarn) return READ_OPTIONS({ ...call, args: rest })
+  return judgeBy((inner: Call) => changes(manager, subcommand, rest, inner), call)
+})

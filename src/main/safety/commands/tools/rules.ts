@@ -1,63 +1,42 @@
 import { join } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { placeOf, resolvePath } from '../places/place.ts'
+import { resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
-import { has, names, positional, type ShellWord } from '../shell/word.ts'
-import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { names, positional, type ShellWord } from '../shell/word.ts'
+import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { isSystemProgram } from '../walk/wrappers.ts'
 import { APPLE_RULES } from './apple.ts'
 import { ARCHIVE_RULES } from './archives.ts'
-import { BUILTIN_RULES, riskyEnv } from './builtins.ts'
+import { BUILTIN_RULES, printsSecretVariable } from './builtins.ts'
 import { CLOUD_RULES } from './cloud.ts'
+import { COMPILER_RULES } from './compilers.ts'
+import { CONTAINER_RULES } from './containers.ts'
 import { DATABASE_RULES } from './databases.ts'
+import { mayTakeFed } from './fed-files.ts'
 import { FILE_RULES } from './files.ts'
 import { git } from './git.ts'
-import { INSTALLER_RULES } from './installers.ts'
-import { interpreter, isInterpreter, SHELLS, scriptFile } from './interpreters.ts'
+import { GITHUB_RULES } from './github.ts'
+import { interpreter, isInterpreter, scriptFile } from './interpreters.ts'
+import { JAVASCRIPT_RULES } from './javascript.ts'
+import { JVM_RULES } from './jvm.ts'
+import { MOBILE_RULES } from './mobile.ts'
+import { NETWORK_RULES } from './network.ts'
 import { packageManager, packageRunner } from './packages.ts'
-import { INERT, READERS } from './readers.ts'
+import { PYTHON_RULES } from './python.ts'
+import { COUNTERS, INERT, READER_RULES, READERS, SHELLS } from './readers.ts'
+import { RUBY_AND_PHP_RULES } from './ruby-php.ts'
+import { SOFTWARE_RULES } from './software.ts'
 import { SYSTEM_RULES } from './system.ts'
+import { judgeBy, reads } from './table.ts'
 import { TEXT_RULES } from './text.ts'
+import { valueStatement, WINDOWS_RULES } from './windows.ts'
 
-/** Compilers, test runners and linters. They run the project's own code, as its scripts do. */
-const PROJECT_TOOLS =
-  names(`tsc vite vitest jest mocha eslint prettier biome next nuxt astro webpack rollup esbuild turbo expo
-  react-native playwright cypress pytest unittest ruff black mypy flake8 venv make cmake ninja gradle gradlew mvn rspec rubocop
-  gcc g++ cc clang rustc javac swiftc`)
-const PUBLISHING_WORD = /^(?:\w+:)?(?:deploy|publish|release|upload|install|uninstall|login)/i
 /** Their arguments are code, in which a lost backslash changes what runs. */
 const READS_CODE = names('ssh sed gsed awk gawk mawk nawk')
 /** The folders in which a project keeps tools that are known by name. */
 const PROJECT_BIN =
-  /^(?:\.\/)?(?:node_modules\/\.bin\/|\.?v?env\/bin\/|bin\/(?=rails$|rake$)|(?=gradlew$|manage\.py$))/
-
-/** Whether the commands to run come from the line itself instead of the project's files. */
-function takesCommands({ name, args, commands, index }: Call): boolean {
-  if (name === 'cmake') return has(args, '-E', '-P')
-  if (name !== 'make') return has(args, '-wrapper')
-  const assigned = positional(args).flatMap((arg) => /^[^=]*(?==)/.exec(arg) ?? [])
-  const { pipedFrom, redirects } = commands[index]!
-  return (
-    riskyEnv(assigned).verdict !== 'allow' ||
-    args.some((arg) => /=.*[$;&|`]/s.test(arg)) ||
-    pipedFrom ||
-    redirects.some(({ operator }) => operator.startsWith('<'))
-  )
-}
-
-const projectTool: Rule = (call) => {
-  if (takesCommands(call)) return ask(`gives ${call.name} commands this task cannot check`)
-  const word = positional(call.args).find((arg) => PUBLISHING_WORD.test(arg) && !/[./]/.test(arg))
-  if (word) return ask(`can publish or install something (${call.name} ${word})`)
-  const paths = ['.', ...call.args.map((arg) => arg.replace(/^(?:[^/~=]*=|-[a-zA-Z](?=[/~.]))/, ''))]
-  const leaves = paths.some(
-    (path) => /^[./~]|\.\./.test(path) && ['outside', 'unknown'].includes(placeOf(path, call)),
-  )
-  return leaves || call.args.some((arg) => /^--eval|^SHELL=/.test(arg))
-    ? ask('may work on files outside the task workspace')
-    : allow()
-}
+  /^(?:\.\/)?(?:node_modules\/\.bin\/|vendor\/bin\/|\.?v?env\/(?:bin|Scripts)\/|bin\/(?=rails$|rake$)|(?=(?:gradlew|mvnw)(?:\.bat|\.cmd)?$|manage\.py$))/
 
 const powershell: Rule = ({ args }) => {
   const at = args.findIndex((arg) => !/^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
@@ -66,64 +45,87 @@ const powershell: Rule = ({ args }) => {
     : ask('runs a PowerShell script that may change your Mac')
 }
 
+const readsAnything = reads('*')
+
 const RULES = new Map<string, Rule>([
+  ...[...READERS, ...INERT].map((name): [string, Rule] => [name, readsAnything]),
+  ...READER_RULES,
   ...BUILTIN_RULES,
   ...FILE_RULES,
   ...TEXT_RULES,
+  ...NETWORK_RULES,
   ...SYSTEM_RULES,
   ...ARCHIVE_RULES,
-  ...INSTALLER_RULES,
+  ...SOFTWARE_RULES,
   ...APPLE_RULES,
+  ...JAVASCRIPT_RULES,
+  ...PYTHON_RULES,
+  ...COMPILER_RULES,
+  ...JVM_RULES,
+  ...RUBY_AND_PHP_RULES,
+  ...MOBILE_RULES,
   ...DATABASE_RULES,
+  ...CONTAINER_RULES,
   ...CLOUD_RULES,
+  ...GITHUB_RULES,
   ...rulesFor({ git, ssh, scp, 'npm yarn pnpm': packageManager, 'powershell pwsh': powershell }),
 ])
 
-function ruleVerdict(call: Call): Verdict {
-  const { name, original, args, state, context } = call
-  const rule = RULES.get(name)
-  const isKnownPlace =
-    isSystemProgram(original) ||
-    (PROJECT_BIN.test(original) &&
-      !original.includes('..') &&
-      !context.disk.isRewritten(resolvePath(original, call) ?? ''))
-  // A file that has the name of a known program is not that program.
-  if (!isKnownPlace)
-    return state.prose
-      ? (rule?.(call) ?? allow())
-      : worst(rule?.(call) ?? allow(), scriptFile(original, call))
-
-  const ran = packageRunner(call)
-  if (ran) return ran
+function ruleFor({ name, args, state }: Call): Rule | undefined {
   const managesPackages =
     name === 'bun' &&
     positional(args).length > 0 &&
     !args.some((arg) => /\/|\.[cm]?[jt]sx?$|^-[ep]$|^--(?:eval|print)|^test$/.test(arg))
-  if (managesPackages) return packageManager(call)
-  if (isInterpreter(name)) return interpreter(call)
-  if (rule) return rule(call)
-  if (READERS.has(name) || INERT.has(name) || state.prose) return allow()
-  if (
-    PROJECT_TOOLS.has(name) ||
-    (state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name)))
-  )
-    return projectTool(call)
-  return ask(`runs a program this task does not know (${original})`)
+  if (managesPackages) return packageManager
+  const ofWindows = state.shell && WINDOWS_RULES.get(name)
+  if (ofWindows) return ofWindows
+  return isInterpreter(name) ? interpreter : RULES.get(name)
+}
+
+/** Whether the command is the program that its name says, and not a file that only has the name. */
+const isKnownPlace = (call: Call) =>
+  isSystemProgram(call.original) ||
+  (PROJECT_BIN.test(call.original) &&
+    !call.original.includes('..') &&
+    !call.context.disk.isRewritten(resolvePath(call.original, call) ?? ''))
+
+function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
+  const { name, original, state, context } = call
+  // A program that came with a project may do more than its name says.
+  if (context.readOnly && !isSystemProgram(original)) return refuse('is not known to only read')
+  if (!isKnownPlace(call)) {
+    const named = rule ? judgeBy(rule, call) : allow()
+    return state.prose
+      ? named
+      : worst(
+          named,
+          judgeBy(() => scriptFile(original, call), call),
+        )
+  }
+  if (rule) return judgeBy(rule, call)
+  const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
+  return state.prose || isOwnTool ? allow() : ask(`runs a program this task does not know (${original})`)
 }
 
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
-  const { name, rawArgs, fedArgs, state, context } = call
+  const { name, rawArgs, fedArgs, state } = call
+  const value = state.shell && valueStatement(call)
+  if (value) return value
   if (command.dynamic) return state.prose ? allow() : ask('runs a program it cannot name in advance')
-  const verdict = ruleVerdict(call)
-  if (state.prose || INERT.has(name)) return verdict
+  const ran = isKnownPlace(call) && packageRunner(call)
+  if (ran) return ran
+  const rule = ruleFor(call)
+  const verdict = ruleVerdict(call, rule)
+  if (state.prose) return verdict
+  if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs))
 
   const isUnknown = ({ value, dynamic }: ShellWord) =>
-    dynamic && value !== '/dev/fd/63' && !(/^\$\{?(?:HOME|TMPDIR)\b/.test(value) && resolvePath(value, call))
-  // A reader may be fed the path of a key file or of a blocked folder.
-  const mayReadAnything = READERS.has(name) && !context.guardWorkspaceSecrets && context.blocked.length === 0
-  if ((fedArgs && !mayReadAnything) || rawArgs.some(isUnknown))
-    return worst(verdict, ask('gets arguments it cannot name in advance'))
+    dynamic &&
+    value !== '/dev/fd/63' &&
+    !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(value) && resolvePath(value, call))
+  const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
+  if (isFed || rawArgs.some(isUnknown)) return worst(verdict, ask('gets arguments it cannot name in advance'))
   const isMisread = (READS_CODE.has(name) || SHELLS.has(name)) && rawArgs.some(({ lossy }) => lossy)
   return isMisread ? worst(verdict, ask('is written in a way this task cannot check')) : verdict
 }

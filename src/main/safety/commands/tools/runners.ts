@@ -11,6 +11,11 @@ const TOOL_OF_PACKAGE = new Map([
   ['expo-cli', 'expo'],
   ['@react-native-community/cli', 'react-native'],
   ['@capacitor/cli', 'cap'],
+  ['@biomejs/biome', 'biome'],
+  ['@playwright/test', 'playwright'],
+  ['@tailwindcss/cli', 'tailwindcss'],
+  ['@angular/cli', 'ng'],
+  ['@storybook/cli', 'storybook'],
 ])
 
 /** For a package runner such as npx: the tool that it runs, and the index of the package among the words. */

@@ -1,93 +1,93 @@
 import { type Rule, rulesFor } from '../context.ts'
-import { writeTargets } from '../places/targets.ts'
-import { hasLetter, hasLong, isOption, operands, optionValues, positional } from '../shell/word.ts'
-import { allow, ask, refuse, worst } from '../verdict.ts'
+import { hasLetter } from '../shell/word.ts'
+import { allow, ask, refuse } from '../verdict.ts'
+import { asks, commands, dashWords, edits, judgeBy, reading, reads, refuses } from './table.ts'
 
-const readsWhen =
-  (pattern: RegExp, reason: string): Rule =>
-  ({ args }) =>
-    pattern.test(args.join(' ')) ? allow() : ask(reason)
+/** A program that only shows something when its arguments match. */
+const showsWhen = (pattern: RegExp, reason: string): Rule =>
+  reading(({ args }) => (pattern.test(args.join(' ')) ? allow() : ask(reason)))
+const showsOrRefuses = (pattern: RegExp, reason: string): Rule =>
+  reading(({ args }) => (pattern.test(args.join(' ')) ? allow() : refuse(reason)))
 
-const CURL_VALUED = [
-  '-o',
-  '--output',
-  '-H',
-  '--header',
-  '-m',
-  '--max-time',
-  '--connect-timeout',
-  '--retry',
-  '-A',
-  '-X',
-  '--request',
-]
-const CURL_FLAG =
-  /^(?:-[sSLfIivOkN46#]*o?|--(?:silent|show-error|location|fail|head|include|verbose|compressed|remote-name))$/
+/** With this first option it only reads. */
+const readsWith = (first: RegExp, otherwise: Rule): Rule =>
+  reading((call) => (first.test(call.args[0] ?? '') ? allow() : judgeBy(otherwise, call)))
 
-const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').at(-1) || 'index.html'}`
+const SETTINGS = 'changes settings on your Mac'
+const SECURITY = 'changes disks or security settings of your Mac'
 
-/** Only plain downloads are allowed: the other options upload, read files or write elsewhere. */
-const curl: Rule = (call) => {
-  const { args } = call
-  const outputs = args.filter((_, index) => /^(?:-[a-zA-Z]*o|--output)$/.test(args[index - 1] ?? ''))
-  const addresses = operands(args, ...CURL_VALUED).filter((arg) => !outputs.includes(arg))
-  const isPlain =
-    args.filter(isOption).every((option) => CURL_FLAG.test(option) || CURL_VALUED.includes(option)) &&
-    optionValues(args, '-X', '--request').every((method) => /^(?:GET|HEAD)$/i.test(method)) &&
-    !args.some((arg) => arg.startsWith('@')) &&
-    addresses.every((address) => /^(?:https?:\/\/|localhost\b|127\.0\.0\.1\b)/i.test(address))
-  const remoteNames = hasLetter(args, 'O') || args.includes('--remote-name') ? addresses.map(savedAs) : []
-  return worst(
-    writeTargets([...outputs, ...remoteNames], call),
-    isPlain ? allow() : ask('can send data to a server or change something there'),
-  )
-}
-
-const wget: Rule = (call) => {
-  const isPlain = call.args
-    .filter(isOption)
-    .every((option) => /^(?:-q?O-?|-q|-nv|-c|--quiet|--spider)$/.test(option))
-  const outputs = optionValues(call.args, '-O')
-  return worst(
-    writeTargets(
-      outputs.length > 0 ? outputs.filter((output) => output !== '-') : positional(call.args).map(savedAs),
-      call,
-    ),
-    isPlain ? allow() : ask('can send data to a server or change something there'),
-  )
-}
+const ps: Rule = reading(({ args }) =>
+  args.some((arg, at) => /^[a-zA-Z]*e[a-zA-Z]*$/.test(arg) && !/^-\w*[oOuUC]$/.test(args[at - 1] ?? '')) ||
+  hasLetter(args, 'E') ||
+  args.some((arg) => /\benviron/.test(arg))
+    ? ask('prints the environment, which can hold keys')
+    : allow(),
+)
 
 export const SYSTEM_RULES = rulesFor({
-  curl,
-  wget,
-  'sudo su doas runas': () => refuse('runs with administrator rights'),
-  'shutdown reboot halt': () => refuse('shuts down or restarts your Mac'),
-  'mkfs fdisk format csrutil nvram spctl': () => refuse('changes disks or security settings of your Mac'),
-  diskutil: ({ args }) =>
-    /^(?:list|info)$/.test(args[0] ?? '') ? allow() : refuse('changes or erases disks'),
-  'kill pkill killall taskkill': readsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start'),
-  ps: ({ args }) =>
-    args.some((arg, at) => /^[a-zA-Z]*e[a-zA-Z]*$/.test(arg) && !/^-\w*[oOuUC]$/.test(args[at - 1] ?? '')) ||
-    hasLetter(args, 'E')
-      ? ask('prints the environment, which can hold keys')
-      : allow(),
-  launchctl: readsWhen(/^(?:list|print)\b/, 'changes the services that run on your Mac'),
-  crontab: readsWhen(/^-l$/, 'changes the jobs that run on a schedule'),
-  defaults: readsWhen(/^(?:read|read-type|domains|find)\b/, 'changes settings on your Mac'),
-  sysctl: readsWhen(/^(?:-[an]+ ?)*[\w. ]*$/, 'changes settings on your Mac'),
-  pmset: readsWhen(/^-g\b/, 'changes settings on your Mac'),
-  'ifconfig ipconfig': readsWhen(
-    /^(?:-a|\/all|(?:getifaddr )?[a-z]+\d+)?$/,
-    'changes the network settings of your Mac',
+  'sudo su doas runas pkexec': refuses('runs with administrator rights'),
+  'shutdown reboot halt poweroff': refuses('shuts down or restarts your Mac'),
+  'mkfs fdisk format nvram': refuses(SECURITY),
+  csrutil: showsOrRefuses(/^status$/, SECURITY),
+  spctl: showsOrRefuses(/^(?:--status|(?:-a|--assess)(?: -v+| --verbose)* [^-].*)$/, SECURITY),
+  fdesetup: showsOrRefuses(/^(?:status|isactive)$/, SECURITY),
+  diskutil: showsOrRefuses(/^(?:list|info|apfs list|cs list)\b/, 'changes or erases disks'),
+  'kill pkill killall taskkill': showsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start'),
+  ps,
+  'top htop btop': reads('-bn=l=o=s=U=p=d=cHi'),
+  launchctl: showsWhen(/^(?:list|print)\b/, 'changes the services that run on your Mac'),
+  systemctl: commands('-al --no-pager --all --user --type= --state= --full', {
+    'status is-active is-enabled is-failed list-units list-timers list-unit-files show cat list-dependencies':
+      reads('-aln=t=p= --no-pager --all --user --type= --state= --full --lines= --property='),
+    '': reads(),
+    '*': asks('changes the services that run on your Mac'),
+  }),
+  service: showsWhen(/^(?:[\w.-]+ status|--status-all)$/, 'changes the services that run on your Mac'),
+  crontab: showsWhen(/^-l$/, 'changes the jobs that run on a schedule'),
+  defaults: showsWhen(/^(?:-currentHost )?(?:read|read-type|domains|find)\b/, SETTINGS),
+  sysctl: showsWhen(/^(?:-[an]+ ?)*[\w. ]*$/, SETTINGS),
+  pmset: showsWhen(/^-g\b/, SETTINGS),
+  systemsetup: showsWhen(/^-get\w+$/, SETTINGS),
+  tmutil: showsWhen(/^(?:list\w+|status|latestbackup|destinationinfo)\b/, 'changes your backups'),
+  softwareupdate: showsWhen(/^(?:-l|--list|--history)$/, 'installs or removes software on your Mac'),
+  'xcode-select': showsWhen(/^(?:-p|--print-path|-v)$/, 'changes the developer tools of your Mac'),
+  log: commands('', {
+    show: reads('--last= --predicate= --style= --info --debug --start= --end= --process= --no-pager'),
+    stats: reads('*'),
+  }),
+  plutil: readsWith(/^-(?:p|lint)$/, edits()),
+  plistbuddy: reading(({ args }) =>
+    args[0] === '-c' && /^print\b/i.test(args[1] ?? '') ? allow() : ask(SETTINGS),
   ),
-  'xcode-select': readsWhen(/^(?:-p|--print-path)$/, 'changes the developer tools of your Mac'),
-  tailscale: readsWhen(/^(?:status|ip|version|netcheck)\b/, 'changes your Tailscale network'),
-  'top pbcopy': allow,
-  say: ({ args }) =>
-    hasLetter(args, 'on') || hasLong(args, '--output-file', '--network-send')
-      ? ask('saves speech to a file or sends it to another machine')
-      : allow(),
-  security: () => ask('reads or changes your keychain'),
-  open: () => ask('opens an app, a file or an address on your Mac'),
-  'rsync sftp nc ncat netcat telnet ftp': () => ask('copies files or talks to another machine'),
+  dscl: showsWhen(/^\.? ?-?(?:list|read) \S+(?: \w+)*$/, SETTINGS),
+  sips: readsWith(/^(?:-g|--getProperty)$/, edits('-s=Z=o> --out>')),
+  timedatectl: reads('', { match: /^(?:status|show)$/ }),
+  hostnamectl: reads('', { match: /^status$/ }),
+  loginctl: reads('', { match: /^(?:list-\w+|show-\w+)$/ }),
+  'apt-cache dpkg-query': reads('*'),
+  dpkg: reads('-lLsS --list --status'),
+  pbcopy: () => allow(),
+  pbpaste: asks('reads your clipboard, which can hold passwords'),
+  say: edits('-v=r=o> --voice= --rate='),
+  security: asks('reads or changes your keychain'),
+  'open xdg-open start': asks('opens an app, a file or an address on your Mac'),
+  'vim vi nvim nano emacs pico ed ex': asks('opens an editor, which can start other programs'),
+  openssl: commands('', {
+    'version rand': reads('-adhv -hex -base64'),
+    x509: reads(
+      dashWords('-in= -noout -text -subject -issuer -dates -enddate -startdate -fingerprint -serial -sha256'),
+    ),
+    dgst: reads(dashWords('-md5 -sha1 -sha256 -sha384 -sha512 -r -hex')),
+    'req genrsa genpkey': edits(
+      dashWords(
+        '-x509 -newkey= -nodes -noenc -keyout> -out> -days= -subj: -addext: -algorithm= -pkeyopt= -new -sha256',
+      ),
+    ),
+  }),
+  ffprobe: reads(
+    dashWords(
+      '-v= -i= -show_format -show_streams -show_entries= -of= -print_format= -hide_banner -select_streams=',
+    ),
+  ),
+  pandoc: edits('-sf=t=o> --from= --to= --output> --standalone --toc --wrap= --metadata='),
 })

@@ -1,20 +1,18 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { removal, writeTargets } from '../places/targets.ts'
-import { has, hasLetter, hasLong, isOption, operands, optionValues, positional } from '../shell/word.ts'
-import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { isRegenerable, removal, writeTargets } from '../places/targets.ts'
+import { hasLetter, hasLong, isOption, names, operands, optionValues } from '../shell/word.ts'
+import { allow, ask, repair, type Verdict, worst } from '../verdict.ts'
+import { compileOptions, type OptionList, readOptions } from './options.ts'
+import { commandText, edits, reading, reads, staysInside, unlisted } from './table.ts'
 
 const startsOthers = ({ name }: Call) =>
   ask(`uses ${name} in a way that can write files or start other programs`)
-const unless =
-  (isRisky: (args: string[]) => boolean): Rule =>
-  (call) =>
-    isRisky(call.args) ? startsOthers(call) : allow()
 
 const ADDRESS = String.raw`(?:\d+|\$|/[^/\\\[\n]*/)`
 const PART = String.raw`(?:(?!\1)[^\\\n]|\\[^\n])*`
-/** Printing, deleting and substituting. Other sed commands and flags can read, write or execute. */
+/** Printing, deleting, quitting and substituting. Other sed commands and flags can read, write or execute. */
 const SED_COMMAND = new RegExp(
-  String.raw`\s*(?:${ADDRESS}(?:,${ADDRESS})?!?)?(?:[pdq=]|s([/|#,:@])${PART}\1${PART}\1[gpiI\d]*) *(?:[;\n]|$)`,
+  String.raw`\s*(?:${ADDRESS}(?:,[+~]?${ADDRESS})?\s*!?\s*)?(?:[pdqnhHgGx=]|s([/|#,:@])${PART}\1${PART}\1[gpiI\d]*) *(?:[;\n]|$)`,
   'gy',
 )
 
@@ -31,7 +29,7 @@ const sed: Rule = (call) => {
   const scripts = given.length > 0 ? given : rest.splice(0, 1)
   const options = args.filter(isOption)
   if (
-    !options.every((option) => /^(?:-[nErsuz]+|-e|-[nEr]*i(?:\.\w+)?)$/.test(option)) ||
+    !options.every((option) => /^(?:-[nErsuz]+|-e|-[nEr]*i(?:\.\w+)?|--version)$/.test(option)) ||
     !scripts.every(isPlainSed)
   )
     return startsOthers(call)
@@ -49,47 +47,105 @@ const awk: Rule = (call) => {
     : startsOthers(call)
 }
 
+/** What find tests and prints. "-exec", "-delete" and "-fprint" are judged one by one. */
+const FIND_WORDS =
+  names(`-H -L -P -E -X -x -d -s -depth -maxdepth -mindepth -mount -xdev -follow -name -iname -path -ipath
+  -wholename -iwholename -regex -iregex -regextype -type -xtype -size -empty -newer -newermt -newerat -newerct -anewer -cnewer
+  -mtime -mmin -atime -amin -ctime -cmin -perm -user -group -uid -gid -nouser -nogroup -links -inum -samefile -lname -ilname
+  -readable -writable -executable -not -and -or -a -o -prune -quit -print -print0 -printf -ls -true -false -daystart -noleaf`)
+
+/** In a task's copy, find may delete what the project's tools make again. */
+function deletesFound(call: Call): Verdict {
+  const { args, context } = call
+  const [name = ''] = optionValues(args, '-name')
+  const isPlain =
+    args.every((arg) => !/^(?:-o|-or|!|-not|-path|\()$/.test(arg)) && context.workspace !== context.home
+  const inside = staysInside(args.slice(0, 1), call).verdict === 'allow'
+  return isPlain && inside && isRegenerable(`/${name.replaceAll('*', 'x')}`)
+    ? repair('clean', commandText(call))
+    : removal([], { recursive: true }, call)
+}
+
 const find: Rule = (call) => {
   const { args, rawArgs } = call
   const verdicts: Verdict[] = []
-  for (const [at, arg] of args.entries()) {
-    if (arg === '-delete') verdicts.push(removal([], { recursive: true }, call))
-    else if (/^-(?:fprint|fls)/.test(arg)) verdicts.push(writeTargets(args.slice(at + 1, at + 2), call))
-    else if (/^-(?:exec|ok)/.test(arg)) {
+  for (let at = 0; at < args.length; at++) {
+    const arg = args[at]!
+    if (arg === '-delete') verdicts.push(deletesFound(call))
+    else if (/^-f(?:print[0f]?|ls)$/.test(arg)) verdicts.push(writeTargets([args[++at] ?? ''], call))
+    else if (/^-(?:exec|ok)(?:dir)?$/.test(arg)) {
       const end = args.findIndex(
         (each, index) => index > at && (each === ';' || (each === '+' && args[index - 1] === '{}')),
       )
       const state = { ...call.state, cwdUnknown: call.state.cwdUnknown || arg.endsWith('dir') }
-      verdicts.push(call.again(rawArgs.slice(at + 1, end < 0 ? undefined : end), { fedArgs: true, state }))
-    }
+      const command = rawArgs.slice(at + 1, end < 0 ? undefined : end)
+      const deletes = /^(?:\/bin\/)?rm$/.test(command[0]?.value ?? '') && command.length <= 3
+      verdicts.push(deletes ? deletesFound(call) : call.again(command, { fedArgs: true, state }))
+      if (end < 0) break
+      at = end
+    } else if (arg === '-perm') at++
+    else if (/^-[a-zA-Z]/.test(arg) && !FIND_WORDS.has(arg)) verdicts.push(unlisted(call, arg))
   }
   return worst(...verdicts)
 }
 
-/** Programs that only read, unless an option makes them write or start another program. */
+/** A program whose first operand is code. The pattern finds what must not be in it. */
+function readsUnless(risky: RegExp, list: OptionList): Rule {
+  const options = compileOptions(list)
+  return reading((call) => {
+    const { operands: words, unlisted: option, written } = readOptions(call.args, options)
+    if (option) return unlisted(call, option)
+    return worst(
+      writeTargets(written, call),
+      words.some((word) => risky.test(word)) ? startsOthers(call) : allow(),
+    )
+  })
+}
+
 export const TEXT_RULES = rulesFor({
-  'sed gsed': sed,
-  'awk gawk mawk nawk': awk,
-  find,
-  fd: unless((args) => hasLetter(args, 'xX') || has(args, '--exec', '--exec-batch')),
-  rg: unless((args) => has(args, '--pre', '--hostname-bin')),
-  sort: (call) =>
-    hasLong(call.args, '--compress-program', '--output', '--files0-from')
-      ? startsOthers(call)
-      : writeTargets(optionValues(call.args, '-o'), call),
-  'uniq xxd': (call) => writeTargets(operands(call.args, '-f', '-s', '-w', '-l').slice(1), call),
-  'tree base64': (call) =>
-    hasLong(call.args, '--output') || hasLetter(call.args, 'R')
-      ? startsOthers(call)
-      : writeTargets(optionValues(call.args, '-o'), call),
-  file: unless((args) => hasLetter(args, 'C') || hasLong(args, '--compile')),
-  jq: unless((args) => args.some((arg) => /\$ENV|(?<![.\w])env\b|\b(?:import|include)\s*["#]/.test(arg))),
-  date: (call) =>
+  'sed gsed': Object.assign(reading(sed), { takesFiles: 'edit' as const }),
+  'awk gawk mawk nawk': Object.assign(reading(awk), { takesFiles: 'read' as const }),
+  find: reading(find),
+  'fd fdfind': reads(
+    '-HIsigapl0t=e=d=E=S=c= -# --hidden --no-ignore --type= --extension= --max-depth= --min-depth= --exclude= --size= --glob --absolute-path --full-path --follow --changed-within= --changed-before= --color=',
+  ),
+  rg: reads(
+    `-inNwxvclLFHIoqsSuUpPzae=f=g=t=T=A=B=C=m=r=M=j=E=d= -# --hidden --no-ignore --files --glob= --iglob= --type= --type-not=
+    --type-list --count --count-matches --files-with-matches --files-without-match --ignore-case --smart-case
+    --fixed-strings --word-regexp --multiline --line-number --no-line-number --no-heading --heading --with-filename --no-filename
+    --json --stats --sort= --sortr= --max-count= --max-depth= --max-filesize= --color= --context= --after-context=
+    --before-context= --only-matching --pcre2 --follow --unrestricted --replace= --vimgrep --trim --passthru --null --text
+    --no-messages --no-ignore-vcs --invert-match --quiet --column --pretty --regexp= --file= --encoding=`,
+  ),
+  'ag ack': reads(
+    '-inwvclLQHsSaufrRA=B=C=m=G= -# --hidden --ignore= --ignore-dir= --nocolor --no-color --color --noheading --nogroup --group --literal --count --type= --js --python --ruby --go --ts --java --html --css',
+  ),
+  sort: reads(
+    `-bdfghiMnrRuVcCmsk=t=S=T>o> --reverse --unique --numeric-sort --human-numeric-sort --version-sort --ignore-case
+    --key= --field-separator= --stable --check? --zero-terminated -z --output> --general-numeric-sort --month-sort`,
+  ),
+  uniq: reads('-cdiuDzf=s=w= --count --repeated --unique --ignore-case --skip-fields= --skip-chars=', {
+    writes: (files) => files.slice(1, 2),
+  }),
+  xxd: reads('-abeEipurs=l=c=g=o=', { writes: (files) => files.slice(1, 2) }),
+  split: edits('-dl=b=n=a= --lines= --bytes= --number= --numeric-suffixes?', {
+    writes: (files) => files.slice(1, 2).map((prefix) => `${prefix}aa`),
+  }),
+  'jq gojq': readsUnless(
+    /\$ENV|(?<![.\w])env\b|\b(?:import|include)\s*["#]/,
+    `-rcMCSsneajRL= --raw-output --compact-output --slurp --null-input --exit-status --sort-keys --tab --indent= --arg=
+    --argjson= --args --jsonargs --raw-input --join-output --color-output --monochrome-output --stream --slurpfile= --rawfile=`,
+  ),
+  yq: readsUnless(
+    /\b(?:str)?env\b|\bload|\bsystem\b|\$ENV/,
+    '-rePCMNjnyYo=p=I= --output-format= --input-format= --prettyPrint --no-colors --colors --unwrapScalar? --null-input --raw-output',
+  ),
+  date: reading((call) =>
     hasLetter(call.args, 's') ||
     hasLong(call.args, '--set') ||
-    operands(call.args, '-d', '-r').some((arg) => !arg.startsWith('+'))
+    (!hasLetter(call.args, 'j') && operands(call.args, '-d', '-r', '-v').some((arg) => !arg.startsWith('+')))
       ? ask('sets the clock')
       : allow(),
-  hostname: ({ args }) =>
-    positional(args).length > 0 || hasLetter(args, 'F') ? ask('renames your Mac') : allow(),
+  ),
+  hostname: reads('-fsIAid', { match: /^(?!)/ }),
 })

@@ -7,12 +7,17 @@ import { GLOB, place, resolvePath } from '../places/place.ts'
 import { copyDestination } from '../places/targets.ts'
 import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
-import { names, programName, type ShellWord } from '../shell/word.ts'
-import { allow, ask, type Verdict } from '../verdict.ts'
+import { has, names, programName, type ShellWord } from '../shell/word.ts'
+import { INERT } from '../tools/readers.ts'
+import { allow, ask, refuse, type Verdict } from '../verdict.ts'
 import { recursionOf } from './recursion.ts'
 
 /** A quoted "*" is part of a pattern here. Some other programs, such as zip, expand it to paths themselves. */
 const TAKES_PATTERNS = names('find fd grep egrep fgrep rg ag awk sed')
+/** These expand a pattern themselves when the shell finds no match for it. */
+const EXPANDS_PATTERNS = names('zip unzip tar bsdtar 7z rsync scp')
+/** They print names and sizes, and nothing of what a file holds. */
+const LISTS_FILES = names('find fd ls du tree mdfind stat')
 const COPIERS = names('cp mv ln install')
 /** macOS shows the user's files below this folder too, without a link. */
 const DATA_VOLUME = /^\/System\/Volumes(?:\/Data)?(?:\/|$)/i
@@ -59,18 +64,17 @@ export function blockedTouch(simple: SimpleCommand, where: Where): string {
   const { blocked, platform, fullEnv, home } = where.context
   if (blocked.length === 0) return ''
   const roots = blockedRoots(where)
-  for (const word of ['.', ...valuesOf(simple)]) {
+  const values = valuesOf(simple)
+  for (const word of ['.', ...values]) {
     const paths = [...pathTexts(word), ...quotedTexts(word)].flatMap((text) => spellings(text, where))
-    const folder =
-      paths.map((path) => blockedFolderOf(path, roots, platform)).find(Boolean) ??
-      blockedFolderInText(word, blocked, fullEnv, home)
+    const folder = paths.map((path) => blockedFolderOf(path, roots, platform)).find(Boolean)
     if (folder) return folder
   }
-  return ''
+  return blockedFolderInText(values.join('\n'), blocked, fullEnv, home)
 }
 
 /** Asks when a command names no blocked folder but may get into one: by a glob, by recursion, or from an unknown folder. */
-export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
+export function blockedReach(simple: SimpleCommand, where: Where, { throughLinks = true } = {}): Verdict {
   const { state, context } = where
   if (context.blocked.length === 0 || state.prose) return allow()
   const recursion = recursionOf(passedWords(simple, where), where)
@@ -85,10 +89,13 @@ export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
       return isGlob ? roots.some((root) => root.toLowerCase().startsWith(start)) : holdsRoot(path)
     })
   }
-  const takesPatterns =
-    context.platform !== 'win32' && TAKES_PATTERNS.has(programName(simple.words[0]?.value))
-  const mayExpand = ({ globs, dynamic, unsure }: ShellWord) =>
-    !takesPatterns || !!(globs || dynamic || unsure)
+  // What the shell expands is looked at in `globReaches`.
+  const program = programName(simple.words[0]?.value)
+  const mayExpand = (word: ShellWord) =>
+    context.platform === 'win32' ||
+    word.dynamic ||
+    !!word.unsure ||
+    (word.globs ? EXPANDS_PATTERNS.has(program) : !TAKES_PATTERNS.has(program))
   const wordReaches = (word: ShellWord) =>
     pathTexts(word.value).some((text) => textReaches(text, GLOB.test(text) && mayExpand(word)))
   const globReaches = (word: ShellWord) =>
@@ -98,11 +105,23 @@ export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
 
   const reaches =
     recursion?.everywhere ||
-    recursion?.followsLinks ||
+    (throughLinks && recursion?.followsLinks) ||
     (recursion?.fromHere && textReaches('.', false)) ||
     allWords(simple).slice(1).some(wordReaches) ||
     allWords(simple).some(globReaches)
   return reaches ? ask('may reach into a folder you blocked') : allow()
+}
+
+/** Jarn's own data may be listed with everything else, but not read. */
+export function ownDataReach(simple: SimpleCommand, where: Where): Verdict {
+  const { ownData = [] } = where.context
+  if (ownData.length === 0) return allow()
+  const asBlocked: Where = { ...where, context: { ...where.context, blocked: ownData } }
+  const onlyLists = LISTS_FILES.has(programName(simple.words[0]?.value))
+  const reaches =
+    blockedTouch(simple, asBlocked) ||
+    (!onlyLists && blockedReach(simple, asBlocked, { throughLinks: false }).verdict !== 'allow')
+  return reaches ? refuse("may reach into Jarn's own data") : allow()
 }
 
 /** The folder by which a command would read all hidden files of the home folder, or a folder of keys. */
@@ -116,6 +135,15 @@ function wholeFolderRead(simple: SimpleCommand, where: Where): string | undefine
   return [...values.slice(1), ...(recursion.fromHere ? ['.'] : [])].find(
     (text) => text && spellings(text, where).some(holdsKeys),
   )
+}
+
+/** Programs whose words are text, patterns or names, and of which nothing prints a file. */
+function takesNoText({ words }: SimpleCommand): boolean {
+  const values = words.map(({ value }) => value)
+  const [command, subcommand] = values
+  const name = programName(command)
+  const isText = /^(?:add|rm|mv|commit|tag|branch|check-ignore|status|log)$/.test(subcommand ?? '')
+  return INERT.has(name) || (name === 'git' && isText && !has(values, '-F', '--file'))
 }
 
 export function secretReads(simple: SimpleCommand, where: Where): Verdict {
@@ -133,7 +161,7 @@ export function secretReads(simple: SimpleCommand, where: Where): Verdict {
       const at = place(resolvePath(text, where), where.context)
       return where.context.guardWorkspaceSecrets || at === 'outside' || at === 'unknown'
     })
-  const read = args.filter((_, index) => index !== destination)
+  const read = takesNoText(simple) ? [] : args.filter((_, index) => index !== destination)
   const word =
     [...read, ...inputs].find(isSecret)?.value ??
     wholeFolderRead({ ...simple, words: command ? [command, ...read] : [] }, where)

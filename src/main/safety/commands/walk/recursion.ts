@@ -1,6 +1,16 @@
+import { dirname, join } from 'node:path'
 import type { Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
-import { has, hasLetter, hasLong, isOption, names, positional, programName } from '../shell/word.ts'
+import {
+  has,
+  hasLetter,
+  hasLong,
+  isOption,
+  names,
+  optionValues,
+  positional,
+  programName,
+} from '../shell/word.ts'
 
 const ALWAYS = names('find fd rg ag du tree tar mv ln ditto rsync mdfind')
 const BY_OPTION = names('grep egrep fgrep cp diff zip ls rm chmod scp')
@@ -11,7 +21,19 @@ const READS_HIDDEN_FILES = names('grep egrep fgrep cp diff zip scp tar ditto rsy
 /** An option that is not of this form may take the next word as its value. */
 const PLAIN_FLAG = /^(?:-[rRnilwcFhHvoqsSIa]+|--[\w-]+=.*|--(?:hidden|recursive|ignore-case|line-number))$/s
 
-const LINK_LETTERS: Record<string, string> = { grep: 'RS', egrep: 'RS', fgrep: 'RS', tar: 'hL', tree: 'l' }
+const LINK_LETTERS: Record<string, string> = {
+  grep: 'RS',
+  egrep: 'RS',
+  fgrep: 'RS',
+  tar: 'hL',
+  tree: 'l',
+  git: '',
+}
+/** A program may follow one of these, an option or its value. */
+const STARTS_PROGRAM =
+  /^(?:env|xargs|time|nohup|command|builtin|exec|nice|ionice|timeout|gtimeout|stdbuf|chronic|caffeinate|unbuffer|-.*|\d+\w?|.*=.*|\{\})$/
+/** With such a pattern, rg reads only files whose names end like that. */
+const NAMES_CODE = /^!?[^.]*\*?\.(?!env|pem|key|p12|pfx)(?:\w+|\{[\w,]+\})$/
 
 export interface Recursion {
   /** It walks the current folder, because no argument certainly names another. */
@@ -22,12 +44,24 @@ export interface Recursion {
   readsHiddenFiles: boolean
 }
 
+function isInRepository({ state, context: { disk } }: Where): boolean {
+  for (let folder = state.cwd; ; folder = dirname(folder)) {
+    if (disk.exists(join(folder, '.git'))) return true
+    if (dirname(folder) === folder) return false
+  }
+}
+
 function recurses(name: string, args: string[], where: Where): boolean {
   // Even without "-r", diff prints the files that lie directly in a folder.
   const isFolder = (word: string) => where.context.disk.isFolder(resolvePath(word, where) ?? '')
   if (name === 'diff' && positional(args).some(isFolder)) return true
   if (name.endsWith('grep') && (hasLetter(args, 'd') || hasLong(args, '--dereference-recursive'))) return true
-  if (name === 'git') return args.some((arg) => GIT_READS_FILES.has(arg)) || has(args, '-p', '-u', '--patch')
+  if (name === 'git')
+    return (
+      (args.some((arg) => GIT_READS_FILES.has(arg)) || has(args, '-p', '-u', '--patch')) &&
+      (has(args, '--no-index') || isInRepository(where))
+    )
+  if (name === 'tar') return /^-{0,2}[a-zA-Z]*[cru]/.test(args[0] ?? '')
   return (
     ALWAYS.has(name) ||
     hasLetter(args, name === 'ls' ? 'R' : name === 'cp' ? 'rRa' : 'rR') ||
@@ -56,7 +90,11 @@ function followsLinks(name: string, args: string[]): boolean {
 /** How a command walks folders; null when it reads only what it names. */
 export function recursionOf(words: readonly string[], where: Where): Recursion | null {
   const programs = words.map((word) => programName(word))
-  const at = programs.findIndex((name) => ALWAYS.has(name) || BY_OPTION.has(name) || name === 'git')
+  const at = programs.findIndex(
+    (name, index) =>
+      (ALWAYS.has(name) || BY_OPTION.has(name) || name === 'git') &&
+      (index === 0 || STARTS_PROGRAM.test(words[index - 1]!)),
+  )
   const [name = '', args] = [programs[at], words.slice(at + 1)]
   if (at < 0 || !recurses(name, args, where)) return null
   return {
@@ -66,6 +104,8 @@ export function recursionOf(words: readonly string[], where: Where): Recursion |
     readsHiddenFiles:
       READS_HIDDEN_FILES.has(name) ||
       (/^(?:rg|ag)$/.test(name) &&
-        (hasLetter(args, 'u.g') || has(args, '--hidden', '--unrestricted', '--glob', '--iglob'))),
+        (hasLetter(args, 'u.') ||
+          has(args, '--hidden', '--unrestricted') ||
+          !optionValues(args, '-g', '--glob', '--iglob').every((glob) => NAMES_CODE.test(glob)))),
   }
 }

@@ -1,7 +1,7 @@
 import { blockedFolderInText, blockedFolderReason } from '../../blocked-folders/matching.ts'
 import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
-import { overwriting, writeTargets } from '../places/targets.ts'
+import { writeTargets } from '../places/targets.ts'
 import {
   allWords,
   isMisread,
@@ -10,19 +10,21 @@ import {
   simpleCommand,
   writtenTargets,
 } from '../shell/parse.ts'
+import { parseWindows } from '../shell/windows.ts'
 import { programName, type ShellWord } from '../shell/word.ts'
-import { riskyEnv } from '../tools/builtins.ts'
 import { classifyCommandWords } from '../tools/rules.ts'
+import { judgeVariables } from '../tools/variables.ts'
+import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '../verdict.ts'
 import { crewVerdict } from './crew.ts'
-import { isPlainRead } from './plain-read.ts'
 import { judgeProse } from './prose.ts'
-import { blockedReach, blockedTouch, secretReads } from './reach.ts'
-import { isSystemProgram, unwrapCommand } from './wrappers.ts'
+import { blockedReach, blockedTouch, ownDataReach, secretReads } from './reach.ts'
+import { withFolders, withKnownVariables } from './variables.ts'
+import { asItIs, isSystemProgram, unwrapCommand } from './wrappers.ts'
 
 const DEPTH_MAX = 6
 const SCRIPT_MAX_CHARS = 10_000
-const TRUNCATING_REDIRECTS: ReadonlySet<string> = new Set(['>', '>|', '>&', '&>'])
+const APPENDING_REDIRECTS: ReadonlySet<string> = new Set(['>>', '&>>'])
 const TOO_LONG = 'is too long to check'
 const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
 
@@ -48,18 +50,21 @@ function reachVerdict(simple: SimpleCommand, where: Where): Verdict {
   return folder ? blockedRefusal(folder) : worst(secretReads(simple, where), blockedReach(simple, where))
 }
 
-type Position = Where & Pick<Call, 'commands' | 'index' | 'fedArgs' | 'prefix'>
+type Position = Where & Pick<Call, 'commands' | 'index' | 'fedArgs' | 'prefix' | 'isDirect'>
 
 function classifyWords(written: readonly ShellWord[], position: Position): Verdict {
-  const { words, prefix, folders, fedArgs, isWrapped } = unwrapCommand(written)
   const { context } = position
+  const isOfWindows = position.state.shell && WINDOWS_RULES.has(programName(written[0]?.value))
+  const { words, prefix, folders, fedArgs, isWrapped } = isOfWindows
+    ? asItIs(written)
+    : unwrapCommand(written)
   let { state } = position
   for (const folder of folders) {
     const cwd = resolvePath(folder, { state, context })
     state = { ...state, cwd: cwd ?? state.cwd, cwdUnknown: !cwd }
   }
   const environment = worst(
-    riskyEnv([...prefix.keys()]),
+    judgeVariables(prefix),
     folders.length > 0 ? reachVerdict(simpleCommand(words), { state, context }) : allow(),
   )
   const [command, ...rawArgs] = words
@@ -76,6 +81,8 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
   const verdict = classifyCommandWords(command, {
     ...here,
     name: programName(command.value),
+    title: programName(command.value),
+    isDirect: state.depth === 0 && position.isDirect && words.length === written.length,
     original: command.value,
     args,
     rawArgs,
@@ -85,9 +92,10 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
         : classifyWords(inner, {
             ...here,
             ...changes,
+            isDirect: false,
             ...deeper({ context, state: changes?.state ?? state }),
           }),
-    script: (text, changes) => classifyScript(text, deeper(here, changes)),
+    script: (text, changes) => classifyScript(text, deeper(here, { shell: undefined, ...changes })),
     prose: (text) => classifyProse(text, context, state.depth + 1),
   })
   // "command cd" changes the shell's folder and "nohup cd" does not.
@@ -101,7 +109,7 @@ function isVersionQuery({ words, redirects }: SimpleCommand): boolean {
     words.length === 2 &&
     redirects.length === 0 &&
     words.every(({ dynamic, unsure }) => !dynamic && !unsure) &&
-    /^(?:\S+ --(?:version|help)|(?:node|npm|pnpm|yarn|bun|ruby|php) -v|(?:python|pip)3? -V)$/.test(
+    /^(?:\S+ --(?:version|help)|(?:node|npm|pnpm|yarn|bun|ruby|php|rustc) -v|(?:python|pip)3? -V|(?:java|javac|ffmpeg|ffprobe|xcodebuild) -version|openssl version)$/.test(
       `${programName(command!.value)} ${query!.value}`,
     ) &&
     // A script of the project does whatever it likes with its arguments.
@@ -118,26 +126,26 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   const folder = blockedTouch(simple, where)
   if (folder) return blockedRefusal(folder)
   if (isVersionQuery(simple)) return allow()
-  if (where.context.readOnly && !isPlainRead(simple)) return refuse('is not known to only read')
 
   const substitutions = words.flatMap(({ subs }) => subs).filter((sub) => !ARITHMETIC.test(sub))
   const documents = words.flatMap(({ body }) => body ?? [])
   return worst(
     secretReads(simple, where),
-    writeTargets(
-      writtenTargets(simple).map(({ value }) => value),
-      where,
-    ),
-    overwriting(
-      simple.redirects.flatMap(({ operator, target }) =>
-        target && TRUNCATING_REDIRECTS.has(operator) ? target.value : [],
-      ),
-      where,
+    ...writtenTargets(simple).map(({ operator, target }) =>
+      writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
     ),
     ...substitutions.map((sub) => classifyScript(sub, deeper(where))),
     ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
     blockedReach(simple, where),
-    classifyWords(simple.words, { ...where, commands, index, fedArgs: false, prefix: new Map() }),
+    ownDataReach(simple, where),
+    classifyWords(simple.words, {
+      ...where,
+      commands,
+      index,
+      fedArgs: false,
+      isDirect: true,
+      prefix: new Map(),
+    }),
     !where.state.prose && isMisread(simple) ? ask('is written in a way this task cannot check') : allow(),
     simple.redirects.some(
       ({ operator, target }) =>
@@ -152,10 +160,11 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
 }
 
 const changesFolder = ({ words }: SimpleCommand) =>
-  words.some(({ value }) => /^(?:cd|pushd|popd)$/.test(value))
+  words.some(({ value }) => /^(?:cd|chdir|sl|(?:set|push|pop)-location|pushd|popd)$/i.test(value))
 
 /** Judges the commands in order, and follows which folder each of them runs in. */
-function classifyCommands(commands: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
+function classifyCommands(parsed: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
+  const commands = [...withKnownVariables(parsed)]
   // In a loop or a branch, the order of the text is not the order of the run.
   const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
   /** `holds` says for how long the folder is certain after a change. */
@@ -175,6 +184,7 @@ function classifyCommands(commands: readonly SimpleCommand[], { state: first, co
     }
     const { state } = shell
     if (losesFolder) state.cwdUnknown = true
+    if (simple.words.some(({ dynamic }) => dynamic)) commands[index] = withFolders(simple, { state, context })
     verdict = worst(verdict, classifySimple(commands, index, { state, context }))
     if (context.budget.words < 0) break
     if (!changesFolder(simple)) continue
@@ -190,8 +200,10 @@ export function classifyScript(script: string, where: Where): Verdict {
   const { blocked, platform, fullEnv, home, budget } = where.context
   if (where.state.depth > DEPTH_MAX) return ask('is nested too deeply to check')
   const isTooLong = () => script.length > SCRIPT_MAX_CHARS || budget.words < 0
-  const readsComments = !where.state.hashIsText || where.state.depth > 0
-  const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(parse(script, readsComments), where)
+  const { shell, hashIsText, depth } = where.state
+  if (shell === 'powershell' && isExpression(script)) return allow()
+  const read = () => (shell ? parseWindows(script, shell) : parse(script, !hashIsText || depth > 0))
+  const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(read(), where)
   // The reader drops the backslashes of a Windows path, and padding must not hide a blocked folder.
   const searchesText = platform === 'win32' || (isTooLong() && where.state.depth === 0)
   const folder = searchesText && blockedFolderInText(script, blocked, fullEnv, home)

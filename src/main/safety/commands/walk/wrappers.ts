@@ -51,6 +51,15 @@ export interface Unwrapped {
   isWrapped: boolean
 }
 
+/** A command without anything in front of it. */
+export const asItIs = (words: readonly ShellWord[]): Unwrapped => ({
+  words: [...words],
+  prefix: new Map(),
+  folders: [],
+  fedArgs: false,
+  isWrapped: false,
+})
+
 /** Takes the environment assignments and the programs that only start another one off a command. */
 export function unwrapCommand(words: readonly ShellWord[]): Unwrapped {
   const found = {

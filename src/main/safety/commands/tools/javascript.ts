@@ -1,0 +1,111 @@
+import { type Rule, rulesFor } from '../context.ts'
+import { plainWord } from '../shell/word.ts'
+import { allow, worst } from '../verdict.ts'
+import { asks, builds, commands, edits, reads, refuses } from './table.ts'
+
+const PUBLISHES = 'publishes a package'
+const SERVES = `-dsqp=H= --port= --host? --hostname= --open? --mode= --config< --strictPort --force --clearScreen --cors --turbo
+  --turbopack --debug --silent --logLevel= --watch --w`
+
+/** Each string is a command line of its own. */
+const runsEach: Rule = ({ args, script }) =>
+  worst(...args.filter((arg) => !arg.startsWith('-')).map((line) => script(line)))
+
+/** The options that test runners and linters take from a person. */
+const TESTS = `-uwbiot:c<g: -# --watch --watchAll? --run --coverage? --testNamePattern: --grep: --reporter= --reporters=
+  --config< --bail? --verbose --silent --update --updateSnapshot --ci --runInBand --maxWorkers= --testPathPattern= --project=
+  --changed? --onlyChanged --related --retry= --timeout= --testTimeout= --passWithNoTests --no-coverage --workers= --headed --debug
+  --ui --browser= --shard= --forceExit --detectOpenHandles --colors --color --no-color --environment= --recursive --exit --no-cache
+  --clearCache --listTests --json --findRelatedTests --typecheck --pool= --threads --no-threads --no-watch --globals --dir=
+  --root= --spec= --max-failures= --repeat-each= --trace= --update-snapshots --list --pass-with-no-tests --logHeapUsage --allowOnly
+  --exclude= --fgrep: --parallel --no-file-parallelism --last-failed --quiet --headless`
+const LINTS = `-wulxqf=c<o> --fix --fix-dry-run --ext= --max-warnings= --cache --no-cache --quiet --format= --config< --write --check
+  --list-different --ignore-path= --ignore-unknown --ignore-pattern= --no-error-on-unmatched-pattern --no-eslintrc --report-unused-disable-directives
+  --log-level= --loglevel= --single-quote --no-semi --tab-width= --print-width= --trailing-comma= --staged --changed --unsafe
+  --apply --color --no-color --cache-location> --output-file> --debug --rule: --parser= --error-on-warnings --diagnostic-level=
+  --max-diagnostics= --reporter= --files-ignore-unknown? --stdin-filepath=`
+
+/** Tools of JavaScript projects. They run the project's own code and settings. */
+export const JAVASCRIPT_RULES = rulesFor({
+  'tsc vue-tsc': builds(
+    `-bpwvi -p= -t=m= --noEmit --build --watch --project= --outDir> --outFile> --declaration --emitDeclarationOnly --skipLibCheck
+    --strict --target= --module= --moduleResolution= --jsx= --lib= --esModuleInterop --allowJs --checkJs --incremental --pretty?
+    --listFiles --showConfig --init --clean --force --noEmitOnError --sourceMap --resolveJsonModule --traceResolution --diagnostics
+    --extendedDiagnostics --rootDir= --types= --declarationMap --isolatedModules --dry --verbose`,
+  ),
+  'vitest jest mocha ava tap jasmine karma cypress-run': builds(TESTS),
+  playwright: commands('', {
+    test: builds(TESTS),
+    'install install-deps': builds('--with-deps --force --dry-run'),
+    'show-report show-trace merge-reports': builds('--port= --host=localhost --reporter='),
+  }),
+  cypress: commands('', {
+    'run open': builds(`${TESTS} -b=s= --e2e --component`),
+    'verify info version': reads(),
+  }),
+  'eslint prettier stylelint oxlint xo standard tslint': builds(LINTS),
+  biome: commands('', {
+    'check lint format ci': builds(LINTS),
+    'init migrate': edits('--write'),
+    'explain rage version': reads(),
+  }),
+  'vite next nuxt nuxi astro remix react-scripts vue-cli-service svelte-kit gatsby ng storybook docusaurus parcel':
+    commands(SERVES, {
+      'dev serve start preview build lint test check info typecheck prepare generate export sync optimize cleanup storybook':
+        builds(
+          `${SERVES} ${TESTS} --outDir> --base= --sourcemap? --minify? --ssr? --emptyOutDir --no-lint --prod --configuration= --dist-dir> --profile`,
+        ),
+      '': builds(),
+      'add telemetry deploy login publish': asks('can publish or install something'),
+    }),
+  'webpack rollup esbuild tsup swc babel gulp grunt unbuild microbundle': builds(
+    `-cwdo> --config< --watch --mode= --outfile> --outdir> --out-dir> --bundle --minify --sourcemap? --platform= --format= --target=
+    --progress --env= --out-file> --extensions= --dts --clean --splitting --external:* --define:* --loader:* --log-level= --packages=
+    --tree-shaking? --metafile> --presets= --copy-files --devtool= --stats? --splitting --jsx=* --alias:*`,
+  ),
+  'turbo nx lerna': commands('', {
+    'run build test lint dev check typecheck format affected run-many watch serve e2e graph': builds(
+      '-pt= --filter= --force --parallel --concurrency= --no-cache --all --target= --targets= --projects= --base= --head= --scope= --stream --since= --dry? --continue --output-logs= --log-order= --skip-nx-cache --configuration= --watch',
+    ),
+    'ls list show report version daemon': reads('*'),
+    publish: asks(PUBLISHES),
+    'login link': asks('can publish or install something'),
+  }),
+  'concurrently npm-run-all run-p run-s': runsEach,
+  nodemon: ({ args, again }) => {
+    const at = args.findIndex((arg) => !arg.startsWith('-'))
+    return at < 0 ? allow() : again(['node', ...args.slice(at)].map(plainWord))
+  },
+  'expo react-native': commands('', {
+    'start run:ios run:android run-ios run-android export prebuild config doctor install lint bundle log-ios log-android':
+      builds(
+        `${SERVES} -ciaw -d= --ios --android --web --clear --tunnel --lan --localhost --dev-client --no-dev --device? --simulator= --platform=
+      --clean --no-install --reset-cache --variant= --scheme= --configuration= --fix --check --type= --json --output-dir> --entry-file= --bundle-output>`,
+      ),
+    'publish login logout register upload:ios upload:android': asks('can publish or install something'),
+  }),
+  'create-vite create-next-app create-react-app create-expo-app create-astro create-vue create-svelte create-remix create-nuxt create-turbo':
+    builds(
+      `-t= -y --template= --ts --typescript --js --javascript --eslint --tailwind --app --src-dir --no-src-dir --import-alias= --yes
+      --use-npm --use-pnpm --use-yarn --no-git --skip-install --no-tailwind --no-eslint --turbopack --router`,
+      { match: /^(?!~|\/|\.\.)/ },
+    ),
+  tailwindcss: builds('-iowmc< -i=o> --input= --output> --watch --minify --config< --content='),
+  'knip depcheck madge size-limit svelte-check tsd publint attw license-checker npm-check-updates ncu':
+    builds(
+      '-uiw --production --fix --strict --json --image> --circular --extensions= --summary --tsconfig= --threshold= --interactive --upgrade --pack --include= --exclude= --ts-config=',
+    ),
+  'nyc c8': ({ args, rawArgs, again }) => {
+    const at = args.findIndex((arg) => !arg.startsWith('-'))
+    return at < 0 ? allow() : again(rawArgs.slice(at))
+  },
+  'husky lint-staged commitlint changeset': builds('--from= --to= --edit? --empty --verbose -e', {
+    match: /^(?!publish$)/,
+  }),
+  pm2: commands('', {
+    'list ls status logs show describe info monit': reads('--lines= --nostream --err --out'),
+    'delete kill flush unstartup': refuses('stops or deletes processes'),
+  }),
+  'cap capacitor': commands('', { 'sync copy update build ls doctor add': builds() }),
+  typedoc: builds('--out> --entryPoints= --tsconfig= --json>'),
+})

@@ -1,0 +1,120 @@
+import { type Rule, rulesFor } from '../context.ts'
+import { replacesIn, writeTargets } from '../places/targets.ts'
+import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
+import { allow, ask, worst } from '../verdict.ts'
+import { compileOptions, readOptions } from './options.ts'
+import { asks, edits, reading, reads } from './table.ts'
+
+const SENDS = 'can send data to a server or change something there'
+const TALKS = asks('copies files or talks to another machine')
+
+const CURL = compileOptions(
+  `-sSLfIivkNG46#Oo>H=m=A=e=w=X=r= --silent --show-error --location --fail --fail-with-body --head --include --verbose
+  --insecure --compressed --remote-name --no-progress-meter --progress-bar --http1.1 --http2 --output> --header= --max-time=
+  --connect-timeout= --retry= --retry-delay= --user-agent= --referer= --write-out= --request= --range= --create-dirs --no-buffer`,
+)
+/** Cloud machines read their keys from these addresses. */
+const GIVES_KEYS = /169\.254\.|metadata\.google|fd00:ec2|100\.100\.100\.200|\/\/0x|\/\/\d+(?:[/:]|$)/i
+const isPlainAddress = (address: string) =>
+  /^(?:https?:\/\/|(?:[\w-]+\.)+[a-z]{2,}(?:[/:?]|$)|localhost\b|127\.0\.0\.1\b)/i.test(address) &&
+  !GIVES_KEYS.test(address)
+
+const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').at(-1) || 'index.html'}`
+
+/** Only plain downloads are allowed: the other options upload, read files or write elsewhere. */
+const curl: Rule = reading((call) => {
+  const { args } = call
+  const { operands: addresses, unlisted, written } = readOptions(args, CURL)
+  const isPlain =
+    !unlisted &&
+    optionValues(args, '-X', '--request').every((method) => /^(?:GET|HEAD)$/i.test(method)) &&
+    // "@" names a file to read, and "%output{…}" one to write.
+    !args.some((arg) => /^(?:-[Hw]|--header=|--write-out=)?@|%output/.test(arg)) &&
+    addresses.every(isPlainAddress)
+  const saves = hasLetter(args, 'O') || args.includes('--remote-name')
+  const files = [...written, ...(saves ? addresses.map(savedAs) : [])].filter((file) => file !== '-')
+  return worst(writeTargets(files, call), isPlain ? allow() : ask(SENDS))
+})
+
+const WGET = compileOptions(
+  '-qcSO=T=t= --quiet --spider --continue --show-progress --no-verbose --server-response --timeout= --tries= --output-document=',
+)
+
+const wget: Rule = reading((call) => {
+  const args = call.args.map((arg) => arg.replace(/^-nv$/, '-q'))
+  const { operands: addresses, unlisted } = readOptions(args, WGET)
+  const outputs = optionValues(args, '-O', '--output-document')
+  const files = args.includes('--spider') ? [] : outputs.length > 0 ? outputs : addresses.map(savedAs)
+  return worst(
+    writeTargets(
+      files.filter((file) => file !== '-'),
+      call,
+    ),
+    !unlisted && addresses.every(isPlainAddress) ? allow() : ask(SENDS),
+  )
+})
+
+/** Names as operands. Without one, or with "-", nslookup reads commands from its input. */
+const NAME = /^[\w+@:][\w.:+=/@-]*$/
+const looksUpNames = (rule: Rule): Rule =>
+  reading((call) => {
+    const { pipedFrom, redirects } = call.commands[call.index]!
+    const isFed = pipedFrom || redirects.some(({ operator }) => operator.startsWith('<'))
+    return positional(call.args).length > 0 && !isFed ? rule(call) : ask(SENDS)
+  })
+
+const ports: Rule = reading(({ args }) =>
+  hasLetter(args, 'z') && args.filter(isOption).every((option) => /^-[znvuw46G\d]+$/.test(option))
+    ? allow()
+    : ask('copies files or talks to another machine'),
+)
+
+const copiesHere = edits(
+  '-avzrtlpgoDnPhu --exclude= --include= --progress --archive --verbose --dry-run --human-readable --stats --checksum',
+  { writes: (folders) => folders.slice(-1) },
+)
+
+const shows = (match: RegExp, reason: string): Rule =>
+  reading(({ args }) => (match.test(args.join(' ')) ? allow() : ask(reason)))
+const CHANGES_NETWORK = 'changes the network settings of your Mac'
+
+export const NETWORK_RULES = rulesFor({
+  curl,
+  wget,
+  dig: looksUpNames(reads('-46rt=x=p=', { match: NAME })),
+  nslookup: looksUpNames(reads('-type=* -query=* -q=* -debug* -timeout=* -port=*', { match: NAME })),
+  host: looksUpNames(reads('-aCdilrsTv46t=W=R=', { match: NAME })),
+  whois: looksUpNames(reads('-H', { match: NAME })),
+  'ping ping6': reads('-noqDv46c=i=t=W=w=s=', { match: NAME }),
+  'traceroute traceroute6 tracepath': reads('-nIm=q=w=', { match: NAME }),
+  mtr: reads('-nrwc= --report --report-cycles='),
+  'nc ncat netcat': ports,
+  arp: reads('-an'),
+  ifconfig: shows(/^(?:-a|[a-z]+\d*)?$/, CHANGES_NETWORK),
+  ipconfig: shows(
+    /^(?:[/-]all|[/-]displaydns|(?:getifaddr|getpacket|getsummary) [a-z]+\d+)?$/i,
+    CHANGES_NETWORK,
+  ),
+  ip: shows(
+    /^(?:-[\w]+ )*(?:a|addr|address|l|link|r|route|n|neigh)(?: (?:show|list|ls|get)(?: [\w.:/]+)*)?$/,
+    CHANGES_NETWORK,
+  ),
+  route: shows(/^(?:-n|-n get [\w.:]+|get [\w.:]+|print)?$/, CHANGES_NETWORK),
+  networksetup: shows(/^-(?:get|list)\w+(?: .*)?$/, CHANGES_NETWORK),
+  scutil: shows(/^--(?:dns|proxy|nwi|get \w+)$/, CHANGES_NETWORK),
+  nmcli: shows(/^(?:general|device|connection|dev|con)?(?: (?:status|show|list))?$/, CHANGES_NETWORK),
+  networkquality: reads('-vsc'),
+  tailscale: shows(
+    /^(?:status(?: --(?:json|active|peers))*|ip(?: -[46])?(?: [\w.-]+)?|version|netcheck)$/,
+    'changes your Tailscale network',
+  ),
+  rsync: (call) =>
+    worst(
+      call.args.some((arg) => arg.includes(':'))
+        ? ask('copies files or talks to another machine')
+        : copiesHere(call),
+      replacesIn(positional(call.args).at(-1) ?? '.', call),
+    ),
+  'sftp telnet ftp socat': TALKS,
+  'serve http-server live-server': edits('-slp=d --port= --single', { match: /^(?!~|\/|\.\.)/ }),
+})

@@ -1,0 +1,225 @@
+import { type Call, type Rule, rulesFor } from '../context.ts'
+import { resolvePath } from '../places/place.ts'
+import { removal, replacesIn, writeTargets } from '../places/targets.ts'
+import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { changeFolder, PRINTABLE, printsEnvironment } from './builtins.ts'
+import { asks, commands, reading, reads } from './table.ts'
+import { judgeVariables } from './variables.ts'
+
+/** "/s" of cmd and "-Recurse" of PowerShell. */
+const isSwitch = (word: string) => /^\/(?:[a-z?]|[a-z]+:[^/]*|-\w+)$/i.test(word) || /^-[a-z]/i.test(word)
+/** In both shells a comma can join two paths, and in cmd a semicolon too. */
+const pathsOf = (args: readonly string[]) =>
+  args.filter((arg) => !isSwitch(arg)).flatMap((arg) => arg.split(/[,;]/).filter(Boolean))
+const given = (args: readonly string[], pattern: RegExp) => args.some((arg) => pattern.test(arg))
+
+/** Only files have paths. "HKCU:\…", "Env:\…" and "Alias:\…" are settings of the system or the shell. */
+const onlyFiles =
+  (rule: Rule): Rule =>
+  (call) =>
+    call.args.some((arg) => /^(?:-\w+:)?[a-z]\w+:/i.test(arg) && !/^(?:-\w+:|https?:)/i.test(arg))
+      ? ask('works on settings of Windows or of the shell')
+      : rule(call)
+
+const RECURSES = /^\/s$|^-r(?:e\w*|f)?$|^-fr$/i
+
+/** Without a path, PowerShell takes what is piped in. */
+const remove: Rule = (call) => {
+  const paths = call.fedArgs ? [] : pathsOf(call.args)
+  return removal(
+    paths,
+    { recursive: given(call.args, RECURSES) || paths.length === 0, linkItself: true },
+    call,
+  )
+}
+
+/** The values of a PowerShell parameter such as "-Destination", which may be shortened. */
+const valuesOf = (args: readonly string[], parameter: RegExp) =>
+  args.flatMap((arg, at) => (parameter.test(args[at - 1] ?? '') ? arg : []))
+
+const copy: Rule = (call) => {
+  const { args } = call
+  const [named] = valuesOf(args, /^-d(?:est\w*)?$/i)
+  const paths = pathsOf(args)
+  const target = named ?? (paths.length > 1 ? paths.at(-1)! : '.')
+  const mirrors = given(args, /^\/(?:mir|purge|mov|move)$/i)
+  const isFolder = call.context.disk.isFolder(resolvePath(target, call) ?? '')
+  const copied = paths.slice(0, 1).map((path) => `${target}/${path.split('/').at(-1)}`)
+  return worst(
+    writeTargets(isFolder ? copied : [target], call),
+    isFolder &&
+      /^(?:xcopy|robocopy)$|^-r/i.test(
+        [call.name, ...args].find((arg) => /^(?:x|robo)copy$|^-r/i.test(arg)) ?? '',
+      )
+      ? replacesIn(target, call)
+      : allow(),
+    mirrors ? ask('deletes or moves what it copies over') : allow(),
+  )
+}
+
+const move: Rule = (call) => {
+  const paths = pathsOf(call.args)
+  return worst(
+    removal(paths.slice(0, 1), { recursive: false, what: 'moves', linkItself: true }, call),
+    writeTargets(paths.slice(1), call),
+  )
+}
+
+const create: Rule = (call) =>
+  given(call.args, /^-(?:i\w*|type)$/i) && given(call.args, /link|junction/i)
+    ? ask('makes a link that may lead outside the task workspace')
+    : writeTargets(
+        pathsOf(call.args).filter((path) => !/^(?:file|directory)$/i.test(path)),
+        call,
+        given(call.args, /^-f/i) ? 'replaces' : 'creates',
+      )
+
+const writesFile =
+  (kind: 'replaces' | 'appends'): Rule =>
+  (call) => {
+    const named = valuesOf(call.args, /^-(?:f\w*|path|p|literalpath)$/i)
+    const target = named.length > 0 ? named : pathsOf(call.args).slice(0, 1)
+    return writeTargets(target, call, given(call.args, /^-a(?:pp\w*)?$/i) ? 'appends' : kind)
+  }
+
+const sets: Rule = reading(({ args }) => {
+  const [, name, value] = /^(\w+)=(.*)$/s.exec(args.join(' ')) ?? []
+  if (name) return judgeVariables([[name, value!]])
+  return args.length === 1 && PRINTABLE.test(args[0]!.toUpperCase()) ? allow() : printsEnvironment
+})
+
+const fetches: Rule = reading((call) => {
+  const { args } = call
+  const files = valuesOf(args, /^-outf?\w*$/i)
+  const isPlain = args.every(
+    (arg, at) =>
+      /^(?:-(?:uri|outf?\w*|useb\w*|timeoutsec|method)|https?:\/\/\S+|\d+|get|head)$/i.test(arg) ||
+      /^-outf?\w*$/i.test(args[at - 1] ?? ''),
+  )
+  return worst(
+    writeTargets(files, call),
+    isPlain ? allow() : ask('can send data to a server or change something there'),
+  )
+})
+
+const shows = (pattern: RegExp, reason = 'changes settings of Windows'): Rule =>
+  reading(({ args }) => (pattern.test(args.join(' ')) ? allow() : ask(reason)))
+
+const readsFiles = reading(onlyFiles(reads('*')))
+
+/** The commands of cmd and PowerShell. Those of other programs are the same on every system. */
+export const WINDOWS_RULES = new Map(
+  rulesFor({
+    [`dir ls gci get-childitem type cat gc get-content more tree where.exe where where-object ? findstr find fc comp sort-object select
+    select-object foreach foreach-object % group group-object measure measure-object ft fl fw format-table format-list format-wide
+    out-string out-host out-null echo write write-host write-output get-item gi get-itemproperty gp test-path resolve-path rvpa
+    split-path join-path convertto-json convertfrom-json convertto-csv convertfrom-csv convertto-html import-csv ipcsv select-string sls
+    compare-object compare diff get-filehash get-acl get-unique`]: readsFiles,
+    [`pwd gl get-location cls clear clear-host ver vol get-process gps ps get-service gsv get-date get-help help man get-command gcm
+    get-alias gal get-member gm get-history h history ghy get-computerinfo get-hotfix get-netipaddress get-netipconfiguration gip
+    get-nettcpconnection get-netadapter get-netroute get-dnsclientserveraddress get-psdrive gdr get-volume get-disk get-physicaldisk
+    get-partition get-eventlog get-winevent get-ciminstance gcim get-random get-module gmo get-installedmodule get-package get-uptime
+    get-timezone get-culture get-host get-executionpolicy get-scheduledtask get-printer get-localuser get-appxpackage get-counter
+    start-sleep sleep test-connection test-netconnection tnc resolve-dnsname tasklist systeminfo getmac driverquery pathping tracert
+    quser query tzutil chcp`]: reads('*'),
+    'cd chdir sl set-location pushd push-location': reading((call) =>
+      changeFolder({ ...call, name: 'cd', args: call.args.filter((arg) => !/^(?:\/d|-path)$/i.test(arg)) }),
+    ),
+    'popd pop-location': reading((call) => changeFolder({ ...call, name: 'popd' })),
+    'del erase rd rmdir rm ri remove-item': onlyFiles(remove),
+    'copy xcopy robocopy cp cpi copy-item': onlyFiles(copy),
+    'move ren rename mv mi move-item rename-item rni': onlyFiles(move),
+    'mkdir md ni new-item touch': onlyFiles(create),
+    'set-content out-file export-csv epcsv tee-object tee clear-content clc': onlyFiles(
+      writesFile('replaces'),
+    ),
+    'add-content ac': onlyFiles(writesFile('appends')),
+    sort: reading((call) =>
+      given(call.args, /^\/o/i)
+        ? writeTargets(pathsOf(call.args), call)
+        : given(call.args, /^-o|^--/)
+          ? ask('may write a file')
+          : allow(),
+    ),
+    set: sets,
+    'invoke-webrequest iwr invoke-restmethod irm': fetches,
+    'iex invoke-expression': asks('runs text as a command'),
+    'start start-process saps call': asks('opens an app, a file or an address on your Mac'),
+    'stop-process spps kill taskkill': asks('stops programs this task did not start'),
+    '&': ({ rawArgs, again }) =>
+      rawArgs[0]?.dynamic || rawArgs[0]?.subs.length
+        ? ask('runs a program it cannot name in advance')
+        : again(rawArgs),
+    'date time': shows(/^\/t$/i, 'sets the clock'),
+    certutil: shows(/^-hashfile [^|]+ (?:md5|sha1|sha256|sha512)$/i),
+    reg: shows(/^query "?HK\w+(?:\/(?!.*(?:SAM|SECURITY|Winlogon|PuTTY))[\w ./-]+)?"?(?: \/v \w+)?$/i),
+    sc: shows(/^(?:query|qc|queryex)(?: [\w-]+)?$/i),
+    net: shows(/^(?:user|view|use|share|localgroup|statistics|accounts|config)$/i),
+    netsh: shows(/^(?:interface|int|wlan|advfirewall|winsock|http)(?: \w+)* show (?!.*key=)[\w ]+$/i),
+    wmic: shows(/^\w+(?: where [^;]*)? (?:get [\w, ]+|list brief)(?: \/format:\w+)?$/i),
+    schtasks: shows(/^\/query(?: \/\w+(?: \w+)?)*$/i),
+    powercfg: shows(/^[/-](?:l|list|getactivescheme|a|batteryreport)$/i),
+    ipconfig: shows(/^(?:\/all|\/displaydns|\/flushdns)?$/i),
+    route: shows(/^print(?: -4| -6)?$/i),
+    icacls: reads('', { match: /^(?!\/)/ }),
+    attrib: reads('', { match: /^[^+-]/ }),
+    wsl: shows(/^(?:-l|--list|--status|--version)(?: -v| --verbose)?$/i, 'starts another system'),
+    cmd: (call) => {
+      const at = call.args.findIndex((arg) => /^\/[ck]$/i.test(arg))
+      return at < 0 ? allow() : call.script(call.args.slice(at + 1).join(' '), { shell: 'cmd' })
+    },
+    'powershell pwsh': (call) => {
+      const at = call.args.findIndex((arg) => !/^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
+      if (at < 0) return allow()
+      return /^-c(?:ommand)?$/i.test(call.args[at]!)
+        ? call.script(call.args.slice(at + 1).join(' '), { shell: 'powershell' })
+        : ask('runs a PowerShell script that may change your Mac')
+    },
+    'activate activate.ps1 activate.bat': ({ state }) => {
+      state.inVirtualEnv = true
+      return allow()
+    },
+    winget: commands('', {
+      'list show search source': reads('*'),
+      '*': asks('installs or removes software on your Mac'),
+    }),
+  }),
+)
+
+const isCmdlet = (name: string) => /^[a-z]+-[a-z]+$/.test(name) && WINDOWS_RULES.has(name)
+
+const COMPARISON =
+  'eq|ne|gt|ge|lt|le|like|notlike|match|notmatch|contains|notcontains|in|notin|and|or|not|is|join|split|replace|f'
+/** Values, their properties and comparisons. The methods here only compute. */
+const EXPRESSION = new RegExp(
+  String.raw`^(?:\s|""|\$(?:_|PSItem|[a-z]\w*)\b(?!:)|\(Get-Date\)|\.(?:ToString|Contains|StartsWith|EndsWith|ToLower|ToUpper|Trim|Substring|AddDays|AddHours|AddMinutes)\(|\.\w+\b(?!\s*\()|-(?:${COMPARISON})\b|\d[\d.]*(?:[kmgt]b)?\b|[()!,+*/%-])+$`,
+  'i',
+)
+
+/** Whether PowerShell text only computes a value, as in "{ $_.Length -gt 1mb }". */
+export const isExpression = (text: string) =>
+  text.length < 500 && EXPRESSION.test(text.replace(/"[^"$]*"|'[^']*'/g, '""'))
+
+/**
+ * A statement that begins with a variable or a value. Undefined when it is a command. In cmd no program has such a
+ * name, so the line does nothing there.
+ */
+export function valueStatement({ name, original, args, rawArgs, state, again }: Call): Verdict | undefined {
+  if (state.shell === 'cmd' && (/^[$([{@]|^\.[a-z]+$/i.test(original) || isCmdlet(name))) return allow()
+  if (!/^[$([{@"]|^\d/.test(original)) return undefined
+  const [, variable, joined = ''] = /^\$(?:env:)?(\w+)(?:\s*=(.*))?$/is.exec(original) ?? []
+  const isEnvironment = /^\$env:/i.test(original)
+  const assigns = original.includes('=') || args[0] === '='
+  if (variable && assigns) {
+    const value = joined || (args[1] ?? '')
+    if (isEnvironment) return judgeVariables([[variable, value]])
+    return joined || /^[\d"]|^$/.test(value) || args.length <= 2 ? allow() : again(rawArgs.slice(1))
+  }
+  if (variable && args.length === 0)
+    return !isEnvironment || PRINTABLE.test(variable.toUpperCase())
+      ? allow()
+      : ask(`prints a variable that may hold a key (${variable})`)
+  return /^\(\)(?:\.\w+)*$/.test(original) || isExpression([original, ...args].join(' '))
+    ? allow()
+    : ask('runs PowerShell code this task cannot check')
+}

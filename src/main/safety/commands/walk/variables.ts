@@ -1,0 +1,99 @@
+import type { Where } from '../context.ts'
+import { allWords, type SimpleCommand } from '../shell/parse.ts'
+import { plainWord, type ShellWord } from '../shell/word.ts'
+
+const VALUES_MAX = 20
+const VARIABLE = /\$(?:(\w+)|\{(\w+)\})/g
+
+const isPlain = ({ dynamic, unsure, globs, value }: ShellWord) =>
+  !dynamic && !unsure && !/\s/.test(value) && (globs || !/[*?[]/.test(value))
+
+/** Whether another command may set the variable too, as "read x" and "export x=1" do. */
+const isNamedIn = (name: string, { words }: SimpleCommand) =>
+  words.some(({ value }) => value === name || value.startsWith(`${name}=`))
+
+/** "src/{a,b}" stands for two words. */
+function bracesIn(word: ShellWord): ShellWord[] {
+  const [, before, list, after] = /^([^{}$]*)\{([^{}$]*,[^{}$]*)\}([^{}$]*)$/.exec(word.value) ?? []
+  if (!word.dynamic || list === undefined || word.unsure || word.subs.length > 0) return [word]
+  return list.split(',').map((each) => ({ ...word, value: before + each + after, dynamic: false }))
+}
+
+/** The words with one variable replaced by each of its values. */
+function replaceIn(words: readonly ShellWord[], values: ReadonlyMap<string, ShellWord[]>): ShellWord[] {
+  return words.flatMap((word) => {
+    const used = [...word.value.matchAll(VARIABLE)].map(([, bare, braced]) => bare ?? braced!)
+    const [name = ''] = used
+    const known = values.get(name)
+    if (!word.dynamic || word.unsure || word.subs.length > 0 || !known || used.length !== 1) return word
+    return known.map((each) => ({ ...each, value: word.value.replace(VARIABLE, () => each.value) }))
+  })
+}
+
+/** The variable that a command sets for the rest of the line, with all values that it can have there. */
+function assignedBy(simple: SimpleCommand): [name: string, values: ShellWord[]] | undefined {
+  const [first, name, , ...list] = simple.words
+  if (first?.value === 'for' && simple.words[2]?.value === 'in') return [name!.value, list]
+  const [, variable, value] = /^([a-z_]\w*)=(.*)$/is.exec(first?.value ?? '') ?? []
+  const isAlone = simple.words.length === 1 && simple.redirects.length === 0 && !first!.quotedName
+  return isAlone && variable ? [variable, [{ ...first!, value: value! }]] : undefined
+}
+
+/**
+ * Writes the values of "for f in *.txt" and "x=notes.txt" in place of "$f" and "$x", where the line certainly sets
+ * them. All others stay as they are, and count as known only at run time.
+ */
+export function withKnownVariables(parsed: readonly SimpleCommand[]): readonly SimpleCommand[] {
+  const commands = parsed.map((simple) =>
+    simple.words.some(({ dynamic }) => dynamic)
+      ? { ...simple, words: simple.words.flatMap(bracesIn) }
+      : simple,
+  )
+  const set = commands.map(assignedBy)
+  if (!set.some(Boolean)) return commands
+  const known = new Map<string, ShellWord[]>()
+  let loops: string[] = []
+  return commands.map((simple, index) => {
+    if (simple.keywords.includes('done')) {
+      for (const name of loops) known.delete(name)
+      loops = []
+    }
+    const [name, values] = set[index] ?? []
+    const isCertain =
+      !simple.pipedFrom &&
+      !simple.pipesTo &&
+      !commands.some(({ before }) => before.includes('(') || before.includes('&')) &&
+      !simple.before.some((operator) => operator === '&&' || operator === '||') &&
+      !commands.some((other) => other !== simple && isNamedIn(name ?? '', other))
+    const replaced = known.size === 0 ? simple : replaceWords(simple, known)
+    if (name && values && isCertain && values.length <= VALUES_MAX && values.every(isPlain)) {
+      known.set(name, values)
+      if (simple.words[0]!.value === 'for') loops.push(name)
+    }
+    return replaced
+  })
+}
+
+function replaceWords(simple: SimpleCommand, known: ReadonlyMap<string, ShellWord[]>): SimpleCommand {
+  if (!allWords(simple).some(({ dynamic }) => dynamic)) return simple
+  return {
+    ...simple,
+    words: replaceIn(simple.words, known),
+    redirects: simple.redirects.map((redirect) => {
+      const [target, ...others] = redirect.target ? replaceIn([redirect.target], known) : []
+      return target && others.length === 0 ? { ...redirect, target } : redirect
+    }),
+  }
+}
+
+/** Writes the shell's folder and the home folder in place of "$PWD" and "$HOME" inside a word, as in "-v $PWD:/app". */
+export function withFolders(simple: SimpleCommand, { state, context }: Where): SimpleCommand {
+  const places = new Map([['HOME', [plainWord(context.home)]]])
+  if (!state.cwdUnknown) places.set('PWD', [plainWord(state.cwd)])
+  return {
+    ...simple,
+    words: simple.words.flatMap((word) =>
+      /^\$/.test(word.value) && !/:/.test(word.value) ? word : replaceIn([word], places),
+    ),
+  }
+}
