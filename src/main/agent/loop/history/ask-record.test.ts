@@ -158,6 +158,18 @@ test('only plans that ran or asked bind referents, the latest mention last', () 
   expect(boundIn(entries)).toEqual([{ id: 't1' }, { id: 'w1' }])
 })
 
+test('a file that could not be created is no referent, unless a later step wrote it', () => {
+  const write = (target: string, error?: string) =>
+    stepEntry(ID, 'files', { ...(error && { state: 'failed', error }) }, { effect: 'change', target })
+  const entries = [
+    planned(1, wirePlan({ interpretation: referringTo('~/Documents/prices.xlsx', '~/Documents/jobs.txt') })),
+    write('~/Documents/prices.xlsx', 'not_asked'),
+    write('~/Documents/jobs.txt', 'no_folder'),
+    write('~/Documents/jobs.txt'),
+  ]
+  expect(boundIn(entries)).toEqual([{ id: '~/Documents/jobs.txt' }])
+})
+
 test('a referent that the ask moved later has its new path', () => {
   const moved = [
     { from: '~/Desktop/To do.txt', to: '~/Desktop/Jobs.txt' },

@@ -404,6 +404,19 @@ describe('the end', () => {
     )
   })
 
+  it.each([
+    ['Basket: 1', 'verified'],
+    ['Basket: 0\n("Basket: 1" is not in this text)', 'failed'],
+  ])('counts an act whose check had failed by what a later look shows: %j', async (out, state) => {
+    const turns = [
+      plan([act('adds', { done_when: shows('Basket: 1') })], goOn),
+      plan([step('reads', 'look', { input: { receipt: { out } } })], goOn),
+      answerPlan('It is in your basket.'),
+    ]
+    const { states } = await startScriptedAsk(turns, { probe: { text: async () => 'Shop' } }).finish()
+    expect(states.adds).toBe(state)
+  })
+
   it("ends at once and silently with the host's cause when stopped during the planner call", async () => {
     const ask = startScriptedAsk([never])
     await vi.advanceTimersByTimeAsync(100)

@@ -49,7 +49,10 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
         : [],
     takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
   })
-  const situation = { ask: { said: 'Save my shopping list' } } as Situation
+  const situation = {
+    ask: { said: 'Save my shopping list', follows: 'a1' },
+    thread: [{ ask_id: 'a1', status: 'needs_user', said: 'Make a spreadsheet of the pier prices' }],
+  } as unknown as Situation
   const stepOf = (action: string, target: string, more?: Partial<LoopStep>) =>
     loopStep('files', { action, target, effect: 'change', ...more })
   return {
@@ -100,12 +103,13 @@ it.each([
   expect(trash).not.toHaveBeenCalled()
 })
 
-it('writes into a top-level folder when the ask names the file or has worked there', async () => {
+it('writes into a top-level folder when the ask, or the one that it completes, names the file or has worked there', async () => {
   const { run, textOf } = fixture()
   expect(await run('', '"~/Desktop/shopping list"', { text: 'milk' })).toMatchObject({
     out: 'wrote ~/Desktop/shopping list.txt',
     artifact: 'a1',
   })
+  expect(await run('write', '~/Documents/pier prices.txt', { text: '3' })).toMatchObject({ ok: true })
   await run('read', NOTES)
   await run('write', '~/Documents/B/C/facts.md', { text: 'x' })
   expect(textOf('Documents/B/C/facts.md')).toBe('x\n')

@@ -10,6 +10,7 @@ import { cancelled, notRun, type PreStarted, type Ran, wasTried } from './ran.ts
 import { recordStep } from './record.ts'
 import { runOnce } from './run-once.ts'
 import { runStep } from './run-step.ts'
+import { noteShownEffects } from './shown-effects.ts'
 
 const WRITTEN_BLIND =
   'not shown: this answer was written before the reads of its plan had a result. Answer from their output now'
@@ -60,6 +61,7 @@ export async function runBatch(
     running.delete(step)
     done.set(step.id, ran.result)
     recordStep(ask, step, ran, turn, via)
+    noteShownEffects(ask, [...ask.state.all, ...done.values()], ran.result)
     // In the order in which the steps end, so that work which succeeds beside a failure counts as done after it.
     if (wasTried(ran.result)) ask.state.tries.push(routeTry(step, ran.result))
     const isChange = step.tool !== 'answer' && step.tool !== 'open' && step.effect !== 'read'

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
+import type { Situation } from '../../../../../shared/loop/situation.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
@@ -49,6 +50,12 @@ function contentOf({ home }: Workspace, path: string, text: string, changesFile:
   return workbook
 }
 
+/** A reply to a question completes the ask that led to it. */
+function wordsOfAsk({ ask, thread = [] }: Situation): string {
+  const completed = thread.find(({ ask_id, status }) => ask_id === ask.follows && status === 'needs_user')
+  return [completed?.said, ask.said, ask.reading].join(' ')
+}
+
 async function create(
   files: Workspace,
   context: ToolRunContext,
@@ -57,10 +64,14 @@ async function create(
   content: string | Buffer,
 ) {
   const { path, real, make } = place
-  const { said, reading = '' } = context.situation.ask
   const objection =
     !files.written.has(real) &&
-    unaskedRootFile(make[0] ?? path, files.home, `${said} ${reading}`, files.workedIn(context.ask_id))
+    unaskedRootFile(
+      make[0] ?? path,
+      files.home,
+      wordsOfAsk(context.situation),
+      files.workedIn(context.ask_id),
+    )
   if (objection) throw new Refusal('not_asked', make[0] ? objection.replace('a file', 'a folder') : objection)
   if (mode === 'append')
     throw new Refusal(
