@@ -12,11 +12,14 @@ createRoot(document.getElementById('root')!).render(<main>{content}</main>)
 /** Waits for what a press or a script has started: the animations are off, but popups are placed frame by frame. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 400))
 
+const setFrameHeight = (pixels: number) => window.frameElement?.setAttribute('height', String(pixels))
+
 async function show(): Promise<void> {
   while (!document.querySelector('main')?.hasChildNodes()) await new Promise(requestAnimationFrame)
-  window.frameElement?.setAttribute('height', String(height ?? document.documentElement.scrollHeight))
+  if (height) setFrameHeight(height)
   await document.fonts.ready
   await play?.()
+  if (!height) setFrameHeight(document.documentElement.scrollHeight)
   await settle()
   document.documentElement.dataset.ready = 'true'
 }

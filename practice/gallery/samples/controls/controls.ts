@@ -1,5 +1,6 @@
 import { BUTTONS } from './buttons.tsx'
 import type { ControlSample } from './control-sample.ts'
+import { FORMS } from './forms.tsx'
 import { TOASTS } from './toasts.tsx'
 
-export const CONTROLS: Record<string, ControlSample> = { ...BUTTONS, ...TOASTS }
+export const CONTROLS: Record<string, ControlSample> = { ...BUTTONS, ...FORMS, ...TOASTS }

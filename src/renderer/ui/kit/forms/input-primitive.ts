@@ -1,0 +1,108 @@
+import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { on, type Release, releaseAll } from '../kernel/events.ts'
+import { value } from '../kernel/kinds.ts'
+import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+import { onFormReset, type TextControl } from './native-forms.ts'
+
+interface InputOptions {
+  value?: string | undefined
+  defaultValue?: string | undefined
+}
+
+function inputApi(context: Context<InputOptions, { value: string }>) {
+  const { store, options } = context
+  const change = createChange(context)
+  const element = () => context.element('root') as TextControl | undefined
+  const isControlled = () => options().value !== undefined
+
+  /** Shows the stored value again, with the caret where it was before the text was added. */
+  function restore(el: TextControl) {
+    const { value } = store.get()
+    if (el.value === value) return
+    const caret = Math.max(
+      0,
+      (el.selectionStart ?? el.value.length) - Math.max(0, el.value.length - value.length),
+    )
+    el.value = value
+    // Inputs such as "email" have no selection.
+    if (el.selectionStart !== null) el.setSelectionRange(caret, caret)
+  }
+
+  function takeTyped(el: TextControl, event: Event) {
+    if (el.value === store.get().value) return
+    const isComposing = event instanceof InputEvent && event.isComposing
+    const isAccepted = change('value', el.value, { reason: 'input-change', event })
+    if (isComposing) return
+    if (!isAccepted) restore(el)
+    // A page that controls the value may have ignored the change. It has rendered by then.
+    else if (isControlled()) queueMicrotask(() => restore(el))
+  }
+
+  const setValue = (next: string, { reason = 'imperative', event }: Partial<ChangeRequest> = {}) =>
+    change('value', next, { reason, event })
+
+  return {
+    getValue: () => store.get().value,
+    setValue,
+    clear: (request?: Partial<ChangeRequest>) => setValue('', request),
+    focus: () => element()?.focus(),
+
+    bind(el: TextControl): Release {
+      // The browser may have restored or filled in a text before.
+      if (!isControlled() && el.value) store.set({ value: el.value })
+      el.value = store.get().value
+      return releaseAll([
+        store.subscribe(({ keys }) => {
+          if (!keys.includes('value') || el.value === store.get().value) return
+          restore(el)
+          // Tells the field around the input, and everybody else who listens to typing.
+          el.dispatchEvent(new InputEvent('input', { bubbles: true }))
+        }),
+        on(el, 'input', (event) => takeTyped(el, event)),
+        on(el, 'compositionend', (event) => takeTyped(el, event)),
+        onFormReset(
+          el,
+          () => el.form,
+          () => {
+            setValue(options().defaultValue ?? el.value, { reason: 'reset' })
+            // A page that controls the value has rendered by then.
+            setTimeout(() => restore(el))
+          },
+        ),
+      ])
+    },
+  }
+}
+
+export const inputPrimitive = definePrimitive({
+  name: 'input',
+  options: {
+    value: 'string',
+    defaultValue: 'string',
+    onValueChange: value<(value: string, details: ChangeDetails) => void>(),
+    debug: 'boolean',
+  },
+  state: (options) => ({ value: options.value ?? options.defaultValue ?? '' }),
+  sync: (options) => given({ value: options.value }),
+  live: ['value'],
+  api: inputApi,
+  slots: (slot) => ({
+    root: slot({
+      props: { disabled: 'boolean', readOnly: 'boolean', required: 'boolean' },
+      state: ({ value }, { props }) => ({ filled: value !== '', ...props }),
+      attrs: ({ value }, { props: { disabled, readOnly, required } }) => {
+        const flag = (isSet: boolean | undefined) => (isSet ? '' : undefined)
+        return {
+          disabled: flag(disabled),
+          readonly: flag(readOnly),
+          required: flag(required),
+          'data-filled': flag(value !== ''),
+          'data-disabled': flag(disabled),
+          'data-readonly': flag(readOnly),
+          'data-required': flag(required),
+        }
+      },
+      bind: (el, { api }) => api.bind(el as TextControl),
+    }),
+  }),
+})
