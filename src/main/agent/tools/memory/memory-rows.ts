@@ -3,7 +3,7 @@ import { type MemoryItem, TASK_KINDS } from '../../../../shared/memory/item.ts'
 import { keywordsOf, namesIn, rootOf, tokenizeForScore } from '../../../../shared/memory/keywords.ts'
 import { learnedFact } from '../../../../shared/memory/learned.ts'
 
-const LEARNED_MARK = ' (learned while working; the user did not state it)'
+const LEARNED_MARK = ' (learned while working)'
 
 /** The fact in a row's text. */
 export const factOfRow = ({ text }: MemoryRow): string => text.replace(LEARNED_MARK, '')
