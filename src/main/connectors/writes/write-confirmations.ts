@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { WriteDecision, WriteFieldEdit } from '../../../shared/connectors/writes.ts'
+import type { WriteDecision } from '../../../shared/connectors/writes.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
 import { type MailboxMessage, mailboxTaskId, mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
@@ -88,8 +88,11 @@ export class WriteConfirmations implements WriteGate {
     }
   }
 
-  /** Changes texts of a waiting write. The changed version gets a card of its own, which waits for a new yes. */
-  edit(cardId: string, edits: readonly WriteFieldEdit[]): EditResult {
+  /**
+   * Changes texts of a waiting write, by a list of `WriteFieldEdit`. The changed version gets a card of its own, which
+   * waits for a new yes.
+   */
+  edit(cardId: string, edits: unknown): EditResult {
     const write = this.#pending.get(cardId)
     if (!write)
       return refused(
