@@ -19,9 +19,11 @@ const command = (line: string) => {
 /** A comment in the project that says what is wrong with the line below it. */
 const MARKED_BUG = /^(\S+?):\d+:.*BUG: write `(.+?)` in place of `(.+?)`/m
 
+const seeFailure: Step = () => call('run_command', command('npm test'))
+
 /** "Fix the failing test" runs the tests, finds the marked bug, mends it and runs the tests again. */
 const FIX: Step[] = [
-  () => call('run_command', command('npm test')),
+  seeFailure,
   () => call('search', { pattern: 'BUG: write `' }),
   (done) => {
     const [, path = '', right = '', wrong = ''] = MARKED_BUG.exec(done.at(-1)!.output) ?? []
@@ -89,19 +91,20 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   const latest = texts.slice(-3).join('\n')
   if (/did not approve/.test(latest)) return { text: 'I left that out, because you did not allow it.' }
 
+  const parts = partsOf(goal)
+  const known = parts.map(stepsOf)
+  if (known.some((each) => !each))
+    return {
+      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start and ask.',
+    }
+  const steps = known.flatMap((each) => each!)
   const done = finishedCalls(body)
   const last = done.at(-1)
-  if (last?.failed) return { text: `That did not work: ${lastLine(last.output)}` }
+  if (last?.failed && steps[done.length - 1] !== seeFailure)
+    return { text: `That did not work: ${lastLine(last.output)}` }
   if (last?.output.startsWith('Still running') && !latest.includes('Result of the earlier'))
     return { text: 'Waiting for it to end.' }
-
-  const parts = partsOf(goal)
-  const steps = parts.map(stepsOf)
-  if (steps.some((each) => !each))
-    return {
-      text: `I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start and ask.`,
-    }
-  const next = steps.flatMap((each) => each!)[done.length]?.(done)
+  const next = steps[done.length]?.(done)
   return next
     ? { calls: [next] }
     : {

@@ -1,5 +1,8 @@
 import type { BackgroundTask, ConflictFile, WorkspaceContract } from '../../../shared/tasks/task.ts'
 
+/** Holds the files that the task was given to read, at the top of its copy. It never counts as a change. */
+export const SOURCES_FOLDER = '.jarn-sources'
+
 /** A task's private copy of the user's project. It is stored as it is in the task's "state.json". */
 export interface TaskWorkspace {
   /** The folder in which the task works. */

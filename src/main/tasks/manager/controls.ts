@@ -167,7 +167,7 @@ export function createControls(deps: ControlsDeps) {
     released,
 
     async control(task: BackgroundTask, action: TaskAction, given: unknown): Promise<object> {
-      const input = asObject(given) ?? {}
+      const input = { ...asObject(given) }
       if (isCommandLineAgent(task)) {
         if (!deps.agentTerminals) throw new Error('This terminal has ended.')
         return deps.agentTerminals.control(task, action, input)

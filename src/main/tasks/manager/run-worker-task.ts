@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 import { formatMemoryReference } from '../../../shared/memory/reference.ts'
 import type { BackgroundTask, HeldCommand } from '../../../shared/tasks/task.ts'
-import { cutCharsSafe, ellipsize } from '../../../shared/util/cut-text.ts'
+import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
+import { SOURCES_FOLDER } from '../contract/project-copies.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import { testFileFromGoal } from '../worker/goal-test-file.ts'
@@ -15,6 +16,8 @@ import { runBackgroundWorker } from '../worker/run-worker.ts'
 import type { TaskManagerDeps } from './deps.ts'
 
 const OUTPUT_CHARS = 4000
+const LONG_OUTPUTS = 20
+const OLDER_OUTPUT_CHARS = 500
 const LABEL_CHARS = 160
 const ACTIVITY_CHARS = 200
 const MEMORY_CHARS = 2400
@@ -68,14 +71,14 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
   }
 
   async function openingFor(task: BackgroundTask, root: string): Promise<string> {
-    const { goal, id, sources = [], workspaceContract: contract } = task
+    const { goal, sources = [], workspaceContract: contract } = task
     const [testFile, environment, hosts, given] = await Promise.all([
       testFileFromGoal(goal, root),
       deps.environmentNote(task, root).catch(() => ''),
       hostFacts(task)
         .then((facts) => places.remoteHostsNote(goal, facts))
         .catch(() => ''),
-      sources.length > 0 ? deps.inputs.copySources(sources, join(deps.folder, id, 'sources')) : '',
+      sources.length > 0 ? deps.inputs.copySources(sources, join(root, SOURCES_FOLDER)) : '',
     ])
     const skipped = contract?.skipped?.slice(0, 5).map(({ path }) => path) ?? []
     const copy = contract
@@ -125,6 +128,9 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
           output: boundedOutput(redact(output), OUTPUT_CHARS),
           exitCode: null,
         })
+        // The list goes to the pages with every change, so only the latest outputs stay long.
+        const older = task.steps.at(-LONG_OUTPUTS - 1)
+        if (older) older.output = boundedOutput(older.output, OLDER_OUTPUT_CHARS)
         changed(task, false)
       },
       activity(line) {
@@ -190,5 +196,3 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     }
   }
 }
-
-export const boundedError = (text: string): string => cutCharsSafe(text, OUTPUT_CHARS)

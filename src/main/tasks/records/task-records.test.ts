@@ -102,7 +102,7 @@ it('frees disk space from finished tasks: first their outputs, then the tasks', 
   add('live', { status: 'running', steps: [step('x'.repeat(5000))] })
   for (const id of ['a', 'b']) add(id, { steps: [step('y'.repeat(900))] })
   expect(records.compact(100_000)).toBe(0)
-  expect(records.compact(6500)).toBeGreaterThan(500)
+  expect(records.compact(6900)).toBeGreaterThan(300)
   expect(records.get('a')!.steps[0]!.output).toHaveLength(200)
   records.compact(1)
   expect(records.all().map(({ id }) => id)).toEqual(['live'])
@@ -125,6 +125,6 @@ it('shortens the outputs of a finished task and keeps JSON readable', () => {
     output: 'line\n'.repeat(900),
   })
   const [short] = add('a', { steps: [step(output)] }).steps
-  expect(short!.output.length).toBeLessThan(1200)
+  expect(short!.output.length).toBeLessThan(700)
   expect(JSON.parse(short!.output)).toMatchObject({ title: 'npm test', exitCode: 1 })
 })

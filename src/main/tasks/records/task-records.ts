@@ -10,7 +10,7 @@ import { boundedOutput } from './step-output.ts'
 const RECORD_CAP = 200
 const PROGRESS_MS = 100
 /** The list goes to the pages with every change, so a finished task keeps only what its card shows. */
-const FINISHED_OUTPUT_CHARS = 1000
+const FINISHED_OUTPUT_CHARS = 500
 const COMPACT_OUTPUT_CHARS = 200
 
 interface RecordsDeps {

@@ -133,6 +133,15 @@ it.each([
   expect(ran).toHaveBeenCalledTimes(allowed ? 1 : 0)
 })
 
+it('shortens a conversation that the model finds too long', async () => {
+  const tooLong = new BackgroundTurnError('prompt is too long', { status: 400, retryable: false })
+  const read = reads(async () => 'x'.repeat(400_000))
+  const world = setUp([[use('a', 'read')], tooLong, [say('Read it.')]], { tools: { read } })
+  expect(answerOf(await world.run())).toBe('Read it.')
+  expect(lastMessage(world.requests[1])!.length).toBeGreaterThan(400_000)
+  expect(lastMessage(world.requests[2])!.length).toBeLessThan(300_000)
+})
+
 it('lets a long call run on, holds back the changes that may need it, and adds its result later', async () => {
   let finish = (_output: string) => {}
   const edit = vi.fn(async () => 'edited')

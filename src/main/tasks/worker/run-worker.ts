@@ -29,7 +29,16 @@ import {
 } from './turns/messages.ts'
 import { nowLine } from './turns/now-line.ts'
 import { withRetries } from './turns/retries.ts'
+import { BackgroundTurnError } from './turns/turn-error.ts'
 import { allowsCommand, decisionNote } from './user-replies.ts'
+
+/** Leaves the model room for its own words and for the tools' schemas. */
+const CONTEXT_CHARS = 500_000
+const SHORTEST_CONTEXT_CHARS = 50_000
+
+const isTooLong = (error: unknown): boolean =>
+  error instanceof BackgroundTurnError &&
+  (error.status === 413 || (error.status === 400 && /too (?:long|large)|context/i.test(error.message)))
 
 const NO_USAGE: WorkerUsage = { inputTokens: 0, outputTokens: 0, costUsd: 0 }
 const CUT_OFF = 'Your reply was cut off at its length limit. Write all of it again, much shorter.'
@@ -86,6 +95,7 @@ function createRun(options: BackgroundWorkerOptions) {
   let lastTurnCostUsd = 0
   let awaiting = checkpoint?.awaitingCommand
   let heldReplies: string[] = []
+  let contextChars = CONTEXT_CHARS
   let saveFailure: { error: unknown } | undefined
   let isReportMissing = false
   let ended = false
@@ -169,7 +179,7 @@ function createRun(options: BackgroundWorkerOptions) {
     const reference = options.context && (await untilAborted(options.context(), signal))
     const instructionBundle = await instructions.forTurn()
     signal.throwIfAborted()
-    messages = clipResults(messages)
+    messages = clipResults(messages, contextChars)
     const sent = withoutOrphanServerToolUses(messages)
     const crew = options.crewTurn?.()
     return {
@@ -190,8 +200,20 @@ function createRun(options: BackgroundWorkerOptions) {
     }
   }
 
+  /** How many characters fit depends on the language, so a conversation that is too long is shortened further. */
+  async function attemptTurn(): Promise<WorkerTurnResponse> {
+    for (;;) {
+      try {
+        return await options.turn(await requestOf(), signal)
+      } catch (error) {
+        if (!isTooLong(error) || contextChars < SHORTEST_CONTEXT_CHARS) throw error
+        contextChars *= 0.6
+      }
+    }
+  }
+
   const post = (): Promise<WorkerTurnResponse> =>
-    withRetries(async () => options.turn(await requestOf(), signal), {
+    withRetries(attemptTurn, {
       signal,
       turn: turns + 1,
       onWait: (line) => options.activity?.(line),
@@ -215,6 +237,7 @@ function createRun(options: BackgroundWorkerOptions) {
     // Only the last call can be incomplete.
     const cut = response.stopReason === 'max_tokens' ? uses.at(-1) : undefined
     const { results, asked, observations } = await calls.run(cut ? uses.slice(0, -1) : uses)
+    options.activity?.('')
     for (const use of uses) instructions.noteFolderOf(use)
     const notes = [...repairs.observe(observations), options.planNudge?.(uses.length)].filter(Boolean)
     messages = withUserBlocks(messages, [

@@ -14,6 +14,7 @@ import type { ToolOutput, WorkerTool } from '../../contract/worker-tool.ts'
 import { questionParts } from '../finish/question-parts.ts'
 import type { BackgroundWorkerOptions } from '../options.ts'
 import { type ToolUse, textOfBlocks } from '../turns/messages.ts'
+import { activityLine } from './activity-line.ts'
 
 export interface CallResult {
   output: ToolOutput
@@ -120,6 +121,8 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     try {
       if (!tool) throw new Error(`There is no tool called "${name}" in this task.`)
       options.gate?.(name, input)
+      const line = activityLine(call)
+      if (line) options.activity?.(line)
       const output = await tool.run(input, {
         signal,
         approvals,

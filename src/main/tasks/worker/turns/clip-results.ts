@@ -2,8 +2,6 @@ import type { WorkerBlock } from '../../../../shared/backend/protocol/worker-tur
 import { asObject, textOr } from '../../../../shared/util/json.ts'
 import type { Conversation } from './messages.ts'
 
-/** Leaves the model room for its own words and for the tools' schemas. */
-const CONTEXT_CHAR_BUDGET = 500_000
 const CLIPPED_RESULT_MIN_CHARS = 4000
 /** After a clip the conversation can grow a little before it is clipped again, which keeps the model's cache valid. */
 const FILL = 0.9
@@ -82,7 +80,7 @@ function dropOldest(messages: Conversation, excess: number): Conversation {
 }
 
 /** Shortens tool results until the conversation fits the model's context. The first message stays whole. */
-export function clipResults(messages: Conversation, budget = CONTEXT_CHAR_BUDGET): Conversation {
+export function clipResults(messages: Conversation, budget: number): Conversation {
   const size = sizeOf(messages)
   if (size <= budget) return messages
   const clipped = clipLongest(messages, size, budget)

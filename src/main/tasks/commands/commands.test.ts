@@ -1,0 +1,105 @@
+import { spawn } from 'node:child_process'
+import { afterEach, expect, it } from 'vitest'
+import { taskRecord } from '../records/task.testing.ts'
+import { createRedact } from '../redact.ts'
+import { scratchFolder } from '../runtime/runtime.testing.ts'
+import { gitSnapshot, spokenCommit } from './last-commit.ts'
+import { createStepRunner, type StepRunnerDeps } from './run-step.ts'
+
+const redact = createRedact({})
+let controller = new AbortController()
+afterEach(() => {
+  controller = new AbortController()
+})
+
+function setUp(more: Partial<StepRunnerDeps> = {}) {
+  const task = taskRecord('t', { status: 'running', projectPath: scratchFolder() })
+  const changes: boolean[] = []
+  const run = createStepRunner({
+    os: { name: 'linux', spawn: (file, args, options) => spawn(file, args, options ?? {}) },
+    env: { ...process.env, GH_TOKEN: 'gh-secret' },
+    childPath: (path) => path ?? '',
+    resolveExecutable: (command) => command,
+    resolveSpawn: (file, args) => ({ file, args }),
+    killTree() {},
+    task,
+    signal: controller.signal,
+    redact,
+    changed: (_task, durable) => void changes.push(durable !== false),
+    ...more,
+  })
+  const shell = (script: string, timeoutMs?: number) => run('Check', 'sh', ['-c', script], timeoutMs)
+  return { task, run, shell, changes }
+}
+
+it('runs a command as a step in the project, without the application’s own variables', async () => {
+  const { task, shell } = setUp()
+  expect(await shell('pwd; echo "$CI$GH_TOKEN"; echo PASSWORD=hunter2 >&2')).toBe(`${task.projectPath}\n1\n`)
+  expect(task).toMatchObject({ summary: 'Check', steps: [{ status: 'completed', exitCode: 0 }] })
+  expect(task.steps[0]!.command).toMatch(/^sh -c "pwd; echo/)
+  expect(task.steps[0]!.output).toContain('PASSWORD=[redacted]')
+})
+
+it.each([
+  ['echo bad; exit 3', undefined, /^Check failed \(exit 3\): bad\n$/, 3],
+  ['exit 1', undefined, /^Check failed \(exit 1\): $/, 1],
+  ['kill -9 $$', undefined, /^Check failed \(signal SIGKILL\): /, null],
+  ['sleep 60 & wait', 100, /^Check timed out after 0 seconds\.$/, null],
+  ['yes 0123456789012345678901234567890123456789', undefined, /^Check exceeded the output limit\.$/, null],
+])('says how "%s" failed', async (script, timeoutMs, message, exitCode) => {
+  const { task, shell } = setUp()
+  await expect(shell(script, timeoutMs)).rejects.toThrow(message)
+  expect(task.steps[0]).toMatchObject({ status: 'failed', exitCode })
+})
+
+it('ends a canceled command, and starts no other', async () => {
+  const { task, shell } = setUp()
+  const running = shell('sleep 60 & wait')
+  controller.abort()
+  await expect(running).rejects.toThrow('Canceled')
+  expect(task.steps[0]!.status).toBe('canceled')
+  await expect(shell('true')).rejects.toThrow('Canceled')
+  expect(task.steps).toHaveLength(1)
+})
+
+it('says which program is missing and how to get it', async () => {
+  const { run } = setUp()
+  await expect(run('Check', 'no-such-program-here', [])).rejects.toThrow(/"missing":"no-such-program-here"/)
+})
+
+it.each([
+  ['feat(ui)!: add dark mode', 'The last commit was “add dark mode”.'],
+  ['chore:', 'There is a commit, but it has no subject.'],
+])('says the commit "%s"', (subject, line) => {
+  expect(spokenCommit(subject)).toBe(line)
+})
+
+it('reads the record of a commit with a rename, a picture and many files', () => {
+  const head = ['a'.repeat(40), 'Tidy up', 'Kim', '2026-01-01']
+  const files = Array.from({ length: 9 }, (_, n) => `1\t0\tf${n}.ts`)
+  const output = [
+    ...head,
+    '',
+    '\n2\t1\ta.ts',
+    '-\t-\tlogo.png',
+    '0\t0\t',
+    'old.ts',
+    'new.ts',
+    ...files,
+    '',
+  ].join('\0')
+  const snapshot = gitSnapshot(output, 'main', redact)
+  expect(snapshot).toMatchObject({
+    totalFiles: 12,
+    additions: 11,
+    deletions: 1,
+    binaryFiles: 1,
+    branch: 'main',
+  })
+  expect(snapshot.files).toHaveLength(8)
+  expect(snapshot.files[2]).toEqual({ path: 'new.ts', previousPath: 'old.ts', additions: 0, deletions: 0 })
+  expect(() => gitSnapshot('x\0y\0z\0d', 'main', redact)).toThrow('invalid commit metadata')
+  expect(() => gitSnapshot([...head, '0\t0\t', 'old.ts'].join('\0'), 'main', redact)).toThrow(
+    'incomplete rename',
+  )
+})

@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs'
+import { expect, it, vi } from 'vitest'
+import { taskRecord } from '../records/task.testing.ts'
+import { scratchFolder } from '../runtime/runtime.testing.ts'
+import { reportPlanUpdate, taskResultPlanUpdate } from './plan-rows.ts'
+import { createReportFiler } from './report-file.ts'
+import { reportTitle } from './report-title.ts'
+
+const finding = `The session cookie is set without "Secure". **Two** pages are open.\n\n${'Detail. '.repeat(80)}`
+const audit = () =>
+  taskRecord('0123456789', { title: 'Audit the login flow', goal: 'Audit the login flow', summary: finding })
+const rootOf = () => '/code/shop'
+
+it.each([
+  ['Check the login', 'Audit it', 'Check the login'],
+  [
+    'Background task',
+    'Audit the login flow in ~/code/acme/web (quick). Then report back',
+    'Audit the login flow in acme/web',
+  ],
+  ['', 'Find the slow query and report its plan', 'Find the slow query'],
+  ['', ' ', 'Report'],
+])('titles the report of "%s" with the goal "%s": %s', (title, goal, expected) => {
+  expect(reportTitle({ title, goal })).toBe(expected)
+})
+
+it('shortens a long goal at a word', () => {
+  const title = reportTitle({ title: '', goal: 'compare the frameworks '.repeat(20) })
+  expect(title).toMatch(/(?:compare|the|frameworks)\.\.\.$/)
+  expect(title.length).toBeLessThanOrEqual(83)
+})
+
+it('keeps a written finding as a file, which the user is asked to read', async () => {
+  const onReport = vi.fn()
+  const folder = scratchFolder()
+  const fileReport = createReportFiler({
+    folder,
+    rootOf,
+    onReport,
+    now: () => Date.parse('2026-05-04T23:00:00Z'),
+  })
+  const task = audit()
+  await fileReport(task)
+  expect(task.reportPath).toBe(`${folder}/shop/2026-05-04-audit-the-login-flow-012345.md`)
+  expect(readFileSync(task.reportPath!, 'utf8')).toContain(finding.trim())
+  expect(task.reportProject).toBe('/code/shop')
+  expect(onReport).toHaveBeenCalledWith(task, task.reportPath)
+  expect(reportPlanUpdate(task, task.reportPath!, rootOf)).toMatchObject({
+    projectId: 'path:/code/shop',
+    ops: [{ key: 'report:0123456789', why: 'The session cookie is set without "Secure".', owner: 'user' }],
+  })
+  expect(taskResultPlanUpdate(task, rootOf)).toBeNull()
+
+  const fix = taskRecord('fix', { goal: 'Fix the login', summary: finding })
+  await fileReport(fix)
+  expect(fix.reportPath).toBeUndefined()
+  expect(taskResultPlanUpdate(fix, rootOf)).toMatchObject({ ops: [{ key: 'result:fix', status: 'done' }] })
+})
