@@ -39,8 +39,10 @@ export class CaptureLine {
     withoutWaiting(() => this.#deps.jarn.islandUpdate(patch))
   }
 
-  showListening(): void {
-    this.#replace({ listening: true, transcriptBy: 'user' })
+  /** The notice is about what came before, and goes away by itself. */
+  showListening(notice = ''): void {
+    this.#replace({ listening: true, transcriptBy: 'user', voiceNotice: notice })
+    if (notice) this.#hideNoticeLater()
     withoutWaiting(this.#deps.jarn.islandShow)
   }
 
@@ -79,7 +81,7 @@ export class CaptureLine {
   /** Ends the capture with a line that goes away by itself. */
   showNotice(voiceNotice: string): void {
     this.#replace({ voiceNotice })
-    this.#noticeTimer = setTimeout(() => this.update({ voiceNotice: '' }), NOTICE_MS)
+    this.#hideNoticeLater()
   }
 
   /** Ends the capture with a failure, and hides the island after `hideMs`. */
@@ -95,6 +97,10 @@ export class CaptureLine {
 
   dispose(): void {
     clearTimeout(this.#noticeTimer)
+  }
+
+  #hideNoticeLater(): void {
+    this.#noticeTimer = setTimeout(() => this.update({ voiceNotice: '' }), NOTICE_MS)
   }
 
   #replace(patch: IslandState): void {

@@ -138,6 +138,23 @@ for (const [name, interrupt] of Object.entries(INTERRUPTIONS)) {
   })
 }
 
+it.each([
+  ['what was said in the last one', 0.1, 'What you said before was not sent.'],
+  ['nothing after a silent one', QUIET_ROOM, ''],
+])('a new hold tells that it drops %s', async (_, level, voiceNotice) => {
+  const page = await openListening()
+  const words = Promise.withResolvers<string>()
+  if (voiceNotice) page.transcribe.mockReturnValueOnce(words.promise)
+  await page.hold(level)
+  page.press()
+  await page.sound(0.1, 1000)
+  expect(page.island()).toMatchObject({ listening: true, voiceNotice })
+  page.main.emit(ptt, 'ptt:up')
+  words.resolve('delete everything')
+  expect(await page.asked()).toEqual(['open the calculator'])
+  expect(page.island().voiceNotice).toBe('')
+})
+
 it('neither shows nor notes a key, in a caption or in the transcript', async () => {
   const page = await openListening()
   page.microphone.startLiveCaptions.mockImplementation(async (onText) => {

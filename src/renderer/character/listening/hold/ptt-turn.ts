@@ -8,6 +8,7 @@ import { ReleasedHolds, type ReleasedHoldsDeps } from './released-holds.ts'
 
 const PTT_TAP_GREET_MAX_MS = 200
 const RT_CANCEL_NOTICE_MIN_MS = 600
+const UNSENT_NOTICE = 'What you said before was not sent.'
 export const STOP_REASON = 'notch-stop'
 
 interface PttTurnDeps extends ReleasedHoldsDeps {
@@ -57,11 +58,12 @@ export class PttTurn {
     if (this.#turn) return
 
     this.forgetSent()
+    const isUnsent = this.#released.pendingSpeech
     this.#released.supersede()
     transcripts.drop()
     interactionBegin('mic', keyDownAt)
     // First, because opening the page's own device can block for a moment.
-    line.showListening()
+    line.showListening(isUnsent ? UNSENT_NOTICE : '')
     level.resetPttPeak()
     prebuffer.startPttPrebuffer({ hold: true, keyDownAt })
     const carried = liveLine.beginPttCapture(keyDownAt, prebuffer.pttPrebufferReader())

@@ -38,6 +38,7 @@ export class ReleasedHolds {
   readonly #owner: PttTranscriptionOwner
   #generation = 0
   #pending = false
+  #isAudible = false
 
   constructor(deps: ReleasedHoldsDeps) {
     this.#deps = deps
@@ -47,6 +48,11 @@ export class ReleasedHolds {
   /** A released hold has been neither sent nor dropped yet. */
   get pending(): boolean {
     return this.#pending
+  }
+
+  /** A hold in which the user spoke has been neither sent nor dropped yet. */
+  get pendingSpeech(): boolean {
+    return this.#pending && this.#isAudible
   }
 
   settle(heldMs: number): Promise<void> {
@@ -76,6 +82,7 @@ export class ReleasedHolds {
   async #asNewest(work: (generation: number) => Promise<void>): Promise<void> {
     const generation = ++this.#generation
     this.#pending = true
+    this.#isAudible = false
     try {
       await work(generation)
     } finally {
@@ -107,6 +114,7 @@ export class ReleasedHolds {
 
   async #finishPttDictation(audio: PttPrebufferResult, generation: number): Promise<void> {
     const { state, line, transcripts, transcriber, vocabulary } = this.#deps
+    this.#isAudible = true
     interactionMark('captureStop')
     state.setPhase('transcribing')
     line.showTranscribing()
