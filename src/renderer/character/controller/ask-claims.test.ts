@@ -13,13 +13,19 @@ it('offers an ask in the order of the table, whatever the order of the registrat
     besideTask: () => decline('timers, beside a task'),
     asTask: async () => decline('timers'),
   })
-  claims.register('memory', { asTask: async () => decline('memory') })
+  claims.register('memory', {
+    besideTask: () => decline('memory, beside a task'),
+    asTask: async () => decline('memory'),
+  })
   const release = claims.register('explanation-card', { besideTask: (ask) => ask === 'next' })
 
   expect([claims.offerBesideTask('next', 'typed'), offered]).toEqual([true, []])
   expect(claims.offerBesideTask('open Notes', 'typed')).toBe(false)
   for (const answer of claims.answersAsTask()) await answer(1)
-  expect(offered).toEqual(['timers, beside a task', 'memory', 'timers', 'home-city'])
+  expect(offered).toEqual([
+    ...['memory, beside a task', 'timers, beside a task'],
+    ...['memory', 'timers', 'home-city'],
+  ])
 
   release()
   expect(claims.offerBesideTask('next', 'typed')).toBe(false)

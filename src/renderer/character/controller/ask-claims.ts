@@ -14,10 +14,10 @@ interface Claims {
  */
 const CLAIMANTS = [
   { name: 'explanation-card', runningTask: 'goesOn' },
-  // The first `asTask`: it must see every ask to know whether a later yes still answers its question.
-  { name: 'memory', runningTask: 'ends' },
+  // Before the others: it must see every ask to know whether a later yes still answers its question.
+  { name: 'memory', runningTask: 'goesOn' },
   { name: 'workspaces', runningTask: 'ends' },
-  { name: 'arithmetic', runningTask: 'ends' },
+  { name: 'arithmetic', runningTask: 'goesOn' },
   { name: 'timers', runningTask: 'goesOn' },
   { name: 'home-city', runningTask: 'ends' },
 ] as const satisfies readonly { name: string; runningTask: keyof Claims }[]

@@ -266,10 +266,9 @@ export class GuideController implements EndingDeps {
   }
 
   #replacedBy(ask: string): string[] {
-    const { active, replaced, userAsk } = this.task
     // An explanation goes on after the new ask.
-    if (!active || this.explanations.explanationActive()) return []
-    return [...replaced, userAsk].filter((each) => each.toLowerCase() !== ask.toLowerCase())
+    if (this.explanations.explanationActive()) return []
+    return this.task.unfinished().filter((each) => each.toLowerCase() !== ask.toLowerCase())
   }
 
   #pauseForReplacement(ask: string): void {

@@ -144,10 +144,9 @@ export class AskIntake {
       return
     }
     if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-    if (controller.askClaims.offerBesideTask(ask, 'voice')) {
-      this.#show({ transcript: '', thinking: false })
-      return
-    }
+    // First, because an answer may be shown at once.
+    this.#show({ transcript: '', thinking: false })
+    if (controller.askClaims.offerBesideTask(ask, 'voice')) return
     if (this.#answerInPassing(ask, 'voice')) return
     const isSteer = controller.steering.isMidTaskSteer(ask)
     const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)

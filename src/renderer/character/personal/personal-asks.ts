@@ -72,5 +72,18 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
     return isPersonalMemoryAsk(ask) ? readSavedMemory(ask, context) : undefined
   }
 
-  return { isPersonalMemoryAsk, resolvePersonalMemoryAsk }
+  return {
+    isPersonalMemoryAsk,
+    resolvePersonalMemoryAsk,
+
+    /** Whether the ask sets the answer style or saves a note, which one line confirms. */
+    isSavedAtOnce: (ask: string): boolean =>
+      styleCommands.isStyleCommand(ask) || memoryCommands.savesNote(ask),
+
+    /** For an ask that does not come here: a later yes answers none of the earlier questions. */
+    dropQuestions(): void {
+      styleCommands.dropOffer('inline')
+      memoryCommands.dropPending()
+    },
+  }
 }

@@ -39,6 +39,7 @@ export class CurrentTask {
   taskAskId = ''
   history: CoachHistoryEntry[] = []
 
+  #finishesAnyway = false
   #route = { name: '', run: -1 }
   #state: GuideState = IDLE
   readonly #listeners = createListeners<[]>('guide state')
@@ -55,11 +56,23 @@ export class CurrentTask {
     return run !== this.runId
   }
 
+  /** Notes that the run's work goes on when another ask replaces it, as the setting of a timer does. */
+  noteFinishesAnyway(run: number, ask: string): void {
+    if (this.stale(run)) this.replaced = this.replaced.filter((each) => each !== ask)
+    else this.#finishesAnyway = true
+  }
+
+  /** The unfinished asks that a new one would stop now. */
+  unfinished(): string[] {
+    return this.active ? [...this.replaced, ...(this.#finishesAnyway ? [] : [this.userAsk])] : []
+  }
+
   /** Starts a new run for the ask and returns its id. */
   begin(ask: string, source: string, shownAs?: string): number {
     this.ask = ask
     this.shownAs = shownAs
     this.replaced = []
+    this.#finishesAnyway = false
     this.userAsk = shownAs ?? (askUserWords(ask) || ask)
     this.source = source
     this.active = true

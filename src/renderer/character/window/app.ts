@@ -192,7 +192,7 @@ export class App {
         sessionStore,
         personal: this.personal,
       }),
-      mountArithmetic({ controller }),
+      mountArithmetic({ controller, recent }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountReconnectOffer({ jarn, controller }),

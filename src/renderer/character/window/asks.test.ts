@@ -153,6 +153,17 @@ it.each(['stop talking', 'Please be quiet.', 'Can you stop talking?', 'enough ta
   },
 )
 
+it.each(['typed', 'spoken'])('a %s sum is answered while the task goes on', async (source) => {
+  const page = await openWindow()
+  await page.ask('tidy my desktop')
+  if (source === 'typed') await page.ask('what is 15 percent of 80?')
+  else page.app.intake.submitAsk('what is 15 percent of 80?')
+  await page.wait()
+  const line = '15% of 80 = 12'
+  expect(page.island()).toMatchObject({ active: true, intent: line, transcript: line })
+  expect([page.stops(), page.requests().length]).toEqual([[], 1])
+})
+
 it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start no new one', async (words) => {
   const page = await openWindow()
   const askId = await page.ask('tidy my desktop')
@@ -216,8 +227,10 @@ it('an ask that stops unfinished ones names them with its answer', async () => {
   await page.ask('open Notes')
   await page.ask('open Notes')
   await page.ask('who wrote Emma?')
-  await page.ask('2 plus 2')
-  expect(page.island().answer).toMatch(/= 4\n\nI stopped “Open Notes” and “Who wrote Emma\?” for this\.$/)
+  await page.ask('what is the capital of Peru?')
+  page.answer('Lima.')
+  await page.end()
+  expect(page.island().answer).toBe('Lima.\n\nI stopped “Open Notes” and “Who wrote Emma?” for this.')
   await page.ask('open Calculator')
   await page.end({ done_basis: 'verified', steps: opened, reports: ['Opened Calculator'] })
   expect(page.island().answer).toBe('Opened Calculator.')

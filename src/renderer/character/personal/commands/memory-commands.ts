@@ -87,6 +87,11 @@ export class MemoryCommands {
     )
   }
 
+  savesNote(ask: string): boolean {
+    const verb = this.#commandIn(ask)?.verb
+    return verb === 'save' || verb === 'correct'
+  }
+
   /** Resolves to null when the ask is no memory command. */
   async handleMemoryCommand(ask: string, context: CommandContext): Promise<CommandResult | null> {
     const pending = this.#awaitsConsent()

@@ -1,10 +1,25 @@
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { arithmeticAsk } from '../../local-asks/arithmetic/ask.ts'
+import { answerBesideTask, isAskBesideTask } from './beside-task.ts'
+
+interface ArithmeticDeps {
+  controller: GuideController
+  recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
+}
 
 /** Answers sums in the page, without a model. */
-export function mountArithmetic({ controller }: { controller: GuideController }): () => void {
+export function mountArithmetic({ controller, recent }: ArithmeticDeps): () => void {
   const { task, telemetry, local } = controller
   return controller.askClaims.register('arithmetic', {
+    besideTask(ask, source) {
+      const sum = isAskBesideTask(controller, ask) && arithmeticAsk(ask)
+      if (!sum) return false
+      recent.recordConversationTurn('user', ask, source)
+      recent.recordJarnTurn(sum.expr, 'local-answer')
+      answerBesideTask(controller, { line: sum.expr, spoken: sum.spoken })
+      return true
+    },
     async asTask() {
       const sum = arithmeticAsk(task.userAsk)
       if (!sum) return false

@@ -100,6 +100,20 @@ it.each(['remind me to call Robin at five forty', 'remind me to drink water dail
   },
 )
 
+it('does not say that a newer ask stopped the timer that was being set', async () => {
+  const { page } = await openWithTimers()
+  const isSet = Promise.withResolvers<object>()
+  Object.assign(window.jarn, { setTimer: () => isSet.promise })
+  await page.ask('set a timer for ten minutes')
+  await page.ask('open Music')
+  isSet.resolve({ ok: true, timer: { id: 't1' } })
+  await page.wait()
+  expect(page.island().intent).toBe('Timer set for 10 minutes.')
+  page.answer('Opened Music.')
+  await page.end()
+  expect(page.island().answer).toBe('Opened Music.')
+})
+
 it('sets and changes a timer beside the running task', async () => {
   const { page, minutes } = await openWithTimers()
   const askId = await page.ask('summarize the report')

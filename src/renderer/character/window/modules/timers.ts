@@ -7,6 +7,7 @@ import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carr
 import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
 import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
 import { asksForNothing } from '../../spoken-turns/passing-words.ts'
+import { answerBesideTask } from './beside-task.ts'
 
 interface TimersDeps {
   jarn: TimerBridge
@@ -20,7 +21,7 @@ const QUESTION_HOLD_MS = 60_000
 
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
-  const { task, telemetry, local, questions, island, speaker } = controller
+  const { task, telemetry, local, questions } = controller
   let latest: { said: string; timerId?: string; isJustSet: boolean } | undefined
 
   /** Returns the last timer ask if it is the user's ask `back` places before the end. */
@@ -30,11 +31,12 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
   }
 
   /** `said` is already the newest of the recent turns. */
-  async function answerTimerAsk(said: string) {
+  async function answerTimerAsk(said: string, onTaken?: () => void) {
     const before = latestAt(2)
     const words = before ? furtherTimerAsk(said) : said
     const changed = await changeTimer(jarn, said, before?.timerId, before?.isJustSet)
     const ask = changed ? null : parseTimerAsk(words)
+    if (changed || ask) onTaken?.()
     const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))
     if (!answer) return { answer, kind: '', missing: ask ? null : missingTimeOf(words) }
     const isStatus = ask?.kind === 'timer-status'
@@ -55,22 +57,25 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
           ask?.kind === 'timer-cancel' && !ask.name && !ask.all && !!ask.reminder === isReminder
         if (takesBack || [isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply))) {
           if (!task.active) local.acknowledge('Okay.')
-        } else if (task.active && whole) void answerBesideTask(whole, source)
+        } else if (task.active && whole) void takeBesideTask(whole, source)
         else void controller.start(whole ?? reply, { source })
       },
     })
   }
 
-  async function answerBesideTask(said: string, source: string): Promise<void> {
+  function tellBesideTask(line: string): void {
+    recent.recordJarnTurn(line, 'local-answer')
+    answerBesideTask(controller, { line })
+  }
+
+  async function takeBesideTask(said: string, source: string): Promise<void> {
     recent.recordConversationTurn('user', said, source)
     const { answer } = await answerTimerAsk(said).catch(() => ({ answer: null }))
     if (!answer) {
       void controller.start(said, { source })
       return
     }
-    recent.recordJarnTurn(answer.line, 'local-answer')
-    island.narrate(answer.line)
-    speaker.voice(answer.line)
+    tellBesideTask(answer.line)
   }
 
   return controller.askClaims.register('timers', {
@@ -87,13 +92,19 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
       }
       // "Cancel it" stops the task, also right after a timer was set.
       if (!isTimerAsk && !(latestAt(1) && readsAsTimerLength(said))) return false
-      void answerBesideTask(said, source)
+      void takeBesideTask(said, source)
       return true
     },
     async asTask(run) {
-      const { answer, kind, missing } = await answerTimerAsk(task.userAsk)
+      const { userAsk } = task
+      const { answer, kind, missing } = await answerTimerAsk(userAsk, () =>
+        task.noteFinishesAnyway(run, userAsk),
+      )
       if (!answer && !missing) return false
-      if (task.stale(run)) return false
+      if (task.stale(run)) {
+        if (answer && task.active) tellBesideTask(answer.line)
+        return false
+      }
       if (missing) {
         task.active = false
         askForTime(missing)

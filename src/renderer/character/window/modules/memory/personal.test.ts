@@ -72,6 +72,7 @@ it('leaves "more detail" to the loop after an answer, and a lasting style to the
   await end()
   await say('more detail')
   expect(requests().map(({ said }) => said)).toEqual(['what is a quasar', 'more detail'])
+  await end()
   expect(await say('more detail from now on')).toMatch(/^Got it: detailed answers/)
   expect(await say('keep your answers short')).toMatch(/^Got it: brief answers/)
 })
@@ -92,6 +93,25 @@ it('saves, corrects and forgets a note, and leaves no trace of it in memory or t
   await say('open Notes')
   expect(requests()).toHaveLength(1)
   expect(JSON.stringify([disk.items.map(({ text }) => text), sessions, requests()])).not.toMatch(/locker/)
+})
+
+it('saves a note and a style while a task runs, which goes on', async () => {
+  const { ask, island, notes, stops, requests } = await windowOn()
+  await ask('summarize the report')
+  await ask('remember that my sister is called Ada')
+  expect([notes(), island()]).toMatchObject([
+    ['my sister is called Ada'],
+    { active: true, task: 'Summarize the report', intent: 'Saved in memory.' },
+  ])
+  await ask('be brief')
+  expect(island().intent).toMatch(/^Got it: brief answers from here. Want me to keep that/)
+  await ask('yes')
+  expect(island().intent).toBe('Saved. Brief answers next time too.')
+  await ask('no emojis')
+  await ask('2 plus 2')
+  await ask('yes')
+  expect(notes()).toHaveLength(2)
+  expect([stops(), requests().length]).toEqual([[], 1])
 })
 
 it.each([

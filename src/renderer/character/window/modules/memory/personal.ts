@@ -15,6 +15,7 @@ import type { AskContext } from '../../../personal/questions/project-of-ask.ts'
 import type { PersonalMemoryReply } from '../../../personal/replies.ts'
 import { finished } from '../../../task/guide-state.ts'
 import { NO_ANSWER, NO_TASK } from '../../../task/island/patches.ts'
+import { answerBesideTask, isAskBesideTask } from '../beside-task.ts'
 import { mountStyleKeepQuestion } from '../questions/style-question.ts'
 import type { CharacterMemory } from './character-memory.ts'
 
@@ -26,7 +27,7 @@ const ABOUT_CURRENT_PROJECT_RE = /\b(?:we|our|(?:this|the current) (?:project|re
 interface PersonalDeps {
   controller: GuideController
   memory: CharacterMemory
-  recent: Pick<RecentConversation, 'recentTurns'>
+  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn'>
   evidence?: ReadEvidence
   getSkills(): Promise<SavedSkill[]>
 }
@@ -70,12 +71,46 @@ export function mountPersonal({ controller, memory, recent, evidence, getSkills 
     )
   }
 
-  async function answerFromMemory(run: number): Promise<boolean> {
-    const ask = latestUserLine(task.ask)
-    if (isPersonalMemoryAsk(ask)) await settledWithin(memory.memoryReady, MEMORY_LOAD_WAIT_MS, undefined)
-    if (task.stale(run)) return true
+  const memoryLoaded = () => settledWithin(memory.memoryReady, MEMORY_LOAD_WAIT_MS, undefined)
+
+  function replyTo(ask: string): Promise<PersonalMemoryReply | undefined> {
     const project = ABOUT_CURRENT_PROJECT_RE.test(ask) ? currentProject() : {}
-    const reply = await asks.resolvePersonalMemoryAsk(ask, { ...project, threadId: sessions.session?.id })
+    return asks.resolvePersonalMemoryAsk(ask, { ...project, threadId: sessions.session?.id })
+  }
+
+  function takeBesideTask(ask: string, source: string): boolean {
+    if (isAskBesideTask(controller, ask) && asks.isSavedAtOnce(ask)) {
+      void saveBesideTask(ask, source)
+      return true
+    }
+    if (task.active) asks.dropQuestions()
+    return false
+  }
+
+  async function saveBesideTask(ask: string, source: string): Promise<void> {
+    const isOwned = memory.memoryMutationOwnership()
+    recent.recordConversationTurn('user', ask, source)
+    await memoryLoaded()
+    if (!isOwned()) return
+    const reply = await replyTo(ask).catch(() => undefined)
+    if (!reply) {
+      void controller.start(ask, { source })
+      return
+    }
+    loader.dropPersonalContext()
+    answerBesideTask(controller, { line: reply.text })
+  }
+
+  async function answerFromMemory(run: number): Promise<boolean> {
+    const { userAsk } = task
+    const ask = latestUserLine(task.ask)
+    if (isPersonalMemoryAsk(ask)) await memoryLoaded()
+    if (task.stale(run)) return true
+    const isSavedAtOnce = asks.isSavedAtOnce(ask)
+    if (isSavedAtOnce) task.noteFinishesAnyway(run, userAsk)
+    const reply = await replyTo(ask)
+    if (reply && isSavedAtOnce && task.stale(run) && task.active)
+      answerBesideTask(controller, { line: reply.text })
     if (!reply || task.stale(run)) return false
     loader.dropPersonalContext()
     telemetry.routeLog('local', reply.routeReason ?? 'personal-memory')
@@ -104,7 +139,7 @@ export function mountPersonal({ controller, memory, recent, evidence, getSkills 
         loader.beginPersonalContext(ask, (patch) => task.stale(run) || island.islandUpdate(patch)),
       )
     }),
-    controller.askClaims.register('memory', { asTask: answerFromMemory }),
+    controller.askClaims.register('memory', { besideTask: takeBesideTask, asTask: answerFromMemory }),
     controller.onAccountReset(forgetUnsaved),
     memory.onMemoryWiped(forgetUnsaved),
     mountStyleKeepQuestion({ controller, styleCommands }),
