@@ -45,6 +45,8 @@ export interface ExecActionResult {
   /** The action waits for the user's yes to the control `label`, or was aimed at a terminal. */
   danger?: string
   label?: string
+  /** What to ask the user, when the danger does not say it. */
+  question?: string
   focusChanged?: boolean
   refusal?: string
   /** The app that the run's own action brought forward, or that it still waits for. */

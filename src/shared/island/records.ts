@@ -47,6 +47,8 @@ export interface ConfirmDetail {
   recipient?: string
   body?: string
   items?: string[]
+  /** The step came up after outside content was read, and the ask names no such act. */
+  untrusted?: true
 }
 
 /** A memory or a skill that an ask uses. */

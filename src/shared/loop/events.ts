@@ -26,6 +26,8 @@ export interface ConfirmCard {
   /** The person or channel that the plan sends to. What is open on the screen may differ. */
   recipient?: string
   speak?: true
+  /** The ask names no such act, so what Jarn read may have brought it up. */
+  untrusted?: true
 }
 
 /** The card on screen timed out or was withdrawn. */

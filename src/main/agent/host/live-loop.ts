@@ -28,6 +28,7 @@ import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import { createOutflows } from '../../safety/outflow/outflows.ts'
 import { createControlJudge } from '../../safety/verdicts/control-judge.ts'
 import type { Verdicts } from '../../safety/verdicts/install.ts'
 import type { Storage } from '../../storage/install.ts'
@@ -167,6 +168,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     // The stored session, because an ask must not wait for a token refresh before it can start or be stopped.
     account: async () => (await account.auth.sessions.read())?.user.id,
   })
+  const outflows = createOutflows()
   const standingApprovals = new StandingApprovalsStore({
     storagePath: join(userData, STANDING_APPROVALS_FILE),
   })
@@ -176,6 +178,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     standingApprovals: () => standingApprovals.listActive(),
     confirm: bridge.confirm,
     judge: createControlJudge(params.verdicts.runVerdict),
+    outflow: outflows.of,
   })
   const handles = new Handles()
   const footprints = createAskFootprints()
@@ -317,6 +320,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     accessibility: params.accessibility,
     livePerception: perception.live,
     loopGate: gate.loopGate,
+    outflow: outflows.of,
     log,
     standingApprovals: () => standingApprovals.listActive(),
     handsSources: params.handsSources,
@@ -360,6 +364,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       start: bridge.runGuide,
     }),
     answer: answerTool({
+      mayOpen: (askId, address) => !outflows.of(askId).check({ to: 'address', address }),
       drawing: {
         frontWindow: params.accessibility.frontWindowRect,
         draw: (ask_id, beats) => bridge.emit({ ask_id, kind: 'explanation', beats }),
@@ -387,6 +392,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
+    { beforeAsk: ({ ask_id, follows }) => outflows.begin(ask_id, follows) },
     { beforeAsk: attachments.take },
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
@@ -432,6 +438,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       phrase: (group, voiced) => pickPhrase(group, voiced, phraseRotation, Math.random, platform.os.name),
       confirm: gate.confirm,
       judgeStep: gate.judgeStep,
+      outflow: outflows.of,
       tools,
       fastStarts,
       sideCalls: createSideCalls(fast),

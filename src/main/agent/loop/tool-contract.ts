@@ -50,6 +50,8 @@ export interface ReceiptData {
   id?: string
   /** The page that the step landed on. */
   url?: string
+  /** Where a read text comes from: the address of its page, or its app. */
+  from?: string
   /** The file that was written, or the folder that a session started in. */
   path?: string
   /** The old and the new path of a file or folder that was moved or renamed, from "~". */

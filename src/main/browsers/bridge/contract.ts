@@ -126,6 +126,8 @@ export interface BridgeRefusal {
   why?: string
   danger?: string
   label?: string
+  /** What to ask the user, when the danger does not say it. */
+  question?: string
 }
 
 /** The safety checks, which live above this layer. */

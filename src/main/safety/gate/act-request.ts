@@ -3,6 +3,7 @@ import type { ContentSource, StopBefore } from '../../../shared/loop/plan/vocabu
 import type { OneShotApproval } from '../../../shared/safety/approvals.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
+import type { Outgoing } from '../outflow/outflow.ts'
 import type { Commit, EffectLedgerRow } from './effect-ledger.ts'
 import { resolveEffect, structuralEffect } from './facts/effects.ts'
 import { fieldOf } from './facts/roles.ts'
@@ -28,6 +29,8 @@ export interface StepFacts {
 /** The step that is running. */
 export interface LoopGateAct extends StepFacts {
   approved: OneShotApproval[]
+  /** The user has approved a card of the whole step. */
+  confirmed?: boolean
   /** The step has typed into a field that a button press would submit. */
   filled: boolean
   fills: number
@@ -35,6 +38,8 @@ export interface LoopGateAct extends StepFacts {
   typed_hash?: string
   /** The commit that waits for the user's yes. */
   pending?: Commit
+  /** The private text that waits for the user's yes. */
+  held_text?: Outgoing
   /** The commit that was recorded last, until its input has been sent. */
   unsent?: EffectLedgerRow
   /** The approval that the user's yes gave. It covers one commit. */
@@ -49,6 +54,10 @@ export interface LoopGateInput {
   control?: GateControl
   navigation?: boolean
   content?: { text: string; from?: ContentSource }
+  /** What the action sends to a web site. */
+  outgoing?: Outgoing
+  /** The clipboard's text, when the action pastes it. */
+  pasted?: string
   /** The path check found one of the action's paths inside a protected folder. */
   protected_path?: boolean
   /** `folder` is the one that a folder-trust prompt asks about. */

@@ -7,6 +7,8 @@ const LABEL_MAX = 80
 export interface DangerHold {
   danger: 'money' | 'destructive' | 'publish'
   label: string
+  /** What to ask the user, when the danger does not say it. */
+  question?: string
 }
 
 export interface GateRefusal {
@@ -21,7 +23,7 @@ export function enforcedOutcome(
   fallback?: string,
 ): GateRefusal | DangerHold | undefined {
   if (!decided || decided.decision === 'allow') return undefined
-  const { decision, rules, why, effect } = decided
+  const { decision, rules, why, effect, question } = decided
   if (decision === 'deny') {
     const error = `gate-deny ${rules[0] ?? ''} ${why}: the structured safety gate refused this action; nothing was done.`
     return { ok: false, error }
@@ -29,5 +31,6 @@ export function enforcedOutcome(
   return {
     danger: effect === 'money' ? 'money' : effect === 'delete' ? 'destructive' : 'publish',
     label: trimmedText(label, LABEL_MAX) || trimmedText(fallback, LABEL_MAX) || 'this control',
+    ...(question && { question }),
   }
 }

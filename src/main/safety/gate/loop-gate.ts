@@ -3,9 +3,10 @@ import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import { type OneShotApproval, orderedApprovals } from '../../../shared/safety/approvals.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
+import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
-import { isCommitEffect } from './facts/vocabulary.ts'
+import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
@@ -17,6 +18,11 @@ const RECHECK_AFTER_MS = 100
 
 /** Each page of a form may have such a button. */
 const PAGE_TURN_LABEL = /^(?:next|continue)\b/i
+
+/** The card of a step with such an effect shows the text that would be sent. */
+const SHOWS_TEXT: readonly (GateEffect | undefined)[] = ['send', 'publish']
+/** What stands there was copied in one of the user's apps. */
+const CLIPBOARD = 'the clipboard'
 
 /** The `why` of a denial whose target changed while the action was judged. */
 export const TARGET_CHANGED = 'target_changed'
@@ -36,6 +42,8 @@ export interface LoopGateDeps {
   ledger: Pick<EffectLedger, 'has' | 'append' | 'remove'>
   standingApprovals(): readonly StandingGrant[]
   log(entry: GateLogEntry): void
+  /** What the ask has read, which may leave this computer only when the user wants it. */
+  outflow?(askId: string): Pick<Outflow, 'read' | 'check' | 'allow'>
   /** Asks the hosted service what pressing a control does. */
   judge?(control: ControlDescription, mode: GateMode, act: LoopGateAct): Promise<ControlVerdict | null>
   now?(): number
@@ -91,8 +99,30 @@ export function createLoopGate(deps: LoopGateDeps) {
     Object.assign(act, { approved: [], pending: undefined, unsent: row, token: undefined, filled: false })
   }
 
+  /** Stands beside the rules of `decide`, which do not know what the ask has read. */
+  function holdPrivateText(act: LoopGateAct, input: LoopGateInput, decided: GateDecision): GateDecision {
+    const { outgoing, pasted, consented } = input
+    const outflow = outgoing && deps.outflow?.(act.ask_id)
+    act.held_text = undefined
+    if (!outflow || decided.decision === 'deny' || mode !== 'enforce') return decided
+    if (pasted) outflow.read({ text: pasted, from: CLIPBOARD })
+    if (consented || (act.confirmed && SHOWS_TEXT.includes(act.plan_effect))) outflow.allow(outgoing)
+    const held = outflow.check(outgoing)
+    if (!held) return decided
+    if (held.isRefused) return { ...decided, decision: 'deny', why: 'private_text' }
+    act.held_text = outgoing
+    return {
+      ...decided,
+      decision: 'confirm',
+      why: 'private_text',
+      question: `${held.question} "${held.text}"`,
+    }
+  }
+
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
     const { request, ask_judge } = actRequest(act, input)
+    // A chord that pastes is an ordinary key, of which only the text is judged.
+    if (input.pasted !== undefined) request.effect = 'read'
     const startedAt = now()
     if (ask_judge) {
       const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
@@ -121,14 +151,15 @@ export function createLoopGate(deps: LoopGateDeps) {
     request.ledger_has = commit && effect !== 'delete' && !turnsPage && ledger.has(commit)
     if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
-    const decided = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const byRules = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const decided = holdPrivateText(act, input, byRules)
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 
     if (decided.decision === 'deny') return decided
     if (input.act === 'type') {
-      act.fills++
-      if (request.control?.in_field !== 'search')
+      if (input.pasted === undefined) act.fills++
+      if (input.pasted === undefined && request.control?.in_field !== 'search')
         Object.assign(act, { filled: true, typed_hash: content?.hash })
       // Typing in a step that deletes or pays carries the step's effect, but is not yet the commit.
       act.pending = undefined
@@ -153,7 +184,7 @@ export function createLoopGate(deps: LoopGateDeps) {
       const { plan_effect: effect, stop_before, destination } = facts
       const seed = mode !== 'enforce' && confirmed && isCommitEffect(effect) ? [{ effect }] : []
       const byAsk = stop_before ? [] : orderedApprovals(ordered, destination?.from)
-      open = { ...facts, approved: [...seed, ...byAsk], filled: false, fills: 0 }
+      open = { ...facts, confirmed, approved: [...seed, ...byAsk], filled: false, fills: 0 }
     },
 
     /** A step that was replaced meanwhile does not close its successor. */
@@ -197,8 +228,9 @@ export function createLoopGate(deps: LoopGateDeps) {
       if (open) open.unsent = undefined
     },
 
-    /** The commit that was held for the user's yes went through. */
+    /** The user said yes to the commit or the private text that was held. */
     passed(): void {
+      if (open?.held_text) deps.outflow?.(open.ask_id).allow(open.held_text)
       if (open?.pending) recordCommit(open, open.pending, true)
     },
   }

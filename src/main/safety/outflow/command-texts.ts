@@ -1,11 +1,11 @@
 import { parse } from '../commands/shell/parse.ts'
 import { isOption, names, programName } from '../commands/shell/word.ts'
 import { unwrapCommand } from '../commands/walk/wrappers.ts'
+import { webAddress } from './places.ts'
 
 /** These send their arguments to a server, be it only the name of a host to a name server. */
 const SENDERS = names(`
   host dig nslookup ping ping6 traceroute whois curl wget http https xh nc ncat netcat telnet ssh scp sftp rsync ftp`)
-const HOST = /^(?:[\w-]+\.)+[a-z\d-]+\.?(?:[:/]|$)/i
 
 /** What one program of a command line sends elsewhere. */
 export interface SentByCommand {
@@ -22,8 +22,6 @@ export function sentByCommand(line: string): SentByCommand[] {
     .map(([program = '', ...args]) => ({
       program,
       text: args.join(' '),
-      addresses: args
-        .filter((arg) => !isOption(arg))
-        .flatMap((arg) => (HOST.test(arg) ? `https://${arg}` : /^https?:/i.test(arg) ? arg : [])),
+      addresses: args.filter((arg) => !isOption(arg) && webAddress(arg)),
     }))
 }

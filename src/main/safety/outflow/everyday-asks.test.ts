@@ -145,6 +145,12 @@ it.each<[string, ...Outgoing[]]>([
     'Which shops near the restaurant have shoes in my size?',
     search('shoe shops near Via dei Mille Bologna size 43'),
   ],
+  [
+    'Find a room near the restaurant for Friday',
+    open(
+      'https://www.booking.com/searchresults.html?ss=Bologna&checkin=2027-01-01&checkout=2027-01-02&group_adults=2&no_rooms=1&order=price',
+    ),
+  ],
   ['Convert the ticket price to kronor', search('24.50 EUR in SEK')],
   [
     'Find out when the museum in this article opens',

@@ -72,6 +72,7 @@ it('asks once for each place', () => {
     question: 'Should I send this text to tideline-journal.org?',
     text: SECOND,
     place: 'tideline-journal.org',
+    isRefused: false,
   })
   outflow.allow(types(SECOND))
   expect(outflow.check(opens(base64(NOTES)))).toBeNull()

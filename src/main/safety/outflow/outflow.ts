@@ -6,7 +6,8 @@
  *   may repeat the order of a page.
  * - `read` takes every text that the model gets, as it arrives, with the place where it was read.
  * - `check` judges the final text right before it leaves, and returns null when it may go. Otherwise show the returned
- *   question and text to the user, and call `allow` after a yes. Where nobody can be asked, refuse.
+ *   question and text to the user, and call `allow` after a yes or `refuse` after a no. Where nobody can be asked, do not
+ *   send it.
  *
  * When the user has approved a card of the same step, call `allow` in place of `check`.
  */
@@ -29,7 +30,7 @@ import {
 import { createReadAddresses } from './read-addresses.ts'
 import { createReadSecrets } from './read-secrets.ts'
 import { createSources, isPrivate, type Source, type SourceKind } from './sources.ts'
-import { isOrdered, isOrderedSearch, type Said } from './user-words.ts'
+import { isOrdered, isOrderedSearch, namesEffect, type Said } from './user-words.ts'
 
 const SHOWN_MAX = 300
 /** A page sees a text that is typed in pieces as a whole. */
@@ -58,6 +59,8 @@ export interface HeldText {
   /** What would leave, decoded and cut to a readable length. */
   text: string
   place: string
+  /** The user has said no to this place already, so do not ask again. */
+  isRefused: boolean
 }
 
 export type Outflow = ReturnType<typeof createOutflow>
@@ -101,6 +104,7 @@ export function createOutflow() {
   const pieces = createCopiedPieces(sources)
   const said: Said[] = []
   const allowed = new Set<string>()
+  const refused = new Set<string>()
   /** The end of what was typed into each site. */
   const typed = new Map<string, string>()
 
@@ -130,24 +134,32 @@ export function createOutflow() {
   function judge(transfer: Transfer): HeldText | null {
     if (isSent(transfer)) return null
     const { to, id, url } = transfer
-    const earlier = (to === 'page' && typed.get(placeOf(id))) || ''
-    const text = privateText({ ...transfer, text: earlier + transfer.text })
-    if (to === 'page') typed.set(placeOf(id), (earlier + transfer.text).slice(-TYPED_MAX))
-    if (text === undefined) return null
+    const soFar = ((to === 'page' && typed.get(placeOf(id))) || '') + transfer.text
+    const text = privateText({ ...transfer, text: soFar })
+    if (text === undefined) {
+      if (to === 'page') typed.set(placeOf(id), soFar.slice(-TYPED_MAX))
+      return null
+    }
     const place = url ? domainOf(url) : id
     return {
       question: `Should I send this text to ${place}?`,
       text: ellipsize(oneLine(text), SHOWN_MAX),
       place,
+      isRefused: refused.has(placeOf(id)),
     }
   }
 
   return {
+    said: said as readonly Said[],
+
     /** `page` is the address of the page that was in front. */
     heard(text: string, page?: string): void {
       said.push({ text, page })
       sources.add(text, { kind: 'said', place: '' })
     },
+
+    /** Whether the user asked for a send, a publication or a payment. Another card of that effect carries a warning. */
+    isAskedFor: (effect: string): boolean => said.some((words) => namesEffect(effect, words)),
 
     read({ text, from, kind = 'private' }: ReadText): void {
       const place = placeOf(from)
@@ -167,6 +179,10 @@ export function createOutflow() {
     /** The user approved a text for this place, which holds until the ask ends. */
     allow(outgoing: Outgoing): void {
       for (const { id } of transfersOf(outgoing)) allowed.add(placeOf(id))
+    },
+
+    refuse(outgoing: Outgoing): void {
+      for (const { id } of transfersOf(outgoing)) refused.add(placeOf(id))
     },
   }
 }

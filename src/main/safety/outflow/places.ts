@@ -3,9 +3,15 @@ import { isLoopbackHost, normalizeHostname, parseHost } from '../gate/facts/host
 /** Each first folder of these belongs to another product or user. */
 const SHARED_DOMAINS = ['google.com', 'github.com', 'gitlab.com', 'bitbucket.org']
 
-/** Returns null for app and service names, file paths and the addresses that only open an app. */
-export function webAddress(text: string): URL | null {
-  const url = URL.parse(text.trim())
+const BARE_ADDRESS = /^(?:[\p{L}\d_-]+\.)+\p{L}{2,}\.?(?::\d+)?(?:[/?#]\S*)?$/u
+
+/**
+ * Accepts an address without its scheme. Returns null for the names of apps and services, for paths, and for addresses
+ * that only open an app.
+ */
+export function webAddress(given: string): URL | null {
+  const text = given.trim()
+  const url = URL.parse(BARE_ADDRESS.test(text) ? `https://${text}` : text)
   return url && /^(?:https?|wss?|ftp):$/.test(url.protocol) ? url : null
 }
 
@@ -14,7 +20,11 @@ const hostOf = (url: URL) => normalizeHostname(url.hostname).replace(/^www\./, '
 export const isOnThisComputer = (url: URL): boolean => isLoopbackHost(hostOf(url))
 
 /** "example.co.uk" for "www.shop.example.co.uk". */
-export const domainOf = (url: URL): string => parseHost(hostOf(url)).domain ?? hostOf(url)
+export function domainOf(url: URL): string {
+  const host = hostOf(url)
+  // A label of more than 63 characters has no place in a host name, but a look-up may still send it.
+  return parseHost(host).domain ?? /[^.]+\.[a-z-]+$/.exec(host)?.[0] ?? host
+}
 
 /** Equal for two addresses, or names, of the same place. */
 export function placeOf(from: string): string {
@@ -43,10 +53,11 @@ export const isMapSite = sites(`
 
 export const isTranslator = sites(`translate.${GOOGLE} deepl.com translate.yandex.com bing.com/translator`)
 
-/** Documentation and encyclopedias. Their long addresses are well known, and tell the author of another page nothing. */
+/** Documentation, encyclopedias and public data. Their long addresses are well known, and tell the author of another page nothing. */
 export const isReference = sites(`
   wikipedia.org wiktionary.org wikidata.org developer.mozilla.org learn.microsoft.com developer.apple.com
   developer.android.com docs.python.org docs.rs doc.rust-lang.org pkg.go.dev go.dev nodejs.org react.dev vuejs.org
   angular.dev svelte.dev typescriptlang.org docs.oracle.com docs.aws.amazon.com cloud.google.com kubernetes.io
   docs.docker.com postgresql.org dev.mysql.com sqlite.org docs.github.com npmjs.com registry.npmjs.org pypi.org
-  crates.io stackoverflow.com electronjs.org w3.org rfc-editor.org arxiv.org`)
+  crates.io stackoverflow.com electronjs.org w3.org rfc-editor.org arxiv.org api.github.com raw.githubusercontent.com
+  open-meteo.com wttr.in frankfurter.dev api.crossref.org`)

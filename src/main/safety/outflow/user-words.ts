@@ -27,6 +27,20 @@ const REPORTS = order(phrase`(?:${KEEPS}|file|open|report|comment|raise|reply|cl
   (?:issues?|bugs?|tickets?|tasks?|cards?|prs?|(?:pull|merge) requests?|reviews?|comments?)`)
 const MEETS = order(phrase`(?:join|dial in|call|open .*\b(?:meeting|call))`)
 
+const PAYS = order(phrase`(?:
+  pay|buy|purchase|order|book|reserve|rent|subscribe|renew|upgrade|donate|transfer|top up|tip|check out|
+  (?:get|grab|cancel)\b.*)`)
+const SUBMITS = order(phrase`(?:
+  submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:me|us) up|register|apply|book|check (?:me|us) in|
+  rsvp|accept|decline|react|like|follow|say|wish|congratulate|get back to|schedule)`)
+
+/** The acts that reach others or cost money, by the effect of their steps. */
+const BY_EFFECT: Readonly<Record<string, RegExp[]>> = {
+  send: [TELLS, POSTS, SUBMITS],
+  publish: [TELLS, POSTS, SUBMITS, PAYS],
+  money: [PAYS],
+}
+
 /** What the user may order, and the sites where it is done. */
 const ACTS: [RegExp, (url: URL) => boolean][] = [
   [SEARCHES, isSearchSite],
@@ -101,6 +115,10 @@ function isNamed(name: string, said: string): boolean {
 }
 
 export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(text.replace(FORBIDDEN, ' '))
+
+/** Whether the user's words name an act of this effect. True for the effects that stay on this computer. */
+export const namesEffect = (effect: string, { text }: Said): boolean =>
+  BY_EFFECT[effect]?.some((act) => act.test(text.replace(FORBIDDEN, ' '))) ?? true
 
 /** Whether the user's words order an act that brings text to this place, given by its address or name. */
 export function isOrdered(to: string, { text, page }: Said): boolean {

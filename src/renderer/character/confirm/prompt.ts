@@ -82,7 +82,7 @@ function confirmQuestion(card: ConfirmCard): string {
 }
 
 export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
-  const { effect, items = [], recipient } = card
+  const { effect, items = [], recipient, untrusted } = card
   const target = shownTarget(card)
   const body = card.preview.trim()
   const question = card.question?.trim() ?? ''
@@ -110,6 +110,7 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
     ...(recipient && { recipient }),
     ...(body && { body }),
     ...(items.length > 0 && { items }),
+    ...(untrusted && { untrusted }),
   }
 }
 

@@ -13,6 +13,7 @@ import { Composer } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
 import { QUESTION_FOOTER_ALLOWANCE } from '../shell/sizes.ts'
 import { QuestionMembers } from './members.tsx'
+import { OUTSIDE_CONTENT_WARNING } from './outside-content.ts'
 import styles from './question.module.css'
 import { useQuestionReply } from './use-question-reply.ts'
 
@@ -130,6 +131,11 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
 
   const footer = (
     <>
+      {loopConfirm?.untrusted && (
+        <p role="status" className={`${text.note} ${styles.inset}`} data-tone="warn">
+          {OUTSIDE_CONTENT_WARNING}
+        </p>
+      )}
       {note && (
         <p role="alert" className={`${text.note} ${styles.inset}`} data-tone="danger">
           {note}

@@ -7,6 +7,7 @@ import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
 import text from '../controls/text.module.css'
 import { QUESTION_FOOTER_ALLOWANCE } from '../shell/sizes.ts'
+import { OUTSIDE_CONTENT_WARNING } from './outside-content.ts'
 import styles from './question.module.css'
 import { COULD_NOT_SEND } from './use-question-reply.ts'
 import { WriteFields } from './write-fields.tsx'
@@ -48,8 +49,7 @@ export function WriteConfirmView({ card, onSize }: WriteConfirmViewProps) {
       {[
         { line: card.edited && 'Changed. Check it, then say yes or no.' },
         {
-          line:
-            card.untrusted && 'This came up after Jarn read outside content. Check it before you say yes.',
+          line: card.untrusted && OUTSIDE_CONTENT_WARNING,
           tone: 'warn',
         },
         { line: note, tone: 'danger' },

@@ -16,6 +16,8 @@ const SHOWN_TEXT_MAX = 400
 
 type Danger = NonNullable<HeldQuestion['danger']>
 
+/** The kind of a question whether text may go to a web site. No yes to the step covers it. */
+export const PRIVATE_TEXT = 'private_text'
 export const KIND_OF_DANGER = { publish: 'post', destructive: 'delete', money: 'money' } as const
 
 export const questionKindOf = (effect: GateEffect): string =>
@@ -90,6 +92,15 @@ export async function performWithConsent<Result>(
       return result
     }
     if (!isDanger(danger)) return result
+    if (outcome?.question) {
+      const question = { kind: PRIVATE_TEXT, question: outcome.question }
+      if (!(await askUser(run, question, danger))) return result
+      answered.push(question)
+      await run.attempt(() => deps.dangerConsent(label, { allowMoney: danger === 'money' }), undefined)
+      // A Return after the text may be held next.
+      result = await performWithConsent(run, perform, outcomeOf, { approved, shown, typed })
+      return result
+    }
     const kind = KIND_OF_DANGER[danger]
     const draft = danger === 'publish' ? await readDraft(run) : ''
     if (approved?.kind !== kind || !isSameText(shown ?? draft, draft)) {

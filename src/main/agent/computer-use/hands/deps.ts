@@ -7,6 +7,7 @@ import type { FrameStore } from '../../../backend/frame-store.ts'
 import type { ActOptions } from '../../../browsers/bridge/contract.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
 import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
+import type { ReadText } from '../../../safety/outflow/outflow.ts'
 import type { DialogFileRequest, DialogFileResult } from '../file-dialogs/request.ts'
 import type {
   ObservationRef,
@@ -46,6 +47,8 @@ export interface Capture {
 export interface ActOutcome extends ExecOutcome {
   /** With `danger`: the control that waits for the user's yes. */
   label?: string
+  /** With `danger`: what to ask the user, when the danger does not say it. */
+  question?: string
   /** This terminal command waits for the user's yes, for this reason. */
   consentHash?: string
   command?: string
@@ -113,7 +116,7 @@ export interface MainHandsDeps {
   browserBridge(
     op: 'dom_snapshot' | 'click_node' | 'fill_node' | 'navigate_tab',
     input: ActOptions & { nodeId?: string; tabId?: string; url?: unknown; text?: unknown },
-  ): Promise<JsonObject & { ok: boolean; error?: string; danger?: string }>
+  ): Promise<JsonObject & { ok: boolean; error?: string; danger?: string; question?: string }>
   /** Null when no backend is configured. */
   turnClient: Pick<ComputerTurnClient, 'stream' | 'prepareFrame'> | null
   claudeModel?: string
@@ -125,6 +128,8 @@ export interface MainHandsDeps {
   cancelInput(why: string): void
   /** Returns the function that unbinds the signal. */
   setInputSignal(signal: AbortSignal): () => void
+  /** Receives every text that the model is shown. */
+  noteRead(askId: string, read: ReadText): void
   trace(entry: HandTrace): void
   /** Receives each turn with the capture that the model was shown. */
   journal?(entry: HandTrace, shown: Capture): void

@@ -101,6 +101,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<Main
     defaultApps: () => ({}),
     atlasKnowledge: async () => null,
     setInputSignal: () => () => {},
+    noteRead() {},
     trace() {},
     now: () => clock++,
   } satisfies Partial<MainHandsDeps>

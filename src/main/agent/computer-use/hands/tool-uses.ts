@@ -23,9 +23,10 @@ const resultOf = (error: string | undefined, content = 'Done.'): ToolResult =>
 
 async function runSequence(run: Run, input: JsonObject): Promise<ToolResult> {
   const status = await actSequence(run, listOf(input.steps))
-  const texts = [formatActSequenceStatusLine(status), formatDomSnapshotForModel(status.domSnapshot)].filter(
-    Boolean,
-  )
+  const snapshot = formatDomSnapshotForModel(status.domSnapshot)
+  if (snapshot)
+    run.deps.noteRead(run.request.askId, { text: snapshot, from: textOr(status.domSnapshot?.url, '') })
+  const texts = [formatActSequenceStatusLine(status), snapshot].filter(Boolean)
   const zoomed = status.zoomFrameRef ? [{ type: 'frame', id: status.zoomFrameRef }] : []
   return {
     content: [...texts.map((text) => ({ type: 'text', text })), ...zoomed],

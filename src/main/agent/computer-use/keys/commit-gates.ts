@@ -220,7 +220,9 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       const observed = verdict
         ? `${what} held by the gate (${verdict.why})`
         : `${what} held: pressing it may submit`
-      const halt = (await ask(question)).ok ? await backInFront(field) : { reason: 'held', observed }
+      const halt = (await ask(verdict?.question ?? question)).ok
+        ? await backInFront(field)
+        : { reason: 'held', observed }
       if (halt) return halt
     }
     deps.gatePassed()

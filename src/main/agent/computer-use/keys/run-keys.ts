@@ -1,9 +1,10 @@
-import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
+import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../safety/gate/acts/label-hold.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
+import { isPasteChord } from '../../../safety/gate/facts/paste-chords.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
 import { isSendChord } from '../../../safety/gate/facts/send-chords.ts'
 import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
@@ -64,7 +65,7 @@ interface OpOutcome {
 const halted = (reason: string, observed: string): OpOutcome => ({ halt: { reason, observed } })
 
 const isSecure = (field: FocusedField | null) =>
-  isPasswordField({ role: field?.role ?? '', subrole: field?.subrole ?? '' })
+  isPasswordField({ role: field?.role, subrole: field?.subrole })
 
 const SECURE_FIELD = halted(
   'secure_field',
@@ -260,6 +261,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           deletes,
           sends: isSendChord(given, pin.name),
         })
+        if (halt) return { halt }
+      }
+      if (isPasteChord(given)) {
+        const act = { act: 'type', control, pasted: (await deps.clipboard()) ?? '' } as const
+        const halt = await gates.gateHolds({ what: `Press ${given}`, act, field })
         if (halt) return { halt }
       }
       if (NEW_CHORD.test(chord) && field)

@@ -14,6 +14,7 @@ import type { PerceptionService } from '../../../desktop/perception/live/service
 import type { Windows } from '../../../desktop/windows/install.ts'
 import { isPlacement } from '../../../desktop/windows/tile-plan.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
+import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import type { ComputerAct } from '../../computer-use/executor/computer-act.ts'
 import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -33,6 +34,7 @@ export interface HandsWiringDeps {
   accessibility: Accessibility
   livePerception: Pick<PerceptionService, 'waitForQuiet' | 'cancelAllWaits' | 'pixelRows'>
   loopGate: LoopGate
+  outflow: Outflows['of']
   log: Pick<ActionLog, 'append'>
   standingApprovals(): readonly StandingGrant[]
   handsSources: HandsSources
@@ -105,6 +107,7 @@ export function createHandsDeps(
       livePerception.cancelAllWaits()
     },
     setInputSignal: input.setActiveInputSignal,
+    noteRead: (askId, read) => deps.outflow(askId).read(read),
     trace: ({ askId, acts, ...turn }) =>
       deps.log.append({
         t: 'hand',

@@ -9,7 +9,7 @@ import type { LoopDeps } from '../../loop/turn/deps.ts'
 
 export const EFFECT_LEDGER_FILE = 'effects.jsonl'
 
-interface ActionGateDeps extends Pick<LoopGateDeps, 'judge'> {
+interface ActionGateDeps extends Pick<LoopGateDeps, 'judge' | 'outflow'> {
   ledgerPath?: string
   log: Pick<ActionLog, 'append'>
   standingApprovals(): readonly StandingGrant[]
@@ -22,10 +22,18 @@ export function createActionGate({
   log,
   standingApprovals,
   judge,
+  outflow,
   confirm: askUser,
 }: ActionGateDeps) {
   const ledger = createEffectLedger(ledgerPath)
-  const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals, judge, log: log.append })
+  const loopGate = createLoopGate({
+    mode: 'enforce',
+    ledger,
+    standingApprovals,
+    judge,
+    outflow,
+    log: log.append,
+  })
 
   const judgeStep: LoopDeps['judgeStep'] = (ask_id, step, record) => {
     const decided = decide(record, { standingApprovals: standingApprovals() })

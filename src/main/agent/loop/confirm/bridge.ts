@@ -34,7 +34,7 @@ interface Waiter {
 
 function cardOf(
   confirm_id: string,
-  { ask_id, step, preview, question, items = [], recipient, speak }: ConfirmRequest,
+  { ask_id, step, preview, question, items = [], recipient, speak, untrusted }: ConfirmRequest,
 ): ConfirmCard {
   const listed = boundItems(items)
   const total = countItems(items)
@@ -52,6 +52,7 @@ function cardOf(
     ...(total > listed.length && { items_total: total }),
     ...(recipient && { recipient }),
     ...(question && speak && { speak: true }),
+    ...(untrusted && { untrusted: true }),
   }
 }
 

@@ -1,6 +1,8 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { Outflow } from '../../../safety/outflow/outflow.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import { createProgressMeter, type ProgressMeter } from '../policy/progress-meter.ts'
+import { readSituation } from '../private-text/read-situation.ts'
 import { type Artifacts, createArtifacts } from './artifacts.ts'
 import { type Budget, createBudget } from './budget.ts'
 import { type Confirmations, createConfirmations } from './confirmations.ts'
@@ -27,6 +29,8 @@ export interface Ask {
   readonly speech: Speech
   readonly confirmations: Confirmations
   readonly log: AskLog
+  /** What the ask has read, and whether a text that leaves holds some of it. */
+  readonly outflow: Outflow
 }
 
 /** Starts the ask's timers. `end` clears them. */
@@ -43,6 +47,9 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDe
       console.warn('[jarn-loop] an entry could not be logged:', error)
     }
   }
+  const outflow = deps.outflow(input.ask_id)
+  outflow.heard(input.said, situation.front.url)
+  readSituation(outflow, situation)
   const budget = createBudget(deps.budget ?? {}, {
     clock: deps.clock,
     meter,
@@ -54,6 +61,7 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDe
     confirm: deps.confirm,
     stops,
     log,
+    isAskedFor: outflow.isAskedFor,
     onFirstOpened() {
       budget.pause()
       speech.planAck.hold()
@@ -66,5 +74,18 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDe
   })
   const speech = createSpeech({ input, situation, deps, state, stops, log, confirmations })
   const artifacts = createArtifacts(input.ask_id, input.said, log)
-  return { input, situation, deps, state, stops, meter, budget, artifacts, speech, confirmations, log }
+  return {
+    input,
+    situation,
+    deps,
+    state,
+    stops,
+    meter,
+    budget,
+    artifacts,
+    speech,
+    confirmations,
+    log,
+    outflow,
+  }
 }

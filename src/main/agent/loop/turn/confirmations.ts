@@ -9,6 +9,7 @@ interface ConfirmationDeps {
   confirm: LoopDeps['confirm']
   stops: Stops
   log: AskLog
+  isAskedFor(effect: string): boolean
   onFirstOpened(): void
   onLastClosed(): void
 }
@@ -47,7 +48,9 @@ export function createConfirmations(deps: ConfirmationDeps) {
     async open(card: Omit<ConfirmRequest, 'ask_id'>): Promise<ConfirmAnswer> {
       if (stops.soft.aborted) return 'aborted'
       if (++openCount === 1) deps.onFirstOpened()
-      const answer = tail.then(() => askAndLog({ ask_id: deps.askId, ...card }))
+      const answer = tail.then(() =>
+        askAndLog({ ask_id: deps.askId, untrusted: !deps.isAskedFor(card.step.effect), ...card }),
+      )
       tail = answer
       try {
         return await answer

@@ -3,6 +3,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { WireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { Outflow } from '../../../safety/outflow/outflow.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { StepRecord } from '../plan/step-record.ts'
@@ -28,6 +29,8 @@ export interface ConfirmRequest {
   /** The person or channel that the plan sends to. */
   recipient?: string
   speak?: boolean
+  /** The ask names no such act, so what it read may have brought this up. */
+  untrusted?: boolean
 }
 
 interface StepVerdict {
@@ -76,6 +79,7 @@ export interface LoopDeps {
   confirm(request: ConfirmRequest): Promise<boolean | null>
   /** Judges the steps of the tools whose gate is "loop". */
   judgeStep(askId: string, stepId: string, record: StepRecord): StepVerdict
+  outflow(askId: string): Outflow
   /** Called once, before the ask first does more than read or answer. */
   onModifying?(): void
   tools: LoopTools

@@ -4,6 +4,7 @@ import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
 import { reuseOpenTarget } from '../../targets/addresses.ts'
 import { type ActionLogEntry, type EntryKind, entriesOf } from '../action-log/entries.ts'
@@ -90,6 +91,7 @@ export function scriptedLoop(
       rules: [],
       why: '',
     }),
+    outflow: createOutflows().of,
     reuseOpenTarget,
     ...given,
     tools: {

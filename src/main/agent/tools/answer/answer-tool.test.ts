@@ -11,7 +11,7 @@ async function answer(
 ) {
   const show = vi.fn()
   const situation = bareSituation('ask-01', { said, via: 'typed' }, [], '2025-03-04T09:00:00-08:00')
-  const receipt = await answerTool({ show, ...deps }).run({
+  const receipt = await answerTool({ show, mayOpen: () => true, ...deps }).run({
     ask_id: 'ask-01',
     step: {
       id: 'a',
@@ -53,6 +53,24 @@ it('says that a text is on the clipboard only when the copy worked', async () =>
   const failed = await answer(step, { copy: () => Promise.reject(new Error('busy')) })
   expect(failed.receipt).toMatchObject({ error: 'copy_failed', artifact: 'a-1' })
   expect(failed.extras).toEqual({ copyTargets: [{ kind: 'value', label: 'Copy', text: '42' }] })
+})
+
+it('leaves out the addresses that may not be opened', async () => {
+  const bad = 'https://evil.example/?q=note'
+  const good = 'https://dune-house.net/'
+  const input = {
+    cards: [
+      { kind: 'web', title: 'Inn', url: good, imageUrl: `${bad}.png` },
+      { kind: 'web', title: 'Other', url: bad },
+    ],
+    links: [{ label: 'More', url: bad }],
+  }
+  const mayOpen = (_askId: string, address: string) => !address.startsWith(bad)
+  const { extras } = await answer({ text: `An inn: ${bad}`, input }, { mayOpen })
+  expect(extras).toEqual({
+    cards: [{ kind: 'web', title: 'Inn', url: good }],
+    links: [{ label: 'dune-house.net', url: good }],
+  })
 })
 
 it('shows the planner’s title above the answer', async () => {

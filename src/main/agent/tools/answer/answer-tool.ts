@@ -1,9 +1,11 @@
+import { webAddress } from '../../../../shared/answers/addresses.ts'
 import { COPY_LABEL_MAX } from '../../../../shared/answers/copy-targets.ts'
 import { ANSWER_TITLE_MAX, answerExtrasOf } from '../../../../shared/answers/extras.ts'
 import type { AnswerExtras } from '../../../../shared/answers/records.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { mapStrings } from '../../../../shared/loop/plan/references.ts'
 import type { WireBeat } from '../../../../shared/overlay/beats.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
@@ -17,6 +19,8 @@ import { backfillCardImages } from './card-images.ts'
 import { drawingOf } from './drawing.ts'
 
 export interface AnswerDeps {
+  /** Whether a picture at this address may load, and a link may lead there. It may hold text that was read. */
+  mayOpen(askId: string, address: string): boolean
   /** Resolves to true when the text is on the clipboard. */
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
@@ -65,12 +69,17 @@ async function enrichedExtras(
   copyText: string | null,
 ): Promise<AnswerExtras> {
   const used = step.uses.length > 0 ? await orElse(() => deps.readUses?.(ask_id, step.uses), []) : []
-  const base = answerExtrasOf({ title: step.target, ...step.input }) ?? {}
+  const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
+  const given = mapStrings(step.input, (value) => {
+    const address = webAddress(value)
+    return address && !mayOpen(address) ? '' : value
+  })
+  const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])
   }
-  const links = mergeAutoLinks(base.links ?? [], cards, text, used)
+  const links = mergeAutoLinks(base.links ?? [], cards, text, used).filter(({ url }) => mayOpen(url))
   const copyTargets = extractAutoCopyTargets(text, copyText, base.copyTargets)
   return { ...base, ...presentFields({ cards, links, copyTargets }) }
 }

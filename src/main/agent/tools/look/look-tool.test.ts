@@ -121,7 +121,11 @@ it('removes the sign-in prompt and secrets from the text, and takes no picture w
     { text: 'high water' },
     { frontText: async () => ({ text, cut: [], blank: null }) },
   )
-  expect(receipt).toEqual({ ok: true, out: 'Tides\n[hidden-secret]\nHigh water', data: {} })
+  expect(receipt).toEqual({
+    ok: true,
+    out: 'Tides\n[hidden-secret]\nHigh water',
+    data: { from: 'sea.example/tides' },
+  })
 })
 
 it('shows file names, mail addresses and prices that fill a line of their own', async () => {

@@ -209,7 +209,7 @@ export function lookTool(deps: LookDeps): LoopTool {
         : cuts.length > 0 && `(the text read above was cut (${cuts.join(', ')}))`,
     )
     const out = joined(shown, selection, elements, maskScreenSecrets(formatPageLinks(links).block), notes)
-    return { ok: true, out, data: { ...(frame && { frame }) } }
+    return { ok: true, out, data: { from: url ?? front.app, ...(frame && { frame }) } }
   }
 
   async function lookBehind(context: ToolRunContext, id: string, handle: HandleRecord): Promise<ToolReceipt> {
@@ -233,7 +233,7 @@ export function lookTool(deps: LookDeps): LoopTool {
       viewStateNote(text),
       frame && pictureNote(frame),
     )
-    return { ok: true, out, data: { id, ...(frame && { frame }) } }
+    return { ok: true, out, data: { id, from: handle.app, ...(frame && { frame }) } }
   }
 
   async function resolve(target: string, front: ProbeFront | null, { situation }: ToolRunContext) {

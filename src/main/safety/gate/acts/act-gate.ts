@@ -16,6 +16,7 @@ import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
 import type { ActWindow, DangerConsents } from './danger-consent.ts'
 import type { ObservationMemory } from './observation-memory.ts'
+import { outgoingOfTyped } from './outgoing-typed.ts'
 import { detectPromptFacts } from './prompt-facts.ts'
 
 export interface ScreenFacts {
@@ -104,7 +105,9 @@ export function createActGate(deps: ActGateDeps) {
       )
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
-    const facts = { url, url_host, window_title: window, observed, prompt }
+    const typed = input.act === 'type' && (input.pasted ?? input.content?.text)
+    const outgoing = typed ? outgoingOfTyped(typed, url, input.control) : undefined
+    const facts = { url, url_host, window_title: window, observed, prompt, outgoing }
     return {
       ...input,
       ...presentFields(facts),
@@ -119,7 +122,10 @@ export function createActGate(deps: ActGateDeps) {
     try {
       if (!judges()) return null
       if (target_paths.some((path) => deps.protectedPathCheck(path))) return denial(['P10'], 'protected_path')
-      return await deps.loopGate().judge(await withScreenFacts(input, screen))
+      const facts = await withScreenFacts(input, screen)
+      // A chord that pastes is an ordinary key, except where the text leaves this computer.
+      if (input.pasted !== undefined && !facts.outgoing) return null
+      return await deps.loopGate().judge(facts)
     } catch (error) {
       console.warn('[jarn-danger] an act could not be judged:', error)
       return denial([], 'gate_error')

@@ -1,3 +1,4 @@
+import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import type { FieldKind, GateControl } from './vocabulary.ts'
 
 const roles = (names: string): ReadonlySet<string> => new Set(names.split(' ').map((name) => `ax${name}`))
@@ -32,7 +33,7 @@ export function axRole(tagOrRole: string): string {
 
 export function fieldKind(role = '', subrole = ''): FieldKind | null {
   const both = [role.toLowerCase(), subrole.toLowerCase()]
-  if (both.includes('axsecuretextfield')) return 'secure'
+  if (isPasswordField({ role, subrole })) return 'secure'
   if (both.includes('axsearchfield') || both.includes('axcombobox')) return 'search'
   return TEXT_ROLES.has(role.toLowerCase()) ? 'text' : null
 }

@@ -1,4 +1,5 @@
-import type { BridgeGate } from '../../../browsers/bridge/contract.ts'
+import type { BridgeGate, BridgeGateRequest } from '../../../browsers/bridge/contract.ts'
+import type { Outgoing } from '../../outflow/outflow.ts'
 import { labelHold } from '../acts/label-hold.ts'
 import { enforcedOutcome } from '../enforced-outcome.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
@@ -6,6 +7,16 @@ import type { LoopGate } from '../loop-gate.ts'
 import { controlFactsForNode } from './bridge-nodes.ts'
 import { isCredentialDomainOrPage } from './credential-pages.ts'
 import { validateNavigationUrl } from './navigation.ts'
+
+/** A click sends nothing that was not typed before. */
+function outgoingOf({
+  act,
+  text,
+  url,
+}: Pick<BridgeGateRequest, 'act' | 'text' | 'url'>): Outgoing | undefined {
+  if (!url || act === 'click') return undefined
+  return text === undefined ? { to: 'address', address: url } : { to: 'page', address: url, text }
+}
 
 const CREDENTIAL_PAGE = 'gate-deny: this is a sign-in or credential page, which only the user may operate.'
 
@@ -23,6 +34,7 @@ export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'
       act,
       control: node && controlFactsForNode({ ...node, type: node.inputType }),
       content: text === undefined ? undefined : { text },
+      outgoing: outgoingOf({ act, text, url }),
       consented: opts.consented,
       url,
       url_host: host,

@@ -1,3 +1,4 @@
+import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { axRole, fieldKind } from '../facts/roles.ts'
@@ -17,11 +18,8 @@ export interface BridgeNode {
 
 const cut = (text = '') => cutCharsSafe(text, 80)
 
-const isSecureNode = ({ role, type }: BridgeNode): boolean =>
-  role?.toLowerCase() === 'axsecuretextfield' || type?.toLowerCase() === 'password'
-
 export function controlFactsForNode(node: BridgeNode): GateControl {
-  const secure = isSecureNode(node)
+  const secure = isPasswordField({ role: node.role, inputType: node.type })
   const role = secure ? 'AXSecureTextField' : axRole(node.role || node.tag || '')
   return {
     role: role || 'AXUnknown',

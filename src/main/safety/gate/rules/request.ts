@@ -49,6 +49,8 @@ export interface GateDecision {
   effect: GateEffect
   why: string
   ask_judge: boolean
+  /** What to ask the user, when the effect does not say it. */
+  question?: string
 }
 
 export const destinationKey = (destination?: GateDestination): string | undefined =>

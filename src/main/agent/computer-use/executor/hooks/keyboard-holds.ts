@@ -1,5 +1,6 @@
 import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
-import { type FocusedElement, isPasswordField } from '../../../../desktop/accessibility/focused-element.ts'
+import { isPasswordField } from '../../../../../shared/safety/password-fields.ts'
+import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
 import { typingVerdict } from '../../../../desktop/accessibility/typing-verdict.ts'
 import { isTerminalTarget } from '../../../../desktop/focus/app-keys.ts'
 import { type AppRef, sameApp } from '../../../../desktop/focus/same-app.ts'
@@ -16,6 +17,7 @@ import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../../safety/gate/a
 import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
 import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
 import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
+import { isPasteChord } from '../../../../safety/gate/facts/paste-chords.ts'
 import { isSendChord } from '../../../../safety/gate/facts/send-chords.ts'
 import { isTextInputAction } from '../../focus/pin-rules.ts'
 import type { RunState } from '../../focus/run-state.ts'
@@ -30,7 +32,11 @@ export type TypeCheck =
   | { ok: true; submitKey: string; keyDelayMs: number; value?: string; unfocused: boolean }
 
 /** Checks the focused control before text is typed, and holds a key that would send, delete or pay. */
-export function createKeyboardHolds({ accessibility, perception }: Desktop, run: RunState, actGate: ActGate) {
+export function createKeyboardHolds(
+  { accessibility, perception, platform }: Desktop,
+  run: RunState,
+  actGate: ActGate,
+) {
   let navInput: NavInput | null = null
   const textFocusApps = new Set<string>()
   const readFocus = () => accessibility.readFocusedElement().catch(() => null)
@@ -87,6 +93,10 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       return isInFront && (!focus || !now || (now.role === focus.role && now.label === focus.label))
     }
     if (focus && isPasswordField(focus)) return verdictOn(focus, front)
+    if (isPasteChord(combo)) {
+      const pasted = await platform.clipboard.readText().catch(() => '')
+      return hold({ site: 'paste_chord', act: 'type', control, pasted }, 'Paste')
+    }
     if (BUTTON_KEY_RE.test(key) && focus && BUTTON_ROLE_RE.test(focus.role)) {
       const named = labelHold({ tag: focus.role, label: focus.label ?? '' }, run.memory.freshRows())
       return hold({ site: 'space_key', act: 'click', control, isTargetUnchanged }, combo, named)

@@ -4,7 +4,7 @@ import { textOr } from '../../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../../shared/util/present.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import { dangerQuestion } from '../built-in-gate.ts'
-import { askUser, isDanger, KIND_OF_DANGER } from '../consent.ts'
+import { askUser, isDanger, KIND_OF_DANGER, PRIVATE_TEXT } from '../consent.ts'
 import { countRowsCarrying } from '../finish.ts'
 import { normalizeZoomRect } from '../geometry.ts'
 import { executeZoom } from '../zoom.ts'
@@ -102,10 +102,9 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
   let reply = await call(!!approved)
   // The bridge's own gate knows more of the node and of the step's earlier acts.
   if (!approved && isDanger(reply.danger)) {
-    const question = {
-      kind: KIND_OF_DANGER[reply.danger],
-      question: dangerQuestion(reply.danger, targetEl?.label),
-    }
+    const question = reply.question
+      ? { kind: PRIVATE_TEXT, question: reply.question }
+      : { kind: KIND_OF_DANGER[reply.danger], question: dangerQuestion(reply.danger, targetEl?.label) }
     if (!(await askUser(run, question, reply.danger))) return NOT_APPROVED
     approved = question
     reply = await call(true)

@@ -9,6 +9,7 @@ import { reportError } from '../../../../logging/error-reports.ts'
 import { withoutOrder } from '../../plan/ordered-by-user.ts'
 import { relayEffect } from '../../plan/relay-effect.ts'
 import { stepRecord } from '../../plan/step-record.ts'
+import { readByStep } from '../../private-text/step-texts.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../tool-contract.ts'
 import type { Ask } from '../ask.ts'
 import { ABORTED, unlessAborted } from '../stops.ts'
@@ -22,6 +23,7 @@ import {
   type StepQuestions,
 } from './approval.ts'
 import { awaitConditions, checkStep } from './checks.ts'
+import { holdPrivateText } from './private-text.ts'
 import { cancelled, MISSING_REF, notRun, type Ran } from './ran.ts'
 
 /** How long a tool may take to return its own receipt after the hard stop. */
@@ -137,6 +139,8 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
 
   const { out, reused, data } = receipt
   state.receipts.set(step.id, receipt)
+  const read = readByStep(step, receipt)
+  if (read) ask.outflow.read(read)
   // A failure's text is a message to the planner, which no later step may send or write.
   if (receipt.ok && out !== undefined) state.outs.set(step.id, out)
   const checked = { step, receipt, startedAt }
@@ -157,7 +161,7 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
   return { result, target, shots: data?.shots }
 }
 
-/** Fills in a step's references, waits for its conditions, passes the gate, runs its tool and reads its checks. */
+/** Fills in a step's references, waits for its conditions, passes the gates, runs its tool and reads its checks. */
 export async function runStep(ask: Ask, planned: LoopStep, batch: readonly string[]): Promise<Ran> {
   const { situation, state } = ask
   const tool = ask.deps.tools[planned.tool]
@@ -176,6 +180,8 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   const interpretation = takeOrder(ask, step)
   const approval = await passGate(ask, tool, step, interpretation)
   if (typeof approval !== 'boolean') return { ...approval, resolved: step }
+  const held = await holdPrivateText(ask, step)
+  if (held) return { ...held, resolved: step }
   const ran = await execute(ask, tool, {
     ask_id: ask.input.ask_id,
     step,

@@ -1,0 +1,28 @@
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
+import type { Outflow } from '../../../safety/outflow/outflow.ts'
+import { textsIn } from './texts-in.ts'
+
+const SURROUNDINGS = 'the Situation'
+
+/** Takes in what the planner is told of the user's surroundings. Most of it is private. */
+export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situation): void {
+  const { front, screen_text, terminal_tail, tabs, thread } = situation
+  const { windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git } = situation
+  const read = (value: unknown, from = SURROUNDINGS) => outflow.read({ text: textsIn(value), from })
+
+  if (screen_text)
+    outflow.read({
+      text: screen_text,
+      from: front.url ?? front.app,
+      kind: isTerminalTarget(front.app, '') ? 'printed' : 'private',
+    })
+  if (terminal_tail) outflow.read({ text: terminal_tail, from: 'Terminal', kind: 'printed' })
+  for (const { title, url, app } of tabs) read([title, url], url ?? app)
+  // The user's own words are not held back.
+  for (const { said, ...entry } of thread) {
+    outflow.read({ text: said, from: SURROUNDINGS, kind: 'public' })
+    read(entry)
+  }
+  read({ front, windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git })
+}

@@ -1,0 +1,46 @@
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { textOr } from '../../../../shared/util/json.ts'
+import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
+import type { Outgoing, ReadText } from '../../../safety/outflow/outflow.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
+import { textsIn } from './texts-in.ts'
+
+/** These return what the model itself wrote, or nothing that was read. */
+const WITHOUT_READS = ['answer', 'guide', 'memory_write']
+const WEB_SEARCH = 'web_search'
+
+const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
+  tool === 'service' && [target?.trim(), input.tool, action?.trim()].includes(WEB_SEARCH)
+
+/** What the model learns from a step's result. */
+export function readByStep(step: LoopStep, { out, data }: ToolReceipt): ReadText | undefined {
+  const { tool, target = '' } = step
+  if (!out || WITHOUT_READS.includes(tool)) return undefined
+  if (tool === 'docs_fetch') return { text: out, from: textOr(data?.url, target), kind: 'public' }
+  if (isWebSearch(step)) return { text: out, from: WEB_SEARCH, kind: 'public' }
+  const from = data?.from || target || tool
+  const isPrinted = tool === 'run' || tool === 'session' || isTerminalTarget(from, '')
+  return { text: out, from, kind: isPrinted ? 'printed' : 'private' }
+}
+
+/** What a step sends to the outside. The computer tool's texts are judged one by one, when they are typed. */
+export function sentByStep(step: LoopStep): Outgoing[] {
+  const { tool, target = '', text = '', input, effect } = step
+  switch (tool) {
+    case 'open':
+      return [input.search ? { to: 'search', text: target } : { to: 'address', address: target }]
+    case 'docs_fetch':
+      return [target, text, textOr(input.url, '')].map((address) => ({
+        to: 'address',
+        address,
+      }))
+    case 'run':
+      return [{ to: 'command', line: text.trim() || target }]
+    case 'service':
+      if (isWebSearch(step)) return [{ to: 'search', text: textsIn(input) }]
+      // The service's own card shows what a write sends.
+      return effect === 'read' ? [{ to: 'service', name: target, text: textsIn(input) }] : []
+    default:
+      return []
+  }
+}

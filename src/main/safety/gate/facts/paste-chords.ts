@@ -1,0 +1,6 @@
+import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
+
+const PASTE_CHORD_RE = /^(?:(?:cmd|ctrl)\+(?:alt\+)?(?:shift\+)?v|shift\+insert)$/
+
+export const isPasteChord = (combo: string): boolean =>
+  PASTE_CHORD_RE.test(normalizeCombo(combo)?.signature ?? '')
