@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { serviceForTests } from '../../practice/service/service.testing.ts'
 import type { WorkerTurnRequest, WorkerTurnResponse } from '../../src/shared/backend/protocol/worker-turn.ts'
+import { MEMORY_REFERENCE_HEAD } from '../../src/shared/tasks/memory-reference.ts'
 
 const service = serviceForTests()
 const GOAL = 'run npm test'
@@ -38,6 +39,15 @@ it('describes only what the run has', async () => {
   const project = await promptOf({ instructionBundle: { files: [{ path: 'AGENTS.md', text: 'Use tabs.' }] } })
   expect(project).toMatch(/# The project\n.*## AGENTS.md\nUse tabs\./s)
   expect(project).not.toContain('# Connected services')
+})
+
+it('lets the model server cache the conversation, but not the memories that only this turn has', async () => {
+  const text = (value: string) => ({ type: 'text', text: value })
+  await turn({
+    messages: [{ role: 'user', content: [text(GOAL), text(`${MEMORY_REFERENCE_HEAD}\nlikes tabs`)] }],
+  })
+  const [message] = service.model.requests('worker')[0]!.body.messages
+  expect(message!.content.map(({ cache_control: mark }) => mark !== undefined)).toEqual([true, false])
 })
 
 it('asks once more for a call that its tool could not read', async () => {

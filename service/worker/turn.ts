@@ -10,6 +10,7 @@ import { type Call, json, type Reply, type Service } from '../http/endpoint.ts'
 import { cached, textBlock } from '../model/blocks.ts'
 import { type ModelRequest, openModel } from '../model/model.ts'
 import { instructionsPrompt, workerPrompt } from '../prompts/worker.ts'
+import { withCacheMark } from './cache-mark.ts'
 import { type CollectedReply, collectReply } from './collect-reply.ts'
 import { costOf } from './cost.ts'
 
@@ -68,10 +69,8 @@ export async function takeWorkerTurn(turn: Turn, call: Call, service: Service): 
     ),
     tools,
     // The model server validates the blocks.
-    messages: turn.messages as Anthropic.MessageParam[],
+    messages: withCacheMark(turn.messages as Anthropic.MessageParam[]),
     max_tokens: MAX_TOKENS,
-    // Caches the conversation up to its last block for the next turn.
-    cache_control: { type: 'ephemeral' },
   }
   const replies = [await collectReply(model.stream(request))]
   const [first] = replies as [CollectedReply]

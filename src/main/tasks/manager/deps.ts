@@ -8,12 +8,15 @@ import type { ConnectedServices } from '../contract/connected-services.ts'
 import type { Crews } from '../contract/crew-worker.ts'
 import type { TaskStartOptions } from '../contract/task-manager.ts'
 import type { CreateWorkerTools } from '../contract/worker-setting.ts'
+import type { WorkerTools } from '../contract/worker-tool.ts'
 import type { Redact } from '../redact.ts'
 import type { RuntimeDeps } from '../runtime/task-runtime.ts'
 import type { WorkerTurn } from '../worker/options.ts'
 
 /** Follows a task's plan during one run. */
 export interface PlanTracker {
+  /** The tool "plan_step", for a task with a plan. */
+  tools: WorkerTools
   nudge(calls: number): string | null
   note(text: string): void
 }

@@ -92,7 +92,6 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
   }
 
   function callbacksFor(task: BackgroundTask, runtime: TaskRuntime): Partial<BackgroundWorkerOptions> {
-    const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const { workspace } = runtime
     return {
       context: () => memoryReference(task),
@@ -117,6 +116,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       held(command?: HeldCommand) {
         if (command) task.heldCommand = { ...command, command: redact(command.command) }
         else delete task.heldCommand
+        changed(task, false)
       },
       rememberHostGrant: (host) => places.rememberHost(host),
       record({ tool, output, failed, detail }) {
@@ -138,8 +138,6 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         else delete task.activity
         changed(task, false)
       },
-      planNudge: plan.nudge,
-      note: plan.note,
       maskSecrets: deps.projectSecrets(workspace.path),
       classifyText: (text) => deps.policy.classifyText(text, runtime.policyContext),
       repairOf: (command, args) =>
@@ -166,6 +164,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       run: runtime.run,
       crew,
     })
+    const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint ? '' : await openingFor(task, workspace.path)
     signal.throwIfAborted()
     let failed = true
@@ -177,7 +176,9 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         checkpoint,
         turn: deps.turn,
         signal,
-        tools: { ...tools, ...runtime.tools },
+        tools: { ...tools, ...runtime.tools, ...plan.tools },
+        planNudge: plan.nudge,
+        note: plan.note,
         connected,
         approvals,
         maxCostUsd: task.budget?.maxCostUsd,

@@ -64,7 +64,7 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
     }),
     inputs: {
       parsePlan: () => [],
-      trackPlan: () => ({ nudge: () => null, note() {} }),
+      trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
       copySources: async () => '',
     },
     places: {

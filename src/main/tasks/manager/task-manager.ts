@@ -75,7 +75,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
     isCanceled: (id) => canceled.has(id) || isDisposed,
     resumeAfterSignIn,
     onChange(task, runtime) {
-      task.resources = shownResources(runtime)
+      const resources = shownResources(runtime)
+      // The end of an unused runtime is no news.
+      if (JSON.stringify(resources) === JSON.stringify(task.resources ?? [])) return
+      task.resources = resources
       changed(task, false)
     },
   })
@@ -127,7 +130,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   }
 
   async function runAgentTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
-    await deps.places.folderGate(task.projectPath)
+    if (!task.surface) await deps.places.folderGate(task.projectPath)
     const runtime = await runtimes.open(task)
     signal.throwIfAborted()
     showWorkspace(task, runtime)
@@ -154,7 +157,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
     const run = deps.commandTasks?.[task.kind]
     if (!run) throw new Error('This kind of task is not available.')
     const runStep = createStepRunner({ ...deps.stepRunner, task, signal, redact, changed })
-    task.summary = redact(await run(task, runStep))
+    const summary = await run(task, runStep)
+    signal.throwIfAborted()
+    task.summary = redact(summary)
     task.status = 'completed'
   }
 

@@ -39,7 +39,9 @@ export async function loadProjectInstructions(
       .filter((folder) => isInside(sourceRoot, folder))
       .flatMap((folder) => foldersDownTo(sourceRoot, folder)),
   )
-  const root = await realpath(sourceRoot)
+  const root = await realpath(sourceRoot).catch(() => undefined)
+  // The user has moved the project; the task goes on in its copy.
+  if (root === undefined) return { files: [] }
   const files = new Map<string, { path: string; text: string }>()
   for (const folder of folders) {
     for (const name of NAMES) {

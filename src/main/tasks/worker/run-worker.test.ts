@@ -91,7 +91,7 @@ it('retries a busy service, waits longer without a connection, and sends what th
   expect(lines[0]).toMatch(
     /^The AI service is overloaded right now\. Retrying in 2s \(attempt 2 of 6\)\. Your task is safe and will continue\.$/,
   )
-  expect(lines.at(-1)).toContain('(attempt 6 of 6)')
+  expect(lines.slice(-2)).toEqual([expect.stringContaining('(attempt 6 of 6)'), ''])
   expect(lastMessage(world.requests[1])).toContain('User follow-up instructions:\\nuse tabs')
 
   const refused = new BackgroundTurnError('no key', { status: 400, retryable: false })
