@@ -31,7 +31,7 @@ interface SafeHostDeps {
   connections: Connections
   directory: ToolDirectory
   safety: ConnectorSafetyStore
-  toolsOver(host: Pick<ConnectorHost, 'tools' | 'toolDefinitions'>): ToolUse
+  toolsOver(host: ConnectorHost): ToolUse
   tokenExchange?: Pick<TokenExchange, 'available'>
 }
 

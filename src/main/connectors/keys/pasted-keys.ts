@@ -15,7 +15,7 @@ const REVOKE_TIMEOUT_MS = 8000
 /** The services whose keys can revoke themselves, by their endpoints. */
 const SELF_REVOKE = new Map([['vercel', { method: 'DELETE', path: '/v3/user/tokens/current' }]])
 
-interface PastedKeysDeps {
+export interface PastedKeysDeps {
   vendors: VendorServices
   fetchFor(entry: ConnectorCatalogEntry): typeof fetch
   /** Opens an MCP server with the key, and returns its reply. */
