@@ -1,5 +1,3 @@
-import type { ConflictFile } from './task.ts'
-
 /** Each control of a task: what it is given, and what it returns. */
 export interface TaskControls {
   pause: { input: unknown; result: object }
@@ -35,11 +33,6 @@ export interface TaskPreview {
   kind?: 'browser' | 'simulator'
   width?: number
   height?: number
-}
-
-/** What a failed "apply" has on the task's record. */
-export interface ApplyConflict {
-  files: ConflictFile[]
 }
 
 export const TASK_ACTIONS = [

@@ -40,4 +40,3 @@ export const createMailboxPosts = ({ mailbox, redact, crews }: PostsDeps) => ({
     )
   },
 })
-export type MailboxPosts = ReturnType<typeof createMailboxPosts>

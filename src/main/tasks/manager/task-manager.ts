@@ -42,8 +42,6 @@ const BUDGET_LINE = {
   near: 'Close to its spending safety net. Continue to keep going.',
 }
 
-export type TaskManager = ReturnType<typeof createTaskManager>
-
 /** Owns all background tasks, from their start to their report. */
 export function createTaskManager(deps: TaskManagerDeps) {
   const { folder, historyPath, redact, crews, agentTerminals, values, mailbox, now = Date.now } = deps

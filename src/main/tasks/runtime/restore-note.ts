@@ -33,7 +33,7 @@ function setupLineOf({ name, input }: ToolUse): string | undefined {
 }
 
 /** Names the setup that a restored worker need not repeat. */
-export function completedSetupNote(checkpoint: WorkerCheckpoint | undefined, workspacePath: string): string {
+function completedSetupNote(checkpoint: WorkerCheckpoint | undefined, workspacePath: string): string {
   const messages = checkpoint?.messages ?? []
   const passed = new Set(
     messages.flatMap(({ role, content }) =>

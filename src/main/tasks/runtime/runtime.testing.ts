@@ -10,7 +10,7 @@ import type { RuntimeDeps } from './task-runtime.ts'
 export const scratchFolder = (): string => mkdtempSync(join(tmpdir(), 'jarn-task-'))
 
 /** Copies whole folders. Its patch is a list of what it would do. */
-export function plainCopies(): ProjectCopies {
+function plainCopies(): ProjectCopies {
   const patch = (folder: string) => join(folder, 'changes.patch')
   return {
     async create(projectPath, folder) {
@@ -40,7 +40,7 @@ type Run = (
 ) => { output: string; exitCode: number } | Promise<{ output: string; exitCode: number }>
 
 /** Processes that `run` plays. */
-export const playedProcesses =
+const playedProcesses =
   (run: Run, started: string[] = []): CreateTaskProcesses =>
   ({ onChange }) => {
     const rows = new Map<string, TaskResource>()

@@ -32,8 +32,6 @@ interface RunningCall extends CheckpointCall {
   startedAt: number
 }
 
-export type TurnCalls = ReturnType<typeof createTurnCalls>
-
 /**
  * Runs the tool calls of the model's turns. A call that takes longer than a heartbeat runs on beside the conversation,
  * and its result is added when it returns.

@@ -4,7 +4,7 @@ const CONTEXT_CHARS = 14_000
 const SENTENCE_WITHIN = 600
 const SENTENCE_START = /(?<=[.!?:])\s+(?=[A-Z(])/g
 
-export interface QuestionParts {
+interface QuestionParts {
   question: string
   /** What came before the question, when the text was long. */
   context?: string
