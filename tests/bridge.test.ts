@@ -69,3 +69,8 @@ it('has a handler for every plain channel of the bridge', async () => {
     expect(failure, member).not.toMatch(/nobody answers on the channel/)
   }
 })
+
+it('refuses a page that calls an op of other pages, and says what to do', async () => {
+  const failure = await jarn.run('island.html', `jarn.realtimeToken({}).then(() => '', String)`)
+  expect(failure).toContain('The page "island" may not call jarn:realtime:token. If it should, add it')
+})

@@ -45,7 +45,7 @@ test('applies the boot theme at once, then the current theme', async () => {
   const setup = { active: false, stage: 0, stageName: 'intro' } as const
   const boot = formatBootArgs({ theme: 'light', sentryEnabled: true, signedIn: null, setup })
   const { messages, page, root, install } = openPage(boot)
-  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:theme:get', () => 'dark')
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:theme:get', { callers: ['character'] }, () => 'dark')
 
   expect(install().jarnSentry.enabled).toBe(true)
   expect(root.dataset.theme).toBe('light')
@@ -57,8 +57,12 @@ test('applies the boot theme at once, then the current theme', async () => {
 test('always replies to a request for diagnostics', async () => {
   const { messages, page, install } = openPage()
   const replies: unknown[] = []
-  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:diag:collect:reply', (_event, reply) =>
-    replies.push(reply),
+  registerDomainOn(
+    messages,
+    IPC_DOMAIN.memory,
+    'jarn:diag:collect:reply',
+    { callers: ['character'] },
+    (_event, reply) => replies.push(reply),
   )
   const { jarn } = install()
   const stop = jarn.onDiagCollect(async (askIds) => askIds.map((id) => `about ${id}`))
@@ -84,6 +88,12 @@ test('always replies to a request for diagnostics', async () => {
 
 test('submits no ask details when no item is selected', async () => {
   const { messages, install } = openPage()
-  registerDomainOp(messages, IPC_DOMAIN.memory, 'jarn:diag:submit', (_event, options) => options as never)
+  registerDomainOp(
+    messages,
+    IPC_DOMAIN.memory,
+    'jarn:diag:submit',
+    { callers: ['character'] },
+    (_event, options) => options as never,
+  )
   expect(await install().jarn.submitDiagReport()).toEqual({ note: '', userSaidInstead: '', include: [] })
 })

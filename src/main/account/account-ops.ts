@@ -3,7 +3,8 @@ import type { PageConfig, SignInProvider } from '../../shared/ipc/account.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { textOr } from '../../shared/util/json.ts'
 import { type DesktopConfig, supabaseEnvOf } from '../config/configuration.ts'
-import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { SupabaseAuth } from './auth-client.ts'
 import { sessionLifecycle, toInfo } from './session.ts'
 
@@ -25,7 +26,6 @@ export function registerAccountOps({
   getDeviceId,
   openSignIn,
 }: AccountOpsDeps): void {
-  const { auth } = IPC_DOMAIN
   const backend = supabaseEnvOf(supabaseUrl)
   const pageConfig: PageConfig = {
     supabaseUrl,
@@ -33,30 +33,32 @@ export function registerAccountOps({
     devBuild,
   }
 
-  registerDomainOp(messages, auth, 'jarn:auth:session', async () => {
+  const ipc = createDomainIpcShim(messages, IPC_DOMAIN.auth)
+  const fromTask = { callers: TASK_PAGES }
+  ipc.handle('jarn:auth:session', fromTask, async () => {
     const session = await account.getCurrentSession().catch(() => null)
     return session && { ...toInfo(session), lifecycle: sessionLifecycle(session, Date.now()) }
   })
-  registerDomainOp(messages, auth, 'jarn:auth:config', () => pageConfig)
-  registerDomainOp(messages, auth, 'jarn:auth:deviceId', () => getDeviceId().catch(() => ''))
-  registerDomainOp(messages, auth, 'jarn:auth:openSignIn', () => {
+  ipc.handle('jarn:auth:config', fromTask, () => pageConfig)
+  ipc.handle('jarn:auth:deviceId', fromTask, () => getDeviceId().catch(() => ''))
+  ipc.handle('jarn:auth:openSignIn', fromTask, () => {
     openSignIn('page')
   })
-  registerDomainOp(messages, auth, 'jarn:auth:signInWithPassword', (_event, email, password) =>
+  ipc.handle('jarn:auth:signInWithPassword', fromTask, (_event, email, password) =>
     account.signInWithPassword(textOr(email, ''), textOr(password, '')),
   )
-  registerDomainOp(messages, auth, 'jarn:auth:signUpWithPassword', (_event, email, password) =>
+  ipc.handle('jarn:auth:signUpWithPassword', fromTask, (_event, email, password) =>
     account.signUpWithPassword(textOr(email, ''), textOr(password, '')),
   )
-  registerDomainOp(messages, auth, 'jarn:auth:signInWithProvider', (_event, provider) =>
+  ipc.handle('jarn:auth:signInWithProvider', fromTask, (_event, provider) =>
     account.signInWithProvider(provider as SignInProvider),
   )
-  registerDomainOp(messages, auth, 'jarn:auth:cancelProviderSignIn', () => account.cancelProviderSignIn())
-  registerDomainOp(messages, auth, 'jarn:auth:sendPasswordReset', (_event, email) =>
+  ipc.handle('jarn:auth:cancelProviderSignIn', fromTask, () => account.cancelProviderSignIn())
+  ipc.handle('jarn:auth:sendPasswordReset', fromTask, (_event, email) =>
     account.sendPasswordReset(textOr(email, '')),
   )
-  registerDomainOp(messages, auth, 'jarn:auth:resendConfirmation', (_event, email) =>
+  ipc.handle('jarn:auth:resendConfirmation', fromTask, (_event, email) =>
     account.resendConfirmation(textOr(email, '')),
   )
-  registerDomainOp(messages, auth, 'jarn:auth:signOut', () => account.signOut())
+  ipc.handle('jarn:auth:signOut', fromTask, () => account.signOut())
 }

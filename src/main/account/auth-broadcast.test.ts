@@ -7,8 +7,7 @@ import { signedInSync } from '../ipc/boot-snapshot.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createAuthBroadcast, createReflectFetch } from './auth-broadcast.ts'
 
-it('notifies every window once of an account change, even when a step fails, and ends the ask at a sign-out', () => {
-  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+it('runs the steps of the areas, and then notifies every window once', () => {
   const [island, character, setup, gone] = [fakeWindow(), fakeWindow(), fakeWindow(), fakeWindow()]
   const heard: string[] = []
   for (const [name, { endpoint }] of Object.entries({ island, character, setup, gone }))
@@ -17,37 +16,20 @@ it('notifies every window once of an account change, even when a step fails, and
     )
   gone.window.destroy()
   const bringSetupFront = vi.fn()
-  const trayShows: unknown[] = []
-  const endAsk = vi.fn()
   const broadcastAuth = createAuthBroadcast({
-    endAsk,
     windows: { all: () => [setup, gone, character, island].map(({ window }) => window) },
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
-    clearAttachments: vi.fn(),
-    raiseRoadmapAuthGeneration: vi.fn(),
-    setRealtimeVocabulary() {
-      throw new Error('no voice line')
-    },
-    invalidateRealtimeTokenCache: vi.fn(),
-    memoryAccountChanged: async () => {},
-    worldAccountChanged: async () => {},
-    dailyAccountChanged: async () => {},
+    // The tray's step reads the new state.
+    changeAccount: (signedIn) => heard.push(`areas ${signedIn} ${signedInSync()}`),
     bringSetupFront,
-    redrawTray: () => trayShows.push(signedInSync()),
   })
   broadcastAuth(false)
-  expect([heard.splice(0), signedInSync()]).toEqual([
-    ['island false', 'character false', 'setup false'],
-    false,
-  ])
+  expect(heard.splice(0)).toEqual(['areas false false', 'island false', 'character false', 'setup false'])
   expect(bringSetupFront).not.toHaveBeenCalled()
   broadcastAuth(true)
-  expect([heard.length, signedInSync()]).toEqual([3, true])
+  expect(heard.slice(0, 2)).toEqual(['areas true true', 'island true'])
   expect(bringSetupFront).toHaveBeenCalledWith('signed in')
-  expect(trayShows).toEqual([false, true])
-  expect(endAsk).toHaveBeenCalledOnce()
-  warn.mockRestore()
 })
 
 it('calls the backend as the user, and rejects when there is no response', async () => {

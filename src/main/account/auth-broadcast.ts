@@ -13,45 +13,20 @@ export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
-  /** Stops the ask that runs for the account that is being left. */
-  endAsk(): void
-  /** The files that one user attached must not go out with the next user's ask. */
-  clearAttachments(): void
-  /** Invalidates roadmap work that was started for another account. */
-  raiseRoadmapAuthGeneration(): void
-  setRealtimeVocabulary(words: string[]): void
-  invalidateRealtimeTokenCache(): void
-  /** Reloads the memory for the new account. */
-  memoryAccountChanged(): Promise<unknown>
-  worldAccountChanged(): Promise<unknown>
-  dailyAccountChanged(): Promise<unknown>
+  /** Runs every area's step. */
+  changeAccount(signedIn: boolean): void
   bringSetupFront(reason: string): void
-  /** The tray's menu offers to sign in or out. */
-  redrawTray(): void
 }
 
-/** Returns the function that notifies all areas and windows of a sign-in or sign-out. */
+/** Returns the function that notifies all areas, and then all windows, of a sign-in or sign-out. */
 export function createAuthBroadcast(deps: AuthBroadcastDeps) {
   return function broadcastAuth(signedIn: boolean): void {
     noteSignedIn(signedIn)
-    runSteps(
-      'a change of the account',
-      () => {
-        if (!signedIn) deps.endAsk()
-      },
-      deps.clearAttachments,
-      deps.raiseRoadmapAuthGeneration,
-      () => deps.setRealtimeVocabulary([]),
-      deps.invalidateRealtimeTokenCache,
-      deps.memoryAccountChanged,
-      deps.worldAccountChanged,
-      deps.dailyAccountChanged,
-      deps.redrawTray,
-    )
+    deps.changeAccount(signedIn)
     const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)
     const windows = new Set([...first, ...deps.windows.all()])
     emitToWindows(windows, IPC_DOMAIN.auth, 'jarn:authChanged', signedIn)
-    if (signedIn) runSteps('a change of the account', () => deps.bringSetupFront('signed in'))
+    if (signedIn) runSteps('bringing the setup to the front', () => deps.bringSetupFront('signed in'))
   }
 }
 

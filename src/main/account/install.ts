@@ -3,7 +3,7 @@ import type { DesktopConfig } from '../config/configuration.ts'
 import { siteUrlOf } from '../config/configuration.ts'
 import { maybeDevAutoSignIn } from '../config/developer.ts'
 import { isDevBuild } from '../config/development-build.ts'
-import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { pickAdAttribution, setAttribution } from '../telemetry/analytics/first-touch.ts'
@@ -33,30 +33,19 @@ interface SignInReports {
 
 interface AccountDeps {
   platform: Platform
-  lifecycle: Lifecycle
+  lifecycle: LifecycleRunner
   config: DesktopConfig
   releaseLocked: boolean
   storage: Storage
   surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow'> &
-    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'> & { attached: { clearAll(): void } }
+    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'>
   apps: { axBrowserUrl(): Promise<string> }
   input: { pressKeyComboOpen(combo: string): Promise<unknown> }
   setup: Pick<AuthBroadcastDeps, 'bringSetupFront'> &
     Pick<OpenSignInDeps, 'openOnboardingWindow'> & { state(): { active: boolean } }
-  roadmap: Pick<AuthBroadcastDeps, 'raiseRoadmapAuthGeneration'>
-  speech: Pick<AuthBroadcastDeps, 'setRealtimeVocabulary'>
-  liveLine: Pick<AuthBroadcastDeps, 'invalidateRealtimeTokenCache'>
-  memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
-  world: Pick<AuthBroadcastDeps, 'worldAccountChanged'>
-  daily: Pick<AuthBroadcastDeps, 'dailyAccountChanged'>
-  agent: {
-    /** Returns whether there was anything to stop. */
-    stopActive(): boolean
-  }
   signInReports: SignInReports
   /** Shows one line to the user. */
   notice(line: string): void
-  redrawTray(): void
 }
 
 export type Account = ReturnType<typeof installAccount>
@@ -70,23 +59,12 @@ export function installAccount(deps: AccountDeps) {
   const siteUrl = siteUrlOf(config.supabaseUrl)
   const lifecycleReports = createLifecycleReports(store)
   const handoff = createHandoff()
-  function endAsk(): void {
-    if (deps.agent.stopActive()) deps.notice('Your task stopped, because the account changed.')
-  }
   const broadcastAuth = createAuthBroadcast({
-    endAsk,
     windows,
     getIslandWindow: surfaces.getIslandWindow,
     getCharacterWindow: surfaces.getCharacterWindow,
-    clearAttachments: surfaces.attached.clearAll,
+    changeAccount: lifecycle.changeAccount,
     bringSetupFront: setup.bringSetupFront,
-    raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
-    setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,
-    invalidateRealtimeTokenCache: deps.liveLine.invalidateRealtimeTokenCache,
-    memoryAccountChanged: deps.memory.memoryAccountChanged,
-    worldAccountChanged: deps.world.worldAccountChanged,
-    dailyAccountChanged: deps.daily.dailyAccountChanged,
-    redrawTray: deps.redrawTray,
   })
   const auth: SupabaseAuth = new SupabaseAuth({
     config,
@@ -127,7 +105,7 @@ export function installAccount(deps: AccountDeps) {
       config,
       auth,
       onSignedIn: () => broadcastAuth(true),
-      onLeaveAccount: endAsk,
+      onLeaveAccount: () => lifecycle.changeAccount(false),
       confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
       notice: deps.notice,
       consentRevision: () => consentRevision(store),

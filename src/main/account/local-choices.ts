@@ -4,7 +4,10 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { isVoiceStyle } from '../../shared/ipc/settings.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitToWindows, type WindowTarget } from '../ipc/domain-events.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 interface LocalChoicesDeps {
   messages: MessageEndpoint
@@ -15,19 +18,19 @@ interface LocalChoicesDeps {
 /** This machine's copy of the voice style and the use case. The character page keeps it in step with the account. */
 export function registerLocalChoices({ messages, store, windows }: LocalChoicesDeps): void {
   const { settings } = IPC_DOMAIN
-  registerDomainOp(messages, settings, 'jarn:voice:get', () => {
+  registerDomainOp(messages, settings, 'jarn:voice:get', fromTask, () => {
     const style = store.get('voiceStyle')
     return isVoiceStyle(style) ? style : null
   })
-  registerDomainOp(messages, settings, 'jarn:voice:set', (_event, style) => {
+  registerDomainOp(messages, settings, 'jarn:voice:set', fromTask, (_event, style) => {
     if (isVoiceStyle(style)) store.set('voiceStyle', style)
     return { ok: isVoiceStyle(style) }
   })
-  registerDomainOp(messages, settings, 'jarn:useCase:get', () => {
+  registerDomainOp(messages, settings, 'jarn:useCase:get', fromTask, () => {
     const useCase = store.get('useCase')
     return isUseCaseId(useCase) ? useCase : null
   })
-  registerDomainOp(messages, settings, 'jarn:useCase:set', (_event, useCase) => {
+  registerDomainOp(messages, settings, 'jarn:useCase:set', fromTask, (_event, useCase) => {
     if (!isUseCaseId(useCase)) return { ok: false }
     store.set('useCase', useCase)
     emitToWindows(windows.all(), settings, 'jarn:useCaseChanged', useCase)

@@ -1,6 +1,6 @@
 import { registerComputerTurnIpc } from '../backend/page-turns.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
 
@@ -10,23 +10,22 @@ interface AgentDeps extends LiveLoopParams {
 
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
-  const { platform, lifecycle, backend, surfaces } = deps
+  const { platform, lifecycle, backend } = deps
   const { host, bridge, log, controls, standingApprovals, followups, stopWarmReads, loopGate, debugLanes } =
     createLiveLoop(deps)
 
   lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
   lifecycle.onStart('agent', () =>
-    registerComputerTurnIpc(platform.messages.handle, {
-      allowSender(event) {
-        createTaskSurfaces(surfaces).requireTaskSurface(event)
-        return true
-      },
+    registerComputerTurnIpc(platform.messages, {
       client: backend.turnClient,
       frames: backend.frameStore,
     }),
   )
   lifecycle.onStart('agent', () => {
     deps.memory.onForgotten((facts) => void log.forget(facts))
+  })
+  lifecycle.onAccountChange('agent', (signedIn) => {
+    if (!signedIn && host.stopActive()) postIslandNotice('Your task stopped, because the account changed.')
   })
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())

@@ -34,7 +34,6 @@ import { coding } from '../not-yet/coding.ts'
 import { connectors } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
-import { roadmap } from '../not-yet/roadmap.ts'
 import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { tasks } from '../not-yet/tasks.ts'
@@ -201,16 +200,8 @@ export function installAreas(deps: AreasDeps) {
     apps,
     input,
     setup,
-    roadmap,
-    speech,
-    liveLine: { invalidateRealtimeTokenCache: (): void => liveLine.invalidateRealtimeTokenCache() },
-    memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
-    world: { worldAccountChanged: (): Promise<void> => world.accountChanged() },
-    daily: { dailyAccountChanged: (): Promise<void> => daily.accountChanged() },
-    agent: { stopActive: (): boolean => agent.stopActive() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
     notice: postIslandNotice,
-    redrawTray: () => menus.redrawTray(),
   })
   const voiceSlot = createVoiceSlot()
   const stagingGrants = createStagingGrants()
@@ -262,7 +253,6 @@ export function installAreas(deps: AreasDeps) {
   installDiagnostics({ ...base, storage, account, surfaces })
   const keptHandlers = installHandlers({
     ...base,
-    surfaces,
     apps,
     perception,
     connectors,
@@ -310,7 +300,7 @@ export function installAreas(deps: AreasDeps) {
     loopGate: (): LoopGate => agent.loopGate,
     say: (line): void => agent.sayDuringStep(line),
   })
-  installWebReads({ ...base, surfaces })
+  installWebReads(base)
   const agent = installAgent({
     ...base,
     media,
@@ -356,7 +346,7 @@ export function installAreas(deps: AreasDeps) {
     setup,
     redrawTray: (): void => menus.redrawTray(),
   })
-  const liveLine = installLiveLine({
+  installLiveLine({
     ...base,
     releaseLocked,
     storage,
@@ -391,7 +381,7 @@ export function installAreas(deps: AreasDeps) {
     enhance,
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
-  const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
+  installDaily({ ...base, surfaces, helper, media, memory, account })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
   installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt: voice })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })

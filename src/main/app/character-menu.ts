@@ -123,7 +123,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     )
   }
 
-  registerDomainOn(messages, settings, 'jarn:character:menu', () =>
+  registerDomainOn(messages, settings, 'jarn:character:menu', { callers: ['character'] }, () =>
     runSteps('the character menu', popCharacterMenu),
   )
 

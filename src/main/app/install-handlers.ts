@@ -11,15 +11,13 @@ import type { Perception } from '../desktop/perception/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import type { KeptHandlers } from '../ipc/kept-handlers.ts'
 import { keepInvokeHandlers } from '../ipc/kept-handlers.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { axControlAllowed, setPrivacyGate } from '../storage/privacy-gate.ts'
-import type { Surfaces } from '../surfaces/install.ts'
-import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
 
 interface HandlersDeps {
   platform: Platform
   lifecycle: Lifecycle
-  surfaces: Surfaces
   apps: Apps
   perception: Perception
   connectors: Pick<InputPreparationDeps, 'warmConnectors'>
@@ -31,7 +29,7 @@ interface HandlersDeps {
  * one registers can also be called from the main process, without a page.
  */
 export function installHandlers(deps: HandlersDeps): KeptHandlers {
-  const { platform, lifecycle, surfaces, apps, perception, connectors, prewarmLoop } = deps
+  const { platform, lifecycle, apps, perception, connectors, prewarmLoop } = deps
   const { clipboard, messages, power } = platform
   const readiness = new InputReadiness({
     allowed: axControlAllowed,
@@ -42,12 +40,15 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
   let kept: KeptHandlers | undefined
 
   lifecycle.onStart('handlers', () => {
-    registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
-      setPrivacyGate(Object(patch)),
+    registerDomainOp(
+      messages,
+      IPC_DOMAIN.settings,
+      'jarn:privacy:set',
+      { callers: TASK_PAGES },
+      (_event, patch) => setPrivacyGate(Object(patch)),
     )
     registerInputPreparation({
       messages,
-      requireTaskSurface: createTaskSurfaces(surfaces).requireTaskSurface,
       startScreenPrefetch: perception.prefetch.start,
       warmConnectors: connectors.warmConnectors,
       prewarmLoop,
@@ -55,7 +56,6 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
     })
     registerClipboardWrite({
       messages,
-      getCharacterWindow: surfaces.getCharacterWindow,
       writeClipboardForUser: (text) => writeClipboardForUser(text, clipboard),
     })
     kept = keepInvokeHandlers(messages)

@@ -102,6 +102,8 @@ export function installMenus(deps: MenusDeps) {
     registerMicrophoneFailures({ platform, permissions })
     redraw = openTray(deps)
   })
+  // The menu offers to sign in or out.
+  lifecycle.onAccountChange('menus', () => redraw?.())
   lifecycle.onCleanUp('will-quit', 'shortcuts', platform.shortcuts.unregisterAll)
   return { redrawTray: () => redraw?.() }
 }

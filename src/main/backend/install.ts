@@ -4,6 +4,8 @@ import type { Account } from '../account/install.ts'
 import { createSignedOutGate } from '../account/sign-in-prompt.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { handlePlainChannel } from '../ipc/plain-channels.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
@@ -13,6 +15,7 @@ import { installDeviceAttribution, installMainFetchDeviceAttribution } from './d
 import { createFrameStore } from './frame-store.ts'
 import { setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
+import type { HandleChannel } from './page-channel.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
 import type { VoiceSlot } from './page-speech.ts'
 
@@ -66,12 +69,18 @@ export function installBackend({
     installDeviceAttribution(network, config.supabaseUrl, () => deviceId)
     installMainFetchDeviceAttribution(config.supabaseUrl, () => deviceId)
 
-    registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:modelTier:set', (_event, tier) =>
-      setModelTier(tier),
+    registerDomainOp(
+      messages,
+      IPC_DOMAIN.settings,
+      'jarn:modelTier:set',
+      { callers: TASK_PAGES },
+      (_event, tier) => setModelTier(tier),
     )
-    registerRouteIpc(messages.handle, askAccess)
-    registerAnswerIpc(messages.handle, { ...askAccess, takeStagingGrant: stagingGrants.takeStagingGrant })
-    registerEdgeProxyIpc(messages.handle, {
+    const handle: HandleChannel = (channel, handler) =>
+      handlePlainChannel(messages, channel, { callers: TASK_PAGES }, handler)
+    registerRouteIpc(handle, askAccess)
+    registerAnswerIpc(handle, { ...askAccess, takeStagingGrant: stagingGrants.takeStagingGrant })
+    registerEdgeProxyIpc(handle, {
       ...access,
       voiceSlot,
       locale: () => Intl.DateTimeFormat().resolvedOptions().locale,

@@ -7,7 +7,7 @@ import { limitCall } from './call-limit.ts'
 
 type Answer<Channel extends keyof PlainChannels> = ResultOf<PlainChannels[Channel]>
 
-/** The message endpoint's `handle`, typed for the plain channels. Handlers must validate their arguments. */
+/** Answers a plain channel for the pages that may use the backend. Handlers must validate their arguments. */
 export type HandleChannel = <Channel extends keyof PlainChannels>(
   channel: Channel,
   handler: (event: MessageEvent, ...args: unknown[]) => Answer<Channel> | Promise<Answer<Channel>>,

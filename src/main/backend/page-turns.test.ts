@@ -19,17 +19,22 @@ function setUp() {
     },
     prepareFrame: vi.fn(),
   }
-  registerComputerTurnIpc((channel, handler) => void handlers.set(channel, handler as never), {
-    allowSender({ sender }) {
-      if (sender.id === STRANGER) throw new Error('not a task surface')
-      return true
+  registerComputerTurnIpc(
+    { handle: (channel, handler) => void handlers.set(channel, handler as never) },
+    {
+      client: client as never,
+      frames: { putFrame: () => 'fr_1' },
     },
-    client: client as never,
-    frames: { putFrame: () => 'fr_1' },
-  })
+  )
   const send = vi.fn()
   const invoke = (page: number, channel: string, argument: unknown) =>
-    handlers.get(channel)!({ sender: { id: page, isDestroyed: () => false, send } }, argument)
+    handlers.get(channel)!(
+      {
+        sender: { id: page, name: page === STRANGER ? 'update' : 'island', isDestroyed: () => false, send },
+        isMainFrame: true,
+      },
+      argument,
+    )
   return { client, invoke, send }
 }
 

@@ -1,4 +1,4 @@
-import type { MessageEvent } from '../../platform/messages.ts'
+import type { MessageEndpoint, MessageEvent } from '../../platform/messages.ts'
 import {
   COMPUTER_TURN_CHANNELS,
   type ComputerTurnCall,
@@ -9,17 +9,16 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
 import { presentFields } from '../../shared/util/present.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { handlePlainChannel } from '../ipc/plain-channels.ts'
 import type { ComputerTurnClient, ComputerTurnRequest } from './computer-turns.ts'
 import type { FrameStore } from './frame-store.ts'
-import type { HandleChannel } from './page-channel.ts'
 import type { TurnObservers } from './turn-stream.ts'
 
 const TURN_REQUEST_ID = /^[\w.:-]{1,80}$/
 const HEADER_MAX = 80
 
 interface ComputerTurnIpcDeps {
-  /** The calls spend the user's token, so a page is refused unless this returns true. */
-  allowSender(event: MessageEvent): boolean
   /** Null when no backend is configured. */
   client: ComputerTurnClient | null
   frames: Pick<FrameStore, 'putFrame'>
@@ -61,27 +60,23 @@ function observersFor({ sender }: MessageEvent, requestId: string): TurnObserver
   }
 }
 
-/** Lets a page run computer turns. A refusal is a reply, never a rejection. */
-export function registerComputerTurnIpc(handle: HandleChannel, deps: ComputerTurnIpcDeps): void {
+const refusalOf = (call: ComputerTurnCall | null, word: string) =>
+  !call || call.mode === 'turn'
+    ? { success: false, status: 0, kind: word }
+    : { status: 0, body: {}, error: word }
+
+/** Lets a page run computer turns, which spend the user's token. A refusal is a reply, never a rejection. */
+export function registerComputerTurnIpc(
+  messages: Pick<MessageEndpoint, 'handle'>,
+  deps: ComputerTurnIpcDeps,
+): void {
   const { client, frames } = deps
   const running = new Map<string, AbortController>()
   const keyOf = ({ sender }: MessageEvent, requestId: string) => `${sender.id}:${requestId}`
 
-  function isAllowed(event: MessageEvent): boolean {
-    try {
-      return deps.allowSender(event)
-    } catch {
-      return false
-    }
-  }
-
   async function answer(event: MessageEvent, raw: unknown, streams: boolean): Promise<object> {
     const call = readCall(raw)
-    const refuse = (word: string) =>
-      !call || call.mode === 'turn'
-        ? { success: false, status: 0, kind: word }
-        : { status: 0, body: {}, error: word }
-    if (!isAllowed(event)) return refuse('not-allowed')
+    const refuse = (word: string) => refusalOf(call, word)
     if (!call || (streams && call.mode !== 'turn')) return refuse('bad-request')
     if (!client) return refuse('not-configured')
     const { requestId, mode, request, ...limits } = call
@@ -105,16 +100,19 @@ export function registerComputerTurnIpc(handle: HandleChannel, deps: ComputerTur
     }
   }
 
-  handle(COMPUTER_TURN_CHANNELS.call, (event, raw) => answer(event, raw, false))
-  handle(COMPUTER_TURN_CHANNELS.stream, (event, raw) => answer(event, raw, true))
-  handle(COMPUTER_TURN_CHANNELS.cancel, (event, requestId) => {
+  const callers = TASK_PAGES
+  const rule = { callers, refusal: (raw: unknown) => refusalOf(readCall(raw), 'not-allowed') }
+  handlePlainChannel(messages, COMPUTER_TURN_CHANNELS.call, rule, (event, raw) => answer(event, raw, false))
+  handlePlainChannel(messages, COMPUTER_TURN_CHANNELS.stream, rule, (event, raw) => answer(event, raw, true))
+  handlePlainChannel(messages, COMPUTER_TURN_CHANNELS.cancel, { callers }, (event, requestId) => {
     const controller = typeof requestId === 'string' ? running.get(keyOf(event, requestId)) : undefined
     controller?.abort()
     return controller !== undefined
   })
-  handle(COMPUTER_TURN_CHANNELS.putFrame, (event, raw) => {
+  const noFrame = { callers, refusal: () => ({ handle: '' }) }
+  handlePlainChannel(messages, COMPUTER_TURN_CHANNELS.putFrame, noFrame, (_event, raw) => {
     const { askId, data, width, height } = asObject(raw) ?? {}
-    if (!isAllowed(event) || typeof askId !== 'string' || typeof data !== 'string') return { handle: '' }
+    if (typeof askId !== 'string' || typeof data !== 'string') return { handle: '' }
     const id = frames.putFrame(data, {
       askId,
       width: numberOr(width, undefined),

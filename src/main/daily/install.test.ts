@@ -5,6 +5,7 @@ import { createIpcClient } from '../../preload/client.ts'
 import { dailyMembers } from '../../preload/daily.ts'
 import type { StoredSession } from '../account/session.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
+import type { PageName } from '../ipc/own-pages.ts'
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
 import { type DailyDeps, installDaily } from './install.ts'
 
@@ -16,8 +17,8 @@ afterEach(() => vi.useRealTimers())
 
 async function setUp({ locked = false } = {}) {
   const link = createMessageLink()
-  function openPage() {
-    const { page, endpoint } = link.connectPage()
+  function openPage(name?: PageName) {
+    const { page, endpoint } = link.connectPage(name)
     const window = { page, isDestroyed: () => false, isVisible: () => true } as AppWindow
     return { window, jarn: dailyMembers(createIpcClient(endpoint)) }
   }
@@ -26,7 +27,7 @@ async function setUp({ locked = false } = {}) {
   const inMeeting = vi.fn(async () => ({ quiet: false, reasons: [] as string[] }))
   const marked = new Set<string>()
   const session = { user: { id: 'ada' } }
-  const daily = installDaily({
+  installDaily({
     platform: {
       application: { paths: { userData: tempFolder() } },
       messages: link.messages,
@@ -61,7 +62,9 @@ async function setUp({ locked = false } = {}) {
   }
   async function signIn(id: string) {
     session.user.id = id
-    await daily.accountChanged()
+    lifecycle.changeAccount(true)
+    // The session is read asynchronously.
+    await vi.advanceTimersByTimeAsync(0)
   }
   return { pages, openPage, lifecycle, inMeeting, runTimer, signIn }
 }
@@ -123,7 +126,7 @@ it('fires no timer once quitting has begun', async () => {
 })
 
 it('refuses any page but the character and the island', async () => {
-  const { jarn } = (await setUp()).openPage()
+  const { jarn } = (await setUp()).openPage('update')
   for (const call of [() => jarn.setTimer({ durationMs: 1000 }), jarn.takeNotifySpoken, jarn.getOperations])
     await expect(call()).rejects.toThrow('may not')
 })

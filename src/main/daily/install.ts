@@ -11,8 +11,8 @@ import { watchConsentPrompt } from '../permissions/consent-notice.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
-import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
-import { taskSurfaceOps } from './ipc.ts'
+import { createRelayToSurfaces } from '../surfaces/relay-to-surfaces.ts'
+import { taskPageOps } from './ipc.ts'
 import { createNoticeIsland, type NoticeSurfaces } from './notifications/notice-island.ts'
 import { recordNotification } from './notifications/record.ts'
 import { createReminder } from './notifications/reminders.ts'
@@ -45,7 +45,7 @@ export interface DailyDeps {
 export function installDaily({ platform, lifecycle, surfaces, helper, media, memory, account }: DailyDeps) {
   const { application, messages, notifications, os, power, windows } = platform
   const pathOf = (name: string) => join(application.paths.userData, name)
-  const { requireTaskSurface, relayToSurfaces } = createTaskSurfaces(surfaces)
+  const relayToSurfaces = createRelayToSurfaces(surfaces)
   const meeting: ResultCheckDeps['meeting'] = (options) => media.inMeeting({ ...options, announce: false })
 
   const hub = new OperationHub({
@@ -83,12 +83,13 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     hub.setAccount(session?.user.id)
   }
 
+  lifecycle.onAccountChange('daily', accountChanged)
   lifecycle.onStart('daily', async () => {
     await accountChanged()
     hub.load()
     router.load()
 
-    const handle = taskSurfaceOps(messages, requireTaskSurface)
+    const handle = taskPageOps(messages)
     registerOperationOps(handle, hub)
     registerResultCheckIpc(handle, { meeting, isLocked: power.isLocked, store: memory, windows: windows.all })
     registerTimerOps(handle, timers)
@@ -110,5 +111,5 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     })
     timers.start()
   })
-  return { hub, timers, notify, accountChanged }
+  return { hub, timers, notify }
 }

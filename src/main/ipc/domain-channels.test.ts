@@ -23,9 +23,12 @@ function setUp() {
 
 test('returns the result or error of an op’s newest handler', async () => {
   const { messages, page, endpoint, client } = setUp()
-  registerDomainOp(messages, loop, 'test:sum', () => 'old')
-  registerDomainOp(messages, loop, 'test:sum', (event, a, b) => [event.sender.id, Number(a) + Number(b)])
-  registerDomainOp(messages, loop, 'test:fail', async () => {
+  registerDomainOp(messages, loop, 'test:sum', { callers: ['character'] }, () => 'old')
+  registerDomainOp(messages, loop, 'test:sum', { callers: ['character'] }, (event, a, b) => [
+    event.sender.id,
+    Number(a) + Number(b),
+  ])
+  registerDomainOp(messages, loop, 'test:fail', { callers: ['character'] }, async () => {
     throw new Error('no luck')
   })
 
@@ -40,9 +43,9 @@ test('registers and removes ops through a shim for one domain channel', async ()
   const { messages, endpoint, client } = setUp()
   const shim = createDomainIpcShim(messages, loop)
   const heard = vi.fn()
-  shim.handle('test:a', () => 'a')
-  shim.handle('test:b', () => 'b')
-  shim.on('test:a', (_event, ...args) => heard(...args))
+  shim.handle('test:a', { callers: ['character'] }, () => 'a')
+  shim.handle('test:b', { callers: ['character'] }, () => 'b')
+  shim.on('test:a', { callers: ['character'] }, (_event, ...args) => heard(...args))
   shim.removeHandler('test:a')
 
   await expect(client.invokeOp(loop, 'test:a')).rejects.toThrow('Unknown IPC op test:a')
@@ -57,8 +60,8 @@ test('registers and removes ops through a shim for one domain channel', async ()
 
 test('routes already bound channels through a new wrapper of `handle` after rebinding', async () => {
   const { messages, client } = setUp()
-  registerDomainOp(messages, loop, 'test:echo', (_event, ...args) => args)
-  registerDomainOp(messages, memory, 'test:echo', (_event, ...args) => args)
+  registerDomainOp(messages, loop, 'test:echo', { callers: ['character'] }, (_event, ...args) => args)
+  registerDomainOp(messages, memory, 'test:echo', { callers: ['character'] }, (_event, ...args) => args)
   const requests: unknown[] = []
   const inner = messages.handle
   messages.handle = (channel, handler: MessageHandler) =>
@@ -97,7 +100,7 @@ test('calls a kept handler without a page', async () => {
   messages.handle('early', () => 1)
   const kept = keepInvokeHandlers(messages)
   messages.handle('late', (event, arg) => [event, arg])
-  registerDomainOp(messages, loop, 'test:double', (_event, n) => Number(n) * 2)
+  registerDomainOp(messages, loop, 'test:double', { callers: ['character'] }, (_event, n) => Number(n) * 2)
 
   expect(await kept.call('late', 7)).toEqual([null, 7])
   expect(await kept.call(loop, { op: 'test:double', args: [4] })).toBe(8)
@@ -107,8 +110,8 @@ test('calls a kept handler without a page', async () => {
 test('binds one-way listeners once and replaces them by op', () => {
   const { messages, client } = setUp()
   const calls: string[] = []
-  registerDomainOn(messages, loop, 'test:go', () => calls.push('old'))
-  registerDomainOn(messages, loop, 'test:go', () => calls.push('new'))
+  registerDomainOn(messages, loop, 'test:go', { callers: ['character'] }, () => calls.push('old'))
+  registerDomainOn(messages, loop, 'test:go', { callers: ['character'] }, () => calls.push('new'))
   client.sendOp(loop, 'test:go')
   expect(calls).toEqual(['new'])
 })

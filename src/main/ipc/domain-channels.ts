@@ -1,12 +1,6 @@
-import type {
-  MessageEndpoint,
-  MessageEvent,
-  MessageHandler,
-  MessageListener,
-} from '../../platform/messages.ts'
-import type { DomainChannel, DomainEnvelope, DomainOps, OpName, ResultOf } from '../../shared/ipc/ipc.ts'
+import type { MessageEndpoint, MessageHandler, MessageListener } from '../../platform/messages.ts'
+import type { DomainChannel, DomainEnvelope, DomainOps, OpName } from '../../shared/ipc/ipc.ts'
 import {
-  type AnyRule,
   forCallers,
   forSenders,
   type ListenerRule,
@@ -16,12 +10,6 @@ import {
   type SchemasOf,
   withArguments,
 } from './op-rule.ts'
-
-/** The handler of a table's entry. Its arguments are `unknown`: pages are not trusted, so it must check them. */
-export type HandlerOf<Entry> = (
-  event: MessageEvent,
-  ...args: unknown[]
-) => ResultOf<Entry> | Promise<ResultOf<Entry>>
 
 interface Op {
   /** Checks the arguments. */
@@ -100,19 +88,6 @@ export function registerDomainOp<
   op: Op,
   rule: OpRule<DomainOps<Channel>[Op], Schemas>,
   handler: NoInfer<OpHandler<DomainOps<Channel>[Op], Schemas>>,
-): void
-/** @deprecated Name the callers. */
-export function registerDomainOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
-  endpoint: MessageEndpoint,
-  channel: Channel,
-  op: Op,
-  handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>,
-): void
-export function registerDomainOp(
-  endpoint: MessageEndpoint,
-  channel: string,
-  op: string,
-  ...[rule, handler]: [AnyRule, MessageHandler] | [MessageHandler]
 ): void {
   const { invokes } = registryOf(endpoint)
   let entry = invokes.get(channel)
@@ -120,12 +95,8 @@ export function registerDomainOp(
     entry = createInvokeChannel(channel)
     invokes.set(channel, entry)
   }
-  entry.ops.set(
-    op,
-    typeof rule === 'function'
-      ? { handler: rule, forPages: rule }
-      : { handler: withArguments(op, rule, handler!), forPages: forCallers(op, rule, handler!) },
-  )
+  const answer = handler as MessageHandler
+  entry.ops.set(op, { handler: withArguments(op, rule, answer), forPages: forCallers(op, rule, answer) })
   bind(endpoint, channel, entry)
 }
 
@@ -143,19 +114,6 @@ export function registerDomainOn<
   op: Op,
   rule: ListenerRule<DomainOps<Channel>[Op], Schemas>,
   listener: NoInfer<OpListener<Schemas>>,
-): void
-/** @deprecated Name the callers. */
-export function registerDomainOn<Channel extends DomainChannel>(
-  endpoint: MessageEndpoint,
-  channel: Channel,
-  op: OpName<Channel>,
-  listener: MessageListener,
-): void
-export function registerDomainOn(
-  endpoint: MessageEndpoint,
-  channel: string,
-  op: string,
-  ...[rule, listener]: [AnyRule, MessageListener] | [MessageListener]
 ): void {
   const { sends } = registryOf(endpoint)
   let ops = sends.get(channel)
@@ -168,7 +126,7 @@ export function registerDomainOn(
     })
     ops = listeners
   }
-  ops.set(op, typeof rule === 'function' ? rule : forSenders(op, rule, listener!))
+  ops.set(op, forSenders(op, rule, listener as MessageListener))
 }
 
 /** Rebinds the bound channels after a wrapper has replaced the endpoint's `handle`. */
@@ -176,35 +134,29 @@ export function rebindDomainChannels(endpoint: MessageEndpoint): void {
   for (const [channel, entry] of registries.get(endpoint)?.invokes ?? []) bind(endpoint, channel, entry)
 }
 
-interface DomainIpcShim<Channel extends DomainChannel> {
-  handle<
-    Op extends OpName<Channel>,
-    Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined,
-  >(
-    op: Op,
-    rule: OpRule<DomainOps<Channel>[Op], Schemas>,
-    handler: NoInfer<OpHandler<DomainOps<Channel>[Op], Schemas>>,
-  ): void
-  /** @deprecated Name the callers. */
-  handle<Op extends OpName<Channel>>(op: Op, handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>): void
-  on<Op extends OpName<Channel>, Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined>(
-    op: Op,
-    rule: ListenerRule<DomainOps<Channel>[Op], Schemas>,
-    listener: NoInfer<OpListener<Schemas>>,
-  ): void
-  /** @deprecated Name the callers. */
-  on(op: OpName<Channel>, listener: MessageListener): void
-  removeHandler(op: OpName<Channel>): void
-}
-
 /** Returns the registration functions bound to one domain channel. */
 export function createDomainIpcShim<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
   channel: Channel,
-): DomainIpcShim<Channel> {
+) {
   return {
-    handle: (...args: unknown[]) => registerDomainOp(endpoint, channel, ...(args as [never, never, never])),
-    on: (...args: unknown[]) => registerDomainOn(endpoint, channel, ...(args as [never, never, never])),
+    handle<
+      Op extends OpName<Channel>,
+      Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined,
+    >(
+      op: Op,
+      rule: OpRule<DomainOps<Channel>[Op], Schemas>,
+      handler: NoInfer<OpHandler<DomainOps<Channel>[Op], Schemas>>,
+    ): void {
+      registerDomainOp(endpoint, channel, op, rule, handler)
+    },
+    on<Op extends OpName<Channel>, Schemas extends SchemasOf<DomainOps<Channel>[Op]> | undefined = undefined>(
+      op: Op,
+      rule: ListenerRule<DomainOps<Channel>[Op], Schemas>,
+      listener: NoInfer<OpListener<Schemas>>,
+    ): void {
+      registerDomainOn(endpoint, channel, op, rule, listener)
+    },
     removeHandler(op: OpName<Channel>): void {
       registries.get(endpoint)?.invokes.get(channel)?.ops.delete(op)
     },

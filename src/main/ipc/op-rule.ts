@@ -4,7 +4,7 @@ import type { ArgumentsOf, ResultOf } from '../../shared/ipc/ipc.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import type { PageName } from './own-pages.ts'
 
-type SchemasFor<Arguments extends unknown[]> = { [Index in keyof Arguments]: z.ZodType<Arguments[Index]> }
+type SchemasFor<Arguments extends unknown[]> = { [Index in keyof Arguments]-?: z.ZodType<Arguments[Index]> }
 
 /** The schemas for the arguments of an entry in the tables of `src/shared/ipc`. */
 export type SchemasOf<Entry> = SchemasFor<ArgumentsOf<Entry>>

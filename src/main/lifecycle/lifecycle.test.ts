@@ -22,3 +22,25 @@ it('starts the areas one at a time, and reports a failed start without skipping 
     [{ message: 'no network' }, { data: { installer: 'rejects' } }],
   ])
 })
+
+it('follows an account change in the fixed order, even when a step fails', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const lifecycle = createLifecycle()
+  const steps: string[] = []
+  lifecycle.onAccountChange('menus', (signedIn) => steps.push(`menus ${signedIn}`))
+  lifecycle.onAccountChange('memory', () => {
+    throw new Error('no disk')
+  })
+  lifecycle.onAccountChange('agent', (signedIn) => steps.push(`agent ${signedIn}`))
+  lifecycle.changeAccount(false)
+  expect(steps).toEqual(['agent false', 'menus false'])
+  warn.mockRestore()
+})
+
+it('refuses a second owner of an account step, and says what to do', () => {
+  const lifecycle = createLifecycle()
+  lifecycle.onAccountChange('memory', () => {})
+  expect(() => lifecycle.onAccountChange('memory', () => {})).toThrow(
+    'Two areas follow an account change as "memory". Give each its own row in ACCOUNT_CHANGE_ORDER',
+  )
+})

@@ -17,12 +17,30 @@ const CLEAN_UP_ORDER = {
 
 export type QuitPhase = keyof typeof CLEAN_UP_ORDER
 
-/** Where an installer registers its area's start and clean-up. */
+/**
+ * The order in which the areas follow a change of the account: they end its work, drop what belongs to it, open
+ * the next account's stores, and show the result. Each row has one owner.
+ */
+const ACCOUNT_CHANGE_ORDER = [
+  ...(['agent', 'tasks', 'connectors', 'phone'] as const),
+  ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line'] as const),
+  ...(['memory', 'world', 'daily'] as const),
+  'menus',
+] as const
+
+type AccountArea = (typeof ACCOUNT_CHANGE_ORDER)[number]
+
+/** Where an installer registers its area's start and clean-up, and its step after a change of the account. */
 export interface Lifecycle {
   /** Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. */
   onStart(area: string, start: () => unknown): void
   /** The clean-up runs even if the area's start failed or has not run yet. A promise is not awaited. */
   onCleanUp(phase: QuitPhase, area: string, cleanUp: () => unknown): void
+  /**
+   * The step runs after each sign-in and sign-out, before the pages are told, and with false also before another
+   * account replaces the current one. A promise is not awaited.
+   */
+  onAccountChange(area: AccountArea, step: (signedIn: boolean) => unknown): void
 }
 
 export type LifecycleRunner = ReturnType<typeof createLifecycle>
@@ -35,10 +53,19 @@ export function reportStartFailure(area: string, error: unknown): void {
 export function createLifecycle() {
   const starts: { area: string; start(): unknown }[] = []
   const cleanUps: { phase: QuitPhase; area: string; cleanUp(): unknown }[] = []
+  const accountSteps = new Map<AccountArea, (signedIn: boolean) => unknown>()
 
   const lifecycle: Lifecycle = {
     onStart: (area, start) => void starts.push({ area, start }),
     onCleanUp: (phase, area, cleanUp) => void cleanUps.push({ phase, area, cleanUp }),
+    onAccountChange(area, step) {
+      if (accountSteps.has(area)) {
+        throw new Error(
+          `Two areas follow an account change as "${area}". Give each its own row in ACCOUNT_CHANGE_ORDER (lifecycle.ts).`,
+        )
+      }
+      accountSteps.set(area, step)
+    },
   }
 
   return {
@@ -53,6 +80,11 @@ export function createLifecycle() {
           reportStartFailure(area, error)
         }
       }
+    },
+
+    changeAccount(signedIn: boolean): void {
+      for (const area of ACCOUNT_CHANGE_ORDER)
+        runSteps(`the account change of ${area}`, () => accountSteps.get(area)?.(signedIn))
     },
 
     runCleanUp(phase: QuitPhase): void {

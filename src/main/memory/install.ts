@@ -81,6 +81,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     void feeder.sweep()
     sweeps = setInterval(() => feeder.sweep(), STALE_SWEEP_INTERVAL_MS).unref()
   })
+  lifecycle.onAccountChange('memory', memory.onAuthChanged)
   lifecycle.onCleanUp('will-quit', 'memory', () => {
     clearInterval(sweeps)
     return memory.stop()

@@ -5,8 +5,11 @@ import { MEMORY_LOCAL_SCOPE } from '../../shared/memory/scope.ts'
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import { isId } from './documents/memory-doc.ts'
 import type { MemoryRuntime } from './runtime/memory-runtime.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 interface MemoryOpsDeps {
   messages: MessageEndpoint
@@ -20,7 +23,7 @@ const UNKNOWN_SLOT = { forgotten: false, reconciled: false }
 export function registerMemoryOps({ messages, memory, installIdentity, userName }: MemoryOpsDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.memory)
 
-  handle(MEMORY_IPC.load, (_event, enabled) => {
+  handle(MEMORY_IPC.load, fromTask, (_event, enabled) => {
     if (typeof enabled === 'boolean') memory.offerEnabled(enabled)
     return memory.snapshot().catch((error) => {
       console.warn(`[jarn-memory] load failed: ${messageOf(error)}`)
@@ -28,27 +31,27 @@ export function registerMemoryOps({ messages, memory, installIdentity, userName 
       return { items: [], revision: 0, scope: MEMORY_LOCAL_SCOPE, legacyImported: true }
     })
   })
-  handle(MEMORY_IPC.setEnabled, (_event, enabled) => {
+  handle(MEMORY_IPC.setEnabled, fromTask, (_event, enabled) => {
     if (typeof enabled === 'boolean') memory.setEnabled(enabled)
   })
-  handle(MEMORY_IPC.write, ({ sender }, input) => memory.write(asObject(input) ?? {}, sender))
-  handle(MEMORY_IPC.writeBlob, async (_event, kind, id, body) => ({
+  handle(MEMORY_IPC.write, fromTask, ({ sender }, input) => memory.write(asObject(input) ?? {}, sender))
+  handle(MEMORY_IPC.writeBlob, fromTask, async (_event, kind, id, body) => ({
     ok: await memory.writeBlob(kind, id, body),
   }))
-  handle(MEMORY_IPC.readBlob, (_event, kind, id) => memory.readBlob(kind, id).catch(() => null))
-  handle(MEMORY_IPC.installIdentity, installIdentity)
-  handle(MEMORY_IPC.slotState, (_event, id) =>
+  handle(MEMORY_IPC.readBlob, fromTask, (_event, kind, id) => memory.readBlob(kind, id).catch(() => null))
+  handle(MEMORY_IPC.installIdentity, fromTask, installIdentity)
+  handle(MEMORY_IPC.slotState, fromTask, (_event, id) =>
     isId(id) ? memory.slotState(id).catch(() => UNKNOWN_SLOT) : UNKNOWN_SLOT,
   )
-  handle('jarn:userName', userName)
+  handle('jarn:userName', fromTask, userName)
 
-  handle(USER_MODEL_IPC.get, memory.userModel.get)
-  handle(USER_MODEL_IPC.apply, (_event, ops, guard) => {
+  handle(USER_MODEL_IPC.get, fromTask, memory.userModel.get)
+  handle(USER_MODEL_IPC.apply, fromTask, (_event, ops, guard) => {
     const { scope, wipedAt } = asObject(guard) ?? {}
     const expectation = { expectScope: textOr(scope, undefined), expectWipedAt: numberOr(wipedAt, undefined) }
     return memory.userModel.apply(ops, expectation)
   })
-  handle(USER_MODEL_IPC.reflect, (_event, body, binding) => {
+  handle(USER_MODEL_IPC.reflect, fromTask, (_event, body, binding) => {
     const { account, wipedAt } = asObject(binding) ?? {}
     return memory
       .reflect(body, { account: textOr(account, ''), wipedAt: numberOr(wipedAt, 0) })

@@ -4,12 +4,15 @@ import type { Permissions } from '../../platform/permissions.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PermissionGrants } from '../../shared/ipc/permissions.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { IslandNoticeQueue } from '../surfaces/island-notices.ts'
 import type { MicrophonePrompt } from './microphone-prompt.ts'
 import type { NativePermissions } from './native-permissions.ts'
 import type { PermissionCard } from './permission-card.ts'
 import { isPermissionPane } from './permission-panes.ts'
 import type { PermissionStates } from './permission-state.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 interface PermissionIpcDeps {
   messages: MessageEndpoint
@@ -52,33 +55,43 @@ export function registerPermissionIpc(deps: PermissionIpcDeps): void {
     return { granted, available: granted || (answer !== null && before === 'not-determined') }
   }
 
-  registerDomainOp(messages, permissions, 'jarn:permissions:state', () => states.getPermissionState())
-  registerDomainOp(messages, permissions, 'jarn:permissions:recheck', async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:state', fromTask, () =>
+    states.getPermissionState(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:recheck', fromTask, async () => {
     // A press of the button means that the user is back from System Settings.
     card.resumePermissionCardAfterSettings()
     await card.recheckAndUpdate(true)
     return states.getPermissionState()
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:openPane', (_event, pane) =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:openPane', fromTask, (_event, pane) =>
     handlePermissionPaneOp(pane),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:dismissCard', () => card.dismissPermissionCard())
-  registerDomainOp(messages, permissions, 'jarn:permissions:relaunch', () => deps.relaunchJarn('permission'))
+  registerDomainOp(messages, permissions, 'jarn:permissions:dismissCard', fromTask, () =>
+    card.dismissPermissionCard(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:relaunch', fromTask, () =>
+    deps.relaunchJarn('permission'),
+  )
 
-  registerDomainOp(messages, permissions, 'jarn:permissions:grants', () => deps.readPermissionGrants())
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestMic', async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:grants', fromTask, () =>
+    deps.readPermissionGrants(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestMic', fromTask, async () => {
     const answer = await deps.askMicOnUserGesture('setup request')
     return { granted: answer ?? states.micStatusToken() === 'granted' }
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestScreen', () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestScreen', fromTask, () =>
     deps.requestScreenPermission(),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestAx', async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestAx', fromTask, async () => {
     if (system !== 'darwin') return
     const answer = await native.nativePermRequest('ax')
     if (!answer) deps.permissions.trustedForAccessibility(true)
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestInput', requestInput)
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestInput', fromTask, requestInput)
 
-  registerDomainOp(messages, island, 'jarn:notices:take', (event) => deps.notices.take(event.sender.id))
+  registerDomainOp(messages, island, 'jarn:notices:take', fromTask, (event) =>
+    deps.notices.take(event.sender.id),
+  )
 }

@@ -4,6 +4,7 @@ import type { ProjectContribution, ProjectProvenance } from '../../shared/ipc/re
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
 import { definedFields } from '../../shared/util/present.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 
 const NAMES_MAX = 20
 const ANALYTICS_MAX = 12
@@ -69,10 +70,16 @@ interface ContributionsDeps {
 }
 
 export function registerContributions({ messages, ingest }: ContributionsDeps): void {
-  registerDomainOp(messages, IPC_DOMAIN.workspaces, 'jarn:project:contribute', async (_event, sent) => {
-    const contribution = cleanContribution(sent)
-    if (!contribution) return { ok: false }
-    await ingest(contribution)
-    return { ok: true }
-  })
+  registerDomainOp(
+    messages,
+    IPC_DOMAIN.workspaces,
+    'jarn:project:contribute',
+    { callers: TASK_PAGES },
+    async (_event, sent) => {
+      const contribution = cleanContribution(sent)
+      if (!contribution) return { ok: false }
+      await ingest(contribution)
+      return { ok: true }
+    },
+  )
 }

@@ -132,10 +132,19 @@ export function installSurfaces(deps: SurfacesDeps) {
       onNotchClose: deps.hideOverlayForNotchClose,
     })
     registerCharacterOps({ platform, settings, getCharacterWindow, controls })
-    registerDomainOp(messages, IPC_DOMAIN.overlay, 'jarn:overlay:closeSketch', sketch.closeSketchWindow)
+    registerDomainOp(
+      messages,
+      IPC_DOMAIN.overlay,
+      'jarn:overlay:closeSketch',
+      { callers: ['sketch'] },
+      sketch.closeSketchWindow,
+    )
     lifecycle.onCleanUp('will-quit', 'overlay', overlays.start())
     lifecycle.onCleanUp('will-quit', 'island', island.start())
   })
+  const attached = createAttachedContext(pointingHold, attachments)
+  // The files that one user attached must not go out with the next user's ask.
+  lifecycle.onAccountChange('surfaces', attached.clearAll)
   return {
     hardenPageContents,
     ...stealth,
@@ -145,7 +154,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...sketch,
     overlays,
     pointingHold,
-    attached: createAttachedContext(pointingHold, attachments),
+    attached,
     openCharacter: character.open,
     getCharacterWindow,
     liveCharacter: character.live,

@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { isTheme, type Theme } from '../../shared/ipc/settings.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitToWindows, type WindowTarget } from '../ipc/domain-events.ts'
+import { EVERY_PAGE, TASK_PAGES } from '../ipc/own-pages.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 
 interface ThemeDeps {
@@ -26,11 +27,11 @@ export function registerThemeIpc({ messages, store, application, windows }: Them
   const { settings } = IPC_DOMAIN
   application.setTheme(readTheme(store))
 
-  registerDomainOp(messages, settings, 'jarn:theme:get', () => {
+  registerDomainOp(messages, settings, 'jarn:theme:get', { callers: EVERY_PAGE }, () => {
     const theme = store.get('theme')
     return isTheme(theme) ? theme : null
   })
-  registerDomainOp(messages, settings, 'jarn:theme:set', (_event, theme) => {
+  registerDomainOp(messages, settings, 'jarn:theme:set', { callers: TASK_PAGES }, (_event, theme) => {
     if (!isTheme(theme)) return { ok: false }
     store.set('theme', theme)
     application.setTheme(theme)

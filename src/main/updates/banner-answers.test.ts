@@ -33,7 +33,7 @@ function showBanner(state: Partial<UpdaterState>, blocker: InstallBlocker | null
     hideBanner: note('hide'),
     openDownloadPage: async () => void done.push('open the download page'),
   })
-  const page = createJarnUpdate(createIpcClient(connectPage().endpoint))
+  const page = createJarnUpdate(createIpcClient(connectPage('update').endpoint))
   return { page, status, done, saveLedger }
 }
 

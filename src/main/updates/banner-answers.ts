@@ -43,8 +43,8 @@ export function registerBannerAnswers(deps: BannerAnswersDeps): void {
     track('update_install_deferred', { blocker, to_version: version })
   }
 
-  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:update:accept', accept)
-  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:update:dismiss', () => {
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:update:accept', { callers: ['update'] }, accept)
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:update:dismiss', { callers: ['update'] }, () => {
     status.dismissed = true
     status.bannerPending = false
     deps.ledger.saveLedger({ dismissedVersion: status.state.version })

@@ -3,6 +3,7 @@ import { asObject } from '../../shared/util/json.ts'
 import type { Account } from '../account/install.ts'
 import type { WorkspaceServices } from '../desktop/workspaces/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createAudioInputFacts } from './devices/input-facts.ts'
@@ -28,8 +29,12 @@ export function installVoice(deps: VoiceDeps) {
   lifecycle.onCleanUp('will-quit', 'ptt', stop)
 
   lifecycle.onStart('audio devices', () => {
-    registerDomainOp(messages, IPC_DOMAIN.voice, 'jarn:audio:inputFacts', (_event, options) =>
-      readAudioInputFacts({ fresh: asObject(options)?.fresh === true }),
+    registerDomainOp(
+      messages,
+      IPC_DOMAIN.voice,
+      'jarn:audio:inputFacts',
+      { callers: TASK_PAGES },
+      (_event, options) => readAudioInputFacts({ fresh: asObject(options)?.fresh === true }),
     )
     void readAudioInputFacts()
     // Closing or opening the lid either changes the displays or makes the machine sleep and wake.

@@ -9,11 +9,11 @@ import type { Apps } from '../desktop/apps/install.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
-import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
 import { createPttHold, type PttHold } from './hold/hold.ts'
 import { createOnboardingCapture } from './hold/onboarding-capture.ts'
 import { createPresses } from './hold/presses.ts'
@@ -24,6 +24,8 @@ import { createKeyMonitor, type KeyMonitor } from './key-monitor/monitor.ts'
 import { createScouts } from './key-monitor/scouts.ts'
 import { defaultPttTriggerFor, pttTriggerForPlatform, readKeyboards } from './key-monitor/triggers.ts'
 import { createReportOnce } from './report-once.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 const TRIGGER_KEY = 'pttTrigger'
 
@@ -114,22 +116,20 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   }
 
   function registerOps(): void {
-    const { requireTaskSurface } = createTaskSurfaces(surfaces)
-    registerDomainOp(messages, ptt, 'jarn:ptt:health', monitor.getPttHealth)
-    registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', (event, mode) => {
-      requireTaskSurface(event)
+    registerDomainOp(messages, ptt, 'jarn:ptt:health', fromTask, monitor.getPttHealth)
+    registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', fromTask, (_event, mode) => {
       if (!hold.source()) void permissions.askMicOnUserGesture('click to talk')
       return hold.handlePillTogglePtt(mode === 'guide' ? 'guide' : 'act')
     })
-    registerDomainOp(messages, ptt, 'jarn:shortcut:set', (_event, value) => {
+    registerDomainOp(messages, ptt, 'jarn:shortcut:set', fromTask, (_event, value) => {
       const trigger = pttTriggerForPlatform(asPttTrigger(value), os.name)
       if (trigger === value) setTrigger(trigger)
       return { ok: trigger === value, trigger: monitor.getPttTrigger() }
     })
-    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttCapture', ({ sender }, on) =>
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttCapture', fromTask, ({ sender }, on) =>
       capture.setCapture(on === true ? sender : undefined),
     )
-    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttScouts', ({ sender }, on) => {
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttScouts', fromTask, ({ sender }, on) => {
       if (on !== true) return scouts.stopPttScouts()
       sender.on('destroyed', scouts.stopPttScouts)
       scouts.syncPttScouts(

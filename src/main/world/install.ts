@@ -5,6 +5,7 @@ import type { Account } from '../account/install.ts'
 import { profileOf } from '../account/profile.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Memory } from '../memory/install.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
@@ -81,7 +82,7 @@ export function installWorld(deps: WorldAreaDeps) {
   })
 
   lifecycle.onStart('world', () => {
-    registerDomainOp(messages, IPC_DOMAIN.memory, 'jarn:world:names', async () => {
+    registerDomainOp(messages, IPC_DOMAIN.memory, 'jarn:world:names', { callers: TASK_PAGES }, async () => {
       await world.sync()
       return world.names().map(({ name }) => name)
     })
@@ -89,6 +90,7 @@ export function installWorld(deps: WorldAreaDeps) {
     memory.onForgotten(world.factsForgotten)
     void world.start()
   })
+  lifecycle.onAccountChange('world', world.accountChanged)
   lifecycle.onCleanUp('will-quit', 'world', world.stop)
 
   return {

@@ -1,39 +1,24 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createIpcClient } from '../../../preload/client.ts'
 import { createJarn } from '../../../preload/jarn.ts'
-import { keepInvokeHandlers } from '../../ipc/kept-handlers.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
-import { fakeWindow } from '../../lifecycle/application.testing.ts'
-import { createTaskSurfaces } from '../../surfaces/task-surfaces.ts'
+import type { PageName } from '../../ipc/own-pages.ts'
 import { registerClipboardWrite, registerInputPreparation } from './input-ipc.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
 function setUp() {
-  const link = createMessageLink()
-  const [character, island, other] = [fakeWindow({ link }), fakeWindow({ link }), fakeWindow({ link })]
-  const surfaces = createTaskSurfaces({
-    getCharacterWindow: () => character.window,
-    getIslandWindow: () => island.window,
-  })
-  const pageOf = ({ endpoint }: typeof other) => createJarn(createIpcClient(endpoint), 'darwin')
-  return {
-    ...link,
-    surfaces,
-    getCharacterWindow: () => character.window,
-    windows: { character, island },
-    pages: { character: pageOf(character), island: pageOf(island), other: pageOf(other) },
-  }
+  const { messages, connectPage } = createMessageLink()
+  const page = (name: PageName) => createJarn(createIpcClient(connectPage(name).endpoint), 'darwin')
+  return { messages, pages: { character: page('character'), island: page('island'), other: page('update') } }
 }
 
 it('warms up only for the pages that take asks', async () => {
-  const { messages, pages, surfaces, windows } = setUp()
+  const { messages, pages } = setUp()
   vi.spyOn(console, 'warn').mockReturnValue()
-  const kept = keepInvokeHandlers(messages)
   const warmed: unknown[] = []
   registerInputPreparation({
     messages,
-    requireTaskSurface: surfaces.requireTaskSurface,
     async warmConnectors(intent) {
       warmed.push(`connectors ${intent}`)
       throw new Error('offline')
@@ -51,19 +36,16 @@ it('warms up only for the pages that take asks', async () => {
   expect(warmed.splice(0)).toHaveLength(4)
 
   await expect(pages.other.prepareInput('typing')).rejects.toThrow('may not')
-  await expect(kept.call('jarn:prepareInput', 'typing')).rejects.toThrow('may not')
-  windows.island.window.destroy()
-  await expect(pages.island.prepareInput('typing')).rejects.toThrow('may not')
   expect(warmed).toEqual([])
 })
 
 it('lets only the character write the clipboard, and logs no text', async () => {
-  const { messages, pages, getCharacterWindow } = setUp()
+  const { messages, pages } = setUp()
   const log = vi.spyOn(console, 'log').mockReturnValue()
   const writeClipboardForUser = vi.fn(async (text: string) =>
     text ? { ok: true, verified: true } : { ok: false, verified: false, error: 'empty' },
   )
-  registerClipboardWrite({ messages, getCharacterWindow, writeClipboardForUser })
+  registerClipboardWrite({ messages, writeClipboardForUser })
   expect(await pages.island.writeClipboardText('hello')).toEqual({
     ok: false,
     verified: false,
@@ -76,17 +58,4 @@ it('lets only the character write the clipboard, and logs no text', async () => 
     '[jarn-desktop] writeClipboardText → 5 chars ok=true verified=true',
     '[jarn-desktop] writeClipboardText → 0 chars ok=false verified=false (empty)',
   ])
-})
-
-it('relays events to the surfaces that exist', () => {
-  const { surfaces, windows } = setUp()
-  const heard: unknown[] = []
-  for (const { endpoint } of Object.values(windows))
-    createIpcClient(endpoint).onDomainEvent('jarn:domain:background', 'test:news', (news) => heard.push(news))
-  expect(surfaces.relayToSurfaces('test:news', 1)).toBe(true)
-  windows.character.window.destroy()
-  expect(surfaces.relayToSurfaces('test:news', 2)).toBe(true)
-  windows.island.window.destroy()
-  expect(surfaces.relayToSurfaces('test:news', 3)).toBe(false)
-  expect(heard).toEqual([1, 1, 2])
 })

@@ -1,11 +1,10 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
-import type { AppWindow } from '../../../platform/windows.ts'
 import type { ClipboardWriteResult } from '../../../shared/ipc/registry.ts'
 import type { TraceArgs } from '../../../shared/trace-catalog/span.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
-import type { TaskSurfaces } from '../../surfaces/task-surfaces.ts'
 import { span } from '../../telemetry/trace/spans.ts'
 
 /** An ask follows soon after one of these. */
@@ -13,7 +12,6 @@ const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
 
 export interface InputPreparationDeps {
   messages: MessageEndpoint
-  requireTaskSurface: TaskSurfaces['requireTaskSurface']
   warmConnectors(intent: unknown): Promise<unknown>
   prepareInput(intent: unknown): Promise<TraceArgs>
   /** Starts capturing the screen before the ask arrives. */
@@ -23,8 +21,7 @@ export interface InputPreparationDeps {
 
 /** Lets a page report that the user has started to speak or type, so that caches are warm when the ask arrives. */
 export function registerInputPreparation(deps: InputPreparationDeps): void {
-  handlePlainChannel(deps.messages, 'jarn:prepareInput', async (event, intent) => {
-    deps.requireTaskSurface(event)
+  handlePlainChannel(deps.messages, 'jarn:prepareInput', { callers: TASK_PAGES }, async (_event, intent) => {
     runSteps('warming the connectors', () => deps.warmConnectors(intent))
     const endArgs = (result: TraceArgs) => ({
       ...result,
@@ -44,16 +41,13 @@ export function registerInputPreparation(deps: InputPreparationDeps): void {
 
 interface ClipboardWriteDeps {
   messages: MessageEndpoint
-  getCharacterWindow(): AppWindow | null
   writeClipboardForUser(text: string): Promise<ClipboardWriteResult>
 }
 
 export function registerClipboardWrite(deps: ClipboardWriteDeps): void {
-  handlePlainChannel(deps.messages, 'jarn:writeClipboardText', async (event, text) => {
-    const character = deps.getCharacterWindow()
-    if (!event || event.sender.id !== character?.page.id) {
-      return { ok: false, verified: false, error: 'not-allowed' } satisfies ClipboardWriteResult
-    }
+  const refusal = (): ClipboardWriteResult => ({ ok: false, verified: false, error: 'not-allowed' })
+  const rule = { callers: ['character'], refusal } as const
+  handlePlainChannel(deps.messages, 'jarn:writeClipboardText', rule, async (_event, text) => {
     const written = textOr(text, '')
     const result = await deps.writeClipboardForUser(written)
     const { ok, verified, error } = result

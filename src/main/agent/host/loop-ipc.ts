@@ -3,9 +3,12 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { LoopBridge } from '../loop/confirm/bridge.ts'
 import type { LoopControls } from './controls/controls.ts'
 import type { LiveHost } from './live/live-host.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 const HEARD_MAX = 2000
 const RECEIPT_ID_MAX = 120
@@ -19,25 +22,25 @@ interface LoopIpcDeps {
 
 export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.loop)
-  handle(LOOP_IPC.run, (_event, request) => host.run(request))
-  handle(LOOP_IPC.prewarm, () => host.prewarm())
-  handle(LOOP_IPC.heard, (_event, text) => {
+  handle(LOOP_IPC.run, fromTask, (_event, request) => host.run(request))
+  handle(LOOP_IPC.prewarm, fromTask, () => host.prewarm())
+  handle(LOOP_IPC.heard, fromTask, (_event, text) => {
     if (typeof text === 'string' && text.length <= HEARD_MAX) host.heard(text)
   })
-  handle(LOOP_IPC.stop, (_event, askId, cause) => {
+  handle(LOOP_IPC.stop, fromTask, (_event, askId, cause) => {
     if (typeof askId !== 'string') return false
     const stopped = host.stop(askId, textOr(cause, undefined))
     bridge.withdraw(askId)
     return stopped
   })
-  handle(LOOP_IPC.confirm, (_event, reply) => bridge.onConfirmReply(reply))
-  handle(LOOP_IPC.scope, () => controls.scope())
-  handle(LOOP_IPC.toggleScreenSight, () => controls.toggleScreenSight())
-  handle(LOOP_IPC.receipt, (_event, askId) => {
+  handle(LOOP_IPC.confirm, fromTask, (_event, reply) => bridge.onConfirmReply(reply))
+  handle(LOOP_IPC.scope, fromTask, () => controls.scope())
+  handle(LOOP_IPC.toggleScreenSight, fromTask, () => controls.toggleScreenSight())
+  handle(LOOP_IPC.receipt, fromTask, (_event, askId) => {
     const isValid = typeof askId === 'string' && askId.length <= RECEIPT_ID_MAX && askId.trim() !== ''
     return isValid ? controls.receipt(askId.trim()) : null
   })
-  handle(LOOP_IPC.grantStanding, (_event, grant) => {
+  handle(LOOP_IPC.grantStanding, fromTask, (_event, grant) => {
     const proposal = asObject(grant)
     if (!proposal) throw new Error('Choose a valid standing approval.')
     return controls.grantStanding(proposal)

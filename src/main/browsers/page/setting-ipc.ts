@@ -3,9 +3,12 @@ import type { BrowserPageStatus } from '../../../shared/ipc/browser-page.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { PageJsSwitch } from '../apple-events/allow/switch.ts'
 import { browserJsTarget, JS_BROWSERS } from '../apple-events/targets.ts'
 import type { PageSetting } from './setting.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 interface BrowserPageIpcDeps {
   platform: Pick<Platform, 'messages' | 'os'>
@@ -50,13 +53,13 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
   }
 
   const { permissions } = IPC_DOMAIN
-  registerDomainOp(messages, permissions, 'jarn:browserPage:state', () =>
+  registerDomainOp(messages, permissions, 'jarn:browserPage:state', fromTask, () =>
     os.name === 'darwin' ? status() : offMac(),
   )
-  registerDomainOp(messages, permissions, 'jarn:browserPage:enable', (_event, app) =>
+  registerDomainOp(messages, permissions, 'jarn:browserPage:enable', fromTask, (_event, app) =>
     os.name === 'darwin' ? enable(textOr(app, '')) : offMac(),
   )
-  registerDomainOp(messages, permissions, 'jarn:browserPage:setEnabled', (_event, on) => {
+  registerDomainOp(messages, permissions, 'jarn:browserPage:setEnabled', fromTask, (_event, on) => {
     setting.set(on === true)
     return { ok: true as const, enabled: setting.enabled() }
   })

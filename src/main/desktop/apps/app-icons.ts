@@ -8,6 +8,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput, toolSucceeds } from '../../../platform/tool-output.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 
 const SIZE_PX = 128
 const LOOKUP_TIMEOUT_MS = 3000
@@ -85,7 +86,7 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
     return pngUrl(await sharp(small).resize(SIZE_PX, SIZE_PX).png().toBuffer())
   }
 
-  registerDomainOp(messages, IPC_DOMAIN.loop, 'jarn:appIcon', (_event, asked) => {
+  registerDomainOp(messages, IPC_DOMAIN.loop, 'jarn:appIcon', { callers: TASK_PAGES }, (_event, asked) => {
     const key = typeof asked === 'string' ? asked.trim() : ''
     if (!key) return null
     let icon = icons.get(key)

@@ -4,8 +4,11 @@ import type { FrontmostAppInfo } from '../../../shared/ipc/apps.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { RunningApp } from './running-apps.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 /** What the desktop area knows of the applications that run. */
 interface AppReads {
@@ -55,25 +58,30 @@ export function registerFrontApp({ messages, power, apps, userInputIdle }: Front
     return name ? { name, url: await apps.frontmostBrowserUrl(name).catch(() => '') } : null
   }
 
-  handlePlainChannel(messages, 'jarn:frontmostApp', async () => {
+  handlePlainChannel(messages, 'jarn:frontmostApp', fromTask, async () => {
     const front = await apps.getFrontmostAppInfo({ quiet: true, fromStore: true }).catch(() => NO_APP)
     return front.name
   })
   const { loop } = IPC_DOMAIN
-  registerDomainOp(messages, loop, 'jarn:frontmostAppInfo', () => frontmostAppInfo().catch(() => NO_APP))
+  registerDomainOp(messages, loop, 'jarn:frontmostAppInfo', fromTask, () =>
+    frontmostAppInfo().catch(() => NO_APP),
+  )
   registerDomainOp(
     messages,
     loop,
     'jarn:lastUserFrontmostApp',
+    fromTask,
     () => apps.getLastUserFrontmostApp()?.name ?? '',
   )
-  registerDomainOp(messages, loop, 'jarn:userFocusTarget', () => userFocusTarget().catch(() => null))
-  registerDomainOp(messages, loop, 'jarn:runningApps', () => apps.runningApps().catch(() => []))
-  registerDomainOp(messages, loop, 'jarn:runningAppsDetailed', () =>
+  registerDomainOp(messages, loop, 'jarn:userFocusTarget', fromTask, () =>
+    userFocusTarget().catch(() => null),
+  )
+  registerDomainOp(messages, loop, 'jarn:runningApps', fromTask, () => apps.runningApps().catch(() => []))
+  registerDomainOp(messages, loop, 'jarn:runningAppsDetailed', fromTask, () =>
     apps.runningAppsDetailed().catch(() => []),
   )
-  registerDomainOp(messages, loop, 'jarn:systemIdleSeconds', () => osIdleSeconds() ?? -1)
-  registerDomainOp(messages, loop, 'jarn:userInputIdle', () => userInputIdle(osIdleSeconds()))
+  registerDomainOp(messages, loop, 'jarn:systemIdleSeconds', fromTask, () => osIdleSeconds() ?? -1)
+  registerDomainOp(messages, loop, 'jarn:userInputIdle', fromTask, () => userInputIdle(osIdleSeconds()))
 }
 
 type PasteResult = { ok: true } | { ok: false; error: string }

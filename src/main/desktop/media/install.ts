@@ -1,6 +1,7 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
@@ -22,6 +23,8 @@ import { readMeetingSignals } from './meetings/signals.ts'
 import { createOutputState } from './output-state.ts'
 import { createPlayerControl } from './player-control.ts'
 import { createRunAx } from './run-ax.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 const OSA_TIMEOUT_MS = 4000
 
@@ -93,12 +96,12 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
 
   lifecycle.onStart('media', () => {
     const { settings, voice } = IPC_DOMAIN
-    registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', hold.pauseMediaForVoice)
-    registerDomainOp(messages, voice, 'jarn:media:resumeAfterVoice', (_event, immediate) =>
+    registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', fromTask, hold.pauseMediaForVoice)
+    registerDomainOp(messages, voice, 'jarn:media:resumeAfterVoice', fromTask, (_event, immediate) =>
       hold.resumeMediaAfterVoice({ immediate: immediate === true }),
     )
-    registerDomainOp(messages, voice, 'jarn:audio:outputState', output.readOutputState)
-    registerDomainOp(messages, settings, 'jarn:busy:quiet', () => meetings.busy())
+    registerDomainOp(messages, voice, 'jarn:audio:outputState', fromTask, output.readOutputState)
+    registerDomainOp(messages, settings, 'jarn:busy:quiet', fromTask, () => meetings.busy())
     void recoverStrandedMedia()
   })
   for (const phase of ['before-quit', 'relaunch'] as const)

@@ -2,6 +2,7 @@ import { stripVTControlCharacters } from 'node:util'
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Accessibility } from '../accessibility/install.ts'
@@ -68,7 +69,7 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
 
   lifecycle.onStart('terminals', () => {
     // Restoring a workspace asks which terminals are open now, so the cache would mislead it.
-    registerDomainOp(messages, IPC_DOMAIN.workspaces, 'jarn:getWorkContext', () =>
+    registerDomainOp(messages, IPC_DOMAIN.workspaces, 'jarn:getWorkContext', { callers: TASK_PAGES }, () =>
       getActiveWorkContext({ fresh: true }),
     )
   })

@@ -4,6 +4,7 @@ import { type AskRoute, askRouteOf } from '../../../shared/asks/ask-words.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { registerDomainOn } from '../../ipc/domain-channels.ts'
+import { EVERY_PAGE } from '../../ipc/own-pages.ts'
 import type { AnalyticsStorage } from '../../telemetry/analytics/client.ts'
 import { incrementUserProp, setUserProps } from '../../telemetry/analytics/person.ts'
 import { track, trackOncePerInstall } from '../../telemetry/analytics/track.ts'
@@ -102,12 +103,18 @@ export function registerPageEvents(deps: PageEventsDeps): void {
     }
   }
 
-  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track', (_event, request) => {
+  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track', { callers: EVERY_PAGE }, (_event, request) => {
     const { event, props } = asObject(request) ?? {}
     if (typeof event === 'string' && event !== '') trackPageEvent(event, asObject(props) ?? {})
   })
-  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track:person', (_event, given) => {
-    const props = asObject(given)
-    if (props) setUserProps(props)
-  })
+  registerDomainOn(
+    messages,
+    IPC_DOMAIN.memory,
+    'jarn:track:person',
+    { callers: EVERY_PAGE },
+    (_event, given) => {
+      const props = asObject(given)
+      if (props) setUserProps(props)
+    },
+  )
 }

@@ -3,6 +3,7 @@ import type { MessageEndpoint } from '../../../platform/messages.ts'
 import type { PageFailure } from '../../../shared/ipc/diagnostics.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOn } from '../../ipc/domain-channels.ts'
+import { EVERY_PAGE } from '../../ipc/own-pages.ts'
 import { parseStackText } from '../../logging/analytics-exceptions.ts'
 import type { ErrorEvent } from '../../logging/error-event.ts'
 import { reportPageEvent } from '../../logging/error-reports.ts'
@@ -45,8 +46,14 @@ function eventOf(failure: PageFailure): ErrorEvent {
 
 /** Forwards the pages' failure reports. */
 export function registerPageFailures(messages: MessageEndpoint): void {
-  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:failure', ({ sender }, given) => {
-    const failure = Failure.safeParse(given).data
-    if (failure) reportPageEvent(eventOf(failure), sender.address())
-  })
+  registerDomainOn(
+    messages,
+    IPC_DOMAIN.memory,
+    'jarn:failure',
+    { callers: EVERY_PAGE },
+    ({ sender }, given) => {
+      const failure = Failure.safeParse(given).data
+      if (failure) reportPageEvent(eventOf(failure), sender.address())
+    },
+  )
 }

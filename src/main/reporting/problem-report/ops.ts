@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { registerDomainOn, registerDomainOp } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent, type WindowTarget } from '../../ipc/domain-events.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { type AskDetails, readAskDetails } from './ask-details.ts'
 import { createDiagReports, type DiagReportDeps } from './report.ts'
 
@@ -33,13 +34,19 @@ export function configureDiagReporting({ messages, getCharacterWindow, ...deps }
     })
   }
 
-  registerDomainOn(messages, memory, 'jarn:diag:collect:reply', (_event, reply) => {
-    const { reqId, detail } = asObject(reply) ?? {}
-    waiting.get(String(reqId))?.(readAskDetails(detail))
-  })
+  registerDomainOn(
+    messages,
+    memory,
+    'jarn:diag:collect:reply',
+    { callers: ['character'] },
+    (_event, reply) => {
+      const { reqId, detail } = asObject(reply) ?? {}
+      waiting.get(String(reqId))?.(readAskDetails(detail))
+    },
+  )
   const { prepareDiagReport, submitDiagReport } = createDiagReports({ ...deps, getDetail })
-  registerDomainOp(messages, memory, 'jarn:diag:prepare', () => prepareDiagReport())
-  registerDomainOp(messages, memory, 'jarn:diag:submit', (_event, options) =>
+  registerDomainOp(messages, memory, 'jarn:diag:prepare', { callers: TASK_PAGES }, () => prepareDiagReport())
+  registerDomainOp(messages, memory, 'jarn:diag:submit', { callers: TASK_PAGES }, (_event, options) =>
     submitDiagReport(asObject(options) ?? {}),
   )
 }

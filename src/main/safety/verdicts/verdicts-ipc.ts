@@ -1,6 +1,7 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import type { RunVerdict } from '../../../shared/safety/run-verdict.ts'
 import { validTraceId } from '../../../shared/trace-catalog/span.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 
 const STEP_ID_MAX_CHARS = 80
@@ -30,7 +31,7 @@ export function createVerdictChannel({ runVerdict, perception }: VerdictChannelD
 
   return {
     register(messages: MessageEndpoint): void {
-      handlePlainChannel(messages, 'jarn:verdict', (_event, request) => {
+      handlePlainChannel(messages, 'jarn:verdict', { callers: TASK_PAGES }, (_event, request) => {
         const { battery, input, askId, stepId, mode } = (request ?? {}) as Record<string, unknown>
         return runVerdict(battery, input, {
           ...(validTraceId(askId) && { askId }),

@@ -3,6 +3,7 @@ import type { Display, Point } from '../../../platform/screen.ts'
 import { islandMembers } from '../../../preload/island.ts'
 import { createJarnIsland } from '../../../preload/jarn-island.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import type { PageName } from '../../ipc/own-pages.ts'
 import { fakeDesktop } from '../desktop.testing.ts'
 import { createIsland } from './island.ts'
 import { registerIslandOps } from './ops.ts'
@@ -17,19 +18,19 @@ export function islandForTests(displays?: Display[]) {
   const world = { synthInput: false, setupOnScreen: false, debug: false }
   const clickWatchers = new Set<(point: Point) => void>()
 
-  function openWindow() {
+  function openWindow(name: PageName) {
     platform.windows.create({
       width: 1,
       height: 1,
       show: false,
       focusable: false,
-      page: { bootArguments: [] },
+      page: { name, bootArguments: [] },
     })
     return desktop.windows.at(-1)!
   }
 
   function openIslandPage(crash: () => void) {
-    const opened = openWindow()
+    const opened = openWindow('island')
     const bridge = createJarnIsland(opened.client)
     const events: string[] = []
     const mirror: IslandState = {}
@@ -44,7 +45,7 @@ export function islandForTests(displays?: Display[]) {
     return { ...opened, bridge, events, mirror, crash }
   }
 
-  const character = openWindow()
+  const character = openWindow('character')
   const pages: ReturnType<typeof openIslandPage>[] = []
   const island = createIsland({
     platform,

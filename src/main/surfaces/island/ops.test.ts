@@ -31,7 +31,7 @@ it('tells the character page that the user is typing a reply', async () => {
 it('refuses asks, answers and updates from any other page', async () => {
   const { shown, openWindow } = islandForTests()
   await shown()
-  const { client } = openWindow()
+  const { client } = openWindow('sketch')
   const stranger = { ...createJarnIsland(client), ...islandMembers(client) }
   await expect(stranger.submitAsk('Delete it')).rejects.toThrow('may not')
   await expect(stranger.answer('Yes')).rejects.toThrow('may not')

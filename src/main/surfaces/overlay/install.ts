@@ -1,4 +1,3 @@
-import type { MessageEvent } from '../../../platform/messages.ts'
 import type { Platform } from '../../../platform/platform.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
@@ -6,10 +5,10 @@ import { OVERLAY_POINTER_HIDE_CHANNEL } from '../../../shared/ipc/overlay.ts'
 import { COACH_ACTIONS } from '../../../shared/overlay/step-card.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Surfaces } from '../install.ts'
 import { type HelperSpawner, watchPointer } from '../pointer-watch.ts'
-import { createTaskSurfaces } from '../task-surfaces.ts'
 import { createActionCompanion } from './agent-pointer/action-companion.ts'
 import { createForegroundPointer } from './agent-pointer/foreground-pointer.ts'
 import { createOverlayCanvas } from './canvas.ts'
@@ -113,22 +112,18 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
 
   lifecycle.onStart('overlay', () => {
     const ipc = createDomainIpcShim(messages, IPC_DOMAIN.overlay)
-    const { requireTaskSurface } = createTaskSurfaces(surfaces)
-    // These ops read the screen. The overlay's own page may call them too, from the buttons of a step card.
-    const guarded =
-      <Result>(handle: (...args: unknown[]) => Result) =>
-      (event: MessageEvent, ...args: unknown[]): Result => {
-        if (!event || event.sender.id !== overlays.getOverlayWindow()?.page.id) requireTaskSurface(event)
-        return handle(...args)
-      }
-    ipc.handle('jarn:overlay:ring', guarded(ring.paintHighlight))
-    ipc.handle('jarn:overlay:hideRing', guarded(ring.hideRing))
-    ipc.handle('jarn:overlay:highlight', guarded(highlights.highlightTargets))
-    ipc.handle('jarn:overlay:coachStep', guarded(stepCard.showCoachStep))
-    ipc.handle('jarn:overlay:coachNext', guarded(relayCoachAction))
-    ipc.handle('jarn:overlay:setInteractive', guarded(stepCard.setInteractive))
-    ipc.handle('jarn:overlay:scene', guarded(scene.apply))
-    ipc.handle('jarn:overlay:snow', guarded(snow.setSnow))
+    // The buttons of a step card call these from the overlay's own page.
+    const fromCard = { callers: [...TASK_PAGES, 'overlay'] } as const
+    ipc.handle('jarn:overlay:hideRing', fromCard, () => ring.hideRing())
+    ipc.handle('jarn:overlay:highlight', fromCard, (_event, targets) => highlights.highlightTargets(targets))
+    ipc.handle('jarn:overlay:coachNext', fromCard, (_event, action) => relayCoachAction(action))
+    ipc.handle('jarn:overlay:setInteractive', fromCard, (_event, on) => stepCard.setInteractive(on))
+
+    const fromTask = { callers: TASK_PAGES }
+    ipc.handle('jarn:overlay:ring', fromTask, (_event, rect, anchor) => ring.paintHighlight(rect, anchor))
+    ipc.handle('jarn:overlay:coachStep', fromTask, (_event, step) => stepCard.showCoachStep(step))
+    ipc.handle('jarn:overlay:scene', fromTask, (_event, request) => scene.apply(request))
+    ipc.handle('jarn:overlay:snow', fromTask, (_event, request) => snow.setSnow(request))
   })
 
   return {

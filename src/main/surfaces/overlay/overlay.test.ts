@@ -115,7 +115,7 @@ it('moves a pointing trail between displays, and destroys the overlay of a displ
 
 it('refuses a page that is neither a task surface nor the overlay', async () => {
   const { desktop } = await overlayForTests()
-  desktop.platform.windows.create({ width: 1, height: 1, page: { bootArguments: [] } })
+  desktop.platform.windows.create({ width: 1, height: 1, page: { name: 'update', bootArguments: [] } })
   await expect(overlayMembers(desktop.windows.at(-1)!.client).overlayHighlight([])).rejects.toThrow('may not')
 })
 

@@ -15,8 +15,12 @@ export function createPageReadiness() {
 
   return {
     listenForReadyPages(messages: MessageEndpoint): void {
-      registerDomainOn(messages, IPC_DOMAIN.overlay, OVERLAY_READY_CHANNEL, ({ sender }) =>
-        signals.emit(sender.id),
+      registerDomainOn(
+        messages,
+        IPC_DOMAIN.overlay,
+        OVERLAY_READY_CHANNEL,
+        { callers: ['overlay'] },
+        ({ sender }) => signals.emit(sender.id),
       )
     },
 

@@ -14,11 +14,17 @@ test('continues the page’s span in the handler', async () => {
   const { messages, connectPage } = createMessageLink()
   const client = createIpcClient(connectPage().endpoint)
   const given: unknown[] = []
-  registerDomainOp(messages, IPC_DOMAIN.loop, 'test:look', async (_event, ...args) => {
-    given.push(args)
-    await Promise.resolve()
-    return span('perception.ax', undefined, () => 3, { endArgs: (rows) => ({ rows }) })
-  })
+  registerDomainOp(
+    messages,
+    IPC_DOMAIN.loop,
+    'test:look',
+    { callers: ['character'] },
+    async (_event, ...args) => {
+      given.push(args)
+      await Promise.resolve()
+      return span('perception.ax', undefined, () => 3, { endArgs: (rows) => ({ rows }) })
+    },
+  )
   installTraceIpc(messages)
   installTraceIpc(messages)
   rebindDomainChannels(messages)

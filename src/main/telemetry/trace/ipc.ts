@@ -4,6 +4,9 @@ import { validTraceId } from '../../../shared/trace-catalog/span.ts'
 import { isPlainObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { preciseNowMs } from '../../../shared/util/precise-clock.ts'
+import { forSenders } from '../../ipc/op-rule.ts'
+import { EVERY_PAGE } from '../../ipc/own-pages.ts'
+import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import { acceptClockReport, answerClockPing } from './clock.ts'
 import { ingestWireSpans } from './page-spans.ts'
 import { run, span } from './spans.ts'
@@ -79,11 +82,15 @@ export function installTraceIpc(endpoint: MessageEndpoint): void {
   if (hooked.has(endpoint)) return
   hooked.add(endpoint)
   try {
+    const rule = { callers: EVERY_PAGE }
+    handlePlainChannel(endpoint, TRACE_IPC.clock, rule, answerClockPing)
+    handlePlainChannel(endpoint, TRACE_IPC.clockAlign, rule, (_event, report) => acceptClockReport(report))
+    handlePlainChannel(endpoint, TRACE_IPC.spans, rule, (_event, batch) => ingestWireSpans(batch))
+    endpoint.on(
+      TRACE_IPC.spans,
+      forSenders(TRACE_IPC.spans, rule, (_event, batch) => void ingestWireSpans(batch)),
+    )
     const handle = endpoint.handle
-    handle(TRACE_IPC.clock, answerClockPing)
-    handle(TRACE_IPC.clockAlign, (_event, report) => acceptClockReport(report))
-    handle(TRACE_IPC.spans, (_event, batch) => ingestWireSpans(batch))
-    endpoint.on(TRACE_IPC.spans, (_event, batch) => void ingestWireSpans(batch))
     endpoint.handle = (channel, handler) => handle(channel, traced(channel, handler))
   } catch (error) {
     console.warn('[jarn-trace] IPC hook not installed:', messageOf(error))

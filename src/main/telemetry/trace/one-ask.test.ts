@@ -24,7 +24,7 @@ test('writes one file for an ask across the page, this process and the helper', 
   const answered = asked.promise.then(() => adoptHelperLine('{"span":"perception.encode","dur":3,"kb":9}'))
   const { messages, connectPage } = createMessageLink()
   installTraceIpc(messages)
-  registerDomainOp(messages, IPC_DOMAIN.loop, 'test:look', () =>
+  registerDomainOp(messages, IPC_DOMAIN.loop, 'test:look', { callers: ['character'] }, () =>
     span('perception.screenshot', { via: 'helper' }, async () => {
       const release = awaitAdopted('perception.encode')
       await wait(6)

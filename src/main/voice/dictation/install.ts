@@ -4,8 +4,9 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
-import { createTaskSurfaces } from '../../surfaces/task-surfaces.ts'
+import type { Surfaces } from '../../surfaces/install.ts'
 import { createSessionReplyScope } from './reply-scope.ts'
 
 const PHASES = ['start', 'partial', 'final', 'cancel'] as const
@@ -13,23 +14,20 @@ const PHASES = ['start', 'partial', 'final', 'cancel'] as const
 interface DictationDeps {
   platform: Pick<Platform, 'messages'>
   lifecycle: Lifecycle
-  surfaces: Parameters<typeof createTaskSurfaces>[0]
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
 }
 
 /** Carries a dictation request to the character page, which owns the microphone, and its text to the island. */
 export function installDictation({ platform, lifecycle, surfaces }: DictationDeps): void {
   const { voice } = IPC_DOMAIN
   const scopes = createSessionReplyScope(randomUUID)
-  const { requireTaskSurface } = createTaskSurfaces(surfaces)
 
   lifecycle.onStart('dictation', () => {
     const ipc = createDomainIpcShim(platform.messages, voice)
-    ipc.handle('jarn:dictation:toggle', (event, scope) => {
-      requireTaskSurface(event)
+    ipc.handle('jarn:dictation:toggle', { callers: TASK_PAGES }, (_event, scope) => {
       emitDomainEvent(surfaces.getCharacterWindow(), voice, 'dictation:toggle', scopes.dictateAsked(scope))
     })
-    ipc.handle('jarn:dictation:relay', (event, payload) => {
-      requireTaskSurface(event)
+    ipc.handle('jarn:dictation:relay', { callers: TASK_PAGES }, (_event, payload) => {
       const sent = asObject(payload) ?? {}
       const phase = PHASES.find((known) => known === sent.phase)
       if (!phase) return

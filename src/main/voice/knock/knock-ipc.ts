@@ -4,6 +4,7 @@ import { KNOCK_IPC } from '../../../shared/ipc/ptt.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { KnockController, type KnockControllerDeps } from './controller.ts'
 import { type KnockGestureDeps, openFirstWorkspace, talk } from './gestures.ts'
 
@@ -34,8 +35,10 @@ export function registerKnockIpc(deps: KnockDeps): KnockController {
   })
   runSteps('loading the knock setting', () => controller.load())
   power.on('resume', () => void controller.restart())
-  registerDomainOp(messages, IPC_DOMAIN.voice, KNOCK_IPC.state, () => controller.state())
-  registerDomainOp(messages, IPC_DOMAIN.voice, KNOCK_IPC.setEnabled, (_event, on) =>
+  registerDomainOp(messages, IPC_DOMAIN.voice, KNOCK_IPC.state, { callers: TASK_PAGES }, () =>
+    controller.state(),
+  )
+  registerDomainOp(messages, IPC_DOMAIN.voice, KNOCK_IPC.setEnabled, { callers: TASK_PAGES }, (_event, on) =>
     controller.setEnabled(on === true),
   )
   return controller

@@ -5,7 +5,7 @@ import { asObject } from '../../../shared/util/json.ts'
 import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'
-import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
 import { getDeviceId } from '../../telemetry/analytics/device-id.ts'
@@ -48,12 +48,17 @@ export function installLiveLine(deps: LiveLineDeps) {
   })
 
   lifecycle.onStart('live line', () => {
-    registerDomainOp(messages, IPC_DOMAIN.voice, 'jarn:realtime:token', (_event, options) => {
+    const ipc = createDomainIpcShim(messages, IPC_DOMAIN.voice)
+    const fromCharacter = { callers: ['character'] } as const
+    ipc.handle('jarn:realtime:token', fromCharacter, (_event, options) => {
       const { pttMode, forceFresh } = asObject(options) ?? {}
-      return secrets.mintRealtimeClientSecret({ pttMode: pttMode === true, forceFresh: forceFresh === true })
+      return secrets.mintRealtimeClientSecret({
+        pttMode: pttMode === true,
+        forceFresh: forceFresh === true,
+      })
     })
-    registerDomainOp(messages, IPC_DOMAIN.voice, 'jarn:realtime:end', secrets.endHandsFreeLine)
-    registerDomainOp(messages, IPC_DOMAIN.voice, 'jarn:realtime:micKind', (_event, kind) => {
+    ipc.handle('jarn:realtime:end', fromCharacter, secrets.endHandsFreeLine)
+    ipc.handle('jarn:realtime:micKind', fromCharacter, (_event, kind) => {
       micKind = MIC_KINDS.find((known) => known === kind) ?? 'unknown'
     })
     secrets.warmTokenEdge('launch')
@@ -61,5 +66,5 @@ export function installLiveLine(deps: LiveLineDeps) {
     deps.voice.onHoldChange(() => void secrets.prewarmRealtimeOnActivation('push-to-talk'))
   })
 
-  return { invalidateRealtimeTokenCache: secrets.invalidateRealtimeTokenCache }
+  lifecycle.onAccountChange('live line', secrets.invalidateRealtimeTokenCache)
 }

@@ -6,7 +6,7 @@ import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 
 interface VocabularyDeps {
   platform: Pick<Platform, 'messages'>
-  lifecycle: Pick<Lifecycle, 'onStart'>
+  lifecycle: Pick<Lifecycle, 'onStart' | 'onAccountChange'>
 }
 
 /** Keeps the speech vocabulary that the character page last sent, for the live line's transcription. */
@@ -18,9 +18,14 @@ export function installRealtimeVocabulary({ platform, lifecycle }: VocabularyDep
   }
 
   lifecycle.onStart('speech vocabulary', () =>
-    registerDomainOp(platform.messages, IPC_DOMAIN.voice, 'jarn:voice:vocabulary', (_event, terms) =>
-      setRealtimeVocabulary(terms),
+    registerDomainOp(
+      platform.messages,
+      IPC_DOMAIN.voice,
+      'jarn:voice:vocabulary',
+      { callers: ['character'] },
+      (_event, terms) => setRealtimeVocabulary(terms),
     ),
   )
-  return { setRealtimeVocabulary, voiceVocabulary: () => voiceVocabulary }
+  lifecycle.onAccountChange('speech vocabulary', () => setRealtimeVocabulary([]))
+  return { voiceVocabulary: () => voiceVocabulary }
 }

@@ -186,7 +186,7 @@ it.each([
     emitActivity,
     showActionCompanion() {},
   })
-  expect(await transfer.quickCopyToSelf(true)).toMatchObject(result)
+  expect(await transfer.quickCopyToSelf()).toMatchObject(result)
   expect(emitActivity.mock.calls.flat().filter(Boolean)).toEqual(['typing'])
 })
 

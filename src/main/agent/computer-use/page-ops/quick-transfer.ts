@@ -11,6 +11,7 @@ import { readJsonLines } from '../../../desktop/helper/json-lines.ts'
 
 const TRANSFER_MAX_MS = 3000
 const ACTIVITY_SHOWN_MS = 700
+export const UNAVAILABLE = 'This transfer is unavailable here.'
 const INTERRUPTED = 'The transfer was interrupted; delivery is unverified. I will not resend automatically.'
 
 interface QuickTransferDeps {
@@ -56,10 +57,10 @@ export function createQuickTransfer(deps: QuickTransferDeps) {
   }
 
   return {
-    async quickCopyToSelf(isCharacterPage: boolean): Promise<QuickTransferResult> {
+    async quickCopyToSelf(): Promise<QuickTransferResult> {
       const startedAt = Date.now()
       const failed = (message: string) => ({ ok: false, message, elapsedMs: Date.now() - startedAt })
-      if (!isCharacterPage || os.name !== 'darwin') return failed('This transfer is unavailable here.')
+      if (os.name !== 'darwin') return failed(UNAVAILABLE)
       const path = helper.axBinaryPath()
       if (!path || !deps.axControlAllowed()) return failed('Desktop input is unavailable.')
       running?.kill()

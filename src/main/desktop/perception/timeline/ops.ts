@@ -3,8 +3,11 @@ import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { registerDomainOp } from '../../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../../ipc/own-pages.ts'
 import { recallEntries, stateAt } from './recall.ts'
 import type { ScreenTimelineStore } from './store.ts'
+
+const fromTask = { callers: TASK_PAGES }
 
 const RECENT_DEFAULT = 6
 const RECENT_MAX = 20
@@ -13,38 +16,38 @@ export function registerTimelineOps(messages: MessageEndpoint, store: ScreenTime
   const { memory } = IPC_DOMAIN
   const status = () => ({ enabled: store.enabled(), now: Date.now() })
 
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:configure', (_event, options) =>
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:configure', fromTask, (_event, options) =>
     store.configure(asObject(options) ?? {}),
   )
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:query', (_event, query) => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:query', fromTask, (_event, query) => ({
     ...status(),
     entries: recallEntries(store.list(), asObject(query) ?? {}, Date.now()),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:recent', (_event, count) => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:recent', fromTask, (_event, count) => ({
     ...status(),
     entries: store.list().slice(-clamp(Math.trunc(Number(count)) || RECENT_DEFAULT, 1, RECENT_MAX)),
     privateSkip: store.lastPrivateSkip(),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:thumbnail', (_event, id) => {
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:thumbnail', fromTask, (_event, id) => {
     const image = store.thumbnail(String(id ?? ''))
     return image ? ({ ok: true, image, mediaType: 'image/jpeg' } as const) : ({ ok: false } as const)
   })
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:stateAt', (_event, time) => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:stateAt', fromTask, (_event, time) => ({
     ...status(),
     entry: stateAt(store.list(), Number(time)),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:lastTaskEnd', () => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:lastTaskEnd', fromTask, () => ({
     ...status(),
     ...store.lastTaskEnd(),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:taskStart', (_event, id) => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:taskStart', fromTask, (_event, id) => ({
     ...status(),
     ...store.taskStart(String(id ?? '')),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:mark', (_event, kind, id) =>
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:mark', fromTask, (_event, kind, id) =>
     store.mark(kind === 'end' ? 'end' : 'start', String(id ?? '')),
   )
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:clear', () => {
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:clear', fromTask, () => {
     store.clear()
     return { ok: true } as const
   })

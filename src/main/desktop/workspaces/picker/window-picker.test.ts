@@ -35,7 +35,14 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
   readiness.listenForReadyPages(platform.messages)
 
   function createOverlay({ width, height, x, y }: typeof laptop.bounds, isReady = true) {
-    const created = platform.windows.create({ x, y, width, height, show: false, page: { bootArguments: [] } })
+    const created = platform.windows.create({
+      x,
+      y,
+      width,
+      height,
+      show: false,
+      page: { name: 'overlay', bootArguments: [] },
+    })
     const events = createEvents<PageEvents>()
     Object.assign(created.page, { address: () => 'file:///app/overlay.html', on: events.on })
     readiness.queueSendsUntilReady(created.page)

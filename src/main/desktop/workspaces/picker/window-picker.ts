@@ -13,7 +13,7 @@ import {
 import { asObject } from '../../../../shared/util/json.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
 import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces/workspaces.ts'
-import { registerDomainOn } from '../../../ipc/domain-channels.ts'
+import { createDomainIpcShim } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import { createJunkTest } from '../select-apps.ts'
 import { applyPickToggle, chosenApps } from './pick-selection.ts'
@@ -139,14 +139,16 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   /** The run, when the message comes from one of its pages. */
   const runOf = ({ sender }: MessageEvent) =>
     current?.surfaces.some(({ window }) => window.page.id === sender.id) ? current : null
-  registerDomainOn(messages, overlayDomain, PICK_TOGGLE_CHANNEL, (event, toggle) => {
+  const ipc = createDomainIpcShim(messages, overlayDomain)
+  const fromOverlay = { callers: ['overlay'] } as const
+  ipc.on(PICK_TOGGLE_CHANNEL, fromOverlay, (event, toggle) => {
     const run = runOf(event)
     if (!run || !applyPickToggle(run.selection, toggle, targetsOf(run))) return
     for (const { window } of run.surfaces)
       if (window.page.id !== event.sender.id)
         emitDomainEvent(window, overlayDomain, OVERLAY_PICK_SELECTION_CHANNEL, { apps: [...run.selection] })
   })
-  registerDomainOn(messages, overlayDomain, PICK_DONE_CHANNEL, (event, given) => {
+  ipc.on(PICK_DONE_CHANNEL, fromOverlay, (event, given) => {
     const run = runOf(event)
     const { apps, cancelled: isCancelled } = asObject(given) ?? {}
     const chosen = run && chosenApps([apps, run.selection], targetsOf(run))

@@ -3,11 +3,11 @@ import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { registerDomainOp } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
+import { TASK_PAGES } from '../../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import { currentDiagAskId, onDiagAsk } from '../../../telemetry/diag/events.ts'
 import type { Surfaces } from '../../install.ts'
 import { postIslandNotice } from '../../island-notices.ts'
-import { createTaskSurfaces } from '../../task-surfaces.ts'
 import { type PointingHostDeps, PointingMarkHost } from './host.ts'
 import { createNoClickHint } from './no-click-hint.ts'
 
@@ -60,15 +60,21 @@ export function installPointing(deps: PointingDeps): void {
       if (id && phase === 'start') attached.notePointingAskStart(id, source)
       else if (id) attached.clearAttachments(id)
     })
-    const { requireTaskSurface } = createTaskSurfaces(surfaces)
-    registerDomainOp(platform.messages, IPC_DOMAIN.island, 'jarn:pointing:context', (event, options) => {
-      requireTaskSurface(event)
-      return attached.attachedContextSettled(currentDiagAskId(), asObject(options)?.background === true)
-    })
-    registerDomainOp(platform.messages, IPC_DOMAIN.island, 'jarn:pointing:pending', (event) => {
-      requireTaskSurface(event)
-      return attached.pointingMarkPending()
-    })
+    registerDomainOp(
+      platform.messages,
+      IPC_DOMAIN.island,
+      'jarn:pointing:context',
+      { callers: TASK_PAGES },
+      (_event, options) =>
+        attached.attachedContextSettled(currentDiagAskId(), asObject(options)?.background === true),
+    )
+    registerDomainOp(
+      platform.messages,
+      IPC_DOMAIN.island,
+      'jarn:pointing:pending',
+      { callers: TASK_PAGES },
+      () => attached.pointingMarkPending(),
+    )
   })
   lifecycle.onCleanUp('before-quit', 'pointing', () => host.discard('quit'))
 }
