@@ -132,20 +132,20 @@ export class WriteConfirmations implements WriteGate {
 
     const own = { ...request, args: structuredClone(args) }
     return new Promise((resolve) => {
-      const card = this.#cardOf(own)
-      this.#pending.set(card.id, {
-        card,
-        request: own,
-        resolve,
-        timer: this.#startTimer(card.id),
-        edits: 0,
-      })
+      const finish = (decided: Decided) => {
+        signal?.removeEventListener('abort', stop)
+        resolve(decided)
+      }
       const stop = () => {
         // An edit may have given the write another card.
-        const write = [...this.#pending.values()].find((each) => each.resolve === resolve)
+        const write = [...this.#pending.values()].find((each) => each.resolve === finish)
         if (write) this.#settle(write.card.id, 'closed')
       }
       signal?.addEventListener('abort', stop, { once: true })
+
+      const card = this.#cardOf(own)
+      const timer = this.#startTimer(card.id)
+      this.#pending.set(card.id, { card, request: own, resolve: finish, timer, edits: 0 })
       if (this.#postQuestion(card)) this.#presentFirst(card.id)
       else this.#settle(card.id, 'no_surface')
     })
