@@ -1,6 +1,7 @@
 /** The file of each of Jarn's own pages, by the name under which its window is created. */
 export const OWN_PAGES = {
   character: 'index.html',
+  connections: 'connections.html',
   island: 'island.html',
   overlay: 'overlay.html',
   sketch: 'sketch.html',
