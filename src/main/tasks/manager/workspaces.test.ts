@@ -72,18 +72,15 @@ it('keeps the changes of a removed crew copy with each of its workers', async ()
 })
 
 it('drops the finding about a copy when the user acted meanwhile', async () => {
-  const copy = { workspacePath: '/copy', workspaceBase: 'abc' }
-  let act = () => {}
+  let second: BackgroundTask | undefined
   const { workspaces, add } = setUp({
-    async hasChanges() {
-      act()
+    async hasChanges({ path }) {
+      if (path === '/b') second!.updatedAt = daysAgo(0)
       return false
     },
   })
-  const [first, second] = [add('a', copy), add('b', copy)]
-  act = () => {
-    second.updatedAt = daysAgo(0)
-  }
+  const first = add('a', { workspacePath: '/a', workspaceBase: 'abc' })
+  second = add('b', { workspacePath: '/b', workspaceBase: 'abc' })
   await workspaces.inspectCompleted()
   expect([first.workspaceChanges, second.workspaceChanges]).toEqual([false, undefined])
 })
