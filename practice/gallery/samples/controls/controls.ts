@@ -1,6 +1,7 @@
 import { BUTTONS } from './buttons.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
+import { POPUPS } from './popups.tsx'
 import { TOASTS } from './toasts.tsx'
 
-export const CONTROLS: Record<string, ControlSample> = { ...BUTTONS, ...FORMS, ...TOASTS }
+export const CONTROLS: Record<string, ControlSample> = { ...BUTTONS, ...FORMS, ...POPUPS, ...TOASTS }

@@ -25,7 +25,7 @@ export interface Context<Options, State extends object> {
   element(slot: string, key?: string): HTMLElement | undefined
 }
 
-type SlotMaker<State extends object, Api> = <Map extends Kinds = Record<never, never>, Shown = object>(
+export type SlotMaker<State extends object, Api> = <Map extends Kinds = Record<never, never>, Shown = object>(
   rule: SlotRule<ValuesOf<Map>, Shown, State, Api> & { props?: Map },
 ) => SlotRule<ValuesOf<Map>, Shown, State, Api> & { props?: Map }
 

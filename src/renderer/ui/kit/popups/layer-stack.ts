@@ -10,16 +10,18 @@ export interface Layer {
   active(): boolean
   /** Closed, but still animating out. */
   exiting(): boolean
+  /** What is shown of the popup. */
+  element(): HTMLElement | undefined
   /** Whether a press at the node belongs to the popup. */
   contains(target: Node): boolean
   /** An outside press closes the popup without reaching the page. */
   modal: boolean
   /** Pauses the shortcuts of the page and of the layers below. */
   blocking: boolean
-  /** Whether a point of the viewport lies on the popup's backdrop. */
-  overBackdrop(x: number, y: number): boolean
   onOutsidePress(event: Event): void
   onEscape(event: KeyboardEvent): void
+  /** Closes the popup with the one that it was opened from. */
+  close(event: Event | undefined): void
   /** Keeps an element usable while the layer makes the page inert. */
   keep?: ((el: HTMLElement) => Release) | undefined
 }
@@ -64,7 +66,7 @@ export const layers = perDocument((doc) => {
   const inPersistent = (node: Node) => [...persistent].some((el) => el.contains(node))
 
   /** The layers that a press closes, topmost first, and whether it is kept from the page. */
-  function plan({ target, x, y }: Press): { closed: Layer[]; consumed: boolean } {
+  function plan({ target }: Press): { closed: Layer[]; consumed: boolean } {
     const closed: Layer[] = []
     let consumed = false
     if (inPersistent(target)) return { closed, consumed }
@@ -76,7 +78,7 @@ export const layers = perDocument((doc) => {
         closed.push(layer)
       } else if (layer.modal) {
         // The second click of a double click beside a dialog.
-        consumed ||= layer.overBackdrop(x, y)
+        consumed = true
         break
       }
     }

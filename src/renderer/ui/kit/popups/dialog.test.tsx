@@ -1,0 +1,132 @@
+import '../../../shared/theme.css'
+import { type ReactNode, useState } from 'react'
+import { expect, it, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { Dialog, DialogClose, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
+
+const titles = () =>
+  [...document.querySelectorAll('[data-slot="dialog-content"]:not([data-ending-style]) > h2')].map(
+    (title) => title.textContent,
+  )
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => each.textContent === name)!
+
+interface SampleProps extends Omit<Parameters<typeof Dialog>[0], 'children'> {
+  name: string
+  children?: ReactNode
+}
+
+const Sample = ({ name, children, ...options }: SampleProps) => (
+  <Dialog {...options}>
+    <DialogTrigger>{`Open ${name}`}</DialogTrigger>
+    <DialogContent>
+      <DialogTitle>{name}</DialogTitle>
+      {children}
+      <DialogClose>{`Close ${name}`}</DialogClose>
+    </DialogContent>
+  </Dialog>
+)
+
+it('keeps Tab inside the top dialog, closes only that one with Escape, and returns the focus to its trigger', async () => {
+  await render(
+    <>
+      <input aria-label="Outside" />
+      <Sample name="outer">
+        <Sample name="inner" />
+      </Sample>
+    </>,
+  )
+  button('Open outer').focus()
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.textContent).toBe('Open inner')
+  expect(document.querySelector('input')!.closest('[inert]')).not.toBeNull()
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.textContent).toBe('Close inner')
+  await userEvent.keyboard('{Tab}{Tab}')
+  expect(document.activeElement?.textContent).toBe('Close inner')
+
+  await userEvent.keyboard('{Escape}')
+  expect(titles()).toEqual(['outer'])
+  await soon(() => document.activeElement?.textContent).toBe('Open inner')
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(document.activeElement?.textContent).toBe('Close outer')
+  await userEvent.keyboard('{Enter}')
+  await soon(titles).toEqual([])
+  await soon(() => document.activeElement?.textContent).toBe('Open outer')
+  await soon(() => document.querySelector('[inert]')).toBeNull()
+  expect(document.documentElement.style.overflow).toBe('')
+})
+
+it('keeps a press beside it from the page', async () => {
+  const onClick = vi.fn()
+  await render(
+    <>
+      <button type="button" onClick={onClick} style={{ position: 'fixed', inset: '0 auto auto 0' }}>
+        Behind
+      </button>
+      <Sample name="one" defaultOpen />
+    </>,
+  )
+  await soon(titles).toEqual(['one'])
+  await userEvent.click(document.documentElement, { position: { x: 10, y: 10 } })
+  await soon(titles).toEqual([])
+  expect(onClick).not.toHaveBeenCalled()
+})
+
+function List({ remove }: { remove(item: string): Promise<void> }) {
+  const [items, setItems] = useState(['One', 'Two', 'Three'])
+  const removeItem = async (item: string) => {
+    await remove(item)
+    setItems((all) => all.filter((each) => each !== item))
+  }
+  return items.map((item) => (
+    <Dialog alert key={item}>
+      <DialogTrigger>{`Delete ${item}`}</DialogTrigger>
+      <DialogContent aria-label={`Delete ${item}?`}>
+        <DialogClose>Keep</DialogClose>
+        <DialogClose action={() => removeItem(item)}>Delete</DialogClose>
+      </DialogContent>
+    </Dialog>
+  ))
+}
+
+it('waits for an action, stays open when it fails, and moves on when its trigger has gone', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { promise, reject } = Promise.withResolvers<void>()
+  const remove = vi.fn(() => Promise.resolve()).mockReturnValueOnce(promise)
+  await render(<List remove={remove} />)
+  await userEvent.click(button('Delete Two'))
+  await soon(() => document.activeElement?.textContent).toBe('Keep')
+  expect(document.querySelector('[role="alertdialog"]')).not.toBeNull()
+
+  await userEvent.click(button('Delete'))
+  await userEvent.keyboard('{Escape}')
+  expect(document.querySelector('[role="alertdialog"][data-open]')).not.toBeNull()
+  reject(new Error('offline'))
+  await soon(() => button('Delete').dataset.error).toBe('')
+
+  await userEvent.click(button('Delete'))
+  await soon(() => button('Delete Two')).toBeUndefined()
+  await soon(() => document.activeElement?.textContent).toBe('Delete Three')
+})
+
+it('closes with the value of the button that sent its form', async () => {
+  const onOpenChange = vi.fn()
+  await render(
+    <Sample name="one" defaultOpen onOpenChange={onOpenChange}>
+      <form method="dialog">
+        <button type="submit" value="large">
+          Large
+        </button>
+      </form>
+    </Sample>,
+  )
+  await userEvent.click(button('Large'))
+  await soon(titles).toEqual([])
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(
+    false,
+    expect.objectContaining({ returnValue: 'large' }),
+  )
+})

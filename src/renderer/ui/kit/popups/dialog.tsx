@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { withClass } from '../class-names.ts'
+import { Button, type ButtonProps } from '../controls/button.tsx'
+import type { PartProps } from '../framework/props.ts'
+import { usePart } from '../framework/use-part.tsx'
+import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitive.tsx'
+import type { ValuesOf } from '../kernel/kinds.ts'
+import styles from './dialog.module.css'
+import { dialogPrimitive } from './dialog-primitive.ts'
+
+type Slots = typeof dialogPrimitive.slots
+
+/** A pane in front of the page, which is out of reach until the dialog closes. */
+export function Dialog({
+  children,
+  ...options
+}: ValuesOf<typeof dialogPrimitive.options> & { children?: ReactNode }) {
+  return <HandleScope handle={usePrimitive(dialogPrimitive, options)}>{children}</HandleScope>
+}
+
+/** `payload` reaches the content, and `shortcut` such as "mod+k" opens and closes the dialog. */
+export const DialogTrigger = (props: ButtonProps & { payload?: unknown; shortcut?: string }) =>
+  usePart(dialogPrimitive, 'trigger', { render: <Button />, ...props }, 'button')
+
+type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> & {
+  /** Where the content is rendered. By default in place. */
+  container?: Element | undefined
+}
+
+export function DialogContent({ container, className, ...props }: ContentProps) {
+  const content = usePart(dialogPrimitive, 'content', {
+    ...props,
+    hasLabel: 'aria-label' in props,
+    className: withClass(styles.dialog, className),
+  })
+  return container ? createPortal(content, container) : content
+}
+
+export const DialogTitle = ({ className, ...props }: PartProps<Slots['title'], 'h2'>) =>
+  usePart(dialogPrimitive, 'title', { ...props, className: withClass(styles.title, className) }, 'h2')
+
+export const DialogDescription = ({ className, ...props }: PartProps<Slots['description'], 'p'>) =>
+  usePart(
+    dialogPrimitive,
+    'description',
+    { ...props, className: withClass(styles.description, className) },
+    'p',
+  )
+
+/** The row of buttons at the end of a dialog. */
+export const DialogFooter = ({ children }: { children?: ReactNode }) => (
+  <div className={styles.footer}>{children}</div>
+)
+
+/** Closes the dialog. With an `action` it closes when that is done, and stays open if it fails. */
+export function DialogClose({ action, ...props }: Omit<ButtonProps, 'onClick'> & { action?: () => unknown }) {
+  const dialog = useNearest(dialogPrimitive)
+  const press: ButtonProps['onClick'] = ({ nativeEvent }) => dialog?.api.pressClose(nativeEvent, action)
+  return usePart(dialogPrimitive, 'close', { render: <Button />, onClick: press, ...props }, 'button')
+}

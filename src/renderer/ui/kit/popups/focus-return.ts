@@ -1,0 +1,37 @@
+import { isTabbable, tabbables } from './tab-order.ts'
+
+type Caret = { anchor: Node; anchorOffset: number; focus: Node; focusOffset: number }
+
+function caretIn(el: HTMLElement): Caret | undefined {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {}
+  if (!el.isContentEditable || !anchorNode || !focusNode || !el.contains(anchorNode)) return undefined
+  return { anchor: anchorNode, anchorOffset: anchorOffset!, focus: focusNode, focusOffset: focusOffset! }
+}
+
+const focusedElement = () => {
+  const { activeElement, body } = document
+  return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : undefined
+}
+
+/**
+ * Remembers where the focus is as a popup opens. The returned function brings it back: to the trigger, to where it was,
+ * or, when both have gone, to what stood next to the trigger.
+ */
+export function rememberFocus(trigger: HTMLElement | undefined) {
+  const before = focusedElement()
+  const caret = before && caretIn(before)
+  const stops = tabbables(document.body)
+  const place = stops.indexOf(trigger ?? before ?? document.body)
+
+  return function returnFocus(content: HTMLElement, preferred?: HTMLElement | null) {
+    const neighbours = place < 0 ? [] : [...stops.slice(place + 1), ...stops.slice(0, place).reverse()]
+    for (const el of [preferred, trigger, before, ...neighbours]) {
+      if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
+      el.focus({ preventScroll: true })
+      if (document.activeElement !== el) continue
+      if (el === before && caret && el.contains(caret.anchor))
+        getSelection()?.setBaseAndExtent(caret.anchor, caret.anchorOffset, caret.focus, caret.focusOffset)
+      return
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { once, type Release } from '../kernel/events.ts'
+
+/** How many popups have made each element inert. */
+const counts = new WeakMap<HTMLElement, number>()
+
+/** Screen readers must still speak the announcements. */
+const LIVE_REGIONS = '[data-ui-sdk-announcer]'
+
+function makeInert(el: HTMLElement): Release {
+  // It was inert before, so it stays as it is.
+  if (el.inert && !counts.has(el)) return () => {}
+  counts.set(el, (counts.get(el) ?? 0) + 1)
+  el.inert = true
+  return () => {
+    const left = counts.get(el)! - 1
+    if (left > 0) {
+      counts.set(el, left)
+      return
+    }
+    counts.delete(el)
+    el.inert = false
+  }
+}
+
+function apply(kept: HTMLElement[]): Release {
+  const spared = new Set<Element>()
+  const usable = [...kept, ...document.querySelectorAll<HTMLElement>(LIVE_REGIONS)]
+  for (const el of usable) for (let at: Element | null = el; at; at = at.parentElement) spared.add(at)
+  const outermost = usable.filter((el) => !usable.some((other) => other !== el && other.contains(el)))
+
+  const inert = new Set<HTMLElement>()
+  for (const el of outermost)
+    for (let at: HTMLElement = el; at.parentElement && at !== document.body; at = at.parentElement)
+      for (const sibling of at.parentElement.children)
+        if (sibling instanceof HTMLElement && !spared.has(sibling)) inert.add(sibling)
+  const releases = [...inert].map(makeInert)
+  return () => {
+    for (const release of releases) release()
+  }
+}
+
+/** Makes everything outside the given elements inert. `keep` spares one more. */
+export function inertOutside(elements: HTMLElement[]) {
+  let kept = elements
+  let release = apply(kept)
+  let isReleased = false
+
+  /** Applies the new list first, so that nothing is usable in between. */
+  function reapply(next: HTMLElement[]) {
+    if (isReleased) return
+    kept = next
+    const previous = release
+    release = apply(kept)
+    previous()
+  }
+
+  return {
+    keep(el: HTMLElement): Release {
+      reapply([...kept, el])
+      return once(() => reapply(kept.filter((each) => each !== el)))
+    },
+    release: once(() => {
+      isReleased = true
+      release()
+    }),
+  }
+}

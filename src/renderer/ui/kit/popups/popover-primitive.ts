@@ -1,0 +1,55 @@
+import type { Release } from '../kernel/events.ts'
+import type { ValuesOf } from '../kernel/kinds.ts'
+import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+import { position } from '../placement/positioner.ts'
+import { createHover } from './hover.ts'
+import { createPopup, POPUP_OPTIONS, type PopupState, popupState } from './popup.ts'
+import { type PopupPlacement, popupSlots } from './popup-slots.ts'
+
+const PLACEMENT = {
+  side: 'bottom',
+  align: 'center',
+  sideOffset: 6,
+  alignOffset: 0,
+  collisionPadding: 8,
+} as const
+
+const OPTIONS = {
+  ...POPUP_OPTIONS,
+  /** Makes the rest of the page inert. */
+  modal: 'boolean',
+  /** Also opens when the pointer rests on the trigger. */
+  openOnHover: 'boolean',
+  delay: 'number',
+  closeDelay: 'number',
+} as const
+
+function popoverApi(context: Context<ValuesOf<typeof OPTIONS>, PopupState>) {
+  const { options, element, parts, whenKept } = context
+  const placement = (): PopupPlacement => parts('content')[0]?.props.placement ?? {}
+  const popup = createPopup(context, {
+    closesOnOutsidePress: () => true,
+    closesOnFocusOut: true,
+    place: (content): Release =>
+      position(content, {
+        anchor: () => placement().anchor ?? popup.activeTrigger() ?? element('trigger'),
+        options: () => ({ ...PLACEMENT, ...given(placement()) }),
+        arrow: () => element('arrow'),
+      }),
+  })
+  const hover = createHover(popup, options)
+  whenKept(() => hover.stop)
+  return { popup, hover }
+}
+
+export const popoverPrimitive = definePrimitive({
+  name: 'popover',
+  options: OPTIONS,
+  state: (options): PopupState => ({ ...popupState(options), modal: options.modal ?? false }),
+  sync: ({ open, modal = false }) => ({ ...given({ open }), modal }),
+  api: popoverApi,
+  slots: (slot) => ({
+    ...popupSlots(slot, 'dialog'),
+    arrow: slot({ attrs: () => ({ 'aria-hidden': 'true' }) }),
+  }),
+})

@@ -1,0 +1,141 @@
+import '../../../shared/theme.css'
+import { expect, it, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import {
+  Popover,
+  PopoverArrow,
+  PopoverClose,
+  PopoverContent,
+  PopoverTitle,
+  PopoverTrigger,
+} from './popover.tsx'
+
+const content = () =>
+  document.querySelector<HTMLElement>('[data-slot="popover-content"]:not([data-ending-style])')
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    (each) => each.textContent === name || each.ariaLabel === name,
+  )!
+
+function Sample(props: Parameters<typeof Popover>[0]) {
+  return (
+    <div style={{ paddingLeft: 400 }}>
+      <Popover {...props}>
+        <PopoverTrigger payload="first" shortcut="mod+k">
+          First
+        </PopoverTrigger>
+        <PopoverContent>
+          {({ payload }) => (
+            <>
+              <PopoverTitle>Filter by {String(payload)}</PopoverTitle>
+              <input aria-label="Words" />
+              <PopoverClose>Done</PopoverClose>
+              <PopoverArrow />
+            </>
+          )}
+        </PopoverContent>
+        <PopoverTrigger payload="second">Second</PopoverTrigger>
+      </Popover>
+      <button type="button" style={{ position: 'fixed', inset: 'auto 0 0 auto' }}>
+        Elsewhere
+      </button>
+    </div>
+  )
+}
+
+it('opens by keyboard, comes next in the tab order, and gives the focus back on Escape', async () => {
+  await render(<Sample />)
+  button('First').focus()
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.ariaLabel).toBe('Words')
+  expect(button('First').ariaExpanded).toBe('true')
+  expect(content()!.getAttribute('aria-labelledby')).toBe(document.querySelector('h2')!.id)
+
+  await userEvent.keyboard('{Escape}')
+  expect(content()).toBeNull()
+  expect(document.activeElement).toBe(button('First'))
+  await soon(() => document.querySelector('[data-slot="popover-content"]')).toBeNull()
+
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.ariaLabel).toBe('Words')
+  await userEvent.keyboard('{Tab}{Tab}')
+  await soon(content).toBeNull()
+  expect(document.activeElement).toBe(button('Second'))
+})
+
+it('moves to another trigger with its payload, and closes on a press elsewhere', async () => {
+  await render(<Sample />)
+  await userEvent.click(button('First'))
+  await soon(() => document.querySelector('h2')?.textContent).toBe('Filter by first')
+  const before = content()!.getBoundingClientRect().left
+  await userEvent.click(button('Second'))
+  await soon(() => document.querySelector('h2')?.textContent).toBe('Filter by second')
+  expect([button('First').ariaExpanded, button('Second').ariaExpanded]).toEqual(['false', 'true'])
+  await soon(() => content()!.getBoundingClientRect().left).toBeGreaterThan(before)
+
+  await userEvent.click(button('Elsewhere'))
+  await soon(content).toBeNull()
+  expect(document.activeElement).toBe(button('Elsewhere'))
+})
+
+it('stays open when the page cancels or forbids the close, and says so', async () => {
+  const onDismissAttempt = vi.fn()
+  await render(<Sample defaultOpen dismissible={false} onDismissAttempt={onDismissAttempt} />)
+  await soon(content).not.toBeNull()
+  await userEvent.keyboard('{Escape}')
+  expect(onDismissAttempt).toHaveBeenCalledWith(expect.objectContaining({ reason: 'escape-key' }))
+  expect(content()).not.toBeNull()
+  await userEvent.click(button('Done'))
+  await soon(content).toBeNull()
+})
+
+it('opens and closes with its shortcut, and follows a page that controls it', async () => {
+  const onOpenChange = vi.fn()
+  const view = await render(<Sample open={false} onOpenChange={onOpenChange} />)
+  const mod = navigator.platform.startsWith('Mac') ? 'Meta' : 'Control'
+  await userEvent.keyboard(`{${mod}>}k{/${mod}}`)
+  expect(onOpenChange).toHaveBeenCalledWith(
+    true,
+    expect.objectContaining({ reason: 'shortcut', source: 'keyboard' }),
+  )
+  expect(content()).toBeNull()
+  await view.rerender(<Sample open onOpenChange={onOpenChange} />)
+  await soon(content).not.toBeNull()
+})
+
+it('opens on hover, and stays open while the pointer crosses to the content', async () => {
+  await render(<Sample openOnHover delay={0} />)
+  await userEvent.hover(button('First'))
+  await soon(content).not.toBeNull()
+  expect(document.activeElement).toBe(document.body)
+  await userEvent.hover(content()!)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(content()).not.toBeNull()
+  await userEvent.hover(button('Elsewhere'))
+  await soon(content).toBeNull()
+})
+
+it('writes nothing while it stands still, and follows its trigger when that moves', async () => {
+  await render(<Sample defaultOpen />)
+  await soon(() => content()?.dataset.side).toBe('bottom')
+  await Promise.all(
+    content()!
+      .getAnimations()
+      .map(({ finished }) => finished),
+  )
+  const frames = async (count: number) => {
+    for (let i = 0; i < count; i += 1) await new Promise(requestAnimationFrame)
+  }
+  await frames(10)
+  const written = vi.fn()
+  const observer = new MutationObserver(written)
+  observer.observe(content()!, { attributes: true, subtree: true })
+  await frames(30)
+  expect(written).not.toHaveBeenCalled()
+
+  const { top } = content()!.getBoundingClientRect()
+  button('First').style.marginTop = '50px'
+  await soon(() => content()!.getBoundingClientRect().top).toBe(top + 50)
+})

@@ -1,0 +1,78 @@
+import type { ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { withClass } from '../class-names.ts'
+import { Button, type ButtonProps } from '../controls/button.tsx'
+import type { PartProps } from '../framework/props.ts'
+import { usePart } from '../framework/use-part.tsx'
+import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitive.tsx'
+import type { ValuesOf } from '../kernel/kinds.ts'
+import styles from './popover.module.css'
+import { popoverPrimitive } from './popover-primitive.ts'
+import type { PopupPlacement } from './popup-slots.ts'
+
+type Slots = typeof popoverPrimitive.slots
+
+interface TriggerProps extends ButtonProps {
+  /** What the content gets for this trigger, where several share one popover. */
+  payload?: unknown
+  /** Opens and closes the popover, such as "mod+k". */
+  shortcut?: string
+}
+
+/** A panel beside the button that opens it. The page stays usable. */
+export function Popover({
+  children,
+  ...options
+}: ValuesOf<typeof popoverPrimitive.options> & { children?: ReactNode }) {
+  return <HandleScope handle={usePrimitive(popoverPrimitive, options)}>{children}</HandleScope>
+}
+
+export const PopoverTrigger = (props: TriggerProps) =>
+  usePart(popoverPrimitive, 'trigger', { render: <Button />, ...props }, 'button')
+
+type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> &
+  PopupPlacement & {
+    /** Where the content is rendered. By default in place, which keeps it next in the tab order. */
+    container?: Element | undefined
+    hasArrow?: boolean
+  }
+
+export function PopoverContent({
+  side,
+  align,
+  sideOffset,
+  alignOffset,
+  collisionPadding,
+  anchor,
+  container,
+  className,
+  ...props
+}: ContentProps) {
+  const content = usePart(popoverPrimitive, 'content', {
+    ...props,
+    placement: { side, align, sideOffset, alignOffset, collisionPadding, anchor },
+    hasLabel: 'aria-label' in props,
+    className: withClass(styles.popover, className),
+  })
+  return container ? createPortal(content, container) : content
+}
+
+/** Points from the content at the trigger. */
+export const PopoverArrow = ({ className, ...props }: PartProps<Slots['arrow'], 'div'>) =>
+  usePart(popoverPrimitive, 'arrow', { ...props, className: withClass(styles.arrow, className) })
+
+export const PopoverTitle = ({ className, ...props }: PartProps<Slots['title'], 'h2'>) =>
+  usePart(popoverPrimitive, 'title', { ...props, className: withClass(styles.title, className) }, 'h2')
+
+export const PopoverDescription = ({ className, ...props }: PartProps<Slots['description'], 'p'>) =>
+  usePart(
+    popoverPrimitive,
+    'description',
+    { ...props, className: withClass(styles.description, className) },
+    'p',
+  )
+
+export function PopoverClose(props: Omit<ButtonProps, 'onClick'>) {
+  const popover = useNearest(popoverPrimitive)
+  return <Button onClick={({ nativeEvent }) => popover?.api.popup.pressClose(nativeEvent)} {...props} />
+}

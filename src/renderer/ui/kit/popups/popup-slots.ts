@@ -1,0 +1,116 @@
+import { ariaKeyshortcuts, registerShortcut } from '../controls/shortcuts.ts'
+import { type Release, releaseAll } from '../kernel/events.ts'
+import { value } from '../kernel/kinds.ts'
+import type { SlotMaker } from '../kernel/primitive.ts'
+import type { PlacementOptions } from '../placement/compute-placement.ts'
+import type { Anchor } from '../placement/positioner.ts'
+import type { createHover } from './hover.ts'
+import {
+  type createPopup,
+  type FocusTarget,
+  type PopupState,
+  popupContentAttributes,
+  popupTriggerAttributes,
+} from './popup.ts'
+
+interface PopupApi {
+  popup: ReturnType<typeof createPopup>
+  hover?: ReturnType<typeof createHover>
+}
+
+interface TriggerPart {
+  api: PopupApi
+  key: string
+  props: { payload?: unknown; shortcut?: string | undefined }
+  onProps(listener: () => void): Release
+}
+
+/** Keeps a trigger's shortcut registered while its property is set. It opens and closes the popup. */
+function bindShortcut(el: HTMLElement, part: TriggerPart): Release {
+  const { popup } = part.api
+  let registered: string | undefined
+  let unregister: Release | undefined
+  const toggle = (event: KeyboardEvent) => {
+    const request = { reason: 'shortcut', event } as const
+    if (popup.isOpen()) popup.hide(request)
+    else popup.show({ ...request, trigger: part.key, payload: part.props.payload })
+  }
+  function update() {
+    const { shortcut } = part.props
+    if (shortcut === registered) return
+    registered = shortcut
+    unregister?.()
+    unregister = shortcut
+      ? registerShortcut(shortcut, toggle, {
+          layer: () => el,
+          when: () => !el.matches(':disabled, [data-disabled]'),
+        })
+      : undefined
+  }
+  update()
+  return releaseAll([part.onProps(update), () => unregister?.()])
+}
+
+/** Where a popup stands that belongs beside its trigger, or beside `anchor`. */
+export interface PopupPlacement extends Partial<Omit<PlacementOptions, 'isRtl'>> {
+  anchor?: Anchor | undefined
+}
+
+const CONTENT_PROPS = {
+  initialFocus: value<FocusTarget>(),
+  finalFocus: value<FocusTarget>(),
+  keepMounted: 'boolean',
+  placement: value<PopupPlacement>(),
+  /** The author names the content with `aria-label`. */
+  hasLabel: 'boolean',
+} as const
+
+/** The parts that popovers and dialogs have in common. */
+export function popupSlots<State extends PopupState, Api extends PopupApi>(
+  slot: SlotMaker<State, Api>,
+  role: string | ((state: State) => string),
+) {
+  const isOpenFor = ({ open, trigger }: PopupState, key: string) =>
+    open && (trigger === null || trigger === key)
+  const text = (name: 'title' | 'description', flag: 'titled' | 'described') =>
+    slot({
+      attrs: (_, { id }) => ({ id: `${id}-${name}` }),
+      bind(_el, { store }) {
+        store.set({ [flag]: true } as Partial<State>)
+        return () => store.set({ [flag]: false } as Partial<State>)
+      },
+    })
+
+  return {
+    trigger: slot({
+      props: { triggerId: 'id', payload: value<unknown>(), shortcut: 'string' },
+      state: (state, { key }) => ({ open: isOpenFor(state, key) }),
+      attrs: (state, { id, key, props }) => ({
+        ...popupTriggerAttributes(state, id, key),
+        'aria-keyshortcuts': props.shortcut ? ariaKeyshortcuts(props.shortcut) : undefined,
+      }),
+      press: ({ api, key, props }, event) => api.popup.press(key, props.payload, event),
+      on: {
+        pointerenter: (event, { api, key, props, el }) =>
+          api.hover?.enterTrigger(event, el!, key, props.payload),
+        pointerleave: (event, { api }) => api.hover?.leave(event),
+      },
+      bind: bindShortcut,
+    }),
+    content: slot({
+      props: CONTENT_PROPS,
+      role,
+      state: ({ open, payload }) => ({ open, payload }),
+      present: ({ mounted }, { props }) => mounted || props.keepMounted === true,
+      attrs: (state, { id, props }) => popupContentAttributes(state, id, props.hasLabel),
+      on: {
+        keydown: (event, { api, el }) => api.popup.keydown(event, el!),
+        pointerenter: (_event, { api }) => api.hover?.enterContent(),
+        pointerleave: (event, { api }) => api.hover?.leave(event),
+      },
+      bind: (el, part) => part.api.popup.bindContent(el, () => part.props),
+    }),
+    title: text('title', 'titled'),
+    description: text('description', 'described'),
+  }
+}

@@ -1,0 +1,412 @@
+import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { on, type Release, releaseAll } from '../kernel/events.ts'
+import { value } from '../kernel/kinds.ts'
+import type { Attributes } from '../kernel/part.ts'
+import type { Context } from '../kernel/primitive.ts'
+import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
+import { animateIn, animateOut } from './animations.ts'
+import { rememberFocus } from './focus-return.ts'
+import { inertOutside } from './inert-outside.ts'
+import { type Layer, layers } from './layer-stack.ts'
+import { lockScroll } from './scroll-lock.ts'
+import { tabbables, wrapTab } from './tab-order.ts'
+
+export type PopupReason =
+  | 'trigger-press'
+  | 'trigger-hover'
+  | 'shortcut'
+  | 'outside-press'
+  | 'escape-key'
+  | 'focus-out'
+  | 'close-press'
+  | 'action'
+  | 'parent-close'
+  | 'imperative'
+
+/** Reasons of closing a popup without having chosen anything in it. */
+const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out']
+
+export interface PopupDetails extends ChangeDetails {
+  reason: PopupReason
+  /** The value of the button that closed the popup. */
+  returnValue?: string
+}
+
+/** The options of every popup. */
+export const POPUP_OPTIONS = {
+  open: 'boolean',
+  defaultOpen: 'boolean',
+  onOpenChange: value<(open: boolean, details: PopupDetails) => void>(),
+  /** Called when the popup's animation has ended. */
+  onOpenChangeComplete: value<(open: boolean) => void>(),
+  /** False lets only the page and the popup's own buttons close it. */
+  dismissible: 'boolean',
+  /** Called when the user tries to dismiss a popup that isn't dismissible. */
+  onDismissAttempt: value<(attempt: { reason: PopupReason; event: Event | undefined }) => void>(),
+  debug: 'boolean',
+} as const
+
+export interface PopupState {
+  open: boolean
+  /** The content is in the page, also while it animates out. */
+  mounted: boolean
+  /** The key of the trigger that the popup belongs to now. */
+  trigger: string | null
+  /** What that trigger handed over. */
+  payload: unknown
+  titled: boolean
+  described: boolean
+  /** The rest of the page is out of reach while the popup is open. */
+  modal: boolean
+}
+
+interface PopupOptions {
+  open?: boolean | undefined
+  defaultOpen?: boolean | undefined
+  dismissible?: boolean | undefined
+  onOpenChangeComplete?: ((open: boolean) => void) | undefined
+  onDismissAttempt?: ((attempt: { reason: PopupReason; event: Event | undefined }) => void) | undefined
+}
+
+export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState, 'modal'> => ({
+  open: open ?? defaultOpen ?? false,
+  mounted: open ?? defaultOpen ?? false,
+  trigger: null,
+  payload: undefined,
+  titled: false,
+  described: false,
+})
+
+/** "none", "content", a selector, or a function that returns the element. */
+export type FocusTarget = string | (() => HTMLElement | null | undefined)
+
+/** What differs between the kinds of popups. */
+export interface PopupKind {
+  closesOnOutsidePress(): boolean
+  /** Closes when the focus moves elsewhere. */
+  closesOnFocusOut: boolean
+  /** Refuses a close for now, such as while an action is running. */
+  isBusy?(): boolean
+  /** What gets the focus, in place of the first element that takes it. */
+  preferredFocus?(content: HTMLElement): HTMLElement | undefined
+  /** Keeps the content beside its anchor. */
+  place?(content: HTMLElement): Release
+}
+
+interface ShowRequest extends ChangeRequest {
+  reason: PopupReason
+  trigger?: string
+  payload?: unknown
+}
+
+interface HideRequest extends ChangeRequest {
+  reason: PopupReason
+  returnValue?: string | undefined
+}
+
+const buttonValue = (button: EventTarget | null) =>
+  (button instanceof HTMLButtonElement && button.value) || undefined
+
+export interface ContentFocus {
+  initialFocus?: FocusTarget | undefined
+  finalFocus?: FocusTarget | undefined
+}
+
+function focusTarget(target: FocusTarget, root: HTMLElement): HTMLElement | null | undefined {
+  if (typeof target === 'function') return target()
+  return target === 'content' ? root : root.querySelector<HTMLElement>(target)
+}
+
+/** Opens and closes one popup: its state, its place above the page, and the focus. */
+export function createPopup<State extends PopupState>(
+  context: Context<PopupOptions, State>,
+  kind: PopupKind,
+) {
+  const store = context.store as unknown as Context<PopupOptions, PopupState>['store']
+  const { options, element, parts, whenKept } = context
+  const change = createChange({ ...context, store })
+  const activeTrigger = () => {
+    const { trigger } = store.get()
+    return trigger === null ? undefined : element('trigger', trigger)
+  }
+
+  /** How the open popup was opened. */
+  let opener: Source | 'hover' = 'programmatic'
+  let returnFocus: ReturnType<typeof rememberFocus> | undefined
+  let closing: HideRequest | undefined
+  let bound: { el: HTMLElement; focus: () => ContentFocus } | undefined
+  let stopExit: Release | undefined
+  /** Takes the shown content from above the page. */
+  let conceal: Release | undefined
+  /** Gives the page back to the user. Done as the popup begins to close. */
+  let thaw: Release | undefined
+
+  function show({ trigger, payload, ...request }: ShowRequest): boolean {
+    const before = store.get()
+    if (before.open) {
+      if (trigger !== undefined && trigger !== before.trigger) store.set({ trigger, payload })
+      return true
+    }
+    // Set first, so that the page's callback finds them.
+    store.set({ trigger: trigger ?? null, payload })
+    opener = request.reason === 'trigger-hover' ? 'hover' : changeSource(request.reason, request.event)
+    const isAccepted = change('open', true, request)
+    if (!isAccepted) store.set({ trigger: before.trigger, payload: before.payload })
+    return isAccepted
+  }
+
+  function hide(request: HideRequest): boolean {
+    const { reason, event } = request
+    const isDismissal = DISMISSALS.includes(reason)
+    if (kind.isBusy?.() && reason !== 'action' && reason !== 'parent-close' && reason !== 'imperative')
+      return false
+    if (isDismissal && options().dismissible === false) {
+      if (reason !== 'focus-out') options().onDismissAttempt?.({ reason, event })
+      return false
+    }
+    closing = request
+    const isAccepted = change('open', false, request)
+    if (!isAccepted) closing = undefined
+    return isAccepted
+  }
+
+  function focusInitially(content: HTMLElement) {
+    const { initialFocus } = bound!.focus()
+    if (opener === 'hover' || initialFocus === 'none') return
+    const chosen = initialFocus
+      ? focusTarget(initialFocus, content)
+      : (content.querySelector<HTMLElement>('[data-autofocus]') ??
+        kind.preferredFocus?.(content) ??
+        tabbables(content)[0])
+    const target = chosen ?? content
+    target.focus({ preventScroll: true })
+    if (target instanceof HTMLInputElement && target.value) target.select()
+  }
+
+  function freezePage(content: HTMLElement, layer: Layer): Release {
+    const { persistent, active } = layers(content.ownerDocument)
+    const above = active().filter((each) => each !== layer && !each.contains(content))
+    const inert = inertOutside([content, ...persistent(), ...above.flatMap((each) => each.element() ?? [])])
+    layer.keep = inert.keep
+    const unlock = lockScroll(content.ownerDocument)
+    return () => {
+      layer.keep = undefined
+      inert.release()
+      unlock()
+    }
+  }
+
+  /** Puts the content above the page. */
+  function reveal() {
+    const { el } = bound!
+    const doc = el.ownerDocument
+    // React focuses an `autoFocus` element before the content is shown, which takes the focus away again.
+    const autoFocused = el.contains(doc.activeElement) ? (doc.activeElement as HTMLElement) : undefined
+    el.popover = 'manual'
+    el.showPopover()
+    const isModal = store.get().modal
+    const layer: Layer = {
+      active: () => store.get().open,
+      exiting: () => !store.get().open,
+      element: () => el,
+      contains: (node) =>
+        el.contains(node) ||
+        // A press on a trigger is the trigger's business.
+        parts('trigger').some(({ el: trigger }) => trigger.contains(node) && !trigger.matches(':disabled')),
+      modal: isModal,
+      blocking: isModal,
+      onOutsidePress(event) {
+        if (kind.closesOnOutsidePress()) hide({ reason: 'outside-press', event })
+        else if (isModal) options().onDismissAttempt?.({ reason: 'outside-press', event })
+      },
+      onEscape(event) {
+        event.preventDefault()
+        hide({ reason: 'escape-key', event })
+      },
+      close: (event) => hide({ reason: 'parent-close', event }),
+    }
+    const pop = layers(doc).push(layer)
+    thaw = isModal ? freezePage(el, layer) : undefined
+    const unplace = kind.place?.(el)
+    const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
+    if (autoFocused) autoFocused.focus({ preventScroll: true })
+    else focusInitially(el)
+    conceal = () => {
+      conceal = undefined
+      thaw?.()
+      thaw = undefined
+      stopEnter()
+      unplace?.()
+      pop()
+      if (el.isConnected) el.hidePopover()
+    }
+  }
+
+  function opened() {
+    closing = undefined
+    stopExit?.()
+    stopExit = undefined
+    conceal?.()
+    returnFocus = rememberFocus(activeTrigger())
+    store.set({ mounted: true })
+    if (bound) reveal()
+  }
+
+  function giveFocusBack(content: HTMLElement) {
+    const { finalFocus } = bound?.focus() ?? {}
+    if (finalFocus === 'none') return
+    returnFocus?.(content, finalFocus ? focusTarget(finalFocus, document.body) : undefined)
+  }
+
+  function closed() {
+    const request = closing
+    closing = undefined
+    const finish = () => {
+      stopExit = undefined
+      conceal?.()
+      opener = 'programmatic'
+      store.set({ mounted: false, trigger: null })
+      options().onOpenChangeComplete?.(false)
+    }
+    if (!bound || !conceal) {
+      finish()
+      return
+    }
+    const { el } = bound
+    const doc = el.ownerDocument
+    for (const layer of layers(doc).active())
+      if (el.contains(layer.element() ?? null)) layer.close(request?.event)
+    const hadFocus = doc.activeElement === doc.body || el.contains(doc.activeElement)
+    thaw?.()
+    thaw = undefined
+    stopExit = animateOut(el, finish)
+    if (!hadFocus || request?.reason === 'focus-out' || request?.reason === 'trigger-hover') return
+    if (request?.reason !== 'outside-press' || store.get().modal) {
+      giveFocusBack(el)
+      return
+    }
+    // The press moves the focus itself. It comes back only if nothing has taken it by the release.
+    const stop = on(
+      doc,
+      'pointerup',
+      () => {
+        stop()
+        setTimeout(() => {
+          if (doc.activeElement === doc.body) giveFocusBack(el)
+        })
+      },
+      true,
+    )
+  }
+
+  whenKept(() => {
+    if (store.get().open) opened()
+    const unsubscribe = store.subscribe(({ keys }) => {
+      if (!keys.includes('open')) return
+      if (store.get().open) opened()
+      else closed()
+    })
+    return () => {
+      unsubscribe()
+      stopExit?.()
+      conceal?.()
+    }
+  })
+
+  return {
+    isOpen: () => store.get().open,
+    setOpen: (open: boolean, request: Partial<HideRequest> = {}) =>
+      open ? show({ reason: 'imperative', ...request }) : hide({ reason: 'imperative', ...request }),
+    show,
+    hide,
+    /** Closes the popup for a press on one of its buttons. */
+    pressClose: (event: Event, reason: 'close-press' | 'action' = 'close-press') =>
+      hide({ reason, event, returnValue: buttonValue((event.target as Element).closest('button')) }),
+    activeTrigger,
+    opener: () => opener,
+    /** The content while it is above the page. */
+    shown: () => (conceal ? bound?.el : undefined),
+
+    /** Opens, closes, or brings an open popup to another trigger. */
+    press(key: string, payload: unknown, event: Event) {
+      const { open, trigger } = store.get()
+      const request = { reason: 'trigger-press', event, trigger: key, payload } as const
+      if (!open || (trigger !== null && trigger !== key)) show(request)
+      else if (opener === 'hover') opener = changeSource('trigger-press', event)
+      else hide({ reason: 'trigger-press', event })
+    },
+
+    bindContent(el: HTMLElement, focus: () => ContentFocus): Release {
+      bound = { el, focus }
+      if (store.get().open) reveal()
+      return releaseAll([
+        on(el, 'focusout', (event) => {
+          const to = event.relatedTarget as HTMLElement | null
+          if (!kind.closesOnFocusOut || !to || !store.get().open || el.contains(to)) return
+          const { layerOf, inPersistent } = layers(el.ownerDocument)
+          // A press on another trigger moves the popup there.
+          const isPress =
+            sourceOf() !== 'keyboard' && parts('trigger').some(({ el: trigger }) => trigger.contains(to))
+          const isInPopupAbove = layerOf(to) !== undefined && layerOf(to) !== layerOf(el)
+          if (!isPress && !isInPopupAbove && !inPersistent(to) && !activeTrigger()?.contains(to))
+            hide({ reason: 'focus-out', event })
+        }),
+        on(el, 'submit', (event) => {
+          const { submitter, target } = event
+          const form = target as HTMLFormElement
+          const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
+          // A popup that lies in this one closes alone.
+          if (method?.toLowerCase() !== 'dialog' || form.closest('[popover]') !== el) return
+          event.preventDefault()
+          hide({ reason: 'close-press', event, returnValue: buttonValue(submitter) })
+        }),
+        () => {
+          const wasOpen = store.get().open
+          const hadFocus = document.activeElement === document.body
+          conceal?.()
+          if (wasOpen && hadFocus) giveFocusBack(el)
+          if (bound?.el === el) bound = undefined
+        },
+      ])
+    },
+
+    keydown(event: KeyboardEvent, content: HTMLElement) {
+      if (store.get().modal) wrapTab(event, content)
+    },
+  }
+}
+
+export function popupTriggerAttributes(
+  { open, mounted, trigger }: PopupState,
+  id: string,
+  key: string,
+): Attributes {
+  const isActive = trigger === null || trigger === key
+  return {
+    id: trigger === key ? `${id}-trigger` : undefined,
+    'aria-haspopup': 'dialog',
+    'aria-expanded': String(open && isActive),
+    'aria-controls': mounted && trigger === key ? `${id}-content` : undefined,
+    'data-open': open && isActive ? '' : undefined,
+  }
+}
+
+/** Without a title the content is named by its trigger. */
+export const popupContentAttributes = (
+  { open, trigger, titled, described, modal }: PopupState,
+  id: string,
+  hasLabel: boolean | undefined,
+): Attributes => ({
+  id: `${id}-content`,
+  tabindex: '-1',
+  'aria-labelledby': hasLabel
+    ? undefined
+    : titled
+      ? `${id}-title`
+      : trigger === null
+        ? undefined
+        : `${id}-trigger`,
+  'aria-modal': modal ? 'true' : undefined,
+  'aria-describedby': described ? `${id}-description` : undefined,
+  'data-open': open ? '' : undefined,
+})
