@@ -248,6 +248,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const { windows } = params
   const screenReads = createProbeReaders({
     isWindows: os.name === 'win32',
+    helper: params.helper,
     situation,
     sessionText: params.terminals.sessionText,
     agentSessions: coding.liveAgentSessions,
@@ -295,6 +296,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       raiseTty: params.terminals.ttyIo.raise,
       browserBridge: params.browsers.bridge,
       os,
+      network: platform.network,
       loopOs,
       apps,
       windows,

@@ -24,6 +24,7 @@ import type { LoopFront } from '../../situation/readers.ts'
 import { SCREEN_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
 import type { LookDeps } from '../../tools/look/look-tool.ts'
 import { frameImageOf, type PlannerFrames } from '../planner-call/frames.ts'
+import { documentText } from './document-text.ts'
 
 const MAX_LINKS = 220
 /** Browsers animate a page key's scroll. */
@@ -66,15 +67,8 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     return id
   }
 
-  async function markersOf({ pid, windowId }: { pid?: number; windowId?: number }, signal: AbortSignal) {
-    const reply = isMac && pid ? await ax().textMarkers({ pid, windowId }, signal) : null
-    const text = reply?.ok
-      ? textOr(reply.result.text, '')
-          .replace(/\uFFFC+/g, '[icon]')
-          .trim()
-      : ''
-    return reply?.ok && text ? { text, truncated: reply.result.truncated === true } : null
-  }
+  const markersOf = async (window: { pid?: number; windowId?: number }, signal: AbortSignal) =>
+    isMac ? documentText(deps.helper, window, signal) : null
 
   async function windowInPlace(askId: string, window: WindowHandle, signal: AbortSignal) {
     const log = (line: string) =>

@@ -1,3 +1,4 @@
+import type { Network } from '../../../../platform/network.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
@@ -11,6 +12,7 @@ import type { AskFootprint } from '../live/footprints.ts'
 export interface OpenerDeps {
   raiseTty(tty: string, app: string): Promise<{ ok: boolean; error?: string }>
   os: OperatingSystem
+  network: Pick<Network, 'fetch' | 'isOnline'>
   loopOs: LoopOs
   browserBridge?: TabBridge
   apps: Apps

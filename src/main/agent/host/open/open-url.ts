@@ -1,6 +1,7 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { navigateScript, noteJarnUrl, type StayState, stayInTab } from '../../../browsers/tabs/stay-in-tab.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 import { isFirefox } from '../../loop/checks/firefox-title.ts'
@@ -8,10 +9,13 @@ import { urlKey } from '../../names/url-key.ts'
 import type { OpenResult, OpenUrlOptions } from '../../tools/open/deps.ts'
 import { readLandedUrl, redirectsAtOnce } from '../../tools/open/landed-url.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
+import { reachFailure } from './reach-failure.ts'
 
 const NAVIGATE_TIMEOUT_MS = 5000
 const LANDING_READS = 16
 const LANDING_POLL_MS = 250
+/** The probe began before the page was opened. */
+const REACH_WAIT_MS = 800
 const PRE_OPEN_URLS_KEPT = 8
 const MEETING_HOST =
   /(?:^|\.)(?:meet\.google\.com|meet\.new|zoom\.us|teams\.(?:microsoft|live)\.com|webex\.com|whereby\.com)$/
@@ -20,7 +24,7 @@ const CANCELLED: OpenResult = { ok: false, error: 'cancelled' }
 const hostOf = (url: string): string => urlKey(url)?.host ?? ''
 
 /** Opens web pages, in the front tab when the ask may replace its page and otherwise in a new one. */
-export function createPageOpener({ loopOs, apps, input, userFront, sleep }: OpenerDeps) {
+export function createPageOpener({ loopOs, network, apps, input, userFront, sleep }: OpenerDeps) {
   const stay: StayState = { loaded: new Map() }
   const lastPreOpenUrl = new Map<string, string>()
   const freshUrl = (app: string) => apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
@@ -83,7 +87,7 @@ export function createPageOpener({ loopOs, apps, input, userFront, sleep }: Open
     footprint.openedMeetingHost ||= MEETING_HOST.test(hostOf(url))
   }
 
-  async function openUrl(ask: OpeningAsk, url: string, options: OpenUrlOptions = {}): Promise<OpenResult> {
+  async function showPage(ask: OpeningAsk, url: string, options: OpenUrlOptions): Promise<OpenResult> {
     const { browser = '', signal } = options
     const before = redirectsAtOnce(url) && (await userFront())?.url
     if (before) setNewest(lastPreOpenUrl, url, before, PRE_OPEN_URLS_KEPT)
@@ -106,6 +110,13 @@ export function createPageOpener({ loopOs, apps, input, userFront, sleep }: Open
     // The browser may still report the user's own page, which a later open must not replace.
     if (shown && hostOf(shown) === hostOf(url)) noteLoaded(ask, app, shown)
     return { ok: true, app }
+  }
+
+  async function openUrl(ask: OpeningAsk, url: string, options: OpenUrlOptions = {}): Promise<OpenResult> {
+    const reaching = reachFailure(network, url)
+    const opened = await showPage(ask, url, options)
+    const error = opened.ok ? await settledWithin(reaching, REACH_WAIT_MS, undefined) : undefined
+    return error ? { ...opened, ok: false, error } : opened
   }
 
   function landedUrl(app: string, asked: string): Promise<string | null> {

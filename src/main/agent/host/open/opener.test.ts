@@ -12,6 +12,7 @@ function fakeMac(
   homeFolder = '/Users/ada',
   navigates: 'yes' | 'MOVED' | 'stuck' = 'yes',
   front = { name: 'Safari' },
+  unreachable: Record<string, string> = {},
 ) {
   const opened: string[] = []
   const browser = front.name
@@ -40,6 +41,14 @@ function fakeMac(
       async openExternalUrl(url: string) {
         frontUrl = url
         return { ok: await note(`new tab ${url}`), app: browser }
+      },
+    },
+    network: {
+      isOnline: () => true,
+      async fetch(address: string) {
+        const code = unreachable[address]
+        if (code) throw Object.assign(new TypeError('fetch failed'), { cause: { code } })
+        return new Response()
       },
     },
     input: {
@@ -87,6 +96,36 @@ describe('a second page', () => {
     expect(opened).toEqual(['new tab https://shop.test/a', `${where} https://shop.test/b`])
   })
 })
+
+it.each([
+  [
+    'no server answers',
+    'http://localhost:4000/a',
+    { 'http://localhost:4000/': 'ECONNREFUSED' },
+    'site_refused',
+  ],
+  ['there is no such site', 'https://shpo.test/', { 'https://shpo.test/': 'ENOTFOUND' }, 'site_not_found'],
+  [
+    'only the browser knows its name',
+    'http://shop.localhost:3000/a',
+    { 'http://shop.localhost:3000/': 'ENOTFOUND' },
+    undefined,
+  ],
+  ['only its https address answers', 'http://shop.test/', { 'http://shop.test/': 'ECONNREFUSED' }, undefined],
+  [
+    'its certificate may have been accepted',
+    'https://nas.test/',
+    { 'https://nas.test/': 'SELF_SIGNED_CERT_IN_CHAIN' },
+    undefined,
+  ],
+])(
+  'opens a page, and when %s, returns the error of its error page',
+  async (_name, url, unreachable, error) => {
+    const { openDeps, opened } = fakeMac(undefined, 'yes', undefined, unreachable as Record<string, string>)
+    expect((await openDeps('ask').openUrl(url)).error).toBe(error)
+    expect(opened).toEqual([`new tab ${url}`])
+  },
+)
 
 it('presses no Return in an app that the user has switched to', async () => {
   const { openDeps, opened } = fakeMac(undefined, 'yes', { name: 'Firefox' })

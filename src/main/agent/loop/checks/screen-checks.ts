@@ -71,5 +71,8 @@ export async function textVisible({ target, value }: CheckSpec, probe: TargetPro
   // Text that was just typed is often only in the focused field.
   if (holds(text ?? '', value) || holds((await probe.fieldText?.(target)) ?? '', value))
     return { pass: true, observed: 'found' }
+  const page = await probe.pageText?.(target)
+  if (page && holds(page.text, value)) return { pass: true, observed: 'found' }
+  if (page && !page.whole) return UNREAD
   return text && value.length <= SHOWN_WHOLE_MAX ? { pass: false, observed: 'not found' } : UNREAD
 }

@@ -80,6 +80,18 @@ test.each<[string, string, Partial<TargetProbe>, boolean | null]>([
     true,
   ],
   ['other text on screen', 'text_visible||hello', { text: async () => 'Inbox' }, false],
+  ...(
+    [
+      ['a text above the part of the page in sight', 'Basket: 1\nInbox', true, true],
+      ['other text on the whole page', 'Inbox', true, false],
+      ['other text on a part of the page', 'Inbox', false, null],
+    ] as const
+  ).map(([name, text, whole, pass]): [string, string, Partial<TargetProbe>, boolean | null] => [
+    name,
+    'text_visible||basket: 1',
+    { text: async () => 'Inbox', pageText: async () => ({ text, whole }) },
+    pass,
+  ]),
   [
     'a long text of which the window shows only a part',
     `text_visible||${'word '.repeat(60)}`,

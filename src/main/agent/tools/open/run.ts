@@ -24,6 +24,10 @@ const HINTS: Record<string, string> = {
   not_allowed: 'it is blocked in Settings or would run a program; do not try another way',
   not_found: 'there is nothing by that name; use an installed app name, a full URL or an existing path',
   scheme_not_allowed: 'links of this kind are not opened; open the app by its name',
+  site_not_found:
+    'there is no site at this address, and the browser shows an error page; check the address, or tell the user',
+  site_refused: 'nothing answers there, and the browser shows an error page; tell the user',
+  offline: 'this computer is offline, and the browser shows an error page; tell the user',
   tab_gone: 'the tab was closed; open its URL',
 }
 

@@ -153,9 +153,10 @@ export function createProbe(
     return handle?.kind === 'session' ? readers.sessionTail?.(handle) : readers.sessionTailByTarget?.(target)
   }
 
-  async function fieldText(target?: string) {
-    return meansFront(target) || (await isFront(target)) ? readers.fieldText?.() : null
-  }
+  const ofFront =
+    <Value>(read: () => Promise<Value | null | undefined>) =>
+    async (target?: string) =>
+      meansFront(target) || (await isFront(target)) ? read() : null
 
   return {
     front: nullOnFailure(front),
@@ -166,6 +167,7 @@ export function createProbe(
     file: nullOnFailure(file),
     sessionTail: nullOnFailure(sessionTail),
     memory: nullOnFailure((query: string) => readers.memoryHas(query)),
-    ...(readers.fieldText && { fieldText: nullOnFailure(fieldText) }),
+    ...(readers.pageText && { pageText: nullOnFailure(ofFront(readers.pageText)) }),
+    ...(readers.fieldText && { fieldText: nullOnFailure(ofFront(readers.fieldText)) }),
   }
 }

@@ -23,6 +23,12 @@ export interface SessionTail {
   truncated?: boolean
 }
 
+export interface PageText {
+  text: string
+  /** Nothing is cut or scrolled out of sight. */
+  whole: boolean
+}
+
 /** Answers the questions of step checks. Never rejects; null means unknown, never false. */
 export interface TargetProbe {
   front(): Promise<ProbeFront | null>
@@ -30,6 +36,8 @@ export interface TargetProbe {
   windows(): Promise<WindowRow[] | null>
   tabs(): Promise<TabRow[] | null>
   text(target?: string): Promise<string | null>
+  /** The page in front, when the target is there and is a web page. */
+  pageText?(target?: string): Promise<PageText | null>
   file(path: string): Promise<ProbeFile | null>
   sessionTail(target: string): Promise<SessionTail | null>
   memory(query: string): Promise<boolean | null>
@@ -95,6 +103,8 @@ export interface ProbeReaders {
   front(): Reading<FrontReading>
   inventory(): Reading<Inventory>
   screenText(): Reading<string>
+  /** The web page in front, with what is scrolled out of sight; nothing for another app. */
+  pageText?(): Reading<PageText>
   windowText(
     handle: WindowHandle | TabHandle | SessionHandle,
     options?: { background: boolean },
