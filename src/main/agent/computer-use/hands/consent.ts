@@ -43,7 +43,7 @@ export const withSentText = (question: string, text = '', recipient?: string): s
 
 /** What a press of Send would send. */
 export async function readDraft({ attempt, deps, screen }: Run): Promise<string> {
-  const focused = await attempt(deps.focusedReadback, null)
+  const focused = await attempt(deps.accessibility.readFocusedElement, null)
   return openDraft(screen.isFresh() ? screen.current().elements : [], ofFocus(focused))
 }
 
@@ -54,6 +54,12 @@ export async function askUser(run: Run, question: HandsQuestion, danger?: Danger
   run.waitedMs += run.deps.now() - askedAt
   if (!yes) run.held = { ...question, ...(danger && { danger }) }
   return yes
+}
+
+/** Withdraws what is left of the user's last yes. */
+export function endConsent({ deps: { computerAct, loopGate } }: Run): void {
+  computerAct.endDangerConsent()
+  loopGate.dropToken()
 }
 
 export const isDanger = (danger = ''): danger is Danger => Object.hasOwn(KIND_OF_DANGER, danger)
@@ -78,7 +84,7 @@ export async function performWithConsent<Result>(
   let result: Result | undefined
   try {
     // Without the approval that the yes gave the step, the executor holds the act once more.
-    if (approved && shown !== undefined) deps.endConsent()
+    if (approved && shown !== undefined) endConsent(run)
     result = await perform()
     const outcome = outcomeOf(result)
     const { danger, label = '', consentHash } = outcome ?? {}
@@ -87,7 +93,7 @@ export async function performWithConsent<Result>(
       const question = { kind: 'command', question: toRun }
       if (!(await askUser(run, question))) return result
       answered.push(question)
-      deps.commandConsent(consentHash)
+      deps.computerAct.commandConsent(consentHash)
       result = await perform()
       return result
     }
@@ -96,7 +102,10 @@ export async function performWithConsent<Result>(
       const question = { kind: PRIVATE_TEXT, question: outcome.question }
       if (!(await askUser(run, question, danger))) return result
       answered.push(question)
-      await run.attempt(() => deps.dangerConsent(label, { allowMoney: danger === 'money' }), undefined)
+      await run.attempt(
+        () => deps.computerAct.dangerConsent(label, { allowMoney: danger === 'money' }),
+        undefined,
+      )
       // A Return after the text may be held next.
       result = await performWithConsent(run, perform, outcomeOf, { approved, shown, typed })
       return result
@@ -110,11 +119,14 @@ export async function performWithConsent<Result>(
       if (!(await askUser(run, question, danger))) return result
       answered.push(question)
     }
-    await run.attempt(() => deps.dangerConsent(label, { allowMoney: danger === 'money' }), undefined)
+    await run.attempt(
+      () => deps.computerAct.dangerConsent(label, { allowMoney: danger === 'money' }),
+      undefined,
+    )
     result = await perform()
     return result
   } finally {
-    if (answered.length > 0) deps.endConsent()
+    if (answered.length > 0) endConsent(run)
     if (!didNotRun(result && outcomeOf(result)))
       for (const question of answered) run.questions.spend(question)
   }

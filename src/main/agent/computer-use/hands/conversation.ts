@@ -6,11 +6,12 @@ import { listOf, objectsOf, presentFields } from '../../../../shared/util/presen
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
-import { handActs, type ToolResult, type ToolUse } from './bookkeeping.ts'
+import type { ToolResult, ToolUse } from './bookkeeping.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
 import { defaultAppsLine, userBrowserLine } from './context/user-lines.ts'
 import { judgeFinish, unresolvedEnding } from './endings.ts'
 import { stripLedgerMarkers } from './ledger-markers.ts'
+import { reportTurn } from './report-turn.ts'
 import type { Run } from './run.ts'
 import { type Ending, needsUser, showScreen } from './show-screen.ts'
 import { failed, runToolUse } from './tool-uses.ts'
@@ -25,7 +26,7 @@ type Blocks = TurnMessage['content']
 const textBlocks = (...texts: (string | undefined)[]): Blocks =>
   texts.flatMap((text) => (text ? [{ type: 'text', text }] : []))
 
-async function openingLines({ deps, request }: Run): Promise<Blocks> {
+async function openingLines({ deps: { apps, browsers }, request }: Run): Promise<Blocks> {
   const { session, brief, task } = request
   const conversation = session && [
     'The recent conversation, for reference only:',
@@ -33,28 +34,33 @@ async function openingLines({ deps, request }: Run): Promise<Blocks> {
     ...session.history,
     session.urls.length > 0 && `Links: ${session.urls.join(' ')}`,
   ]
+  const userBrowser = async () => (await apps.resolveOpenBrowser()) || browsers.defaultBrowser()
   return textBlocks(
     brief,
     conversation?.filter(Boolean).join('\n'),
-    ...defaultAppsLine(deps.defaultApps),
-    await userBrowserLine(deps.userBrowser, deps.userBrowserTabs, task),
+    ...defaultAppsLine(browsers.defaultApps),
+    await userBrowserLine(userBrowser, browsers.browserTabUrls, task),
   )
 }
 
-async function askModel({ deps, request }: Run, messages: TurnMessage[]): Promise<JsonObject[] | Ending> {
+async function askModel(
+  { deps: { backend, computerAct }, request }: Run,
+  messages: TurnMessage[],
+): Promise<JsonObject[] | Ending> {
   const { askId, task: ask, signal } = request
-  if (!deps.turnClient)
+  if (!backend.turnClient)
     return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
-  const headers = { askId, claudeModel: deps.claudeModel }
   const streaming = new AbortController()
   let isPreparing = false
   function onBlock(_index: number, type: string, name = ''): void {
     if (isPreparing || type !== 'tool_use' || WITHOUT_INPUT.includes(name)) return
     isPreparing = true
-    deps.prepareInput(streaming.signal).catch((error) => reportError(error, { where: 'hands.prepareInput' }))
+    computerAct
+      .prepareInput(streaming.signal)
+      .catch((error) => reportError(error, { where: 'hands.prepareInput' }))
   }
   const reply = await untilAborted(
-    deps.turnClient.stream({ messages, ask, askId }, { signal, headers, onBlock }),
+    backend.turnClient.stream({ messages, ask, askId }, { signal, headers: { askId }, onBlock }),
     signal,
   ).finally(() => streaming.abort())
   // A reply that broke off may end in half a tool call.
@@ -72,19 +78,6 @@ const usesOf = (content: JsonObject[]): ToolUse[] =>
       input: asObject(input) ?? {},
       ...presentFields({ toolset_name: textOr(toolset_name, '') }),
     }))
-
-function report(run: Run, startedAt: number, uses: ToolUse[], results: ToolResult[], say: string): void {
-  const { deps, request, turn } = run
-  const acts = handActs(uses, results)
-  const ms = Math.round(deps.now() - startedAt)
-  const entry = { askId: request.askId, step: request.turnId, turn, ms, acts, ...presentFields({ say }) }
-  deps.trace(entry)
-  if (run.shown) deps.journal?.(entry, run.shown.observation.capture)
-  const actions = acts.map(({ tool, act, ok }) => [tool, act, ok ? '' : '(failed)'].filter(Boolean).join(' '))
-  run.progress({
-    turns: [{ turn, actions, ...presentFields({ frame: run.shown?.frame?.ref, reasoning: say }) }],
-  })
-}
 
 /** Takes turns with the model until the run ends. A stop makes it throw. */
 export async function converse(run: Run): Promise<Ending> {
@@ -143,7 +136,7 @@ export async function converse(run: Run): Promise<Ending> {
     const say = stripLedgerMarkers(content.map(({ text }) => textOr(text, '')).join(' '))
     const results: ToolResult[] = []
     const ending = await answerAll(uses, results).finally(() =>
-      report(run, turnStartedAt, uses, results, say),
+      reportTurn(run, turnStartedAt, uses, results, say),
     )
     if (ending) return ending
     // What the model saw is as old as its turn, even when no act has changed it.

@@ -29,7 +29,7 @@ function giveUpEnding(run: Run, summary: string): Ending {
 /** Why the model's own script does not confirm the finish. The user is never asked to approve a mere check. */
 async function scriptMiss({ deps, request }: Run, script: NonNullable<FinishInput['script']>) {
   const language = /^(?:javascript|jxa)$/i.test(script.language ?? '') ? 'JavaScript' : 'AppleScript'
-  const result = await deps.runAppScript(
+  const result = await deps.computerAct.runAppScript(
     { language, source: script.source, ask: request.task },
     request.signal,
   )

@@ -16,7 +16,7 @@ function isWebpBase64(text: string): boolean {
 
 /** Stores a capture's picture at the size that the model is shown. A picture that cannot be scaled is stored as it is. */
 export async function storeFrame(
-  { frameStore, normalizeFrame }: Pick<MainHandsDeps, 'frameStore' | 'normalizeFrame'>,
+  { backend: { frameStore }, normalizeFrame }: Pick<MainHandsDeps, 'backend' | 'normalizeFrame'>,
   askId: string,
   capture: Capture,
   maxLongEdge: number,

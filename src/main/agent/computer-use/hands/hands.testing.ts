@@ -2,6 +2,8 @@ import { vi } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
+import type { ComputerAct } from '../executor/computer-act.ts'
+import type { ToolsetUse } from '../toolset/computer-toolset.ts'
 import type { ActOutcome, Capture, MainHandsDeps } from './deps.ts'
 import { createMainHands } from './main-hands.ts'
 
@@ -29,8 +31,14 @@ export const use = (name: string, input: JsonObject = {}) => ({
 export const sequence = (...steps: JsonObject[]) => use('act_sequence', { steps })
 export const FINISH = use('finish', { wrap_up: 'Done.' })
 
+interface Overrides {
+  computerAct?: Partial<ComputerAct>
+  accessibility?: Partial<MainHandsDeps['accessibility']>
+  turnClient?: Partial<NonNullable<MainHandsDeps['backend']['turnClient']>>
+}
+
 /** The hands on a chat window that is twice as large as the model's picture of it. Each turn is a list of tool uses. */
-export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<MainHandsDeps> = {}) {
+export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = {}) {
   const screen = {
     capture: {
       frontApp: 'Chat',
@@ -56,62 +64,75 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<Main
   }
   const requests: { role: string; content: JsonObject[] }[][] = []
   let clock = 0
-  const deps = {
-    capture: vi.fn<MainHandsDeps['capture']>(async () => ({
-      ok: true,
-      screenshot: 'AAAA',
-      width: 2048,
-      height: 1280,
-      ...screen.capture,
-    })),
-    execAction: (input) => act({ ...input }),
-    axAction: (input) => act({ ...input }),
-    async toolsetCall({ toolUse: { id, name, input } }) {
+  const computerAct = {
+    computerTurn: vi.fn(
+      async (): Promise<Capture> => ({
+        ok: true,
+        screenshot: 'AAAA',
+        width: 2048,
+        height: 1280,
+        ...screen.capture,
+      }),
+    ),
+    execAction: (input: object) => act({ ...input }),
+    axAction: (input: object) => act({ ...input }),
+    async computerToolset({ toolUse: { id, name, input } }: { toolUse: ToolsetUse }) {
       const exec = await act({ action: name, ...input })
       return {
         result: { type: 'tool_result', tool_use_id: id, toolset_name: 'computer', content: 'ok' },
         exec,
       }
     },
-    toolsetSignal: vi.fn(),
+    computerToolsetSignal: vi.fn(),
     prepareInput: async () => {},
     dangerConsent: vi.fn(),
-    endConsent: vi.fn(),
+    endDangerConsent: vi.fn(),
     commandConsent: vi.fn(),
     runAppScript: async () => ({ ok: false, error: 'confirm-required: it controls apps on your Mac' }),
-    cancelInput: vi.fn(),
-    standingApprovals: () => [],
-    focusedReadback: async () => ({
-      none: false,
-      role: 'AXTextField',
-      subrole: '',
-      autocomplete: false,
-      value: screen.draft,
-    }),
-    normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
-    frameStore: { putFrame: () => 'fr_1', resolveFrame: () => null },
-    turnClient: {
-      prepareFrame() {},
-      async stream({ messages }) {
-        requests.push(structuredClone(messages))
-        return { success: true, content: turns[requests.length - 1] ?? [use('screenshot')] } as never
+    ...(overrides.computerAct as object),
+  }
+  const deps = {
+    computerAct,
+    accessibility: {
+      readFocusedElement: async () => ({
+        none: false,
+        role: 'AXTextField',
+        subrole: '',
+        autocomplete: false,
+        value: screen.draft,
+      }),
+      ...overrides.accessibility,
+    },
+    livePerception: { waitForQuiet: async () => {}, cancelAllWaits() {}, pixelRows: async () => null },
+    apps: { runningAppsDetailed: async () => [], resolveOpenBrowser: async () => '' },
+    input: { cancelSynthInput: vi.fn(), setActiveInputSignal: () => () => {} },
+    browsers: { defaultBrowser: () => '', defaultApps: () => ({}) },
+    backend: {
+      frameStore: { putFrame: () => 'fr_1', resolveFrame: () => null },
+      turnClient: {
+        prepareFrame() {},
+        async stream({ messages }: { messages: (typeof requests)[number] }) {
+          requests.push(structuredClone(messages))
+          return { success: true, content: turns[requests.length - 1] ?? [use('screenshot')] }
+        },
+        ...overrides.turnClient,
       },
     },
-    userBrowser: async () => '',
-    defaultApps: () => ({}),
+    loopGate: { dropToken() {} },
+    outflow: () => ({ read() {} }),
+    log: { append() {} },
+    standingApprovals: () => [],
+    normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
     atlasKnowledge: async () => null,
-    setInputSignal: () => () => {},
-    noteRead() {},
-    trace() {},
     now: () => clock++,
-  } satisfies Partial<MainHandsDeps>
+  }
 
   const ask = vi.fn(async (_question: HandsQuestion) => true)
   const stop = new AbortController()
   const run = (effect: 'read' | 'change' | 'send' = 'change', more: Partial<HandsRequest> = {}) => {
     const step = { ask_id: 'a', id: 's', confirmed: false, effect }
     const request = { askId: 'a', turnId: 's', task: 'the task', step, signal: stop.signal, ...more }
-    return createMainHands({ ...deps, ...overrides } as MainHandsDeps).run(request, ask)
+    return createMainHands(deps as unknown as MainHandsDeps).run(request, ask)
   }
   /** What the model was sent last, in the given turn. */
   const toldIn = (turn: number) => JSON.stringify(requests[turn - 1]?.at(-1))

@@ -36,7 +36,9 @@ describe('consent', () => {
     ['a sequence', sequence({ op: 'ax_click', label: 'Send' })],
     ['a click', use('left_click', { coordinate: [5, 5] })],
   ])('shows the draft when %s presses Send and the focus is elsewhere', async (_name, press) => {
-    const { run, ask, screen } = handsOnFakeScreen([[press, FINISH]], { focusedReadback: async () => null })
+    const { run, ask, screen } = handsOnFakeScreen([[press, FINISH]], {
+      accessibility: { readFocusedElement: async () => null },
+    })
     const elements = [row(0, 'textfield', 'Message', { value: 'hello' }), row(1, 'button', 'Send')]
     Object.assign(screen.capture, { elements })
     screen.refusals = press.name === 'left_click' ? [HELD] : []
@@ -78,7 +80,7 @@ describe('consent', () => {
     screen.refusals = [{ ok: true }, HELD]
     expect((await run('read')).status).toBe('done')
     expect(ask).toHaveBeenCalledTimes(1)
-    expect(deps.dangerConsent).toHaveBeenCalledExactlyOnceWith('Message', { allowMoney: false })
+    expect(deps.computerAct.dangerConsent).toHaveBeenCalledExactlyOnceWith('Message', { allowMoney: false })
     expect(actionsOf(screen.inputs)).toEqual(['type', 'key'])
   })
 
@@ -93,7 +95,7 @@ describe('consent', () => {
     const { run, ask, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN, TYPE, RETURN), FINISH]])
     await run('send')
     expect(ask).toHaveBeenCalledTimes(2)
-    expect(deps.endConsent).toHaveBeenCalledTimes(2)
+    expect(deps.computerAct.endDangerConsent).toHaveBeenCalledTimes(2)
   })
 
   test('does not ask again when the approved click was refused as stale and is retried', async () => {
@@ -166,7 +168,7 @@ describe('aiming', () => {
     const { run, screen, deps } = handsOnFakeScreen([
       [sequence({ op: 'ax_click', index: 0 }, { op: 'ax_click', index: 1 }), FINISH],
     ])
-    vi.mocked(deps.capture).mockResolvedValueOnce({
+    vi.mocked(deps.computerAct.computerTurn).mockResolvedValueOnce({
       ok: true,
       screenshot: '',
       width: 1,
@@ -203,7 +205,7 @@ describe('aiming', () => {
   })
 
   test('does not press Return when the field does not hold the typed text', async () => {
-    const focusedReadback = async () => ({
+    const readFocusedElement = async () => ({
       none: false,
       role: 'AXTextField',
       subrole: '',
@@ -211,7 +213,7 @@ describe('aiming', () => {
       value: 'he',
     })
     const { run, screen, toldIn } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH], [FINISH]], {
-      focusedReadback,
+      accessibility: { readFocusedElement },
     })
     await run('send')
     expect(actionsOf(screen.inputs)).toEqual(['type'])
@@ -222,7 +224,7 @@ describe('aiming', () => {
 describe('endings', () => {
   test('ends with a question when the user has switched to another app', async () => {
     const { run, screen, deps, requests } = handsOnFakeScreen([[sequence(TYPE)]])
-    vi.mocked(deps.capture).mockResolvedValueOnce({
+    vi.mocked(deps.computerAct.computerTurn).mockResolvedValueOnce({
       ok: true,
       screenshot: '',
       width: 1,
@@ -241,7 +243,7 @@ describe('endings', () => {
   test('does not ask the model while a system dialog is on screen', async () => {
     const { run, deps, requests } = handsOnFakeScreen([[FINISH]])
     const systemDialog = { kind: 'permission', line: 'A dialog.' }
-    vi.mocked(deps.capture).mockResolvedValueOnce({
+    vi.mocked(deps.computerAct.computerTurn).mockResolvedValueOnce({
       ok: true,
       screenshot: '',
       width: 1,
@@ -249,13 +251,15 @@ describe('endings', () => {
       systemDialog,
     })
     expect((await run()).status).toBe('done')
-    expect([vi.mocked(deps.capture).mock.calls.length, requests.length]).toEqual([2, 1])
+    expect([vi.mocked(deps.computerAct.computerTurn).mock.calls.length, requests.length]).toEqual([2, 1])
   })
 
   test('does not take a failed capture as proof that something is gone', async () => {
     const finish = use('finish', { wrap_up: 'Closed.', checks: [{ label: 'Send', state: 'gone' }] })
     const { run, deps } = handsOnFakeScreen([[finish]])
-    deps.capture.mockResolvedValueOnce(await deps.capture({})).mockResolvedValue({ ok: false })
+    deps.computerAct.computerTurn
+      .mockResolvedValueOnce(await deps.computerAct.computerTurn())
+      .mockResolvedValue({ ok: false })
     expect(await run('change', { maxSteps: 1 })).toMatchObject({ unresolved: true })
   })
 
@@ -288,25 +292,25 @@ describe('endings', () => {
 
   test('ends at once on a stop, although the executor never answers', async () => {
     const { run, stop, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN)]], {
-      axAction: () => new Promise(() => stop.abort()),
+      computerAct: { axAction: () => new Promise(() => stop.abort()) },
     })
     expect(await run()).toMatchObject({ status: 'stopped', summary: STOPPED_SUMMARY })
-    expect(deps.cancelInput).toHaveBeenCalledWith('signal-abort')
-    expect(deps.toolsetSignal).toHaveBeenCalledWith({ kind: 'abort' })
+    expect(deps.input.cancelSynthInput).toHaveBeenCalledWith('signal-abort')
+    expect(deps.computerAct.computerToolsetSignal).toHaveBeenCalledWith({ kind: 'abort' })
   })
 
   test("leaves the next ask's input alone when it was stopped before it began", async () => {
     const { run, stop, deps, requests } = handsOnFakeScreen([[sequence(TYPE)]])
     stop.abort()
     expect(await run()).toEqual({ status: 'stopped', summary: STOPPED_SUMMARY, receipts: [] })
-    expect(deps.cancelInput).not.toHaveBeenCalled()
-    expect(deps.toolsetSignal).not.toHaveBeenCalled()
+    expect(deps.input.cancelSynthInput).not.toHaveBeenCalled()
+    expect(deps.computerAct.computerToolsetSignal).not.toHaveBeenCalled()
     expect(requests).toEqual([])
   })
 
   test('carries out nothing of a reply that broke off', async () => {
     const stream = async () => ({ success: true, streamFailed: true, content: [sequence(TYPE)] }) as never
-    const { run, screen } = handsOnFakeScreen([], { turnClient: { stream, prepareFrame() {} } })
+    const { run, screen } = handsOnFakeScreen([], { turnClient: { stream } })
     expect(await run()).toMatchObject({ status: 'failed', error: 'model_failed' })
     expect(screen.inputs).toEqual([])
   })

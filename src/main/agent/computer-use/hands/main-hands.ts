@@ -24,10 +24,11 @@ export function createMainHands(deps: MainHandsDeps) {
     const onAbort = () =>
       runSteps(
         'stopping the hands',
-        () => deps.cancelInput('signal-abort'),
-        () => deps.toolsetSignal({ kind: 'abort' }),
+        () => deps.input.cancelSynthInput('signal-abort'),
+        () => deps.livePerception.cancelAllWaits(),
+        () => deps.computerAct.computerToolsetSignal({ kind: 'abort' }),
       )
-    const unbind = deps.setInputSignal(signal)
+    const unbind = deps.input.setActiveInputSignal(signal)
     signal.addEventListener('abort', onAbort, { once: true })
     const ending = await converse(state).catch((error): Ending => {
       if (signal.aborted) return STOPPED

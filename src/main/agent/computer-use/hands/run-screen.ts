@@ -20,7 +20,7 @@ export type RunScreen = ReturnType<typeof createRunScreen>
 
 /** A run's latest observation, and whether an act has outdated it. */
 export function createRunScreen(
-  deps: Pick<MainHandsDeps, 'capture' | 'settle'>,
+  deps: Pick<MainHandsDeps, 'computerAct' | 'livePerception'>,
   attempt: Attempt,
   signal: AbortSignal,
   app: string,
@@ -34,13 +34,16 @@ export function createRunScreen(
     const { quietMs, maxMs } = actionSettlePolicy(actKind(unsettled.action), { hasAxOrNotify: true })
     const after = unsettled.at
     unsettled = undefined
-    await attempt(() => deps.settle({ after, quietMs, maxMs, signal }), undefined)
+    await attempt(() => deps.livePerception.waitForQuiet({ after, quietMs, maxMs, signal }), undefined)
   }
 
   async function observe(): Promise<Observation> {
     await settle()
     const guard = { observationId: randomUUID(), requireObservation: true }
-    const capture = await attempt<Capture>(() => deps.capture(guard), { ok: false, error: 'capture-failed' })
+    const capture = await attempt<Capture>(() => deps.computerAct.computerTurn(guard), {
+      ok: false,
+      error: 'capture-failed',
+    })
     isFresh = capture.ok
     current = { capture, guard, elements: capture.elements ?? [], ...captureAppAndUrl(capture, current.app) }
     return current

@@ -23,7 +23,7 @@ it.each([
   await run()
   expect({
     asked: ask.mock.calls.length,
-    consents: deps.commandConsent.mock.calls.length,
+    consents: deps.computerAct.commandConsent.mock.calls.length,
     typed: screen.inputs.length,
   }).toEqual(expected)
 })
@@ -37,7 +37,9 @@ it.each([
   'after the script result %j and the expectation %j, a finish is unresolved: %s',
   async (result, expected, unresolved) => {
     const finish = use('finish', { wrap_up: 'Done.', script: { source: 'count notes', expect: expected } })
-    const { ask, run } = handsOnFakeScreen([[finish], [finish]], { runAppScript: async () => result })
+    const { ask, run } = handsOnFakeScreen([[finish], [finish]], {
+      computerAct: { runAppScript: async () => result },
+    })
     expect((await run()).unresolved).toBe(unresolved)
     expect(ask).not.toHaveBeenCalled()
   },

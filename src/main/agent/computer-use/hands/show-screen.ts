@@ -66,10 +66,10 @@ export async function showScreen(run: Run): Promise<TurnMessage['content'] | End
     url && `Page: ${url}`,
     frame && `Screenshot: ${frame.modelW}x${frame.modelH}`,
   ]
-  if (capture.axText) deps.noteRead(request.askId, { text: capture.axText, from: url || app })
+  if (capture.axText) deps.outflow(request.askId).read({ text: capture.axText, from: url || app })
   const text = { type: 'text', text: [...heading, capture.axText].filter(Boolean).join('\n') }
   if (!frame) return [text]
   run.lastFrameRef = frame.ref
-  deps.turnClient?.prepareFrame(frame.ref)
+  deps.backend.turnClient?.prepareFrame(frame.ref)
   return [{ type: 'frame', id: frame.ref }, text]
 }

@@ -25,7 +25,7 @@ async function runSequence(run: Run, input: JsonObject): Promise<ToolResult> {
   const status = await actSequence(run, listOf(input.steps))
   const snapshot = formatDomSnapshotForModel(status.domSnapshot)
   if (snapshot)
-    run.deps.noteRead(run.request.askId, { text: snapshot, from: textOr(status.domSnapshot?.url, '') })
+    run.deps.outflow(run.request.askId).read({ text: snapshot, from: textOr(status.domSnapshot?.url, '') })
   const texts = [formatActSequenceStatusLine(status), snapshot].filter(Boolean)
   const zoomed = status.zoomFrameRef ? [{ type: 'frame', id: status.zoomFrameRef }] : []
   return {
@@ -43,7 +43,10 @@ async function callToolset(run: Run, { id, name, input: given }: ToolUse): Promi
   const input = scaleModelInputToCapture(given, shown?.frame)
   const toolUse = { type: 'tool_use', id, name, input, toolset_name: 'computer' } as const
   const perform = () =>
-    run.attempt(() => deps.toolsetCall({ toolUse, extras: { guard: screen.current().guard } }), undefined)
+    run.attempt(
+      () => deps.computerAct.computerToolset({ toolUse, extras: { guard: screen.current().guard } }),
+      undefined,
+    )
   const typed = name === 'type' ? textOr(input.text, '') : undefined
   const reply = await performWithConsent(run, perform, (each) => each?.exec, { typed })
   if (!reply) return failed(ACTION_FAILED_TEXT)
@@ -78,8 +81,12 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   )
   if (!verdict.ok) return failed(verdict.hint)
   const { app, guard } = run.screen.current()
-  const perform = () =>
-    run.attempt<ActOutcome>(() => run.deps.pressMenu({ app, path, ...guard }), { ok: false })
+  const { apps, computerAct } = run.deps
+  async function press(): Promise<ActOutcome> {
+    const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
+    return pid ? computerAct.menuPress({ path, ...guard, pid }) : { ok: false, error: 'app-unknown' }
+  }
+  const perform = () => run.attempt(press, { ok: false })
   const outcome = await performWithConsent(run, perform, (each) => each, { approved: verdict.approved })
   return resultOf(noteOutcome(run, 'click', outcome))
 }
@@ -87,7 +94,9 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
 async function activateApp(run: Run, input: JsonObject): Promise<ToolResult> {
   const name = trimmedText(input.app)
   const { guard } = run.screen.current()
-  const outcome = await run.attempt<ActOutcome>(() => run.deps.activateApp({ name, ...guard }), { ok: false })
+  const outcome = await run.attempt<ActOutcome>(() => run.deps.computerAct.activateApp({ name, ...guard }), {
+    ok: false,
+  })
   return resultOf(noteOutcome(run, 'activate_app', outcome))
 }
 
@@ -103,7 +112,7 @@ async function dialogFile(run: Run, input: JsonObject): Promise<ToolResult> {
 
 async function highlight(run: Run, input: JsonObject): Promise<ToolResult> {
   const targets = normalizeHighlightTargets(input.targets, run.shown?.frame)
-  const reply = await run.attempt(() => run.deps.overlayHighlight(targets), undefined)
+  const reply = await run.attempt(() => run.deps.computerAct.overlayHighlight(targets), undefined)
   const later = reply?.queued.length ? ` ${reply.queued.length} more will follow as the user clicks.` : ''
   const content = `Highlighted ${reply?.drawn.length ?? 0} of ${targets.length}.${later}`
   return reply?.ok ? { content } : failed(content)

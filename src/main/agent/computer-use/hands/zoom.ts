@@ -8,7 +8,7 @@ export async function executeZoom(
   { deps, request, attempt }: Run,
   rect: ZoomRect,
 ): Promise<{ ok: true; frameRef: string } | { ok: false; error: string }> {
-  const capture = await attempt<Capture>(() => deps.zoomCapture(rect, { maxWidth: ZOOM_LONG_EDGE }), {
+  const capture = await attempt<Capture>(() => deps.computerAct.zoom([rect.x1, rect.y1, rect.x2, rect.y2]), {
     ok: false,
   })
   if (!capture.ok) return { ok: false, error: capture.error || 'zoom_capture_failed' }

@@ -64,6 +64,7 @@ export function isNavigationField(field: FocusedField | null): boolean {
 }
 
 export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
+  const { desktop, gate } = deps
   const { effect, confirm, signal } = options
   const app = pin.name
   const isGated = isCommitEffect(effect)
@@ -72,13 +73,13 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   let answered: { window: KeysWindow | null; shown: ShownMessage } | undefined
 
   async function pinnedWindow(): Promise<KeysWindow | null> {
-    const first = await deps.frontWindowId()
-    const second = first && (await deps.pinInFront(pin)) ? await deps.frontWindowId() : null
+    const first = await desktop.frontWindowId()
+    const second = first && (await desktop.pinInFront(pin)) ? await desktop.frontWindowId() : null
     return second?.id === first?.id && second?.pid === first?.pid ? second : null
   }
 
   async function openMessage(field: FocusedField | null): Promise<Required<ShownMessage>> {
-    const [rows, title] = await Promise.all([deps.elements(), deps.title()])
+    const [rows, title] = await Promise.all([desktop.elements(), desktop.title()])
     return {
       conversation: conversationName(rows ?? [], title ?? '', app),
       draft: openDraft(rows ?? [], ofFocus(field)),
@@ -136,7 +137,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const about = `${inBrackets(name, 40)}${text ? `: "${ellipsize(text, TEXT_SHOWN)}"` : ''}`
     const outcome = deletes ? 'deletes what is selected' : OUTCOMES[danger ?? 'publish']
     const question = `${what} in ${app}${about}? It ${outcome}.`
-    const defers = deps.gateEnforces() && !deletes && !sends && !danger
+    const defers = gate.mode === 'enforce' && !deletes && !sends && !danger
     return defers
       ? { ok: true, deferred: true, question }
       : ask(question, { conversation, draft: message?.draft })
@@ -145,7 +146,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   /** The app in front gets the keyboard back only some time after Jarn's question has closed. */
   async function focusedAgain(field: FocusedField | null): Promise<FocusedField | null> {
     for (let tries = 1; ; tries++) {
-      const now = await deps.focused()
+      const now = await desktop.focused()
       const isBack = !field || field.none || (now && fieldId(now) === fieldId(field))
       if (isBack || tries === REFOCUS_TRIES || signal.aborted) return now
       await deps.sleep(POLL_MS, signal)
@@ -161,10 +162,10 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       observed: `after the yes ${why}; nothing was pressed`,
     })
     const isThere = async () =>
-      (await deps.pinInFront(pin)) && (!window || (await deps.frontWindowId())?.id === window.id)
+      (await desktop.pinInFront(pin)) && (!window || (await desktop.frontWindowId())?.id === window.id)
     let there = await isThere()
     if (!there && window) {
-      await deps.refront(window).catch(() => {})
+      await desktop.refront(window).catch(() => {})
       for (let tries = 0; !there && tries < REFRONT_TRIES && !signal.aborted; tries++) {
         if (tries > 0) await deps.sleep(POLL_MS, signal)
         there = await isThere()
@@ -204,12 +205,12 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
         ? ({ decision: 'confirm', kind: 'commit' } as const)
         : ({ decision: 'allow' } as const)
     async function isTargetUnchanged(): Promise<boolean> {
-      const [isInFront, now] = await Promise.all([deps.pinInFront(pin), deps.focused()])
+      const [isInFront, now] = await Promise.all([desktop.pinInFront(pin), desktop.focused()])
       return isInFront && (!field || (!!now && isSameField(now, field)))
     }
-    const verdict = await deps.judge({ ...act, site: 'keys', old, isTargetUnchanged })
+    const verdict = await gate.judge({ ...act, site: 'keys', old, isTargetUnchanged })
     // The gate may have seen no commit in this press, and the yes must not cover the next one.
-    if (asked) deps.dropApproval()
+    if (asked) gate.dropToken()
     if (verdict ? verdict.decision === 'allow' : !deferred) return undefined
     if (verdict?.decision === 'deny')
       return { reason: 'gate_denied', observed: `${what} refused by the gate (${verdict.why})` }
@@ -225,9 +226,9 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
         : { reason: 'held', observed }
       if (halt) return halt
     }
-    deps.gatePassed()
+    gate.passed()
     // A yes to an act that the gate takes for no commit, such as typing, must not cover the send after it.
-    deps.dropApproval()
+    gate.dropToken()
     return undefined
   }
 

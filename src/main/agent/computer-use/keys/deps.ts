@@ -1,6 +1,5 @@
 import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
-import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
-import type { GateDecision } from '../../../safety/gate/rules/request.ts'
+import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysMatch, WaitDownloadSpec } from './grammar/records.ts'
 import type { FocusedField } from './read-back.ts'
 import type { RefusedDrafts } from './refused-drafts.ts'
@@ -21,8 +20,8 @@ export interface KeysWindow {
   pid: number
 }
 
-/** How a keys step reaches the desktop. A read that fails resolves to null. */
-export interface KeysDeps {
+/** The app in front and its window. A read that fails resolves to null. */
+export interface KeysDesktop {
   front(): Promise<KeysFront | null>
   /** Whether the app is in front. It is brought back only from behind Jarn's own windows. */
   pinInFront(app: KeysFront): Promise<boolean>
@@ -37,33 +36,38 @@ export interface KeysDeps {
   scrollTo(text: string): Promise<boolean>
   clipboard(): Promise<string | null>
   terminalTabDone(front: KeysFront): Promise<boolean | null>
+}
+
+export interface KeysInput {
   /**
    * Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label. With
    * `isDone`, what the input was for has been done without it.
    * `confirm` asks the user about a terminal command that needs their yes.
    */
-  inputRefusal(
+  refusal(
     action: 'key' | 'type' | 'click',
     text: string,
     confirm: (question: string) => Promise<boolean>,
   ): Promise<{ why: string; isDone?: boolean } | null>
   key(chord: string): Promise<KeysReply>
-  refusedDrafts: RefusedDrafts
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>
   /** `before` had the focus until now. */
   focusElement(element: KeysElement, match: KeysMatch, before: FocusedField | null): Promise<KeysReply>
   pressElement(element: KeysElement, match: KeysMatch): Promise<KeysReply>
-  dialogFile(path: string, signal: AbortSignal): Promise<KeysReply>
-  waitDownload(
-    options: WaitDownloadSpec & { sinceMs: number; signal: AbortSignal },
-  ): Promise<KeysReply & { path?: string }>
-  /** Null when the gate is off or no step is open. */
-  judge(act: LoopGateInput): Promise<GateDecision | null>
-  gateEnforces(): boolean
-  gatePassed(): void
-  /** Withdraws the approval that the user's last yes gave the step. */
-  dropApproval(): void
+}
+
+export interface KeysDeps {
+  desktop: KeysDesktop
+  input: KeysInput
+  gate: Pick<LoopGate, 'mode' | 'judge' | 'passed' | 'dropToken'>
+  dialogs: {
+    answerDialog(path: string, signal: AbortSignal): Promise<KeysReply>
+    waitDownload(
+      options: WaitDownloadSpec & { sinceMs: number; signal: AbortSignal },
+    ): Promise<KeysReply & { path?: string }>
+  }
+  refusedDrafts: RefusedDrafts
   sleep(ms: number, signal: AbortSignal): Promise<unknown>
   /** The wall clock. */
   now(): number

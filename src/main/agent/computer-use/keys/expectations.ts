@@ -1,4 +1,4 @@
-import type { KeysDeps } from './deps.ts'
+import type { KeysDeps, KeysDesktop } from './deps.ts'
 import type { KeysExpect, KeysMatch } from './grammar/records.ts'
 import { describeFocused, type ExpectResult, POLL_MS } from './read-back.ts'
 import { containsText, isCompatibleRoleFallback, pickElement } from './selectors.ts'
@@ -11,16 +11,16 @@ export interface Before {
 }
 
 /** Undefined fields are not expected, and give no result. */
-async function evalExpect(expect: KeysExpect, deps: KeysDeps, before: Before): Promise<ExpectResult> {
+async function evalExpect(expect: KeysExpect, desktop: KeysDesktop, before: Before): Promise<ExpectResult> {
   const { text_has, text_any, element, no_element, focused_role, focused_editable, value_has } = expect
   const { title_has, front_app, clipboard_has, clipboard_changed } = expect
   const isSet = (...fields: unknown[]) => fields.some((field) => field !== undefined)
   const [rows, field, title, front, clipboard] = await Promise.all([
-    isSet(text_has, text_any, element, no_element) ? deps.elements() : null,
-    isSet(focused_role, focused_editable, value_has) ? deps.focused() : null,
-    isSet(title_has) ? deps.title() : null,
-    isSet(front_app) ? deps.front() : null,
-    isSet(clipboard_has, clipboard_changed) ? deps.clipboard() : null,
+    isSet(text_has, text_any, element, no_element) ? desktop.elements() : null,
+    isSet(focused_role, focused_editable, value_has) ? desktop.focused() : null,
+    isSet(title_has) ? desktop.title() : null,
+    isSet(front_app) ? desktop.front() : null,
+    isSet(clipboard_has, clipboard_changed) ? desktop.clipboard() : null,
   ])
 
   const results: ExpectResult[] = []
@@ -76,7 +76,7 @@ export async function pollExpect(
   const deadline = deps.now() + ms
   const pollMs = Object.keys(expect).every((field) => field.startsWith('clipboard_')) ? CLIP_POLL_MS : POLL_MS
   for (;;) {
-    const result = await evalExpect(expect, deps, before)
+    const result = await evalExpect(expect, deps.desktop, before)
     if (result.pass || signal.aborted || deps.now() >= deadline) return result
     await deps.sleep(pollMs, signal)
   }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
-import type { KeysDeps, KeysRunOptions } from './deps.ts'
+import type { KeysDeps, KeysDesktop, KeysInput, KeysRunOptions } from './deps.ts'
 import type { KeysAction } from './grammar/records.ts'
 import { type FocusedField, fieldHolds } from './read-back.ts'
 import { createRefusedDrafts } from './refused-drafts.ts'
@@ -45,7 +45,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     elements: async () => [
       { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
     ],
-    inputRefusal: async () => null,
+    refusal: async () => null,
     terminalTabDone: async (): Promise<boolean | null> => null,
     refusedDrafts: createRefusedDrafts(),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
@@ -53,16 +53,13 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     paste: (text) => send(`paste ${text}`, text),
     pressElement: ({ label }) => send(`press ${label}`),
     focusElement: ({ label }) => send(`press ${label}`),
-    judge: gate.judge,
-    gateEnforces: () => true,
-    gatePassed: gate.passed,
-    dropApproval: gate.dropToken,
+    ...gate,
     sleep: async (ms) => (clock += ms),
     now: () => clock,
-  } satisfies Partial<KeysDeps>
+  } satisfies Partial<KeysDesktop & KeysInput & KeysDeps['gate'] & KeysDeps>
   const confirm = vi.fn(async (_question: string) => true)
   const run = (actions: KeysAction[]) =>
-    runKeys(actions, deps as unknown as KeysDeps, {
+    runKeys(actions, { ...deps, desktop: deps, input: deps, gate: deps } as unknown as KeysDeps, {
       effect,
       signal: new AbortController().signal,
       confirm,
@@ -410,7 +407,7 @@ test.each([
 test('goes on when a typed line has been carried out without typing it', async () => {
   const { run, deps, inputs } = setUp()
   const copied = { why: 'Copied 2 characters', isDone: true }
-  Object.assign(deps, { inputRefusal: async (action: string) => (action === 'type' ? copied : null) })
+  Object.assign(deps, { refusal: async (action: string) => (action === 'type' ? copied : null) })
   const actions: KeysAction[] = [{ type: 'echo a | pbcopy\n' }, { key: 'tab' }]
   expect(traceText(await run(actions), actions)).toMatch(/^1\. type \(Copied 2 characters\)/)
   expect(inputs).toEqual(['tab'])

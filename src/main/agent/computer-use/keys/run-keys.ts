@@ -73,6 +73,7 @@ const SECURE_FIELD = halted(
 )
 
 function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
+  const { desktop, input } = deps
   const { signal, effect, never = [] } = options
   const gates = createCommitGates(deps, options, pin)
   /** What was showing when a chord was meant to open a new page or document. */
@@ -83,25 +84,25 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   let placedIn: string | undefined
 
   async function inputHalt(action: 'key' | 'type' | 'click', text: string): Promise<Halt | undefined> {
-    if (!(await deps.pinInFront(pin)))
+    if (!(await desktop.pinInFront(pin)))
       return {
         reason: 'focus_moved',
         observed: `${pin.name} is no longer in front; nothing more was pressed, typed or pasted`,
       }
     let isDeclined = false
-    const refusal = await deps.inputRefusal(action, text, async (question) => {
+    const refusal = await input.refusal(action, text, async (question) => {
       const answer = await options.confirm?.(question)
       isDeclined = answer === false
-      return answer === true && deps.pinInFront(pin)
+      return answer === true && desktop.pinInFront(pin)
     })
     if (isDeclined)
       return { reason: 'held', observed: 'the user did not say yes to this command; nothing was typed' }
     return refusal ? { reason: refusal.isDone ? DONE : 'refused', observed: refusal.why } : undefined
   }
 
-  async function send(input: () => Promise<KeysReply>): Promise<OpOutcome> {
+  async function send(act: () => Promise<KeysReply>): Promise<OpOutcome> {
     if (signal.aborted) return halted('cancelled', 'the step was stopped')
-    const { ok, error = 'no answer' } = await input()
+    const { ok, error = 'no answer' } = await act()
     return ok ? {} : { ...halted('op_failed', error), detail: error }
   }
 
@@ -111,12 +112,12 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     // An empty field loses nothing, and two new documents often share their title.
     if (!old?.title || old.value === '') return undefined
     for (const deadline = deps.now() + NEW_PAGE_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
-      const field = await deps.focused()
+      const field = await desktop.focused()
       if (
         !field ||
         fieldId(field) !== old.field ||
         field.value !== old.value ||
-        (await deps.title()) !== old.title
+        (await desktop.title()) !== old.title
       )
         return undefined
       if (deps.now() < deadline && !signal.aborted) continue
@@ -133,8 +134,8 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         const halt = await inputHalt('key', '')
         return halt && replyOf(halt)
       },
-      type: async (piece) => replyOf((await send(() => deps.type(piece))).halt),
-      focused: deps.focused,
+      type: async (piece) => replyOf((await send(() => input.type(piece))).halt),
+      focused: desktop.focused,
       sleep: (ms) => deps.sleep(ms, signal),
     })
     if (result.ok) return {}
@@ -146,13 +147,13 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   /** A line typed too early would be input to the command before it. A program that stays, such as ssh, gets it. */
   async function waitForCommand(): Promise<void> {
     const deadline = deps.now() + UNTIL_MS
-    while ((await deps.terminalTabDone(pin)) === false && deps.now() < deadline && !signal.aborted)
+    while ((await desktop.terminalTabDone(pin)) === false && deps.now() < deadline && !signal.aborted)
       await deps.sleep(POLL_MS, signal)
   }
 
   async function listedElement(match: KeysMatch): Promise<FoundElement | undefined> {
     for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
-      const rows = (await deps.elements()) ?? []
+      const rows = (await desktop.elements()) ?? []
       const element = pickElement(rows, match)
       if (element) return { element, rows }
       if (deps.now() >= deadline || signal.aborted) return undefined
@@ -163,11 +164,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   async function findElement(match: KeysMatch): Promise<FoundElement | undefined> {
     const found = await listedElement(match)
     const isHidden = !found && match.label_has && !signal.aborted
-    return isHidden && (await deps.scrollTo(match.label_has!)) ? listedElement(match) : found
+    return isHidden && (await desktop.scrollTo(match.label_has!)) ? listedElement(match) : found
   }
 
   async function buttonDanger(field: FocusedField | null, isReturn: boolean) {
-    const rows = inTerminal ? [] : ((await deps.elements()) ?? [])
+    const rows = inTerminal ? [] : ((await desktop.elements()) ?? [])
     const { role, label = '' } = field ?? {}
     if (isReturn) return returnHold(field, rows)?.danger
     // The row has the button's place, so that a price elsewhere on the page does not count.
@@ -176,7 +177,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   }
 
   async function view() {
-    const [title, rows] = await Promise.all([deps.title(), deps.elements()])
+    const [title, rows] = await Promise.all([desktop.title(), desktop.elements()])
     return { title, rows: rows && JSON.stringify(rows.map(({ tag, label, value }) => [tag, label, value])) }
   }
 
@@ -193,7 +194,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   }
 
   async function closeQuestion(): Promise<OpOutcome | undefined> {
-    const labels = ((await deps.elements()) ?? []).map(({ label }) => label.trim())
+    const labels = ((await desktop.elements()) ?? []).map(({ label }) => label.trim())
     const anyway = labels.find((label) => CLOSES_ANYWAY.test(label))
     if (!anyway || !labels.some((label) => /^cancel$/i.test(label))) return undefined
     return halted(
@@ -203,14 +204,14 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   }
 
   async function closes(press: () => Promise<OpOutcome>): Promise<OpOutcome> {
-    const [old, oldTitle] = await Promise.all([deps.frontWindowId(), deps.title()])
+    const [old, oldTitle] = await Promise.all([desktop.frontWindowId(), desktop.title()])
     const sent = await press()
     if (!old || sent.halt) return sent
     for (const deadline = deps.now() + EXPECT_MS; ; await deps.sleep(POLL_MS, signal)) {
       const [isShown, window, title] = await Promise.all([
-        deps.isWindowShown(old),
-        deps.frontWindowId(),
-        deps.title(),
+        desktop.isWindowShown(old),
+        desktop.frontWindowId(),
+        desktop.title(),
       ])
       // While the app asks whether to save, the window stays.
       if (isShown === false) return { ...sent, expect: { pass: true, observed: 'the window has closed' } }
@@ -228,7 +229,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         return halted('forbidden', `${given} is never pressed in this task`)
       const refusal = await inputHalt('key', given)
       if (refusal) return { halt: refusal }
-      const field = await deps.focused()
+      const field = await desktop.focused()
       if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
       const control = ofFocus(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
@@ -264,15 +265,15 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         if (halt) return { halt }
       }
       if (isPasteChord(given)) {
-        const act = { act: 'type', control, pasted: (await deps.clipboard()) ?? '' } as const
+        const act = { act: 'type', control, pasted: (await desktop.clipboard()) ?? '' } as const
         const halt = await gates.gateHolds({ what: `Press ${given}`, act, field })
         if (halt) return { halt }
       }
       if (NEW_CHORD.test(chord) && field)
-        madeNew = { title: await deps.title(), field: fieldId(field), value: field.value }
+        madeNew = { title: await desktop.title(), field: fieldId(field), value: field.value }
       if (CARET_KEY.test(chord)) placedIn = field?.value
       hasRunCommand ||= inTerminal && chord === 'return'
-      const press = () => send(() => deps.key(given))
+      const press = () => send(() => input.key(given))
       return watches && CLOSE_CHORD.test(chord) ? closes(press) : press()
     },
 
@@ -285,7 +286,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (refusal) return { halt: refusal }
       // A terminal gets the one line that its gate has judged, and the Return that the gate counts on.
       const { text, submit } = inTerminal ? terminalTyping(given) : { text: given, submit: false }
-      const field = await deps.focused()
+      const field = await desktop.focused()
       if (isSecure(field)) return SECURE_FIELD
       const act = { act: 'type', control: ofFocus(field), content: { text } } as const
       const halt = await gates.gateHolds({ what: 'Type', act, field })
@@ -295,20 +296,20 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       // The text would be added to the message that the user refused.
       const replaces = value !== '' && !isAddition && deps.refusedDrafts.take(pin.name, value)
       if (replaces) {
-        const selected = await send(() => deps.key('cmd+a'))
+        const selected = await send(() => input.key('cmd+a'))
         if (selected.halt) return selected
       }
       // A typed line break would send the text, and a typed tab would move on to an unchecked field.
-      const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => deps.paste(text)) : typeText(text))
+      const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => input.paste(text)) : typeText(text))
       if (sent.halt) return sent
       if (submit) {
         hasRunCommand = true
         const moved = await inputHalt('key', '')
-        return moved ? { halt: moved } : send(() => deps.key('return'))
+        return moved ? { halt: moved } : send(() => input.key('return'))
       }
-      const reader = { focused: deps.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
+      const reader = { focused: desktop.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
       const expect = await readBack(reader, text, isNavigationField(field))
-      const now = (await deps.focused())?.value ?? ''
+      const now = (await desktop.focused())?.value ?? ''
       const isAllTyped =
         replaces ||
         (field && !value.trim()) ||
@@ -333,7 +334,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const danger = labelHold(element, rows)?.danger
       const onlyLeads = NAV_ROLES.has(roleOf(control)) && !danger
       if (!control?.in_field && !onlyLeads) {
-        const field = await deps.focused()
+        const field = await desktop.focused()
         const composer =
           !!options.chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
         const act = { act: 'click', control } as const
@@ -351,16 +352,16 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
       // Focusing may take two presses, of which a button would carry out both.
       const pressesOnce = presses || BUTTON_ROLE_RE.test(control?.role ?? '') || !!danger
-      const oldField = presses || danger ? null : await deps.focused()
+      const oldField = presses || danger ? null : await desktop.focused()
       const sent = await send(() =>
-        pressesOnce ? deps.pressElement(element, match) : deps.focusElement(element, match, oldField),
+        pressesOnce ? input.pressElement(element, match) : input.focusElement(element, match, oldField),
       )
       if (oldField && !sent.halt) {
-        let field = await deps.focused()
+        let field = await desktop.focused()
         if (field && isLikeField(field, element) && fieldId(field) === fieldId(oldField)) {
-          const clicked = await send(() => deps.pressElement(element, match))
+          const clicked = await send(() => input.pressElement(element, match))
           if (clicked.halt) return clicked
-          field = await deps.focused()
+          field = await desktop.focused()
         }
         if (field && fieldId(field) === fieldId(oldField) && isOtherField(field, element))
           return halted('focus_moved', `focus stayed in ${describeFocused(field)} instead of ${name}`)
@@ -370,7 +371,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         sent.detail === 'occluded' &&
         control?.in_field &&
         !scrolled &&
-        (await deps.scrollTo(element.label))
+        (await desktop.scrollTo(element.label))
       )
         return this.aim(match, presses, watches, true)
       const expect = oldView && !sent.halt ? await viewChange(oldView) : undefined
@@ -387,10 +388,11 @@ export async function runKeys(
   deps: KeysDeps,
   options: KeysRunOptions,
 ): Promise<KeysRunResult> {
+  const { desktop, dialogs } = deps
   const { signal } = options
   const result: KeysRunResult = { trace: [] }
   const sinceMs = deps.now()
-  const pin = await deps.front()
+  const pin = await desktop.front()
   if (!pin)
     return {
       ...result,
@@ -404,11 +406,11 @@ export async function runKeys(
     if ('paste' in action) return ops.write(action.paste, true)
     if ('press' in action) return ops.aim(action.press, true, !action.expect)
     if ('focus' in action) return ops.aim(action.focus, false)
-    if ('dialog_file' in action) return ops.send(() => deps.dialogFile(action.dialog_file, signal))
+    if ('dialog_file' in action) return ops.send(() => dialogs.answerDialog(action.dialog_file, signal))
     if ('wait' in action) await deps.sleep(action.wait, signal)
     if (!('wait_download' in action)) return {}
     return ops.send(async () => {
-      const reply = await deps.waitDownload({ ...action.wait_download, sinceMs, signal })
+      const reply = await dialogs.waitDownload({ ...action.wait_download, sinceMs, signal })
       result.downloadedPath = reply.path ?? result.downloadedPath
       return reply
     })
@@ -431,9 +433,9 @@ export async function runKeys(
     const op = opOf(action)
     const acts = !['wait', 'expect', 'until'].includes(op)
     // An expectation that stands alone compares with the clipboard from before the last act.
-    if (watchesClipboard && (acts || i === 0)) before.clipboard = await deps.clipboard()
+    if (watchesClipboard && (acts || i === 0)) before.clipboard = await desktop.clipboard()
     const { halt, ...entry } = await runAction(action, before)
-    const focused = acts && !halt ? describeFocused(await deps.focused()) : undefined
+    const focused = acts && !halt ? describeFocused(await desktop.focused()) : undefined
     result.trace.push({ i, op, ok: !halt, ...entry, ...(focused && { focused }) })
     if (halt) return { ...result, stopped: { at: i, ...halt } }
   }

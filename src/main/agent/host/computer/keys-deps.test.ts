@@ -19,9 +19,11 @@ it.each([
     dialogs: {},
     loopGate: { inputEnded() {} },
   }
-  const { focusElement } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  const { input } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
   const crossing = { tag: 'combobox', label: 'Crossing', bbox: { x: 0, y: 0, w: 9, h: 9 } }
-  expect(await focusElement(crossing as never, { label_has: 'Crossing' }, PASSENGER)).toEqual({ ok: true })
+  expect(await input.focusElement(crossing as never, { label_has: 'Crossing' }, PASSENGER)).toEqual({
+    ok: true,
+  })
   expect(clickAt).toHaveBeenCalledTimes(clicks)
 })
 
@@ -33,7 +35,7 @@ it('leaves cmd+q to the executor, which quits the app only when the ask says so'
     dialogs: {},
     loopGate: {},
   }
-  const { key } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
-  expect(await key('cmd+q')).toMatchObject({ ok: true })
+  const { input } = createKeysDeps(deps as never, { opener: {} as never, startedAt: 0 })
+  expect(await input.key('cmd+q')).toMatchObject({ ok: true })
   expect(execAction).toHaveBeenCalledExactlyOnceWith({ action: 'key', text: 'cmd+q' })
 })

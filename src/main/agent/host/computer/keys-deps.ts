@@ -15,7 +15,7 @@ import { mayHaveArrived } from '../../computer-use/executor/actions/windows-rung
 import type { ComputerAct } from '../../computer-use/executor/computer-act.ts'
 import { commandQuestion } from '../../computer-use/hands/consent.ts'
 import type { ActOutcome } from '../../computer-use/hands/deps.ts'
-import type { KeysDeps, KeysReply } from '../../computer-use/keys/deps.ts'
+import type { KeysDeps, KeysDesktop, KeysInput, KeysReply } from '../../computer-use/keys/deps.ts'
 import type { KeysMatch } from '../../computer-use/keys/grammar/records.ts'
 import { type FocusedField, fieldId, isOtherField } from '../../computer-use/keys/read-back.ts'
 import { type KeysElement, verifyHitMatchesSelector } from '../../computer-use/keys/selectors.ts'
@@ -85,18 +85,9 @@ function createElementOps({ platform: { os }, input, accessibility }: KeysWiring
   }
 }
 
-/** Connects the keys runner to this computer, for one ask. */
-export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; startedAt: number }): KeysDeps {
-  const { platform, apps, windows, input, accessibility, loopGate, dialogs, computerAct } = deps
-  const { pressElement, focusElement } = createElementOps(deps)
+function createDesktop(deps: KeysWiringDeps, opener: OpenDeps): KeysDesktop {
+  const { platform, apps, windows, input, accessibility, computerAct } = deps
   const readFront = () => apps.getFrontmostAppInfo({ quiet: true })
-
-  async function noted(action: string, text: string, sent: Promise<KeysReply>): Promise<KeysReply> {
-    const reply = await sent
-    loopGate.inputEnded(reply.ok || mayHaveArrived(reply))
-    await computerAct.noteInput(action, text)
-    return reply
-  }
 
   async function front() {
     const app = await readFront()
@@ -115,14 +106,14 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     async pinInFront(pinned) {
       const app = await readFront()
       if (!apps.isJarnApp(app.name, app.bundle)) return sameApp(app, pinned)
-      return (await ask.opener.activateApp(pinned.name)).ok && sameApp(await readFront(), pinned)
+      return (await opener.activateApp(pinned.name)).ok && sameApp(await readFront(), pinned)
     },
     frontWindowId: topWindow,
     async isWindowShown({ id }) {
       const { ok, windows: rows } = await windows.listWindows({ fresh: true, quiet: true })
       return ok ? rows.some((row) => row.id === id && isVisible(row)) : null
     },
-    refront: ({ pid, id }) => ask.opener.raiseWindow(pid, id),
+    refront: ({ pid, id }) => opener.raiseWindow(pid, id),
     title: async () => (await topWindow())?.title ?? null,
     focused: () => accessibility.readFocusedElement().catch(() => null),
     elements: () =>
@@ -136,7 +127,22 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     },
     clipboard: () => platform.clipboard.readText().catch(() => null),
     terminalTabDone: ({ name }) => computerAct.terminalTabDone(name),
-    async inputRefusal(action, text, confirm) {
+  }
+}
+
+function createInput(deps: KeysWiringDeps): KeysInput {
+  const { platform, input, loopGate, computerAct } = deps
+  const { pressElement, focusElement } = createElementOps(deps)
+
+  async function noted(action: string, text: string, sent: Promise<KeysReply>): Promise<KeysReply> {
+    const reply = await sent
+    loopGate.inputEnded(reply.ok || mayHaveArrived(reply))
+    await computerAct.noteInput(action, text)
+    return reply
+  }
+
+  return {
+    async refusal(action, text, confirm) {
       let refusal: ActOutcome | null = await computerAct.inputRefusal(action, text)
       const question = refusal && commandQuestion(refusal)
       if (refusal?.consentHash && question && (await confirm(question))) {
@@ -151,21 +157,35 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
       comboIsBlocked(chord, platform.os.name)
         ? computerAct.execAction({ action: 'key', text: chord })
         : noted('key', chord, input.pressKeyComboOpen(chord)),
-    refusedDrafts: deps.refusedDrafts,
     type: (text) => noted('type', text, input.typeText(text)),
     paste: (text) => noted('type', text, input.pasteText(text)),
     pressElement: (element, match) => noted('left_click', '', pressElement(element, match)),
     focusElement: (...field) => noted('left_click', '', focusElement(...field)),
-    dialogFile: dialogs.answerDialog,
-    waitDownload: (options) =>
-      dialogs.waitDownload({
-        ...options,
-        sinceMs: Math.max(ask.startedAt, options.sinceMs - DOWNLOAD_LOOK_BACK_MS),
-      }),
-    judge: computerAct.judgeAct,
-    gateEnforces: () => loopGate.mode === 'enforce',
-    gatePassed: loopGate.passed,
-    dropApproval: loopGate.dropToken,
+  }
+}
+
+/** Connects the keys runner to this computer, for one ask. */
+export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; startedAt: number }): KeysDeps {
+  const { loopGate, dialogs, computerAct, refusedDrafts } = deps
+  return {
+    desktop: createDesktop(deps, ask.opener),
+    input: createInput(deps),
+    // The executor adds what the screen shows before it asks the gate.
+    gate: {
+      mode: loopGate.mode,
+      judge: computerAct.judgeAct,
+      passed: loopGate.passed,
+      dropToken: loopGate.dropToken,
+    },
+    dialogs: {
+      answerDialog: dialogs.answerDialog,
+      waitDownload: (options) =>
+        dialogs.waitDownload({
+          ...options,
+          sinceMs: Math.max(ask.startedAt, options.sinceMs - DOWNLOAD_LOOK_BACK_MS),
+        }),
+    },
+    refusedDrafts,
     sleep: sleepAbortable,
     now: Date.now,
   }

@@ -90,7 +90,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
   const gateStep: ComputerToolDeps['gateStep'] = async (context, step, run) => {
     const { ask_id, situation } = context
     const { target = '' } = context.step
-    const appName = handles.get(target)?.app ?? (await keysFor(ask_id).front())?.name
+    const appName = handles.get(target)?.app ?? (await keysFor(ask_id).desktop.front())?.name
     // The ask may name another app first, as in "take the list in Notes and put it into Chat".
     const opened = target && target !== 'front' ? appName : undefined
     // A step that was stopped meanwhile must not replace the next ask's step in the gate.

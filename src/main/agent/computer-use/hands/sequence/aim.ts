@@ -38,10 +38,10 @@ async function resolveVisualFallback(run: Run, label: string): Promise<Aim | nul
   const known = rowByLabel(pixelRows, label)
   if (known) return centreAim(run, known)
   const read = await run.attempt(
-    () => run.deps.pixelRows({ axRows: elements.length - pixelRows.length }),
+    () => run.deps.livePerception.pixelRows({ axRows: elements.length - pixelRows.length }),
     null,
   )
-  const found = rowByLabel(read ?? [], label)
+  const found = rowByLabel(read?.rows ?? [], label)
   return found ? atDesktopPoint(run, centreOf(found)) : null
 }
 

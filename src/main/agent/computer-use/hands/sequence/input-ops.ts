@@ -9,7 +9,7 @@ import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { isSameField, isSameText, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
-import { noteOutcome, performWithConsent, readDraft } from '../consent.ts'
+import { endConsent, noteOutcome, performWithConsent, readDraft } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
 import { type Aim, aimOfRow, centreAim, indexContradictsLabel, resolveAim } from './aim.ts'
@@ -42,7 +42,9 @@ async function send(
   const { deps, screen } = run
   const call = () => {
     const { guard } = screen.current()
-    return 'index' in input ? deps.axAction({ ...input, ...guard }) : deps.execAction({ ...input, ...guard })
+    return 'index' in input
+      ? deps.computerAct.axAction({ ...input, ...guard })
+      : deps.computerAct.execAction({ ...input, ...guard })
   }
   const typed = input.action === 'type' ? input.text : undefined
   const perform = () => run.attempt<ActOutcome>(call, { ok: false })
@@ -58,7 +60,7 @@ async function send(
   return DONE
 }
 
-const readFocus = ({ run }: Sequence) => run.attempt(run.deps.focusedReadback, null)
+const readFocus = ({ run }: Sequence) => run.attempt(run.deps.accessibility.readFocusedElement, null)
 
 async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | StepFailure> {
   if (indexContradictsLabel(sequence.run, step)) return OLD_INDEX
@@ -97,7 +99,7 @@ async function approve(
     if (again) return { ...verdict, aim: again }
   }
   run.questions.spend(verdict.approved)
-  run.deps.endConsent()
+  endConsent(run)
   return CHANGED_MEANWHILE
 }
 

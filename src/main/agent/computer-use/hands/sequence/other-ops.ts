@@ -3,11 +3,13 @@ import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../../shared/util/present.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
+import { isPlacement } from '../../../../desktop/windows/tile-plan.ts'
 import { dangerQuestion } from '../built-in-gate.ts'
-import { askUser, isDanger, KIND_OF_DANGER, PRIVATE_TEXT } from '../consent.ts'
+import { askUser, endConsent, isDanger, KIND_OF_DANGER, PRIVATE_TEXT } from '../consent.ts'
 import { countRowsCarrying } from '../finish.ts'
 import { normalizeZoomRect } from '../geometry.ts'
 import { executeZoom } from '../zoom.ts'
+import { callBridge } from './bridge-call.ts'
 import { judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
@@ -60,16 +62,20 @@ export async function tileWindow(sequence: Sequence, step: SequenceStep): Promis
   const verdict = await judgeStep(sequence, step, {})
   if (!verdict.ok) return verdict
   const placement = textOr(step.placement, 'maximize')
-  return noteChange(
-    sequence,
-    step.op,
-    await run.attempt(() => run.deps.tileWindow({ app, placement }), { ok: false }),
-  )
+  const reply = isPlacement(placement)
+    ? await run.attempt<{ ok: boolean; error?: string }>(
+        () => run.deps.windows.tileWindow({ app }, placement),
+        { ok: false },
+      )
+    : { ok: false, error: 'unknown placement' }
+  return noteChange(sequence, step.op, reply)
 }
 
 export async function domSnapshot(sequence: Sequence): Promise<StepResult> {
   const { run } = sequence
-  const reply = await run.attempt(() => run.deps.browserBridge('dom_snapshot', {}), { ok: false })
+  const reply = await run.attempt(() => callBridge(run.deps.browsers.bridge, 'dom_snapshot', {}), {
+    ok: false,
+  })
   if (!reply.ok) return failure('act_failed', `dom_snapshot failed: ${reply.error ?? 'no answer'}`)
   run.domNodes = objectsOf(reply.nodes)
   sequence.domSnapshot = reply
@@ -96,7 +102,7 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
   }
   const call = (consented: boolean) => {
     const input = { ...target, url, text, consented, signal: run.request.signal }
-    return run.attempt(() => run.deps.browserBridge(op as BridgeAct, input), { ok: false })
+    return run.attempt(() => callBridge(run.deps.browsers.bridge, op as BridgeAct, input), { ok: false })
   }
   let { approved } = verdict
   let reply = await call(!!approved)
@@ -111,7 +117,7 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
   }
   if (approved) {
     run.questions.spend(approved)
-    run.deps.endConsent()
+    endConsent(run)
   }
   if (reply.ok && op === 'fill_node') sequence.filledText = textOr(text, '')
   return noteChange(sequence, op, reply)
