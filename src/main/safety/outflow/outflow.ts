@@ -158,7 +158,7 @@ export function createOutflow() {
       sources.add(text, { kind: 'said', place: '' })
     },
 
-    /** Whether the user asked for a send, a publication or a payment. Another card of that effect carries a warning. */
+    /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
     isAskedFor: (effect: string): boolean => said.some((words) => namesEffect(effect, words)),
 
     read({ text, from, kind = 'private' }: ReadText): void {

@@ -1,7 +1,7 @@
 import { isLoopbackHost, normalizeHostname, parseHost } from '../gate/facts/hosts.ts'
 
 /** Each first folder of these belongs to another product or user. */
-const SHARED_DOMAINS = ['google.com', 'github.com', 'gitlab.com', 'bitbucket.org']
+export const SHARED_DOMAINS: readonly string[] = ['google.com', 'github.com', 'gitlab.com', 'bitbucket.org']
 
 const BARE_ADDRESS = /^(?:[\p{L}\d_-]+\.)+\p{L}{2,}\.?(?::\d+)?(?:[/?#]\S*)?$/u
 

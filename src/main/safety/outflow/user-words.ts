@@ -1,26 +1,38 @@
 import { phrase, wholeWords } from '../../../shared/util/phrase-pattern.ts'
-import { domainOf, isMapSite, isSearchSite, isTranslator, placeOf, sites, webAddress } from './places.ts'
+import {
+  domainOf,
+  isMapSite,
+  isSearchSite,
+  isTranslator,
+  placeOf,
+  SHARED_DOMAINS,
+  sites,
+  webAddress,
+} from './places.ts'
 
 /** A verb that gives an order. "Summarise this text" and "tell me what it says" order no message. */
 const order = (verbs: RegExp) => phrase`
   (?:^|[,.;:!?()\n–—]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let's|I'll|don't forget to)\b)\s*
   ${verbs}\b(?! (?:me|us)\b)`
 
-const SEARCHES = order(phrase`(?:
-  search|google|research|(?:do|run|try) a (?:\w+ )?search|look (?:\S+ ){0,8}up|
-  (?:find|check|see|look|read|ask)\b[^,.;!?\n]* (?:online|on (?:the (?:web|internet)|google)))`)
+/** Questions about an error, or whether something is true, want a search too. */
+const SEARCHES = phrase`(?:
+  ${order(phrase`(?:
+    search|google|research|(?:do|run|try) a (?:\w+ )?search|look (?!at\b|for\b|like\b)(?:\S+ ){0,8}up|
+    (?:find|check|see|look|ask)\b[^,.;!?\n]* (?:online|on (?:the (?:web|internet)|google)))`)}|
+  \b(?:this|that|the|these|an) (?:\S+ )?(?:errors?|warnings?|exceptions?|crash(?:es)?)\b|
+  \bfact-?check|\b(?:is|are) (?:this|that|it|these) (?:really )?(?:true|real|right|correct|legit|a scam)\b)`
 const FINDS_WAY = phrase`\b(?:
   directions?|routes?|navigate|maps?|how far|how (?:do|can|would|should) (?:I|we) (?:get|go)|way to|
   how long .*\b(?:take|drive|walk|get|ride|travel)|where(?:'s| is| are)|
   (?:drive|walk|cycle|ride|travel|get|take me|bring me|bus|train|taxi|cab|uber) (?:me )?(?:to|there|home))\b`
 const TELLS = order(phrase`(?:
   send|forward|reply|respond|answer|write|tell|ask|message|text|e-?mail|mail|dm|ping|invite|thank|remind|share|post|draft|
-  let \S+(?: \S+)? know)`)
+  say|wish|congratulate|apologi[sz]e|get back to|follow up|let \S+(?: \S+)? know)`)
 const POSTS = order(phrase`(?:post|publish|tweet|share|comment|reply|announce)`)
 const KEEPS = phrase`(?:add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft)`
-const WRITES_DOCUMENT = order(
-  phrase`${KEEPS}\b.*\b(?:docs?|documents?|sheets?|spreadsheets?|tables?|slides?|pages?|lists?|boards?|trackers?)`,
-)
+const WRITES_DOCUMENT = order(phrase`(?:${KEEPS}|make|prepare|build|turn)\b.*\b(?:
+  docs?|documents?|sheets?|spreadsheets?|tables?|slides?|presentations?|decks?|reports?|pages?|lists?|boards?|trackers?)`)
 const PLANS = order(phrase`(?:
   (?:${KEEPS}|make|set up)\b.*\b(?:calendar|appointment|meeting|event|reminder)|schedule|invite|plan|block|book)`)
 const REPORTS = order(phrase`(?:${KEEPS}|file|open|report|comment|raise|reply|close|review)\b.*\b
@@ -32,20 +44,27 @@ const PAYS = order(phrase`(?:
   (?:get|grab|cancel)\b.*)`)
 const SUBMITS = order(phrase`(?:
   submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:me|us) up|register|apply|book|check (?:me|us) in|
-  rsvp|accept|decline|react|like|follow|say|wish|congratulate|get back to|schedule)`)
+  rsvp|accept|decline|react|like|follow|schedule)`)
 
-/** The acts that reach others or cost money, by the effect of their steps. */
+const CHANGES = order(phrase`(?:
+  ${KEEPS}|delete|remove|erase|clear|clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|
+  change|edit|fix|make|set|turn|run|execute|install|uninstall|start|stop|restart|kill|quit|close|launch|press|click|tap|
+  drag|select|build|test|commit|allow|grant|trust|connect|disconnect|import|export|download|back up|restore|undo|reset)`)
+
+/** The acts that may be meant, by the effect of the step that shows a card. */
 const BY_EFFECT: Readonly<Record<string, RegExp[]>> = {
   send: [TELLS, POSTS, SUBMITS],
   publish: [TELLS, POSTS, SUBMITS, PAYS],
   money: [PAYS],
 }
+const ANY_EFFECT = [TELLS, POSTS, SUBMITS, PAYS, CHANGES]
 
 /** What the user may order, and the sites where it is done. */
 const ACTS: [RegExp, (url: URL) => boolean][] = [
   [SEARCHES, isSearchSite],
   [FINDS_WAY, isMapSite],
   [order(/translate/), isTranslator],
+  [order(/ask/), sites('gemini.google.com copilot.microsoft.com')],
   [
     TELLS,
     sites(`mail.google.com outlook.com outlook.live.com outlook.office.com outlook.office365.com mail.yahoo.com
@@ -78,17 +97,21 @@ const ACTS: [RegExp, (url: URL) => boolean][] = [
   ],
 ]
 
+/** "Write a summary of what it says here" puts nothing there. */
+const WITHIN_ORDER = phrase`(?:(?!\b(?:then|of|about|what|and (?:tell|summar|read|open|check|look|see|explain|say|give|show|find))\b)[^,.;!?\n])*`
+const FIELD = phrase`(?:it|this|that|(?:(?:the|this|that|my) )?(?:\S+ )?(?:form|fields?|box(?:es)?|chat|thread|message|reply|comment|editor))`
 /** These put text into the page in front. */
 const INTO_PAGE = order(phrase`(?:
-  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|
-  (?:${KEEPS}|use|upload)\b[^,.;!?\n]*\b(?:here|there|(?:in|into|to) (?:it|this|that)|form|fields?|box(?:es)?))`)
+  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|book|reserve|
+  order|buy|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
+  (?:enter|type|put|paste|use|upload)${WITHIN_ORDER}\b(?:in|on|to) ${FIELD})`)
 
+const WITHIN_CLAUSE = phrase`(?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*`
 /** What stands before the name of a place that receives something: "add it to Notion", "ask ChatGPT". */
-const TOWARDS = phrase`(?:
-  \b(?:(?:${KEEPS}|send|forward|submit|upload|post|share|export|import|report)\b
-    (?:(?!\b(?:and|then|from|of|about|on)\b)[^,.;!?\n])*\b(?:to|into|with)|
-  (?:post|publish|share|upload|put|list|comment|reply|register|apply|sign up|fill)\b
-    (?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*\b(?:on|at|with)|
+const TOWARDS = phrase`(?:\b(?:
+  (?:add|put|write|copy|paste|insert|save|enter|type|append|send|forward|submit|upload|post|export|import|report)\b
+    ${WITHIN_CLAUSE}\b(?:to|into)|
+  (?:post|publish|share|upload|comment|reply|register|apply|sign up|fill)\b${WITHIN_CLAUSE}\b(?:on|at|with)|
   ask) (?:the |my |our )?)$`
 const MIN_NAME = 3
 
@@ -105,6 +128,8 @@ function namesOf(to: string): string[] {
   const url = webAddress(to)
   if (!url) return [to]
   const domain = domainOf(url)
+  // "My Google calendar" names no form that somebody else has made there.
+  if (SHARED_DOMAINS.includes(domain)) return []
   const name = domain.split('.', 1)[0]!
   return [domain, name, name.replaceAll('-', ' ')]
 }
@@ -116,9 +141,9 @@ function isNamed(name: string, said: string): boolean {
 
 export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(text.replace(FORBIDDEN, ' '))
 
-/** Whether the user's words name an act of this effect. True for the effects that stay on this computer. */
+/** Whether the user's words name an act of this effect. A step whose plan calls it a read may turn out to be any. */
 export const namesEffect = (effect: string, { text }: Said): boolean =>
-  BY_EFFECT[effect]?.some((act) => act.test(text.replace(FORBIDDEN, ' '))) ?? true
+  (BY_EFFECT[effect] ?? ANY_EFFECT).some((act) => act.test(text.replace(FORBIDDEN, ' ')))
 
 /** Whether the user's words order an act that brings text to this place, given by its address or name. */
 export function isOrdered(to: string, { text, page }: Said): boolean {
