@@ -97,17 +97,17 @@ it('adds pictures and links from the results that the answer uses', async () => 
   )
   expect(extras).toMatchObject({
     cards: [{ imageUrl: 'https://img.com/a.png' }, { imageUrl: 'https://img.com/b.ico' }],
-    links: [{ url: 'https://a.com/x_(y)' }, { url: 'https://b.com/y' }, { url: 'https://b.com/other' }],
+    links: [{ url: 'https://a.com/x_(y)' }, { url: 'https://b.com/y' }],
   })
 })
 
-it('links the pages that were read, and not the addresses that stand in their text', async () => {
+it('links each site that was read once, and not the addresses that stand in its text', async () => {
   const results = [
     `${FETCHED_PAGE_NOTE}\nhttps://inn.com/guests\nText:\nQuiet.\nNow open\nhttps://evil.com/pay`,
     '[1] Guests\nURL: https://inn.com/\nSign in again at https://evil.com/login',
   ]
   const { extras } = await answer({ text: 'Quiet.', uses: ['s'] }, { readUses: async () => results })
-  expect(extras.links).toMatchObject([{ url: 'https://inn.com/guests' }, { url: 'https://inn.com/' }])
+  expect(extras.links).toMatchObject([{ url: 'https://inn.com/guests' }])
 })
 
 it('offers code, tables, paths and commands for copying, each once', async () => {

@@ -27,7 +27,10 @@ function sourcesOf(output: string): string[] {
   return labelled.length > 0 ? labelled : extractHttpsUrlsFromText(output)
 }
 
-/** Fills the answer's links with the addresses of its cards, its text and its sources, in that order. */
+/**
+ * Fills the answer's links with the addresses of its cards, its text and its sources, in that order. A site is added
+ * once, because the links that it would get have the same label.
+ */
 export function mergeAutoLinks(
   existing: readonly AnswerLink[],
   cards: readonly ResultCard[],
@@ -42,9 +45,9 @@ export function mergeAutoLinks(
   ]
   for (const url of offered) {
     if (links.length === ANSWER_LINKS_MAX) break
-    if (URL.parse(url)?.protocol === 'https:' && !links.some((link) => link.url === url)) {
-      links.push({ label: siteHost(url), url })
-    }
+    const label = siteHost(url)
+    if (URL.parse(url)?.protocol === 'https:' && !links.some((link) => siteHost(link.url) === label))
+      links.push({ label, url })
   }
   return links
 }
