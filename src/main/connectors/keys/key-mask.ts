@@ -10,6 +10,3 @@ export function keyMask(pasted: string): string {
   const key = (named || pasted).trim()
   return key.length >= MIN_SHOWN ? `${DOTS} ${key.slice(-4)}` : DOTS
 }
-
-/** Whether a stored mask is one, so that a page never gets anything else. */
-export const isKeyMask = (text: string): boolean => /^•{4}(?: \S{4})?$/.test(text)
