@@ -1,5 +1,6 @@
 // Redacts records about the screen and the input before they leave the process or are written to a file.
 
+import { isPasswordKind } from '../safety/password-fields.ts'
 import { isPlainObject, type JsonObject } from '../util/json.ts'
 import {
   isLinkName,
@@ -32,15 +33,14 @@ export const SENSITIVE_FIELD_LABEL = new RegExp(
   'i',
 )
 const SENSITIVE_VALUE_FIELD = /^(?:(?:current)?value|text|content)$/i
-const SECURE_ROLE = /secure|password/i
 const SECURE_ELEMENT_TEXTS = /^(?:label|value|text|placeholder|title|description|content)$/i
 
 /** A shadow run decides nothing, so the user's memory, clipboard and selection are not sent. */
 const SHADOW_DROPPED_FIELDS = new Set(['memory', 'selection', 'clipboard'])
 
-const isSecure = (kind: unknown) => typeof kind === 'string' && SECURE_ROLE.test(kind)
+const isSecure = (kind: unknown) => typeof kind === 'string' && isPasswordKind(kind)
 
-/** Whether the record describes a password field. macOS marks these by the subrole alone. */
+/** Whether the record describes a password field. */
 function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
   if (isSecure(role) || isSecure(subrole) || isSecure(tag)) return true
   return isPlainObject(ax) && (isSecure(ax.role) || isSecure(ax.subrole))

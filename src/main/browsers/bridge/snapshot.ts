@@ -1,8 +1,8 @@
 import { z } from 'zod'
+import { isPasswordField } from '../../../shared/safety/password-fields.ts'
 import { parseJson } from '../../../shared/util/json.ts'
 import { buildFrameSnapshotJs } from '../page-scripts/bridge-scripts.ts'
-import type { FrameSnapshot } from '../page-scripts/contract.ts'
-import { isSecureField, SECURE_ROLE } from '../page-scripts/secure-fields.ts'
+import { type FrameSnapshot, SECURE_ROLE } from '../page-scripts/contract.ts'
 import type { DomFrame, DomNode, DomSnapshot, SnapshotTarget, Transport } from './contract.ts'
 
 const DEFAULT_MAX_NODES = 400
@@ -64,7 +64,9 @@ export async function snapshotTab(tab: TabToRead): Promise<DomSnapshot> {
       const place = { url: data?.url || frame.url, origin: data?.origin || frame.origin }
       const nodes = (data?.nodes ?? []).map((node): DomNode => {
         const { value, ...withoutValue } = node
-        const facts = isSecureField(node) ? { ...withoutValue, role: SECURE_ROLE } : node
+        const facts = isPasswordField({ ...node, autofill: node.autocomplete })
+          ? { ...withoutValue, role: SECURE_ROLE }
+          : node
         return { ...facts, ...place, frameId: frame.frameId, tabId }
       })
       return { frame: { ...frame, ...place }, title: data?.title ?? '', nodes }

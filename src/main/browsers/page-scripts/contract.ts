@@ -1,6 +1,9 @@
 // What the main process and the scripts in web pages send each other. A page may forge any reply.
 import type { Frame } from '../../../shared/desktop/frame.ts'
 
+/** The role that a script reports for a password field. */
+export const SECURE_ROLE = 'axsecuretextfield'
+
 export interface TabIdentity {
   url: string
   title: string

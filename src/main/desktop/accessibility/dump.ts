@@ -1,8 +1,9 @@
 import { AX_TEXT_TAGS } from '../../../shared/desktop/guide-element.ts'
+import { mayKeepContent } from '../../../shared/safety/password-fields.ts'
 import { asObject, numberOr, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { isId } from '../helper/system-id.ts'
-import { type AxDumpRow, type AxDumpWindow, axRowUrl, isSecretRow } from './row-fields.ts'
+import { type AxDumpRow, type AxDumpWindow, axRowUrl } from './row-fields.ts'
 
 export interface AxDump {
   /** The enabled rows. */
@@ -40,7 +41,7 @@ const NO_TEXT_LINE = /[^\S ]|^ *$/
 /** Returns a name for a row whose label is not a line of text, or undefined. */
 function axRowLabel(row: AxDumpRow): string | undefined {
   const label = typeof row.label === 'string' ? oneLine(row.label) : ''
-  if (label || isSecretRow(row)) return label || undefined
+  if (label || !mayKeepContent(row)) return label || undefined
   if (AX_TEXT_TAGS.has(row.tag ?? '') && typeof row.value === 'string') return oneLine(row.value) || undefined
   return row.tag === 'link' ? axRowUrl(row) : undefined
 }

@@ -1,4 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { isPasswordField } from '../../../shared/safety/password-fields.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { ReadHelper } from './helper-reads.ts'
@@ -23,11 +24,6 @@ export interface FocusedElement {
 }
 
 const COMPLETES = /^\s*(?:list|both|inline)\s*$/i
-
-/** macOS marks a password field by its subrole; browsers say it in the role. */
-export function isPasswordField({ role, subrole }: Pick<FocusedElement, 'role' | 'subrole'>): boolean {
-  return /securetextfield/i.test(`${role} ${subrole}`)
-}
 
 /** Parses the helper's reply. Returns null when it is malformed or reports a failure. */
 export const parseFocusedReply = (stdout: string): FocusedElement | null => focusOf(parseJson(stdout))

@@ -1,5 +1,6 @@
 import { pctOf } from '../../../shared/desktop/accessibility-view.ts'
 import { AX_TEXT_TAGS, type ElementFacts } from '../../../shared/desktop/guide-element.ts'
+import { mayKeepContent } from '../../../shared/safety/password-fields.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import type { HelperElement } from '../helper/protocol.ts'
 
@@ -24,22 +25,13 @@ export interface AxDumpWindow {
   owned?: boolean
 }
 
-const SECURE_KIND = /secure|password/i
-const SECRET_LABEL = /pass(?:word|wd|code|phrase)/i
 const WEB_SCHEME = /^https?:\/\//i
 /** Internal pages of browsers and systems, which reveal nothing about the user. */
 const SAFE_APP_URL_SCHEME = /^(?:about|brave|chrome|edge|ms-settings|x-apple\.systempreferences):[\w./:-]*$/i
 
-const isSecureKind = (kind = '') => SECURE_KIND.test(kind)
-
-/** Whether the row is a password field. macOS marks these by the subrole, some apps only by the label. */
-export function isSecretRow({ tag, role, subrole, label }: AxDumpRow): boolean {
-  return isSecureKind(tag) || isSecureKind(role) || isSecureKind(subrole) || SECRET_LABEL.test(label ?? '')
-}
-
 /** Returns a row's address without credentials, query or fragment. */
 export function axRowUrl(row: AxDumpRow): string | undefined {
-  if (typeof row.url !== 'string' || isSecretRow(row)) return undefined
+  if (typeof row.url !== 'string' || !mayKeepContent(row)) return undefined
   const address = row.url.replace(/\p{Cc}/gu, '').trim()
   if (!WEB_SCHEME.test(address))
     return SAFE_APP_URL_SCHEME.test(address) ? address.slice(0, AX_URL_MAX) : undefined
@@ -49,7 +41,8 @@ export function axRowUrl(row: AxDumpRow): string | undefined {
 
 /** Returns a control's value. A text's content is already its label. */
 function axRowValue(row: AxDumpRow): string | undefined {
-  if (typeof row.value !== 'string' || AX_TEXT_TAGS.has(row.tag ?? '') || isSecretRow(row)) return undefined
+  if (typeof row.value !== 'string' || AX_TEXT_TAGS.has(row.tag ?? '') || !mayKeepContent(row))
+    return undefined
   return oneLine(row.value, AX_VALUE_MAX) || undefined
 }
 
@@ -88,7 +81,7 @@ function stateOf(row: AxDumpRow): ElementFacts | undefined {
 export function axWinRowFields(row: AxDumpRow): { value?: string; ax?: ElementFacts } {
   const fields: { value?: string; ax?: ElementFacts } = {}
   const toggle = toggleCode(row)
-  const value = axRowValue(row) ?? (toggle && !isSecretRow(row) ? toggle : undefined)
+  const value = axRowValue(row) ?? (toggle && mayKeepContent(row) ? toggle : undefined)
   if (value) fields.value = value
   const ax = stateOf(row)
   if (ax) fields.ax = ax

@@ -1,15 +1,15 @@
 import { AX_STATE_KEYS_MAX, pctOf } from '../../../shared/desktop/accessibility-view.ts'
 import { AX_TEXT_TAGS, type AxRowState, type GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { modelValue } from '../../../shared/desktop/model-value.ts'
+import { mayKeepContent } from '../../../shared/safety/password-fields.ts'
 import { presentFields } from '../../../shared/util/present.ts'
-import { isSecretRow } from './row-fields.ts'
 
 const TOGGLE_TAGS = ['checkbox', 'switch', 'toggle', 'button']
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'ax'>
 
 export const isSecretElement = ({ tag, label, ax }: Row): boolean =>
-  isSecretRow({ tag, label, subrole: ax?.subrole })
+  !mayKeepContent({ tag, label, subrole: ax?.subrole })
 
 /** What a toggle's value "0", "1" or "2" means; undefined for any other row. */
 export function toggleStateOf({

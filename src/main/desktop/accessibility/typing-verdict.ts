@@ -1,4 +1,5 @@
-import { type FocusedElement, isPasswordField } from './focused-element.ts'
+import { isPasswordField } from '../../../shared/safety/password-fields.ts'
+import type { FocusedElement } from './focused-element.ts'
 
 type SubmitKey = 'Return' | 'cmd+Return'
 

@@ -1,5 +1,4 @@
-import type { NodeFacts, NodeQuery } from '../contract.ts'
-import { SECURE_ROLE } from '../secure-fields.ts'
+import { type NodeFacts, type NodeQuery, SECURE_ROLE } from '../contract.ts'
 import { attributeOf, inputTypeOf, isDisabled, isSecure, labelOf, roleOf } from './dom/facts.ts'
 import { querySelectorDeep } from './dom/tree.ts'
 import { stored, storeOnce } from './page-state.ts'

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { CONTROL_LABEL_MAX, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { mayKeepContent } from '../../../../shared/safety/password-fields.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { axRowUrl, isSecretRow } from '../../../desktop/accessibility/row-fields.ts'
+import { axRowUrl } from '../../../desktop/accessibility/row-fields.ts'
 import type { PageDigest } from '../../page-scripts/contract.ts'
 import { mapDomBboxToScreen, type PageDisplay, type PagePlace } from './geometry.ts'
 
@@ -81,7 +82,7 @@ export function digestRows(
     const { id, role, secure, checked, selected, expanded, url } = control
     const label = oneLine(control.label, CONTROL_LABEL_MAX)
     const subrole = secure ? 'AXSecureTextField' : role === 'searchbox' ? 'AXSearchField' : undefined
-    const value = !isSecretRow({ label, subrole }) && oneLine(control.value ?? '', VALUE_MAX)
+    const value = mayKeepContent({ label, subrole }) && oneLine(control.value ?? '', VALUE_MAX)
     const toggle =
       role === 'radio' ? presentFields({ selected: checked === true }) : checked !== undefined && { checked }
     return {

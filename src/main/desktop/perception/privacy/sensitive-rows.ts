@@ -2,23 +2,24 @@ import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { isPasswordField, mayKeepContent } from '../../../../shared/safety/password-fields.ts'
 import type { Size } from '../images/size.ts'
 
 const REDACT_PAD_PX = 4
-const SECURE_KIND = /secure|password/i
 const FIELD_TAG = /^(?:ax)?(?:textfield|textarea|textbox|combobox|edit|input)$/i
+/** Besides the labels of passwords. */
 const SENSITIVE_LABEL =
-  /pass(?:word|wd|code|phrase)|\b(?:pin|cvv|cvc|ssn|iban|otp|secret|token)\b|\b(?:card|account|routing|social security) number|\b(?:security|verification|one-time|recovery) code|\b(?:api|private|recovery) key|\b(?:seed|recovery) phrase/i
+  /\b(?:pin|cvv|cvc|ssn|iban|otp|secret|token)\b|\b(?:card|account|routing|social security) number|\b(?:security|verification|one-time|recovery) code|\b(?:api|private|recovery) key|\b(?:seed|recovery) phrase/i
 
 export type ScreenRow = Partial<Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'role' | 'ax'>>
 
-/** A password field. */
-export const isSecureRow = ({ tag, role, ax }: ScreenRow): boolean =>
-  [tag, role, ax?.role, ax?.subrole].some((kind = '') => SECURE_KIND.test(kind))
+export const isSecureRow = ({ tag, role, ax = {} }: ScreenRow): boolean =>
+  isPasswordField({ tag, role }) || isPasswordField(ax)
 
 /** A field whose content must never be stored or pictured. */
 export const isSensitiveRow = (row: ScreenRow): boolean =>
-  isSecureRow(row) || (FIELD_TAG.test(row.tag ?? '') && SENSITIVE_LABEL.test(row.label ?? ''))
+  isSecureRow(row) ||
+  (FIELD_TAG.test(row.tag ?? '') && (!mayKeepContent(row) || SENSITIVE_LABEL.test(row.label ?? '')))
 
 export const hasUnplaceableSensitiveRow = (rows: readonly ScreenRow[]): boolean =>
   rows.some((row) => isSensitiveRow(row) && !validFrame(row.bbox))

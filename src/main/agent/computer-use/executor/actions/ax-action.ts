@@ -2,6 +2,7 @@ import type { Point } from '../../../../../platform/screen.ts'
 import { centreOf } from '../../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../../shared/desktop/guide-element.ts'
 import type { AxActionInput, ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
+import { isPasswordField } from '../../../../../shared/safety/password-fields.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { reanchorTarget } from '../../../../desktop/accessibility/reanchor.ts'
 import { submitReachesField } from '../../../../desktop/accessibility/typing-verdict.ts'
@@ -68,8 +69,7 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
   async function hasFocus({ tag, label }: GuideElement): Promise<boolean | undefined> {
     const focus = await accessibility.readFocusedElement().catch(() => null)
     if (!focus) return undefined
-    const isField =
-      submitReachesField(tag, undefined, focus) || (!focus.none && /secure/i.test(focus.role + focus.subrole))
+    const isField = submitReachesField(tag, undefined, focus) || isPasswordField(focus)
     return isField && (!label || !focus.label || focus.label.startsWith(label))
   }
 

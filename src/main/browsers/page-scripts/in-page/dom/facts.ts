@@ -1,7 +1,7 @@
 import { computeAccessibleName, getRole } from 'dom-accessibility-api'
 import { CONTROL_LABEL_MAX } from '../../../../../shared/desktop/guide-element.ts'
+import { isPasswordField } from '../../../../../shared/safety/password-fields.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
-import { isSecureField } from '../../secure-fields.ts'
 import { FIELDS, textBeside } from './text-beside.ts'
 
 const VALUE_MAX = 1000
@@ -92,10 +92,10 @@ export function labelOf(element: Element): string {
 }
 
 export const isSecure = (element: Element, label = labelOf(element)): boolean =>
-  isSecureField({
+  isPasswordField({
     inputType: inputTypeOf(element),
     role: attributeOf(element, 'role'),
-    autocomplete: attributeOf(element, 'autocomplete'),
+    autofill: attributeOf(element, 'autocomplete'),
     label,
   })
 

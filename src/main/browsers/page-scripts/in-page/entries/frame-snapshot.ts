@@ -1,5 +1,4 @@
-import type { FrameNode, FrameSnapshot } from '../../contract.ts'
-import { SECURE_ROLE } from '../../secure-fields.ts'
+import { type FrameNode, type FrameSnapshot, SECURE_ROLE } from '../../contract.ts'
 import { registerNode } from '../bridge-nodes.ts'
 import { isRendered } from '../dom/boxes.ts'
 import { withinLimit } from '../dom/control-limit.ts'
