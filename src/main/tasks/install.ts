@@ -1,18 +1,22 @@
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
-import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import type { Backend } from '../backend/install.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { createBackgroundRoute } from '../mailbox/routes.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
+import { track } from '../telemetry/analytics/track.ts'
 import { createEnvironmentNote } from './environment-note.ts'
 import type { TaskManagerDeps } from './manager/deps.ts'
 import { createTaskManager } from './manager/task-manager.ts'
 import { createRedact } from './redact.ts'
-import { createReportFiler, type RootOf } from './reports/report-file.ts'
+import { reportPlanUpdate, type TaskPlanUpdate, taskResultPlanUpdate } from './reports/plan-rows.ts'
+import { createReportFiler } from './reports/report-file.ts'
 import { registerTaskOps } from './task-ops.ts'
+import { registerTaskStart, type TaskStartDeps } from './task-start.ts'
+import { createTaskUpdates, type TaskUpdatesDeps } from './task-updates.ts'
+import { createBackgroundTelemetry } from './telemetry.ts'
 import { createWorkerTurn } from './worker/turns/turn-client.ts'
 
 const TASKS_FOLDER = 'tasks'
@@ -35,7 +39,16 @@ type TaskParts = Pick<
   | 'commandTasks'
 > & { commandSteps: Pick<TaskManagerDeps['stepRunner'], 'resolveSpawn' | 'killTree'> }
 
-interface TasksDeps {
+/** What pages may start, and who hears of the changes. */
+interface TaskNeighbours<Skill extends { version: string }, Runtime> {
+  start: Omit<TaskStartDeps<Skill, Runtime>, 'messages' | 'startTask'>
+  updates: Omit<
+    TaskUpdatesDeps<TaskPlanUpdate>,
+    'recordTelemetry' | 'reportPlanUpdate' | 'taskResultPlanUpdate' | 'markDelivered'
+  >
+}
+
+interface TasksDeps<Skill extends { version: string }, Runtime> {
   platform: Pick<Platform, 'application' | 'messages' | 'os'>
   lifecycle: Lifecycle
   backend: Pick<Backend, 'access'>
@@ -44,22 +57,21 @@ interface TasksDeps {
   commandPolicy: CommandPolicy
   toolchain: Toolchain
   parts: TaskParts
-  /** Returns the root of the project that holds the path, or the path itself. */
-  rootOf: RootOf
+  neighbours: TaskNeighbours<Skill, Runtime>
   /** Further notes for a worker about its goal. */
   notes?: readonly ((goal: string) => Promise<string>)[]
-  onReport(task: BackgroundTask, file: string): void
-  onConnectorReport?: TaskManagerDeps['onConnectorReport']
 }
 
 export type Tasks = ReturnType<typeof installTasks>
 
 /** Work in the background: its queue, its workers and its history. */
-export function installTasks(deps: TasksDeps) {
-  const { platform, lifecycle, backend, mailbox, commandPolicy, toolchain, parts, rootOf } = deps
+export function installTasks<Skill extends { version: string }, Runtime>(deps: TasksDeps<Skill, Runtime>) {
+  const { platform, lifecycle, backend, mailbox, commandPolicy, toolchain, parts, neighbours } = deps
   const { os, application, messages } = platform
   const { userData } = application.paths
   const { commandSteps, ...given } = parts
+  const telemetry = createBackgroundTelemetry(track)
+  const { projectRootOf } = neighbours.updates
   const manager = createTaskManager({
     ...given,
     folder: join(userData, TASKS_FOLDER),
@@ -72,10 +84,27 @@ export function installTasks(deps: TasksDeps) {
     redact: createRedact(process.env),
     fileReport: createReportFiler({
       folder: join(userData, REPORTS_FOLDER),
-      rootOf,
-      onReport: deps.onReport,
+      rootOf: (path) => projectRootOf(path) || path,
+      onReport: (task, file) => updates.onReport(task, file),
     }),
-    onConnectorReport: deps.onConnectorReport,
+    onConnectorReport: ({
+      attached,
+      attachedTokens = 0,
+      connectedTools,
+      finds = 0,
+      viaCallTool,
+      receipts,
+      outcome,
+    }) =>
+      track('background_tools', {
+        attached,
+        attached_tokens: attachedTokens,
+        connected_tools: connectedTools,
+        finds,
+        via_call_tool: viaCallTool?.length ?? 0,
+        calls: receipts.length,
+        outcome,
+      }),
     stepRunner: {
       ...commandSteps,
       os,
@@ -85,10 +114,20 @@ export function installTasks(deps: TasksDeps) {
     },
   })
 
+  const updates = createTaskUpdates<TaskPlanUpdate>({
+    ...neighbours.updates,
+    recordTelemetry: telemetry.onTasks,
+    reportPlanUpdate,
+    taskResultPlanUpdate,
+    markDelivered: manager.markDelivered,
+  })
+
   lifecycle.onStart('tasks', () => {
     void toolchain.primeLoginPath()
     manager.load()
+    manager.subscribe(updates.onChange)
     registerTaskOps({ messages, manager })
+    registerTaskStart({ ...neighbours.start, messages, startTask: manager.start })
     mailbox.route('background', createBackgroundRoute(manager.answer))
   })
   for (const phase of ['will-quit', 'relaunch', 'process-exit'] as const)
@@ -96,6 +135,8 @@ export function installTasks(deps: TasksDeps) {
 
   return {
     manager,
+    /** Called by the driver of cloud sessions with the runner that it chose. */
+    onProvider: telemetry.onProvider,
     /** Whether an update must wait. */
     backgroundBusy: () => manager.list().some(({ status }) => status === 'running' || status === 'queued'),
   }

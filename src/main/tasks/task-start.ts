@@ -60,7 +60,7 @@ export interface SkillSelection {
   skills: { id: string; version: string }[]
 }
 
-interface TaskStartDeps<Skill extends { version: string }, Runtime> {
+export interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   messages: MessageEndpoint
   readSkillRuntime(): Promise<SkillRuntimeFacts>
   inspectSkillRuntime(facts: SkillRuntimeFacts): Promise<Runtime>

@@ -14,7 +14,7 @@ interface Plans<Update> {
   list(): unknown
 }
 
-interface TaskUpdatesDeps<Update> {
+export interface TaskUpdatesDeps<Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
   publishOperations(tasks: readonly BackgroundTask[]): unknown

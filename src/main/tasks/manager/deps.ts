@@ -4,7 +4,7 @@ import type { BackgroundTask, TaskPlanStep, TaskSource } from '../../../shared/t
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import type { StepRunnerDeps } from '../commands/run-step.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
-import type { ConnectedServices } from '../contract/connected-services.ts'
+import type { ConnectedServices, ConnectorReport } from '../contract/connected-services.ts'
 import type { Crews } from '../contract/crew-worker.ts'
 import type { TaskStartOptions } from '../contract/task-manager.ts'
 import type { CreateWorkerTools } from '../contract/worker-setting.ts'
@@ -89,8 +89,8 @@ export interface TaskManagerDeps {
   spokenOutcomeOf(task: Pick<BackgroundTask, 'summary' | 'projectName'>): string
   /** Writes the report of a finished task that is one. Returns the record's fields about it. */
   fileReport?(task: BackgroundTask): Promise<void>
-  /** A connected-service report of a finished run, for analytics. */
-  onConnectorReport?(report: object): void
+  /** For analytics: the connected services that a finished run used. */
+  onConnectorReport?(report: ConnectorReport): void
   values?: CollectedValues
   crews?: Crews
   agentTerminals?: AgentTerminals

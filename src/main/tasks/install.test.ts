@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { DEFAULT_SETTINGS } from '../../../practice/service/settings.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { createIpcClient } from '../../preload/client.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { MAILBOX_IPC } from '../../shared/ipc/mailbox.ts'
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
+import { createLifecycle } from '../lifecycle/lifecycle.ts'
+import { installMailbox } from '../mailbox/install.ts'
+import { installTasks } from './install.ts'
+import { runtimeDeps, scratchFolder } from './runtime/runtime.testing.ts'
+
+const { background } = IPC_DOMAIN
+const service = serviceForTests()
+beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue())
+afterEach(() => vi.restoreAllMocks())
+
+async function setUp() {
+  const link = createMessageLink()
+  const character = fakeWindow({ link })
+  const lifecycle = createLifecycle()
+  const { application } = fakeApplication()
+  Object.assign(application, { paths: { userData: scratchFolder() } })
+  const { policy, ...runtime } = runtimeDeps((line) => ({ output: `ran ${line}`, exitCode: 0 }))
+  const platform = { application, messages: link.messages, os: { name: 'linux', homeFolder: '/' } as never }
+  const mailbox = installMailbox({
+    platform,
+    lifecycle,
+    surfaces: { getCharacterWindow: () => character.window },
+  })
+  installTasks({
+    platform,
+    lifecycle,
+    backend: {
+      access: {
+        supabaseUrl: `http://127.0.0.1:${service.port}`,
+        supabaseAnonKey: DEFAULT_SETTINGS.publicKey,
+        getAccessToken: service.token,
+      },
+    },
+    memory: { scope: async () => null, retrieve: async () => [] },
+    mailbox,
+    commandPolicy: { ...policy, classifyText: () => ({ verdict: 'allow' }) } as never,
+    toolchain: {
+      primeLoginPath: async () => {},
+      probeToolchain: async () => ({ tools: {}, path: [] }),
+    } as never,
+    parts: {
+      runtime,
+      createTools: ({ run }) => ({
+        run_command: {
+          isReadOnly: () => false,
+          run: ({ command, args }, { signal }) => run(String(command), args as string[], { signal }),
+        },
+      }),
+      inputs: {
+        parsePlan: () => [],
+        trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
+        copySources: async () => '',
+      },
+      places: {
+        folderGate: async () => {},
+        remoteHostsNote: async () => '',
+        rememberHost() {},
+        hostGrants: () => [],
+      },
+      projectSecrets: () => (text) => text,
+      spokenOutcomeOf: ({ summary }) => summary,
+      commandSteps: {} as never,
+    },
+    neighbours: {
+      start: {
+        readSkillRuntime: async () => ({}) as never,
+        inspectSkillRuntime: async () => ({}),
+        validatedSkillSelection: () => undefined,
+        skillById: () => undefined,
+        skillAvailability: () => ({ status: '', nextStep: '' }),
+        observedOwner: () => null,
+      },
+      updates: {
+        getCharacterWindow: () => character.window,
+        getIslandWindow: () => null,
+        publishOperations() {},
+        followInPip() {},
+        getJobStore: () => null,
+        userModel: { onPlans: async () => {}, onBackgroundTasks: async () => {}, onJobs: async () => {} },
+        getPlans: () => null,
+        announcePlans() {},
+        projectRootOf: (path) => path,
+        draftFile: 'draft.md',
+        delegateFollowup: () => null,
+      },
+    },
+  })
+  await lifecycle.startAreas()
+  const client = createIpcClient(character.endpoint)
+  let latest: readonly BackgroundTask[] = []
+  client.onDomainEvent(background, 'jarn:backgroundTasks:update', (tasks) => {
+    latest = tasks
+  })
+  return { client, link, lifecycle, task: () => latest.at(-1) }
+}
+
+it('runs what a page starts, asks it, and goes on with its answer', async () => {
+  const { client, link, lifecycle, task } = await setUp()
+  const goal = 'run npm publish, then run ls'
+  const input = { kind: 'agent-task', goal, projectPath: scratchFolder() }
+  const { id } = await client.invokeOp(background, 'jarn:backgroundTasks:start', input)
+  await soon(() => task()?.status).toBe('waiting_for_input')
+  expect(task()!.question).toContain('`npm publish`')
+  expect(await client.invokeOp(background, MAILBOX_IPC.answer, `background:${id}`, 'yes')).toMatchObject({
+    delivered: true,
+  })
+  await soon(() => task()?.status).toBe('completed')
+  expect(task()!.summary).toContain('ran ls')
+
+  const other = createIpcClient(link.connectPage('sketch').endpoint)
+  await expect(other.invokeOp(background, 'jarn:backgroundTasks:control', id, 'apply')).rejects.toThrow(
+    'may not call',
+  )
+  lifecycle.runCleanUp('will-quit')
+})
