@@ -220,6 +220,9 @@ it.each(
 it.each([
   ['git stash -m list', 'ask'],
   ['git stash list -n 3', 'allow'],
+  ['git -C src log', 'allow'],
+  ['x=git; $x status', 'refuse'],
+  ['{git,status}', 'refuse'],
   ['git config --global user.name', 'allow'],
   ['git config --list --show-origin', 'allow'],
   ['diff src/a.ts src/b.ts', 'allow'],

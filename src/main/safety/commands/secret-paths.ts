@@ -15,8 +15,9 @@ const SECRET_NAMES = [
   String.raw`\.?(?:credentials|secrets?)\.(?:json|ya?ml|toml|env|txt)`,
   String.raw`\.credentials|Keychains|etc/g?shadow|proc/[^\s/]{1,20}/environ`,
 ]
+const TOKEN_FILE = String.raw`[/\\]\.?[\w-]*(?:token|api[-_]?key)s?(?:\.(?:json|txt|ya?ml|toml))?`
 const SECRET = new RegExp(
-  String.raw`${START}(?:${SECRET_NAMES.join('|')})${END}|\w\.(?:pem|key|p12|pfx|jks|ppk|kdbx?x?|ovpn|tfstate|keychain(?:-db)?)${END}`,
+  String.raw`(?:${START}(?:${SECRET_NAMES.join('|')})|${TOKEN_FILE})${END}|\w\.(?:pem|key|p12|pfx|jks|ppk|kdbx?x?|ovpn|tfstate|keychain(?:-db)?)${END}`,
   'i',
 )
 

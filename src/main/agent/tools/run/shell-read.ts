@@ -25,9 +25,20 @@ const READ_ONLY_GIT = {
 
 const notRun = (error: string, why: string): ToolReceipt => ({ ok: false, error, out: `Not run: ${why}` })
 
+/** The folder that a line goes to before it reads, as "cd ~/shop && git log" and "git -C ~/shop log" do. */
+const namedFolder = (line: string) =>
+  /^(?:cd|git -C) +(?:"((?:~|\/)[^"$`]*)"|((?:~|\/)[\w./~-]*))(?= *(?:&&|;)| )/
+    .exec(line)
+    ?.slice(1)
+    .find(Boolean)
+
 /** The repository that a git or GitHub read runs in, or the refusal. */
-export async function repoFolder(deps: RunDeps, context: ToolRunContext): Promise<string | ToolReceipt> {
-  const asked = trimmedText(context.step.input.cwd) || inferGitRepoFromContext(context)
+export async function repoFolder(
+  deps: RunDeps,
+  context: ToolRunContext,
+  line = '',
+): Promise<string | ToolReceipt> {
+  const asked = trimmedText(context.step.input.cwd) || namedFolder(line) || inferGitRepoFromContext(context)
   if (!asked) return notRun('not_found', 'name the repository in input.cwd, as a folder or a project name')
   const repo = await deps.gitRoot(asked)
   if (!repo.ok) return notRun('not_found', `${asked} is ${repo.why}`)
@@ -41,12 +52,13 @@ async function folderFor(
   deps: RunDeps,
   programs: string[],
   context: ToolRunContext,
+  line: string,
 ): Promise<string | ToolReceipt> {
   const asked = trimmedText(context.step.input.cwd)
-  if (programs.includes('git')) return repoFolder(deps, context)
+  if (programs.includes('git')) return repoFolder(deps, context, line)
   if (programs.includes('gh')) {
     // Many reads of gh name their repository or need none.
-    const folder = await repoFolder(deps, context)
+    const folder = await repoFolder(deps, context, line)
     return typeof folder === 'string' || asked ? folder : deps.os.homeFolder
   }
   const folder = await deps.readableFolder(asked || '~')
@@ -66,7 +78,7 @@ export async function shellRead(deps: RunDeps, line: string, context: ToolRunCon
   const programs = commands.map((command) => programName(command.words[0]?.value))
   const needsRepo = /^git (?:--)?version$/.test(line) ? [] : programs
 
-  const folder = await folderFor(deps, needsRepo, context)
+  const folder = await folderFor(deps, needsRepo, context, line)
   if (typeof folder !== 'string') return folder
   const { verdict, reason, blocked } = deps.judgeRead(context.ask_id, line, folder)
   if (verdict !== 'allow')

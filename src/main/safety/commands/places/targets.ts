@@ -12,6 +12,15 @@ const REGENERABLE =
 /** Whether the project's tools make it again, so that deleting it loses no work. */
 export const isRegenerable = (path: string) => REGENERABLE.test(path)
 
+/** Folders that some projects build and others write by hand. */
+const MAYBE_BUILT = /^(?:lib|es|esm|cjs|umd|types|typings|generated|stats)$/
+
+const isIgnoredBuild = (path: string, { workspace, disk }: Setting) =>
+  MAYBE_BUILT.test(path) &&
+  (disk.read(join(workspace, '.gitignore')) ?? '')
+    .split(/\r?\n/)
+    .some((line) => line.replace(/^\/|\/$/g, '') === path)
+
 /** Elsewhere, a folder named "build" may hold the user's own work. */
 function isInProject(real: string, { disk }: Setting): boolean {
   if (/[\\/]node_modules(?:[\\/]|$)/.test(real)) return true
@@ -22,7 +31,7 @@ function isInProject(real: string, { disk }: Setting): boolean {
 }
 
 /** The home folder itself and its hidden entries hold the settings of the shell and of most tools. */
-function holdsSettings(real: string, { home, disk }: Setting): boolean {
+export function holdsSettings(real: string, { home, disk }: Setting): boolean {
   const realHome = disk.realTarget(home) ?? home
   return (
     within(realHome, real) && /^(?:$|\.(?!venv(?:$|[\\/]))|Library(?:$|\/))/i.test(relative(realHome, real))
@@ -35,9 +44,15 @@ function holdsSettings(real: string, { home, disk }: Setting): boolean {
  */
 type WriteKind = 'replaces' | 'appends' | 'creates' | 'builds'
 
-/** A task's workspace is a copy of the project. The home folder, which foreground callers pass, is not. */
-const overwritesOwnFile = (real: string, { workspace, home, disk }: Setting) =>
-  workspace === home && !REGENERABLE.test(relative(home, real)) && disk.exists(real) && !disk.isFolder(real)
+/** A task's workspace is a copy of the project. The folders that foreground callers pass are the user's own. */
+const isUsersOwn = ({ workspace, home, guardWorkspaceSecrets }: Setting) =>
+  workspace === home || !!guardWorkspaceSecrets
+
+const overwritesOwnFile = (real: string, context: Setting) =>
+  isUsersOwn(context) &&
+  !REGENERABLE.test(relative(context.workspace, real)) &&
+  context.disk.exists(real) &&
+  !context.disk.isFolder(real)
 
 function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
   const { context, state } = where
@@ -69,9 +84,8 @@ export const writeTargets = (
 
 /** Asks before something is unpacked or copied over the files that a folder of the user's already holds. */
 export function replacesIn(folder: string, where: Where): Verdict {
-  const { workspace, home, disk } = where.context
   const path = resolvePath(folder, where)
-  return workspace === home && path && disk.entries(path).length > 0
+  return isUsersOwn(where.context) && path && where.context.disk.entries(path).length > 0
     ? ask(`may replace files of yours (${folder})`)
     : allow()
 }
@@ -112,7 +126,7 @@ function removeTarget(
     return inBulk
   if (at === 'scratch') return allow()
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
-  if (isRegenerable(relative(workspace, real)))
+  if (isRegenerable(relative(workspace, real)) || isIgnoredBuild(relative(workspace, real), context))
     return context.workspace === context.home && isInProject(real, context) ? allow() : harmless
   if (GLOB.test(target)) return inBulk
   const { disk } = context

@@ -87,6 +87,7 @@ class WindowsReader {
     const text = this.#text.slice(this.#at, end < 0 ? undefined : end)
     this.#at = end < 0 ? this.#text.length : end + 1
     if (end < 0 || (this.#shell === 'powershell' && quote === '"' && /\$[({]/.test(text))) word.unsure = true
+    word.quoted = true
     // A literal "$" must not look like a variable.
     word.value += quote === "'" ? text.replaceAll('$', '') : text
   }

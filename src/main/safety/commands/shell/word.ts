@@ -13,6 +13,10 @@ export interface ShellWord {
   globs?: true
   /** It looks like "name=value", but quotes in the name make it an ordinary word. */
   quotedName?: true
+  /** The line has a variable or braces in its place. */
+  expanded?: true
+  /** On Windows: a part of it stood in quotes. */
+  quoted?: true
   /** On the delimiter of a here-document: the document. */
   body?: string
 }

@@ -89,7 +89,7 @@ const cmakeConfigures = except(
   INSTALLS,
 )
 
-const CARGO = `-prvqFj=Z -p= -F= -j= --package= --release --workspace --all --all-targets --all-features --no-default-features --features= --bin=
+const CARGO = `-rvqp=F=j= --package= --release --workspace --all --all-targets --all-features --no-default-features --features= --bin=
   --bins --lib --example= --examples --test= --tests --bench= --benches --doc --target= --profile= --verbose --quiet --locked --offline --frozen
   --jobs= --keep-going --message-format= --no-run --no-fail-fast --open --no-deps --document-private-items --fix --allow-dirty --allow-staged --exclude= --timings --future-incompat-report --color=`
 
@@ -127,29 +127,27 @@ export const COMPILER_RULES = rulesFor({
   ),
   ninja: except(builds('-vnkj=C=t= -j*'), installsTarget, INSTALLS),
   meson: commands('', { 'setup compile test configure': builds('-C=Dvj= -D* --buildtype= --prefix=') }),
-  cargo: commands('-qv --quiet --verbose --offline --locked --color= +*', {
+  cargo: commands('-qv --quiet --verbose --offline --locked --color= --list --version -V', {
     'build b check c test t run r bench doc d clippy rustdoc fix nextest': builds(CARGO),
     fmt: builds('-pv --all --check --package= --verbose --quiet'),
     clean: edits('--release --doc -p= --target='),
     'new init': edits('--lib --bin --name= --vcs= --edition=', { writes: (folders) => folders }),
     'add remove rm update fetch generate-lockfile vendor': installs(
-      '-pFD -p= -F= --features= --dev --build --package= --optional --no-default-features --rename= --precise= --aggressive --recursive --dry-run --workspace',
+      '-Dp=F= --features= --dev --build --package= --optional --no-default-features --rename= --precise= --aggressive --recursive --dry-run --workspace',
       { match: /^[\w-]+(?:@[\w.^~=<>*, -]+)?$/ },
     ),
     'tree metadata search info locate-project version pkgid audit outdated read-manifest verify-project':
       reads(
-        '-deiFp= --depth= --format-version= --no-deps --edges= --invert= --duplicates --features= --all-features --limit= --workspace --package= -R',
+        '-dei=F=p= --depth= --format-version= --no-deps --edges= --invert= --duplicates --features= --all-features --limit= --workspace --package= -R',
       ),
     'publish yank owner login logout': PUBLISHES,
     'install uninstall': GLOBAL,
-    '--list': reads(),
   }),
   rustc: compiler,
   rustfmt: builds('--check --edition= --verbose -v'),
   rustup: commands('', {
-    'show toolchain target component which': reads('--installed -v', {
-      match: /^(?:list|active-toolchain|home|profile|\w+)$/,
-    }),
+    'show which': reads('-v --verbose'),
+    'toolchain target component': commands('', { list: reads('-v --installed'), '*': GLOBAL }),
     '*': GLOBAL,
   }),
   go: commands('', {

@@ -174,7 +174,6 @@ export const CONTAINER_RULES = rulesFor({
     auth: commands(SCOPE, { 'can-i whoami': reads(GETS) }),
     'port-forward': edits(`${SCOPE} --address=`),
     delete: refuses('deletes resources with kubectl'),
-    kustomize: reads(),
     '*': asks(CHANGES_CLUSTER),
   }),
   helm: commands(`${SCOPE} --kube-context=`, {

@@ -1,7 +1,7 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { dbConsoleRemote, migration } from '../places/databases.ts'
 import { stdinText } from '../places/stdin.ts'
-import { has, positional } from '../shell/word.ts'
+import { has, hasLetter, positional } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from '../walk/prose.ts'
 import { asks, builds, commands, edits, except, reads, refuses, unlisted } from './table.ts'
@@ -90,7 +90,11 @@ const rails: Rule = (call) => {
     args.length === 0
   )
     return allow()
-  if (/^(?:r|runner|c|console|db|dbconsole)$/.test(args[0]!) || has(args, '-e', '-E', '--execute'))
+  if (
+    /^(?:r|runner|c|console|db|dbconsole)$/.test(args[0]!) ||
+    has(args, '-e', '-E', '--execute') ||
+    (name === 'rake' && hasLetter(args, 'peE'))
+  )
     return ask('runs code against the database that this task cannot check')
   const task = args.find((arg) => railsMigration.test(arg))
   if (task) return migration('rails', `${name} ${task}`, call)

@@ -1,6 +1,7 @@
 import type { Call } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
+import { holdsSettings } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { has, hasLetter, names, positional, programName } from '../shell/word.ts'
@@ -50,7 +51,7 @@ export function mayTakeFed(call: Call, use: 'read' | 'edit'): boolean {
   const home = context.disk.realTarget(context.home) ?? context.home
   const isFine = (folder: string) => {
     const real = context.disk.realTarget(resolvePath(folder, call) ?? '')
-    if (!real || within(real, home) || remoteSecret(`${real}/`)) return false
+    if (!real || within(real, home) || holdsSettings(real, context) || remoteSecret(`${real}/`)) return false
     return use === 'read' || (placeOf(folder, call) === 'workspace' && context.workspace !== context.home)
   }
   const namesKeys = listing.words.some(({ value }) => remoteSecret(value.replace(/[*?]+/g, 'x')))

@@ -85,7 +85,8 @@ const copy: Rule = (call) => {
 
 export const FILE_RULES = rulesFor({
   'rm unlink rmdir': remove,
-  'rimraf trash': (call) => removal(fileOperands(call.args), { recursive: true, linkItself: true }, call),
+  'rimraf trash del del-cli': (call) =>
+    removal(fileOperands(call.args), { recursive: true, linkItself: true }, call),
   'shred srm truncate': (call) =>
     removal(operands(call.args, '-s', '-n'), { recursive: false, what: 'erases' }, call),
   'cp mv ln install': copy,

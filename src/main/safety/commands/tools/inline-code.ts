@@ -8,16 +8,17 @@ const MODULES = {
     names(`json re math cmath datetime time sys csv collections itertools functools statistics string textwrap random decimal
     fractions uuid hashlib base64 calendar operator typing pprint platform html unicodedata struct numpy pandas zoneinfo
     secrets bisect heapq copy dataclasses enum difflib colorsys`),
-  node: names('fs path url util assert crypto querystring string_decoder buffer os'),
+  node: names('fs path url util assert crypto querystring string_decoder buffer'),
 }
 /** Words that lead from harmless modules to all others, or that run text as code. Strings count too. */
 const LEADS_OUT = {
   python:
     /(?<![\w"'])_\w|\b(?:os|io|posix|nt|eval|exec|compile|globals|locals|vars|getattr|setattr|delattr|builtins|modules|importlib|import_module|breakpoint|help|input|codecs|\w*pickle\w*|\w*sql\w*|ctypes\w*|f2py|distutils|system|popen)\b/,
-  node: /\b(?:eval|Function|constructor|globalThis|global|module|WebAssembly|Reflect|Proxy|fetch|WebSocket|EventSource|XMLHttpRequest|navigator|import|Deno|Bun)\b|\bprocess\b(?!\.(?:argv|version|versions|platform|arch|cwd|exit|stdout|uptime|memoryUsage|hrtime|title|pid)\b)|\brequire\b(?!\s*\(\s*["'`])|\[[^\]]*["'`][^\]]*[+$]|__\w+|\\[xu]/,
+  node: /\b(?:eval|Function|constructor|globalThis|global|module|WebAssembly|Reflect|Proxy|fetch|WebSocket|EventSource|XMLHttpRequest|navigator|import|Deno|Bun|atob|child_process|cluster|dgram|dns|https?2?|inspector|net|os|repl|tls|vm|v8|worker_threads)\b|\]\s*\(|\bprocess\b(?!\.(?:argv|version|versions|platform|arch|cwd|exit|stdout|uptime|memoryUsage|hrtime|title|pid)\b)|\brequire\b(?!\s*\(\s*["'`])|\[[^\]]*["'`][^\]]*[+$]|__\w+|\\[xu]/,
 }
-/** The only functions of node's "fs" that need no question. */
-const FILE_CALLS = /^(?:readFile|writeFile|appendFile|exists|stat|access|mkdir)(?:Sync)?$/
+/** The only uses of node's "fs" that need no question. In inline code, it is also a global variable. */
+const FILE_CALL =
+  /(?:\brequire\(["'`](?:node:)?fs["'`]\)|\bfs)\.(?:readFile|writeFile|appendFile|exists|stat|access|mkdir)(?:Sync)?\(/g
 const WRITES =
   /\b(?:to_\w+|save\w*|dump|write\w*|append(?:File)\w*|mkdir\w*)\s*\(|\bopen\s*\([^;\n]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]/
 /** What ruby, perl and PHP code may consist of. Their "open" and quotes can start programs. */
@@ -58,14 +59,13 @@ export function isHarmlessCode(at: number, call: Call): boolean {
     const words = bare.match(/(?<![$@%\w])[a-z_]\w*/gi) ?? []
     return (
       !/[`"'<>|&]|%[xqw]|\(\?\??\{|[@$]\{/.test(bare + code.match(SUBSTITUTION)) &&
+      !/\bdo\s*["'(]/.test(code) &&
       words.every((word) => PRINTING.has(word))
     )
   }
   if (LEADS_OUT[language].test(code) || !importsOnly(MODULES[language], code, language === 'python'))
     return false
-  const fileCalls = language === 'node' ? [...code.matchAll(/\bfs["'`]?\)?(?:\.promises)?\.(\w+)/g)] : []
-  if (fileCalls.some(([, name]) => !FILE_CALLS.test(name!)) || /\{[^}]*\}\s*=\s*require/.test(code))
-    return false
+  if (/\w:\/\//.test(code) || /\bfs\b/.test(code.replace(FILE_CALL, '('))) return false
   if (!WRITES.test(code)) return true
   // Any of the strings may be the file that is written.
   const isRead = (text: string) => /^[rwabt+]{1,3}$|^utf-?8$|[\s{}%]|^$/i.test(text)

@@ -2,9 +2,10 @@ import { join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
-import { has, isOption, names, positional, programName } from '../shell/word.ts'
+import { has, isOption, names, optionValues, positional, programName, quoteArg } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
+import { unwrapCommand } from '../walk/wrappers.ts'
 import { django } from './databases.ts'
 import { isHarmlessCode } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
@@ -102,7 +103,7 @@ function scriptOnStdin(call: Call): Verdict {
 
 function isFedByDownload({ commands, index }: Call): boolean {
   for (let at = index; at > 0 && commands[at]!.pipedFrom; at--)
-    if (commands[at - 1]!.words.some(({ value }) => DOWNLOADERS.has(programName(value)))) return true
+    if (DOWNLOADERS.has(programName(unwrapCommand(commands[at - 1]!.words).words[0]?.value))) return true
   return false
 }
 
@@ -165,7 +166,10 @@ const runsScript: Rule = (call) => {
   const runs = (hasSubcommands && args[0] === 'run') || (name === 'tsx' && args[0] === 'watch')
   const given = runs ? args.slice(1) : args
   const { operands, unlisted: option, run } = readOptions(given, OPTIONS[language]!)
-  if (option || !run.every((module) => loadsOwnCode(module, call))) return worst(ask(INLINE), unlisted(call))
+  const ran = optionValues(given, '--run')[0]
+  if (language === 'node' && ran !== undefined) return call.script(`npm run ${quoteArg(ran)}`, call.state)
+  const foreign = run.find((module) => !loadsOwnCode(module, call))
+  if (option ?? foreign) return foreign ? ask(INLINE) : unlisted(call, option)
   const [file] = operands
   if (language === 'php' && args.includes('-S')) return builds('-S=t=')(call)
   if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))

@@ -1,15 +1,42 @@
 import { type Rule, rulesFor } from '../context.ts'
 import { plainWord } from '../shell/word.ts'
 import { allow, worst } from '../verdict.ts'
-import { asks, builds, commands, edits, reads, refuses } from './table.ts'
+import { compileOptions, readOptions } from './options.ts'
+import { asks, builds, commands, edits, reads, refuses, unlisted } from './table.ts'
+import { judgeVariables } from './variables.ts'
 
 const PUBLISHES = 'publishes a package'
 const SERVES = `-dsqp=H= --port= --host? --hostname= --open? --mode= --config< --strictPort --force --clearScreen --cors --turbo
   --turbopack --debug --silent --logLevel= --watch --w`
 
-/** Each string is a command line of its own. */
-const runsEach: Rule = ({ args, script }) =>
-  worst(...args.filter((arg) => !arg.startsWith('-')).map((line) => script(line)))
+const runnerOptions = compileOptions(
+  `-kn:c:p:rslit --names: --prefix-colors: --prefix: --kill-others --kill-others-on-fail --success: --raw --hide: --restart-tries= --parallel
+  --serial --sequential --continue-on-error --print-label --silent --race --max-processes= --aggregate-output --group --timings`,
+)
+
+/** Each operand is a command line, or names a script of the project. */
+const runsEach: Rule = (call) => {
+  const { operands, unlisted: option } = readOptions(call.args, runnerOptions)
+  const namesScripts = call.name !== 'concurrently'
+  const lines = operands.map((each) =>
+    namesScripts ? `npm run ${each}` : each.replace(/^(npm|yarn|pnpm):/, '$1 run '),
+  )
+  return worst(
+    option ? unlisted(call, option) : allow(),
+    ...lines.map((line) => call.script(line, { project: call.state.project })),
+  )
+}
+
+/** Starts the command that follows its options and variables. */
+const startsNext: Rule = ({ args, rawArgs, state, again }) => {
+  const end = args.indexOf('--')
+  const at = end < 0 ? args.findIndex((arg) => !/^-|^\w+=/.test(arg)) : end + 1
+  const variables = args.slice(0, Math.max(at, 0)).flatMap((arg): [string, string][] => {
+    const [, name, value] = /^(\w+)=(.*)$/s.exec(arg) ?? []
+    return name ? [[name, value!]] : []
+  })
+  return worst(judgeVariables(variables, state), at < 0 ? allow() : again(rawArgs.slice(at)))
+}
 
 /** The options that test runners and linters take from a person. */
 const TESTS = `-uwbiot:c<g: -# --watch --watchAll? --run --coverage? --testNamePattern: --grep: --reporter= --reporters=
@@ -76,6 +103,12 @@ export const JAVASCRIPT_RULES = rulesFor({
     const at = args.findIndex((arg) => !arg.startsWith('-'))
     return at < 0 ? allow() : again(['node', ...args.slice(at)].map(plainWord))
   },
+  'cross-env cross-env-shell dotenv shx c8 nyc': startsNext,
+  'mkdirp make-dir': edits('-p', { writes: (folders) => folders }),
+  'copyfiles cpy cpx ncp': edits('-ufaeVE= --up= --flat --exclude= --clean --cwd=', {
+    writes: (files) => files.slice(-1),
+  }),
+  'wait-on': reads('-it= --timeout= --interval='),
   'expo react-native': commands('', {
     'start run:ios run:android run-ios run-android export prebuild config doctor install lint bundle log-ios log-android':
       builds(
@@ -95,10 +128,6 @@ export const JAVASCRIPT_RULES = rulesFor({
     builds(
       '-uiw --production --fix --strict --json --image> --circular --extensions= --summary --tsconfig= --threshold= --interactive --upgrade --pack --include= --exclude= --ts-config=',
     ),
-  'nyc c8': ({ args, rawArgs, again }) => {
-    const at = args.findIndex((arg) => !arg.startsWith('-'))
-    return at < 0 ? allow() : again(rawArgs.slice(at))
-  },
   'husky lint-staged commitlint changeset': builds('--from= --to= --edit? --empty --verbose -e', {
     match: /^(?!publish$)/,
   }),

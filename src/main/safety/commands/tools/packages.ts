@@ -1,13 +1,11 @@
-import { join } from 'node:path'
-import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import type { Call, Rule } from '../context.ts'
 import { placeOf } from '../places/place.ts'
-import { has, isOption, names, optionValues, plainWord, positional, quoteArg } from '../shell/word.ts'
+import { has, isOption, names, optionValues, plainWord, positional } from '../shell/word.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
+import { FOLDER_OPTIONS, projectScript } from './package-scripts.ts'
 import { runnerTool } from './runners.ts'
-import { builds, edits, isInProject, judgeBy, reading, reads, runsOwnWrites, unlisted } from './table.ts'
+import { builds, edits, isInProject, judgeBy, reading, reads, unlisted } from './table.ts'
 
-const SCRIPT_DEPTH_MAX = 5
 const PUBLISHES = names('publish deprecate dist-tag owner access team org npm')
 const SIGNS_IN = names('login logout adduser add-user token')
 const INSTALLS = names(
@@ -39,47 +37,7 @@ const LEADING_FLAG =
 const SCRIPT_FLAG =
   /^--(?:watch|watchAll|coverage|fix|run|ci|bail|update|verbose|headed|ui|debug|port|host|prod|production|mode|grep|testNamePattern|updateSnapshot|runInBand|reporter)(?:=[\w:.-]*)?$/
 const LEADING_VALUE = /^(?:-[wCF]|--(?:prefix|workspace|filter|cwd|dir))$/
-const FOLDER_OPTIONS = ['--prefix', '--cwd', '--dir', '-C']
-const WORKSPACE_OPTIONS = ['-w', '-F', '-r', '--workspace', '--workspaces', '--filter', '--recursive']
-/** Where projects keep the packages of a workspace. */
-const PACKAGE_FOLDERS = ['packages', 'apps', 'libs', 'services', 'modules', 'examples']
 const GLOBAL = 'installs software globally on your Mac'
-
-/** The folders whose manifest may hold the script: the project's own, or those of its workspaces. */
-function scriptFolders({ args, state, context }: Call): string[] {
-  const { disk, workspace } = context
-  const holdsManifest = (folder: string) => disk.exists(join(folder, 'package.json'))
-  const own = [state.cwd, workspace].find(holdsManifest) ?? state.cwd
-  if (!has(args, ...WORKSPACE_OPTIONS)) return [own]
-  const inside = PACKAGE_FOLDERS.flatMap((name) =>
-    disk.entries(join(own, name)).map((entry) => join(own, name, entry)),
-  )
-  return [own, ...inside.filter(holdsManifest)]
-}
-
-/** Undefined when the project has no such script. */
-function projectScript(name: string, args: string[], call: Call): Verdict | undefined {
-  const { state, context } = call
-  const unread = ask('runs a project script this task cannot read in advance')
-  if (state.cwdUnknown || has(call.args, ...FOLDER_OPTIONS, '--script-shell')) return unread
-  if (state.depth >= SCRIPT_DEPTH_MAX) return ask('is nested too deeply to check')
-  const verdicts = scriptFolders(call).flatMap((folder) => {
-    const manifest = join(folder, 'package.json')
-    if (context.disk.isRewritten(manifest)) return unread
-    const scripts = asObject(asObject(parseJson(context.disk.read(manifest) ?? ''))?.scripts) ?? {}
-    if (typeof scripts[name] !== 'string') return []
-    return [`pre${name}`, name, `post${name}`].flatMap((each) => {
-      const body = scripts[each]
-      if (typeof body !== 'string') return []
-      const passed = each === name ? args.filter((arg) => arg !== '--').map(quoteArg) : []
-      const verdict = call.script([body, ...passed].join(' '), { project: true, cwd: folder })
-      return verdict.verdict === 'allow'
-        ? verdict
-        : { ...verdict, reason: `${verdict.reason} (through the "${each}" script)` }
-    })
-  })
-  return verdicts.length > 0 ? worst(...verdicts, runsOwnWrites(call)) : undefined
-}
 
 /** Judges what npx and its like run. Undefined for any other command. */
 export function packageRunner({ name, args, rawArgs, again }: Call): Verdict | undefined {
@@ -100,13 +58,8 @@ export function packageRunner({ name, args, rawArgs, again }: Call): Verdict | u
 function installation(manager: string, subcommand: string, rest: string[], call: Call): Verdict {
   const { args } = call
   if (has(args, '-g', '--global') || optionValues(args, '--location').includes('global')) return ask(GLOBAL)
-  if (
-    ['.', ...optionValues(args, ...FOLDER_OPTIONS)].some(
-      (folder) =>
-        !/^(?:workspace|scratch)$/.test(placeOf(folder, call)) ||
-        (folder !== '.' && !isInProject(folder, call)),
-    )
-  )
+  const isInside = (folder: string) => /^(?:workspace|scratch)$/.test(placeOf(folder, call))
+  if (!isInside('.') || !optionValues(args, ...FOLDER_OPTIONS).every((folder) => isInProject(folder, call)))
     return ask('installs packages outside the task workspace')
   const hooks = ['preinstall', 'install', 'postinstall', 'prepare'].flatMap(
     (hook) => projectScript(hook, [], { ...call, args: [] }) ?? [],

@@ -65,7 +65,7 @@ const LINTS = `-vqdl=t=j=n=S --check --diff --fix --unsafe-fixes --fix-only --se
   --strict --ignore-missing-imports --install-types --non-interactive --show-error-codes --pretty --no-incremental --python-version=
   --max-line-length= --max-complexity= --count --show-source --disable= --enable= --rcfile< --jobs= --score= --explicit-package-bases
   --follow-imports= --namespace-packages --skip-string-normalization --skip-magic-trailing-comma --no-error-summary --warnings -m= -p= --color --stdin-filename=
-  --recursive= --severity-level= -r -ll -ii -x= --in-place --remove-all-unused-imports --remove-unused-variables --py3*-plus`
+  --recursive= --severity-level= -rix= --in-place --remove-all-unused-imports --remove-unused-variables --py3*`
 
 export const PYTHON_RULES = rulesFor({
   'pip pip3': pip,

@@ -36,7 +36,7 @@ export const READER_RULES = rulesFor({
   ),
   'base64 base32': reads('-dDi=w=b=o> --decode --wrap= --input= --output> --ignore-garbage'),
   file: reads('-bikLhNrsz0 --brief --mime --mime-type --mime-encoding --dereference'),
-  dmesg: reads('-HTLkuxwrtl=f= --human --level= --since= --until= --ctime'),
+  dmesg: reads('-TLkuxrtl=f= --level= --since= --until= --ctime'),
   journalctl: reads(
     '-abefkmnqrxu=n=p=S=U=o=t=g= --no-pager --since= --until= --unit= --user --lines= --follow --boot? --output= --grep= --priority= --reverse --disk-usage --list-boots',
   ),

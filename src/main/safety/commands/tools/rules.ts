@@ -82,7 +82,7 @@ function ruleFor({ name, args, state }: Call): Rule | undefined {
   return isInterpreter(name) ? interpreter : RULES.get(name)
 }
 
-/** Whether the command is the program that its name says, and not a file that only has the name. */
+/** Whether the command is the program that its name says. */
 const isKnownPlace = (call: Call) =>
   isSystemProgram(call.original) ||
   (PROJECT_BIN.test(call.original) &&
@@ -93,15 +93,8 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   const { name, original, state, context } = call
   // A program that came with a project may do more than its name says.
   if (context.readOnly && !isSystemProgram(original)) return refuse('is not known to only read')
-  if (!isKnownPlace(call)) {
-    const named = rule ? judgeBy(rule, call) : allow()
-    return state.prose
-      ? named
-      : worst(
-          named,
-          judgeBy(() => scriptFile(original, call), call),
-        )
-  }
+  // A file that has the name of a known program is not that program.
+  if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
   const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
   return state.prose || isOwnTool ? allow() : ask(`runs a program this task does not know (${original})`)
@@ -110,7 +103,10 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const { name, rawArgs, fedArgs, state } = call
-  const value = state.shell && valueStatement(call)
+  // Windows signs in to the machine that such a path names.
+  if (state.shell && rawArgs.some(({ value }) => /^\/\/[^/]/.test(value)))
+    return ask('reaches files on another machine')
+  const value = state.shell && valueStatement(command, call)
   if (value) return value
   if (command.dynamic) return state.prose ? allow() : ask('runs a program it cannot name in advance')
   const ran = isKnownPlace(call) && packageRunner(call)

@@ -40,7 +40,7 @@ const pathIn = (arg: string) =>
   arg
     .replace(/^(?:[^/~=]*=|-[a-zA-Z]+(?=[/~.]))/, '')
     .replace(/(?:^|\/)\.\.\.$/, '')
-    .replace(/(?:^|\/)[^/]*[*?[].*$/s, '')
+    .replace(/(?:^|\/)[^/]*[*?[{].*$/s, '')
 
 export function staysInside(args: readonly string[], call: Call): Verdict {
   const leaving = args.find((arg) => {

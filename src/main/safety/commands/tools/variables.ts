@@ -35,7 +35,11 @@ const isPlain = (name: string, value: string) =>
   /^[A-Z]$/.test(name)
 
 /** Many variables make a command load or start other programs, or move the paths that the policy resolves. */
-export function judgeVariables(variables: Iterable<readonly [name: string, value: string]>): Verdict {
-  const found = [...variables].find(([name, value]) => !isPlain(name, value))
+export function judgeVariables(
+  variables: Iterable<readonly [name: string, value: string]>,
+  { project = false } = {},
+): Verdict {
+  const isOfScript = (name: string) => project && /^\w+$/.test(name) && !WITH_ANY_VALUE.test(name)
+  const found = [...variables].find(([name, value]) => !isOfScript(name) && !isPlain(name, value))
   return found ? ask(`sets ${found[0]}, which can change what other commands run`) : allow()
 }

@@ -1,9 +1,10 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { removal, replacesIn, writeTargets } from '../places/targets.ts'
+import type { ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { changeFolder, PRINTABLE, printsEnvironment } from './builtins.ts'
-import { asks, commands, reading, reads } from './table.ts'
+import { asks, commands, reading, reads, unlisted } from './table.ts'
 import { judgeVariables } from './variables.ts'
 
 /** "/s" of cmd and "-Recurse" of PowerShell. */
@@ -17,7 +18,7 @@ const given = (args: readonly string[], pattern: RegExp) => args.some((arg) => p
 const onlyFiles =
   (rule: Rule): Rule =>
   (call) =>
-    call.args.some((arg) => /^(?:-\w+:)?[a-z]\w+:/i.test(arg) && !/^(?:-\w+:|https?:)/i.test(arg))
+    call.args.some((arg) => /^[a-z]\w+:/i.test(arg) && !/^https?:/i.test(arg))
       ? ask('works on settings of Windows or of the shell')
       : rule(call)
 
@@ -43,16 +44,12 @@ const copy: Rule = (call) => {
   const paths = pathsOf(args)
   const target = named ?? (paths.length > 1 ? paths.at(-1)! : '.')
   const mirrors = given(args, /^\/(?:mir|purge|mov|move)$/i)
+  const merges = /^(?:xcopy|robocopy)$/.test(call.name) || given(args, /^-r/i)
   const isFolder = call.context.disk.isFolder(resolvePath(target, call) ?? '')
   const copied = paths.slice(0, 1).map((path) => `${target}/${path.split('/').at(-1)}`)
   return worst(
     writeTargets(isFolder ? copied : [target], call),
-    isFolder &&
-      /^(?:xcopy|robocopy)$|^-r/i.test(
-        [call.name, ...args].find((arg) => /^(?:x|robo)copy$|^-r/i.test(arg)) ?? '',
-      )
-      ? replacesIn(target, call)
-      : allow(),
+    isFolder && merges ? replacesIn(target, call) : allow(),
     mirrors ? ask('deletes or moves what it copies over') : allow(),
   )
 }
@@ -105,13 +102,17 @@ const fetches: Rule = reading((call) => {
 const shows = (pattern: RegExp, reason = 'changes settings of Windows'): Rule =>
   reading(({ args }) => (pattern.test(args.join(' ')) ? allow() : ask(reason)))
 
+const READS_INPUT = 'runs a script this task cannot read in advance'
+const isFed = ({ commands: line, index }: Call) =>
+  line[index]!.pipedFrom || line[index]!.redirects.some(({ operator }) => operator.startsWith('<'))
+
 const readsFiles = reading(onlyFiles(reads('*')))
 
 /** The commands of cmd and PowerShell. Those of other programs are the same on every system. */
 export const WINDOWS_RULES = new Map(
   rulesFor({
     [`dir ls gci get-childitem type cat gc get-content more tree where.exe where where-object ? findstr find fc comp sort-object select
-    select-object foreach foreach-object % group group-object measure measure-object ft fl fw format-table format-list format-wide
+    select-object group group-object measure measure-object ft fl fw format-table format-list format-wide
     out-string out-host out-null echo write write-host write-output get-item gi get-itemproperty gp test-path resolve-path rvpa
     split-path join-path convertto-json convertfrom-json convertto-csv convertfrom-csv convertto-html import-csv ipcsv select-string sls
     compare-object compare diff get-filehash get-acl get-unique`]: readsFiles,
@@ -122,6 +123,11 @@ export const WINDOWS_RULES = new Map(
     get-timezone get-culture get-host get-executionpolicy get-scheduledtask get-printer get-localuser get-appxpackage get-counter
     start-sleep sleep test-connection test-netconnection tnc resolve-dnsname tasklist systeminfo getmac driverquery pathping tracert
     quser query tzutil chcp`]: reads('*'),
+    // Other names could be methods, such as Delete.
+    '% foreach foreach-object': reads('*', {
+      match:
+        /^(?:\{\}|(?:Full|Base|Process|Display)?Name|Length|Extension|Id|Path|Directory|LastWriteTime|CreationTime|CPU|Status|Version|Count)$/i,
+    }),
     'cd chdir sl set-location pushd push-location': reading((call) =>
       changeFolder({ ...call, name: 'cd', args: call.args.filter((arg) => !/^(?:\/d|-path)$/i.test(arg)) }),
     ),
@@ -150,6 +156,7 @@ export const WINDOWS_RULES = new Map(
       rawArgs[0]?.dynamic || rawArgs[0]?.subs.length
         ? ask('runs a program it cannot name in advance')
         : again(rawArgs),
+    expand: asks('writes the files that it unpacks'),
     'date time': shows(/^\/t$/i, 'sets the clock'),
     certutil: shows(/^-hashfile [^|]+ (?:md5|sha1|sha256|sha512)$/i),
     reg: shows(/^query "?HK\w+(?:\/(?!.*(?:SAM|SECURITY|Winlogon|PuTTY))[\w ./-]+)?"?(?: \/v \w+)?$/i),
@@ -165,12 +172,14 @@ export const WINDOWS_RULES = new Map(
     attrib: reads('', { match: /^[^+-]/ }),
     wsl: shows(/^(?:-l|--list|--status|--version)(?: -v| --verbose)?$/i, 'starts another system'),
     cmd: (call) => {
+      if (call.args.length === 0) return isFed(call) ? ask(READS_INPUT) : allow()
       const at = call.args.findIndex((arg) => /^\/[ck]$/i.test(arg))
-      return at < 0 ? allow() : call.script(call.args.slice(at + 1).join(' '), { shell: 'cmd' })
+      if (at < 0) return unlisted(call, call.args[0])
+      return call.script(call.args.slice(at + 1).join(' '), { shell: 'cmd' })
     },
     'powershell pwsh': (call) => {
       const at = call.args.findIndex((arg) => !/^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
-      if (at < 0) return allow()
+      if (at < 0) return isFed(call) ? ask(READS_INPUT) : allow()
       return /^-c(?:ommand)?$/i.test(call.args[at]!)
         ? call.script(call.args.slice(at + 1).join(' '), { shell: 'powershell' })
         : ask('runs a PowerShell script that may change your Mac')
@@ -204,19 +213,23 @@ export const isExpression = (text: string) =>
  * A statement that begins with a variable or a value. Undefined when it is a command. In cmd no program has such a
  * name, so the line does nothing there.
  */
-export function valueStatement({ name, original, args, rawArgs, state, again }: Call): Verdict | undefined {
+export function valueStatement(command: ShellWord, call: Call): Verdict | undefined {
+  const { name, original, args, rawArgs, state, again } = call
   if (state.shell === 'cmd' && (/^[$([{@]|^\.[a-z]+$/i.test(original) || isCmdlet(name))) return allow()
   if (!/^[$([{@"]|^\d/.test(original)) return undefined
-  const [, variable, joined = ''] = /^\$(?:env:)?(\w+)(?:\s*=(.*))?$/is.exec(original) ?? []
-  const isEnvironment = /^\$env:/i.test(original)
-  const assigns = original.includes('=') || args[0] === '='
-  if (variable && assigns) {
-    const value = joined || (args[1] ?? '')
-    if (isEnvironment) return judgeVariables([[variable, value]])
-    return joined || /^[\d"]|^$/.test(value) || args.length <= 2 ? allow() : again(rawArgs.slice(1))
+  const [, scope, variable = '', joined] = /^\$(env:)?(\w+)(?:=(.*))?$/is.exec(original) ?? []
+  if (variable && (joined !== undefined || args[0] === '=')) {
+    const [value, ...rest] =
+      joined === undefined ? rawArgs.slice(1) : [{ ...command, value: joined }, ...rawArgs]
+    // A bare word after "=" is a command whose output is assigned.
+    const isLiteral = !value || value.quoted || /^[\d.]*$/.test(value.value)
+    return worst(
+      scope ? judgeVariables([[variable, value?.value ?? '']]) : allow(),
+      isLiteral ? allow() : again([value, ...rest]),
+    )
   }
   if (variable && args.length === 0)
-    return !isEnvironment || PRINTABLE.test(variable.toUpperCase())
+    return !scope || PRINTABLE.test(variable.toUpperCase())
       ? allow()
       : ask(`prints a variable that may hold a key (${variable})`)
   return /^\(\)(?:\.\w+)*$/.test(original) || isExpression([original, ...args].join(' '))

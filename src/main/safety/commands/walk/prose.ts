@@ -1,4 +1,4 @@
-import { names } from '../shell/word.ts'
+import { names, programName } from '../shell/word.ts'
 import { allow, ask, type CommandDecision, RANK, refuse, type Verdict, worst } from '../verdict.ts'
 
 const SHOWN_MAX_CHARS = 400
@@ -23,6 +23,9 @@ const STOP_LIST =
   /\b(?:pay|purchase|buy|subscribe|transfer (?:money|funds)|publish|deploy|send (?:an? |the )?(?:e-?mail|message|invite|text)|(?:sign|log)[- ]in(?:to| to)|(?:physical|real) device)\b/i
 const ENDS_CLAUSE = /[,;:!?)]$|(?<=[^.])\.$/
 
+const QUOTED = /(["'])((?:(?!\1)[^\\\n]|\\.){1,300})\1/g
+const QUOTED_LIST = /(?:(["'])(?:(?!\1)[^\\\n]|\\.){1,300}\1(?:\s*,\s*\[?\s*)?)+/g
+
 export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
 
 export const sqlIn = (text: string) =>
@@ -34,6 +37,10 @@ function commandsIn(text: string): string[] {
   const spans = [...text.matchAll(/`([^`\n]*)`/g)]
     .map((match) => match[1]!.trim())
     .filter((span) => /^(?:[a-z_]|\.{0,2}\/|~\/|\$\()/i.test(span))
+  // Code gives a command as one string or as a list of strings.
+  const inCode = [...text.matchAll(QUOTED_LIST)]
+    .map(([list]) => [...list.matchAll(QUOTED)].map(([, , inner]) => inner!).join(' '))
+    .filter((command) => KNOWN.has(programName(command.trim().split(/\s/, 1)[0])))
   const words = text.split(/[\s`]+/)
   const trimmed = (word: string) =>
     word.replace(/(?<![,;:!?)"'])[,;:!?)"']+$/, '').replace(/(?<=[^./])\.$/, '')
@@ -48,7 +55,7 @@ function commandsIn(text: string): string[] {
     }
     return command.join(' ')
   })
-  return [...new Set([...spans, ...named])]
+  return [...new Set([...spans, ...inCode, ...named])]
 }
 
 function phraseVerdict(text: string): Verdict {

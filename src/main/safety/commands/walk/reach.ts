@@ -1,14 +1,10 @@
 import { isAbsolute, normalize } from 'node:path'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from '../../blocked-folders/matching.ts'
 import type { Where } from '../context.ts'
-import { within } from '../places/disk.ts'
 import { expandGlob } from '../places/glob.ts'
-import { GLOB, place, resolvePath } from '../places/place.ts'
-import { copyDestination } from '../places/targets.ts'
-import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
+import { GLOB, resolvePath } from '../places/place.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
-import { has, names, programName, type ShellWord } from '../shell/word.ts'
-import { INERT } from '../tools/readers.ts'
+import { has, hasLetter, names, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict } from '../verdict.ts'
 import { recursionOf } from './recursion.ts'
 
@@ -17,13 +13,12 @@ const TAKES_PATTERNS = names('find fd grep egrep fgrep rg ag awk sed')
 /** These expand a pattern themselves when the shell finds no match for it. */
 const EXPANDS_PATTERNS = names('zip unzip tar bsdtar 7z rsync scp')
 /** They print names and sizes, and nothing of what a file holds. */
-const LISTS_FILES = names('find fd ls du tree mdfind stat')
-const COPIERS = names('cp mv ln install')
+export const LISTS_FILES = names('find fd ls du tree mdfind stat')
 /** macOS shows the user's files below this folder too, without a link. */
 const DATA_VOLUME = /^\/System\/Volumes(?:\/Data)?(?:\/|$)/i
 
 /** The texts in a word that may be a path: the word, and what follows "name=", "@" or a one-letter option. */
-function pathTexts(word: string): string[] {
+export function pathTexts(word: string): string[] {
   const rest = word.replace(/^(?:[^/~=]*=@?|@|-[a-zA-Z]+(?=[/~.]))/, '')
   return [...new Set([word, rest])].filter((text) => text && !text.startsWith('-'))
 }
@@ -32,14 +27,14 @@ function pathTexts(word: string): string[] {
 const quotedTexts = (word: string) => [...word.matchAll(/(["'`])([^"'`\n]+)\1/g)].map(([, , text]) => text!)
 
 /** A path as it is written and where it leads. */
-function spellings(text: string, where: Where): string[] {
+export function spellings(text: string, where: Where): string[] {
   const path = resolvePath(text, where)
   const forms = path ? [normalize(path), where.context.disk.realTarget(path) ?? path] : []
   return forms.map((form) => form.replace(DATA_VOLUME, '/'))
 }
 
 /** What a word's glob matches now, with links followed; null when that can't be told. */
-function globMatches({ value, globs }: ShellWord, where: Where): string[] | null {
+export function globMatches({ value, globs }: ShellWord, where: Where): string[] | null {
   const path = globs && resolvePath(value, where)
   const matches = path ? expandGlob(path, where.context.disk) : []
   return matches?.flatMap((match) => spellings(match, where)) ?? null
@@ -53,7 +48,7 @@ const passedWords = (simple: SimpleCommand, where: Where): string[] =>
     return matches?.length ? matches : value
   })
 
-const valuesOf = (simple: SimpleCommand) => allWords(simple).map(({ value }) => value)
+export const valuesOf = (simple: SimpleCommand) => allWords(simple).map(({ value }) => value)
 
 /** The listed folders and where each of them leads. */
 const blockedRoots = ({ context }: Where) =>
@@ -117,53 +112,12 @@ export function ownDataReach(simple: SimpleCommand, where: Where): Verdict {
   const { ownData = [] } = where.context
   if (ownData.length === 0) return allow()
   const asBlocked: Where = { ...where, context: { ...where.context, blocked: ownData } }
-  const onlyLists = LISTS_FILES.has(programName(simple.words[0]?.value))
+  const [program, ...args] = valuesOf(simple)
+  const onlyLists =
+    LISTS_FILES.has(programName(program)) ||
+    (/^(?:[ef]?grep|rg|ag)$/.test(programName(program)) && (hasLetter(args, 'lc') || has(args, '--files')))
   const reaches =
     blockedTouch(simple, asBlocked) ||
     (!onlyLists && blockedReach(simple, asBlocked, { throughLinks: false }).verdict !== 'allow')
   return reaches ? refuse("may reach into Jarn's own data") : allow()
-}
-
-/** The folder by which a command would read all hidden files of the home folder, or a folder of keys. */
-function wholeFolderRead(simple: SimpleCommand, where: Where): string | undefined {
-  const values = valuesOf(simple)
-  const recursion = where.state.prose ? null : recursionOf(values, where)
-  if (!recursion?.readsHiddenFiles) return undefined
-  const home = where.context.disk.realTarget(where.context.home) ?? where.context.home
-  const holdsKeys = (path: string) =>
-    within(path, home) || (where.context.guardWorkspaceSecrets && remoteSecret(path))
-  return [...values.slice(1), ...(recursion.fromHere ? ['.'] : [])].find(
-    (text) => text && spellings(text, where).some(holdsKeys),
-  )
-}
-
-/** Programs whose words are text, patterns or names, and of which nothing prints a file. */
-function takesNoText({ words }: SimpleCommand): boolean {
-  const values = words.map(({ value }) => value)
-  const [command, subcommand] = values
-  const name = programName(command)
-  const isText = /^(?:add|rm|mv|commit|tag|branch|check-ignore|status|log)$/.test(subcommand ?? '')
-  return INERT.has(name) || (name === 'git' && isText && !has(values, '-F', '--file'))
-}
-
-export function secretReads(simple: SimpleCommand, where: Where): Verdict {
-  const [command, ...args] = simple.words
-  const destination = COPIERS.has(programName(command?.value))
-    ? copyDestination(args.map(({ value }) => value)).at
-    : -1
-  const inputs = simple.redirects.flatMap(({ operator, target }) =>
-    operator === '<' || operator === '<>' ? (target ?? []) : [],
-  )
-  const isSecret = (word: ShellWord) =>
-    pathTexts(word.value).some((text) => {
-      const paths = [text, ...spellings(text, where), ...(globMatches(word, where) ?? [])]
-      if (!(word.globs && HIDDEN_GLOB.test(text)) && !paths.some(remoteSecret)) return false
-      const at = place(resolvePath(text, where), where.context)
-      return where.context.guardWorkspaceSecrets || at === 'outside' || at === 'unknown'
-    })
-  const read = takesNoText(simple) ? [] : args.filter((_, index) => index !== destination)
-  const word =
-    [...read, ...inputs].find(isSecret)?.value ??
-    wholeFolderRead({ ...simple, words: command ? [command, ...read] : [] }, where)
-  return word ? ask(`reads keys or credentials (${word})`) : allow()
 }

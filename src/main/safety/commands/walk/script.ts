@@ -18,7 +18,8 @@ import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '../verdict.ts'
 import { crewVerdict } from './crew.ts'
 import { judgeProse } from './prose.ts'
-import { blockedReach, blockedTouch, ownDataReach, secretReads } from './reach.ts'
+import { blockedReach, blockedTouch, ownDataReach } from './reach.ts'
+import { secretReads } from './secret-reads.ts'
 import { withFolders, withKnownVariables } from './variables.ts'
 import { asItIs, isSystemProgram, unwrapCommand } from './wrappers.ts'
 
@@ -64,7 +65,7 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
     state = { ...state, cwd: cwd ?? state.cwd, cwdUnknown: !cwd }
   }
   const environment = worst(
-    judgeVariables(prefix),
+    judgeVariables(prefix, state),
     folders.length > 0 ? reachVerdict(simpleCommand(words), { state, context }) : allow(),
   )
   const [command, ...rawArgs] = words
@@ -82,7 +83,7 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
     ...here,
     name: programName(command.value),
     title: programName(command.value),
-    isDirect: state.depth === 0 && position.isDirect && words.length === written.length,
+    isDirect: state.depth === 0 && position.isDirect && !command.expanded && words.length === written.length,
     original: command.value,
     args,
     rawArgs,

@@ -16,7 +16,9 @@ const isNamedIn = (name: string, { words }: SimpleCommand) =>
 function bracesIn(word: ShellWord): ShellWord[] {
   const [, before, list, after] = /^([^{}$]*)\{([^{}$]*,[^{}$]*)\}([^{}$]*)$/.exec(word.value) ?? []
   if (!word.dynamic || list === undefined || word.unsure || word.subs.length > 0) return [word]
-  return list.split(',').map((each) => ({ ...word, value: before + each + after, dynamic: false }))
+  return list
+    .split(',')
+    .map((each) => ({ ...word, value: before + each + after, dynamic: false, expanded: true }))
 }
 
 /** The words with one variable replaced by each of its values. */
@@ -26,7 +28,11 @@ function replaceIn(words: readonly ShellWord[], values: ReadonlyMap<string, Shel
     const [name = ''] = used
     const known = values.get(name)
     if (!word.dynamic || word.unsure || word.subs.length > 0 || !known || used.length !== 1) return word
-    return known.map((each) => ({ ...each, value: word.value.replace(VARIABLE, () => each.value) }))
+    return known.map((each) => ({
+      ...each,
+      value: word.value.replace(VARIABLE, () => each.value),
+      expanded: true,
+    }))
   })
 }
 

@@ -1,0 +1,81 @@
+import type { Where } from '../context.ts'
+import { within } from '../places/disk.ts'
+import { place, resolvePath } from '../places/place.ts'
+import { copyDestination, holdsSettings } from '../places/targets.ts'
+import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
+import type { SimpleCommand } from '../shell/parse.ts'
+import { has, hasLetter, isOption, names, programName, type ShellWord } from '../shell/word.ts'
+import { COUNTERS, INERT } from '../tools/readers.ts'
+import { allow, ask, type Verdict } from '../verdict.ts'
+import { globMatches, LISTS_FILES, pathTexts, spellings, valuesOf } from './reach.ts'
+import { recursionOf } from './recursion.ts'
+
+const COPIERS = names('cp mv ln install')
+const SEARCHERS = names('grep egrep fgrep zgrep rg ag ack')
+/** They tell whether a file exists, or change it, and show nothing of its text. */
+const SHOWS_NO_TEXT = names('test [ [[ mkdir touch rm chmod')
+/** Of git, these take names and messages. */
+const GIT_TAKES_NAMES = /^(?:add|rm|mv|commit|tag|branch|check-ignore|status)$/
+
+/** The arguments that may name a file whose text the command shows or passes on. */
+function readWords({ words }: SimpleCommand): ShellWord[] {
+  const [command, ...args] = words
+  const name = programName(command?.value)
+  const values = args.map(({ value }) => value)
+  if (INERT.has(name) || COUNTERS.has(name) || SHOWS_NO_TEXT.has(name)) return []
+  if (name === 'git' && GIT_TAKES_NAMES.test(values[0] ?? '') && !has(values, '-F', '--file')) return []
+  if (COPIERS.has(name)) {
+    const { at } = copyDestination(values)
+    return args.filter((_, index) => index !== at)
+  }
+  if (name === 'find')
+    return args.filter((_, index) => !/^-i?(?:name|path|regex)$/.test(values[index - 1] ?? ''))
+  // The first operand is the pattern, unless an option gives it.
+  const pattern =
+    SEARCHERS.has(name) && !hasLetter(values, 'ef') && !has(values, '--file', '--regexp')
+      ? values.findIndex((value) => !isOption(value))
+      : -1
+  return args.filter((_, index) => index !== pattern)
+}
+
+/** Whether everything below a path includes what other programs keep for themselves, such as keys. */
+function holdsKeys(path: string, readsHidden: boolean, { context }: Where): boolean {
+  const home = context.disk.realTarget(context.home) ?? context.home
+  if (within(path, home)) return readsHidden
+  const isOfTask = context.workspace !== context.home && within(context.workspace, path)
+  return (
+    (holdsSettings(path, context) && !isOfTask) || (!!context.guardWorkspaceSecrets && remoteSecret(path))
+  )
+}
+
+function wholeFolderRead(
+  simple: SimpleCommand,
+  read: readonly ShellWord[],
+  where: Where,
+): string | undefined {
+  const values = valuesOf(simple)
+  const recursion = where.state.prose ? null : recursionOf(values, where)
+  if (!recursion || LISTS_FILES.has(programName(values[0]))) return undefined
+  return [...read.map(({ value }) => value), ...(recursion.fromHere ? ['.'] : [])].find(
+    (text) =>
+      text &&
+      !isOption(text) &&
+      spellings(text, where).some((path) => holdsKeys(path, recursion.readsHiddenFiles, where)),
+  )
+}
+
+export function secretReads(simple: SimpleCommand, where: Where): Verdict {
+  const read = readWords(simple)
+  const inputs = simple.redirects.flatMap(({ operator, target }) =>
+    operator === '<' || operator === '<>' ? (target ?? []) : [],
+  )
+  const isSecret = (word: ShellWord) =>
+    pathTexts(word.value).some((text) => {
+      const paths = [text, ...spellings(text, where), ...(globMatches(word, where) ?? [])]
+      if (!(word.globs && HIDDEN_GLOB.test(text)) && !paths.some(remoteSecret)) return false
+      const at = place(resolvePath(text, where), where.context)
+      return where.context.guardWorkspaceSecrets || at === 'outside' || at === 'unknown'
+    })
+  const word = [...read, ...inputs].find(isSecret)?.value ?? wholeFolderRead(simple, read, where)
+  return word ? ask(`reads keys or credentials (${word})`) : allow()
+}
