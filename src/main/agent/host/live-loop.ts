@@ -394,7 +394,10 @@ export function createLiveLoop(params: LiveLoopParams) {
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
-    { beforeAsk: ({ ask_id, follows }) => outflows.begin(ask_id, follows) },
+    {
+      beforeAsk: ({ ask_id, follows, pending_confirm }) =>
+        outflows.begin(ask_id, follows ?? pending_confirm?.askId),
+    },
     { beforeAsk: attachments.take },
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },

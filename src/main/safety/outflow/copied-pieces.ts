@@ -1,3 +1,4 @@
+import { setNewest } from '../../../shared/util/set-newest.ts'
 import { type Letters, manyLettersOf } from './letters.ts'
 import { isPrivate, type Source, type SourcedCopy, type Sources, type Traced } from './sources.ts'
 
@@ -6,6 +7,8 @@ const MANY_WORDS = 8
 const MIN_LETTERS_OF_WORDS = 36
 /** A copy of this length comes from that text. A shorter one may be a common phrase. */
 const SAME_TEXT = 30
+/** In a task that sends for hours, common phrases would add up to a text. */
+const PIECES_KEPT = 500
 /** A piece that is this near to the next one continues it. */
 const GAP = 12
 const LINES_OF_SEARCH = 2
@@ -122,7 +125,7 @@ export function createCopiedPieces({ wordsIn }: Pick<Sources, 'wordsIn'>) {
       const isHeld = neighbours([...sent.values(), ...pieces]).some(
         (group) => group.some((piece) => pieces.includes(piece)) && isLong(group),
       )
-      if (!isHeld) for (const piece of pieces) sent.set(`${piece.at}-${piece.end}`, piece)
+      if (!isHeld) for (const piece of pieces) setNewest(sent, `${piece.at}-${piece.end}`, piece, PIECES_KEPT)
       return isHeld
     },
   }

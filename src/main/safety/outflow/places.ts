@@ -45,11 +45,11 @@ const GOOGLE = 'google.(?:com?.)?[a-z]{2,3}'
 
 export const isSearchSite = sites(`
   ${GOOGLE}/search duckduckgo.com bing.com/(?:search|shop) ecosia.org search.brave.com startpage.com kagi.com
-  search.yahoo.com qwant.com perplexity.ai`)
+  search.yahoo.com qwant.com perplexity.ai youtube.com/results github.com/search stackoverflow.com/search`)
 
 export const isMapSite = sites(`
   ${GOOGLE}/maps maps.${GOOGLE} maps.app.goo.gl maps.apple.com openstreetmap.org bing.com/maps waze.com here.com
-  mapy.com citymapper.com rome2rio.com moovitapp.com`)
+  mapy.com citymapper.com rome2rio.com moovitapp.com uber.com lyft.com bolt.eu bahn.de thetrainline.com`)
 
 export const isTranslator = sites(`translate.${GOOGLE} deepl.com translate.yandex.com bing.com/translator`)
 

@@ -68,7 +68,7 @@ const ACTS: [RegExp, (url: URL) => boolean][] = [
   [
     TELLS,
     sites(`mail.google.com outlook.com outlook.live.com outlook.office.com outlook.office365.com mail.yahoo.com
-      mail.proton.me icloud.com/mail app.fastmail.com slack.com discord.com whatsapp.com telegram.org messenger.com
+      mail.proton.me icloud.com/mail app.fastmail.com slack.com discord.com whatsapp.com wa.me telegram.org t.me messenger.com
       teams.microsoft.com chat.google.com`),
   ],
   [
