@@ -66,6 +66,16 @@ it('lets text go back to the site where it was read, and public text anywhere', 
   expect(outflow.check(types(quote))).toBeNull()
 })
 
+it('keeps the orders of the ask that it continues, and only its own yes', () => {
+  const first = afterReading('Search for the second note')
+  first.allow(types(SECOND))
+  const next = createOutflow(first)
+  next.heard('Yes, go on')
+  next.read({ text: NOTES, from: 'Notes' })
+  expect(next.check({ to: 'search', text: SECOND })).toBeNull()
+  expect(next.check(types(SECOND))).not.toBeNull()
+})
+
 it('asks once for each place', () => {
   const outflow = afterReading()
   expect(outflow.check(types(SECOND))).toEqual({

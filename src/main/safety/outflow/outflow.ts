@@ -97,7 +97,8 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
   }
 }
 
-export function createOutflow() {
+/** `continued` is the outflow of the ask that this one follows, or that started the task. Its orders still hold. */
+export function createOutflow(continued?: { said: readonly Said[] }) {
   const sources = createSources()
   const addresses = createReadAddresses()
   const secrets = createReadSecrets()
@@ -149,14 +150,16 @@ export function createOutflow() {
     }
   }
 
+  function heard(text: string, page?: string): void {
+    said.push({ text, page })
+    sources.add(text, { kind: 'said', place: '' })
+  }
+  for (const { text, page } of continued?.said ?? []) heard(text, page)
+
   return {
     said: said as readonly Said[],
-
     /** `page` is the address of the page that was in front. */
-    heard(text: string, page?: string): void {
-      said.push({ text, page })
-      sources.add(text, { kind: 'said', place: '' })
-    },
+    heard,
 
     /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
     isAskedFor: (effect: string): boolean => said.some((words) => namesEffect(effect, words)),

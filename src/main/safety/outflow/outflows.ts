@@ -5,14 +5,13 @@ const KEPT = 10
 
 export type Outflows = ReturnType<typeof createOutflows>
 
-/** Kept by ask id, because an ask that is ending can overlap the next one. */
+/** Kept by ask id, because an ask that is ending can overlap the next one. A task keeps an outflow of its own. */
 export function createOutflows() {
   const outflows = new Map<string, Outflow>()
 
-  /** `follows` is the earlier ask that this one continues, whose orders still hold. */
+  /** `follows` is the earlier ask that this one continues. */
   function begin(askId: string, follows?: string): Outflow {
-    const outflow = createOutflow()
-    for (const { text, page } of outflows.get(follows ?? '')?.said ?? []) outflow.heard(text, page)
+    const outflow = createOutflow(outflows.get(follows ?? ''))
     setNewest(outflows, askId, outflow, KEPT)
     return outflow
   }

@@ -84,6 +84,18 @@ describe('consent', () => {
     expect(actionsOf(screen.inputs)).toEqual(['type', 'key'])
   })
 
+  test('asks about private text in the words of the gate, and then about the Return after it', async () => {
+    const { run, ask, screen } = handsOnFakeScreen([[use('type', { text: 'hello\n' }), FINISH]])
+    const question = 'Should I send this text to dune-house.net? "hello"'
+    screen.refusals = [{ ...HELD, question }, HELD]
+    await run('change')
+    expect(ask.mock.calls).toEqual([
+      [{ kind: 'private_text', question }],
+      [{ kind: 'post', question: expect.stringContaining('Confirm') }],
+    ])
+    expect(actionsOf(screen.inputs)).toEqual(['type'])
+  })
+
   test('asks again when the approved send turns out to be a payment', async () => {
     const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
     screen.refusals = [{ ok: true }, { ...HELD, danger: 'money' }]
