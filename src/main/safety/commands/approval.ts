@@ -47,7 +47,7 @@ export const terminalCallKey = ({ action, command = '', args = [], sessionId, te
 export function commandApprovalQuestion({ verdict, reason, command, grant = '' }: CommandDecision): string {
   const host = grantHost(grant)
   if (host)
-    return `Okay to look around on ${host} over ssh? I will only read files, logs and process lists there, starting with \`${command}\`, and I will ask before changing anything. Reply yes to allow it for this task.`
+    return `Okay to look around on ${host} over ssh? I will only read files, logs and process lists there, starting with \`${command}\`, and I will ask before changing anything. Reply yes to allow it, also for later tasks, until you ask me to forget ${host}.`
   const lead = verdict === 'refuse' ? 'It cannot be undone from here.' : 'It reaches beyond this task.'
   return `This task wants to run \`${command}\`, which ${reason}. ${lead} Reply yes to allow it once, or tell me what to do instead.`
 }

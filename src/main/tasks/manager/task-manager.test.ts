@@ -206,10 +206,13 @@ it('pauses at once, keeps its place, and is told of the command that was cut off
   await soon.passes(() => expect(get(id).resources).toHaveLength(1))
   await manager.control(id, 'pause', {})
   expect(get(id)).toMatchObject({ status: 'paused', summary: 'Paused' })
+  await soon(() => manager.busy([id])).toBe(false)
+  await manager.control(id, 'message', { text: 'use clang' })
+  expect(get(id).status).toBe('paused')
   await manager.control(id, 'resume', {})
   await reaches(id, 'completed')
   expect(get(id).error).toBeUndefined()
-  expect(JSON.stringify(requests[1]!.messages)).toContain('Interrupted')
+  expect(JSON.stringify(requests[1]!.messages)).toMatch(/Interrupted.*use clang/)
 })
 
 it('cancels for good, and starts the next task', async () => {

@@ -221,7 +221,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   /** Hands a further instruction to the task's worker, now or when it starts. */
   async function followUp(task: BackgroundTask, text: string): Promise<void> {
-    const runtime = runtimes.get(task.id)
+    // The runtime of a paused task may be closed. Its folder keeps the text also over a restart.
+    const isPaused = task.workspacePath !== undefined && !queue.holds(task.id)
+    const runtime = runtimes.get(task.id) ?? (isPaused ? await runtimes.open(task) : undefined)
     if (runtime) return runtime.message(text)
     const held = earlyMessages.get(task.id) ?? []
     if (held.length < FOLLOW_UPS_MAX) earlyMessages.set(task.id, [...held, text])

@@ -13,7 +13,7 @@ import type { CrewWorker } from '../contract/crew-worker.ts'
 import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts'
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
-import type { WorkerTools } from '../contract/worker-tool.ts'
+import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
 import { withInterruptedResults } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
@@ -22,6 +22,11 @@ import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } f
 const IDLE_MS = 30 * 60_000
 const REVIEW_CHARS = 100_000
 const ONE_TIME = /^once:/
+/** The model is not offered this tool, but may know of it. */
+const DESK: WorkerTool = {
+  isReadOnly: () => true,
+  run: async () => JSON.stringify({ ok: false, refusal: 'disabled', message: 'Jarn Desk is not available.' }),
+}
 const CREW_REFUSAL = "This Jarn works in its crew's shared copy. Review and apply the crew's result instead."
 
 export interface RuntimeDeps {
@@ -141,7 +146,10 @@ export class TaskRuntime {
 
   /** The terminal, and the tools of the task's browser and simulator. */
   get tools(): WorkerTools {
-    return Object.assign({ terminal: this.#commands.terminal }, ...this.#resources.map(({ tools }) => tools))
+    return Object.assign(
+      { terminal: this.#commands.terminal, desk: DESK },
+      ...this.#resources.map(({ tools }) => tools),
+    )
   }
 
   list(): TaskResource[] {
