@@ -1,5 +1,6 @@
 import { Settings, Trash2 } from 'lucide-react'
 import { Button, IconButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
+import { Shortcut } from '../../../../src/renderer/ui/kit/controls/shortcut.tsx'
 import type { ControlSample } from './control-sample.ts'
 
 const TONES = ['ink', 'quiet', 'plain', 'danger'] as const
@@ -46,6 +47,9 @@ export const BUTTONS: Record<string, ControlSample> = {
         <div className="row">
           <Button className="failing" onClick={fail}>
             {({ error }) => (error ? 'Not saved. Try again' : 'Save')}
+          </Button>
+          <Button>
+            Search <Shortcut keys="mod+k" />
           </Button>
         </div>
       </>

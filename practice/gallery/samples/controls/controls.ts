@@ -1,7 +1,14 @@
 import { BUTTONS } from './buttons.tsx'
+import { CONNECTIONS } from './connections.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
 import { POPUPS } from './popups.tsx'
 import { TOASTS } from './toasts.tsx'
 
-export const CONTROLS: Record<string, ControlSample> = { ...BUTTONS, ...FORMS, ...POPUPS, ...TOASTS }
+export const CONTROLS: Record<string, ControlSample> = {
+  ...BUTTONS,
+  ...FORMS,
+  ...POPUPS,
+  ...TOASTS,
+  ...CONNECTIONS,
+}

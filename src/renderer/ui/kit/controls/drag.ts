@@ -3,7 +3,7 @@ import { on, type Release, releaseAll } from '../kernel/events.ts'
 /** A press that moves less is a click. */
 export const SLOP = 6
 
-export interface DragSample {
+interface DragSample {
   x: number
   y: number
   /** The movement since the last sample. */
@@ -12,7 +12,7 @@ export interface DragSample {
   event: PointerEvent
 }
 
-export interface DragCallbacks {
+interface DragCallbacks {
   /** Called at most once for each frame. */
   onMove?(sample: DragSample): void
   onEnd?(event: PointerEvent, canceled: boolean): void

@@ -11,6 +11,7 @@ import {
   validatedControls,
 } from './field-control.ts'
 import { onFormReset, watchFieldsets } from './native-forms.ts'
+import { componentFlagOf, VALIDITY_EVENT } from './validity.ts'
 
 type ValidityFlag = Exclude<keyof ValidityState, 'valid'>
 
@@ -55,7 +56,7 @@ export type ErrorMatch = ValidityFlag | boolean
 const isDisabled = ({ disabled, formDisabled }: FieldState) => disabled || formDisabled
 const isInvalid = ({ external, revealed, flags }: FieldState) => external ?? (revealed && flags.length > 0)
 
-export function isErrorShown(state: FieldState, match: ErrorMatch | undefined): boolean {
+function isErrorShown(state: FieldState, match: ErrorMatch | undefined): boolean {
   if (typeof match === 'boolean') return match
   if (isDisabled(state) || !isInvalid(state)) return false
   return match === undefined || (state.external === undefined && state.flags.includes(match))
@@ -91,8 +92,10 @@ function fieldApi({ id, store, element, parts }: Context<FieldOptions, FieldStat
     if (!root()) return
     const controls = validatedControls(root()!)
     const invalid = controls.find(({ willValidate, validity }) => willValidate && !validity.valid)
+    const ownFlag = invalid && (componentFlagOf(invalid) as ValidityFlag | undefined)
+    const flags = invalid ? FLAGS.filter((flag) => invalid.validity[flag]) : []
     store.set({
-      flags: invalid ? FLAGS.filter((flag) => invalid.validity[flag]) : [],
+      flags: flags.map((flag) => (flag === 'customError' && ownFlag) || flag),
       message: invalid?.validationMessage ?? '',
       required: controls.some((each) => each.matches(':required')),
     })
@@ -183,6 +186,7 @@ function fieldApi({ id, store, element, parts }: Context<FieldOptions, FieldStat
         }),
         on(el, 'input', readValidity),
         on(el, 'change', readValidity),
+        on(el as EventTarget, VALIDITY_EVENT, readValidity),
         on(
           el,
           'invalid',

@@ -1,7 +1,6 @@
-import { on, type Release } from '../kernel/events.ts'
+import { isComposing, on, type Release } from '../kernel/events.ts'
 
 export type TextControl = HTMLInputElement | HTMLTextAreaElement
-export type FormControl = TextControl | HTMLSelectElement | HTMLButtonElement
 
 /** Calls back once the browser has reset the controls of a form. The "reset" event comes before that. */
 export const onFormReset = (
@@ -19,7 +18,7 @@ export const onFormReset = (
   )
 
 /** Whether a disabled fieldset disables an element. The controls in its first legend stay enabled. */
-export function isInDisabledFieldset(el: Element): boolean {
+function isInDisabledFieldset(el: Element): boolean {
   for (
     let fieldset = el.parentElement?.closest('fieldset');
     fieldset;
@@ -40,4 +39,56 @@ export function watchFieldsets(el: Element, report: (isDisabled: boolean) => voi
     observer.observe(fieldset, { attributeFilter: ['disabled'] })
   report(isInDisabledFieldset(el))
   return () => observer.disconnect()
+}
+
+/** Tells the page that the user has changed a control that shows its value in another way than by typing. */
+export function dispatchChange(el: Element | undefined, types: ('input' | 'change')[] = ['input', 'change']) {
+  // React and others who listen have seen the new value by then.
+  queueMicrotask(() => {
+    if (!el?.isConnected) return
+    if (types.includes('input')) el.dispatchEvent(new Event('input', { bubbles: true, composed: true }))
+    if (types.includes('change')) el.dispatchEvent(new Event('change', { bubbles: true }))
+  })
+}
+
+const TEXT_LIKE = [
+  'date',
+  'datetime-local',
+  'email',
+  'month',
+  'number',
+  'password',
+  'search',
+  'tel',
+  'text',
+  'time',
+  'url',
+  'week',
+]
+
+/** The inputs that keep Enter from sending a form without a button, when there are several. */
+const textInputs = (form: HTMLFormElement) =>
+  [...form.elements].filter((el) => el instanceof HTMLInputElement && TEXT_LIKE.includes(el.type))
+
+const segments = new WeakSet<Element>()
+
+/**
+ * Makes an input one segment of a control, such as the month of a date. The segments then count as one input when Enter
+ * sends a form that has no button.
+ */
+export function bindSegmentSubmit(input: HTMLInputElement): Release {
+  segments.add(input)
+  const stop = on(input, 'keydown', (event) => {
+    const { form } = input
+    if (!form || event.key !== 'Enter' || event.defaultPrevented || isComposing(event)) return
+    const inputs = textInputs(form)
+    const hasButton = [...form.elements].some((el) => el.matches(':is([type="submit"], [type="image"])'))
+    // The browser sends a form with a single input itself.
+    if (!hasButton && inputs.length > 1 && inputs.filter((el) => !segments.has(el)).length <= 1)
+      form.requestSubmit()
+  })
+  return () => {
+    stop()
+    segments.delete(input)
+  }
 }

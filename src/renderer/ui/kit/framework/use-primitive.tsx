@@ -28,8 +28,8 @@ export interface Handle<State extends object = object, Api = unknown> {
 // biome-ignore lint/suspicious/noExplicitAny: an instance of any primitive
 export type AnyHandle = Handle<any, any>
 
-export type ApiOf<P> = P extends Primitive<infer _O, infer _S, infer Api, infer _Slots> ? Api : never
-export type StateOf<P> = P extends Primitive<infer _O, infer State, infer _A, infer _Slots> ? State : never
+type ApiOf<P> = P extends Primitive<infer _O, infer _S, infer Api, infer _Slots> ? Api : never
+type StateOf<P> = P extends Primitive<infer _O, infer State, infer _A, infer _Slots> ? State : never
 export type HandleOf<P> = Handle<StateOf<P>, ApiOf<P>>
 
 const scopes = new WeakMap<AnyPrimitive, Context<AnyHandle | undefined>>()

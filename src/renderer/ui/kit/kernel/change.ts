@@ -9,7 +9,7 @@ export interface ChangeRequest {
   source?: Source
 }
 
-export interface CommitDetails extends ChangeRequest {
+interface CommitDetails extends ChangeRequest {
   source: Source
 }
 

@@ -30,7 +30,7 @@ const timeLeft = (animation: Animation) => {
 }
 
 /** Calls `done` once everything that is animated inside the element now has ended. */
-export function whenFinished(el: HTMLElement, done: () => void): Release {
+function whenFinished(el: HTMLElement, done: () => void): Release {
   const animations = el.getAnimations({ subtree: true })
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopped = false

@@ -2,8 +2,9 @@ import { announcePending } from '../controls/announce-pending.ts'
 import { ACTION_CANCELED } from '../controls/run-action.ts'
 import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
-import { createPopup, POPUP_OPTIONS, type PopupState, popupState } from './popup.ts'
+import { createPopup } from './popup.ts'
 import { popupSlots } from './popup-slots.ts'
+import { POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
 import { isTabbable } from './tab-order.ts'
 
 interface DialogState extends PopupState {
@@ -27,6 +28,7 @@ function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
   const popup = createPopup(context, {
     closesOnOutsidePress: () => store.get().modal && !store.get().alert,
     closesOnFocusOut: false,
+    escapesOnlyInside: () => !store.get().modal,
     isBusy: () => store.get().pending,
     preferredFocus: () =>
       store.get().alert ? parts('close').find(({ el }) => isTabbable(el))?.el : undefined,

@@ -1,9 +1,11 @@
 import '../../../shared/theme.css'
 import { type ReactNode, useState } from 'react'
 import { expect, it, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
+import { ToastRegion } from '../toasts/toast-region.tsx'
+import { createToaster } from '../toasts/toaster.ts'
 import { Dialog, DialogClose, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
 
 const titles = () =>
@@ -73,6 +75,42 @@ it('keeps a press beside it from the page', async () => {
   await userEvent.click(document.documentElement, { position: { x: 10, y: 10 } })
   await soon(titles).toEqual([])
   expect(onClick).not.toHaveBeenCalled()
+})
+
+it('leaves the toasts usable and on top', async () => {
+  const toaster = createToaster()
+  await render(
+    <>
+      <ToastRegion toaster={toaster} />
+      <Sample name="one" />
+    </>,
+  )
+  await userEvent.click(button('Open one'))
+  await soon(titles).toEqual(['one'])
+  toaster.info('Saved')
+  await userEvent.click(page.getByLabelText('Dismiss'))
+  await soon(toaster.toasts).toEqual([])
+  expect(titles()).toEqual(['one'])
+})
+
+it('leaves the page usable beside a dialog that isn’t modal', async () => {
+  const onClick = vi.fn()
+  await render(
+    <>
+      <Sample name="one" modal={false} defaultOpen />
+      <button type="button" onClick={onClick} style={{ position: 'fixed', inset: '0 auto auto 0' }}>
+        Beside
+      </button>
+    </>,
+  )
+  await soon(titles).toEqual(['one'])
+  await userEvent.click(button('Beside'))
+  expect(onClick).toHaveBeenCalledTimes(1)
+  await userEvent.keyboard('{Escape}')
+  expect(titles()).toEqual(['one'])
+  button('Close one').focus()
+  await userEvent.keyboard('{Escape}')
+  await soon(titles).toEqual([])
 })
 
 function List({ remove }: { remove(item: string): Promise<void> }) {

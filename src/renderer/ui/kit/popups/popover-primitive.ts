@@ -3,8 +3,9 @@ import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
 import { position } from '../placement/positioner.ts'
 import { createHover } from './hover.ts'
-import { createPopup, POPUP_OPTIONS, type PopupState, popupState } from './popup.ts'
+import { createPopup } from './popup.ts'
 import { type PopupPlacement, popupSlots } from './popup-slots.ts'
+import { POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
 
 const PLACEMENT = {
   side: 'bottom',

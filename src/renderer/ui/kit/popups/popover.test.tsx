@@ -80,6 +80,39 @@ it('moves to another trigger with its payload, and closes on a press elsewhere',
   expect(document.activeElement).toBe(button('Elsewhere'))
 })
 
+it('hides content that stays mounted, and focuses what React focuses', async () => {
+  await render(
+    <Popover>
+      <PopoverTrigger>Open</PopoverTrigger>
+      <PopoverContent keepMounted aria-label="Kept">
+        <button type="button">One</button>
+        {/* biome-ignore lint/a11y/noAutofocus: this is what the test is about */}
+        <button type="button" autoFocus>
+          Two
+        </button>
+      </PopoverContent>
+    </Popover>,
+  )
+  expect(content()!.checkVisibility()).toBe(false)
+  button('Open').click()
+  await soon(() => document.activeElement?.textContent).toBe('Two')
+})
+
+it('opens again while it is still closing', async () => {
+  await render(<Sample />)
+  for (const isOpen of [true, false, true]) {
+    button('First').click()
+    await soon(() => content() !== null).toBe(isOpen)
+  }
+  await Promise.all(
+    content()!
+      .getAnimations()
+      .map(({ finished }) => finished),
+  )
+  expect(content()!.matches(':popover-open:not([inert])')).toBe(true)
+  expect(document.activeElement?.ariaLabel).toBe('Words')
+})
+
 it('stays open when the page cancels or forbids the close, and says so', async () => {
   const onDismissAttempt = vi.fn()
   await render(<Sample defaultOpen dismissible={false} onDismissAttempt={onDismissAttempt} />)

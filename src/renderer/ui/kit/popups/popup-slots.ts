@@ -5,13 +5,8 @@ import type { SlotMaker } from '../kernel/primitive.ts'
 import type { PlacementOptions } from '../placement/compute-placement.ts'
 import type { Anchor } from '../placement/positioner.ts'
 import type { createHover } from './hover.ts'
-import {
-  type createPopup,
-  type FocusTarget,
-  type PopupState,
-  popupContentAttributes,
-  popupTriggerAttributes,
-} from './popup.ts'
+import type { createPopup, FocusTarget } from './popup.ts'
+import { type PopupState, popupContentAttributes, popupTriggerAttributes } from './popup-state.ts'
 
 interface PopupApi {
   popup: ReturnType<typeof createPopup>

@@ -1,81 +1,17 @@
-import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { type ChangeRequest, createChange } from '../kernel/change.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
-import { value } from '../kernel/kinds.ts'
-import type { Attributes } from '../kernel/part.ts'
 import type { Context } from '../kernel/primitive.ts'
 import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
 import { animateIn, animateOut } from './animations.ts'
 import { rememberFocus } from './focus-return.ts'
 import { inertOutside } from './inert-outside.ts'
 import { type Layer, layers } from './layer-stack.ts'
+import type { PopupOptions, PopupReason, PopupState } from './popup-state.ts'
 import { lockScroll } from './scroll-lock.ts'
 import { tabbables, wrapTab } from './tab-order.ts'
 
-export type PopupReason =
-  | 'trigger-press'
-  | 'trigger-hover'
-  | 'shortcut'
-  | 'outside-press'
-  | 'escape-key'
-  | 'focus-out'
-  | 'close-press'
-  | 'action'
-  | 'parent-close'
-  | 'imperative'
-
 /** Reasons of closing a popup without having chosen anything in it. */
 const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out']
-
-export interface PopupDetails extends ChangeDetails {
-  reason: PopupReason
-  /** The value of the button that closed the popup. */
-  returnValue?: string
-}
-
-/** The options of every popup. */
-export const POPUP_OPTIONS = {
-  open: 'boolean',
-  defaultOpen: 'boolean',
-  onOpenChange: value<(open: boolean, details: PopupDetails) => void>(),
-  /** Called when the popup's animation has ended. */
-  onOpenChangeComplete: value<(open: boolean) => void>(),
-  /** False lets only the page and the popup's own buttons close it. */
-  dismissible: 'boolean',
-  /** Called when the user tries to dismiss a popup that isn't dismissible. */
-  onDismissAttempt: value<(attempt: { reason: PopupReason; event: Event | undefined }) => void>(),
-  debug: 'boolean',
-} as const
-
-export interface PopupState {
-  open: boolean
-  /** The content is in the page, also while it animates out. */
-  mounted: boolean
-  /** The key of the trigger that the popup belongs to now. */
-  trigger: string | null
-  /** What that trigger handed over. */
-  payload: unknown
-  titled: boolean
-  described: boolean
-  /** The rest of the page is out of reach while the popup is open. */
-  modal: boolean
-}
-
-interface PopupOptions {
-  open?: boolean | undefined
-  defaultOpen?: boolean | undefined
-  dismissible?: boolean | undefined
-  onOpenChangeComplete?: ((open: boolean) => void) | undefined
-  onDismissAttempt?: ((attempt: { reason: PopupReason; event: Event | undefined }) => void) | undefined
-}
-
-export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState, 'modal'> => ({
-  open: open ?? defaultOpen ?? false,
-  mounted: open ?? defaultOpen ?? false,
-  trigger: null,
-  payload: undefined,
-  titled: false,
-  described: false,
-})
 
 /** "none", "content", a selector, or a function that returns the element. */
 export type FocusTarget = string | (() => HTMLElement | null | undefined)
@@ -85,6 +21,8 @@ export interface PopupKind {
   closesOnOutsidePress(): boolean
   /** Closes when the focus moves elsewhere. */
   closesOnFocusOut: boolean
+  /** Leaves Escape to the page while the focus is outside. */
+  escapesOnlyInside?(): boolean
   /** Refuses a close for now, such as while an action is running. */
   isBusy?(): boolean
   /** What gets the focus, in place of the first element that takes it. */
@@ -134,12 +72,14 @@ export function createPopup<State extends PopupState>(
   let opener: Source | 'hover' = 'programmatic'
   let returnFocus: ReturnType<typeof rememberFocus> | undefined
   let closing: HideRequest | undefined
-  let bound: { el: HTMLElement; focus: () => ContentFocus } | undefined
+  let bound: { el: HTMLElement; focus: () => ContentFocus; autoFocused?: HTMLElement | undefined } | undefined
   let stopExit: Release | undefined
   /** Takes the shown content from above the page. */
   let conceal: Release | undefined
   /** Gives the page back to the user. Done as the popup begins to close. */
   let thaw: Release | undefined
+  /** False until the component is mounted. Its content is bound before that. */
+  let isKept = false
 
   function show({ trigger, payload, ...request }: ShowRequest): boolean {
     const before = store.get()
@@ -198,11 +138,8 @@ export function createPopup<State extends PopupState>(
 
   /** Puts the content above the page. */
   function reveal() {
-    const { el } = bound!
+    const { el, autoFocused } = bound!
     const doc = el.ownerDocument
-    // React focuses an `autoFocus` element before the content is shown, which takes the focus away again.
-    const autoFocused = el.contains(doc.activeElement) ? (doc.activeElement as HTMLElement) : undefined
-    el.popover = 'manual'
     el.showPopover()
     const isModal = store.get().modal
     const layer: Layer = {
@@ -220,6 +157,7 @@ export function createPopup<State extends PopupState>(
         else if (isModal) options().onDismissAttempt?.({ reason: 'outside-press', event })
       },
       onEscape(event) {
+        if (kind.escapesOnlyInside?.() && !el.contains(doc.activeElement)) return
         event.preventDefault()
         hide({ reason: 'escape-key', event })
       },
@@ -286,20 +224,16 @@ export function createPopup<State extends PopupState>(
       return
     }
     // The press moves the focus itself. It comes back only if nothing has taken it by the release.
-    const stop = on(
-      doc,
-      'pointerup',
-      () => {
-        stop()
-        setTimeout(() => {
-          if (doc.activeElement === doc.body) giveFocusBack(el)
-        })
-      },
-      true,
-    )
+    const giveBackIfLost = () =>
+      setTimeout(() => {
+        if (doc.activeElement === doc.body) giveFocusBack(el)
+      })
+    if (request.event?.type === 'click') giveBackIfLost()
+    else doc.addEventListener('pointerup', giveBackIfLost, { capture: true, once: true })
   }
 
   whenKept(() => {
+    isKept = true
     if (store.get().open) opened()
     const unsubscribe = store.subscribe(({ keys }) => {
       if (!keys.includes('open')) return
@@ -307,6 +241,7 @@ export function createPopup<State extends PopupState>(
       else closed()
     })
     return () => {
+      isKept = false
       unsubscribe()
       stopExit?.()
       conceal?.()
@@ -337,8 +272,15 @@ export function createPopup<State extends PopupState>(
     },
 
     bindContent(el: HTMLElement, focus: () => ContentFocus): Release {
-      bound = { el, focus }
-      if (store.get().open) reveal()
+      const { activeElement } = el.ownerDocument
+      // React has focused an `autoFocus` element by now. It loses the focus until the content is shown.
+      bound = {
+        el,
+        focus,
+        autoFocused: el.contains(activeElement) ? (activeElement as HTMLElement) : undefined,
+      }
+      el.popover = 'manual'
+      if (isKept && store.get().open) reveal()
       return releaseAll([
         on(el, 'focusout', (event) => {
           const to = event.relatedTarget as HTMLElement | null
@@ -375,38 +317,3 @@ export function createPopup<State extends PopupState>(
     },
   }
 }
-
-export function popupTriggerAttributes(
-  { open, mounted, trigger }: PopupState,
-  id: string,
-  key: string,
-): Attributes {
-  const isActive = trigger === null || trigger === key
-  return {
-    id: trigger === key ? `${id}-trigger` : undefined,
-    'aria-haspopup': 'dialog',
-    'aria-expanded': String(open && isActive),
-    'aria-controls': mounted && trigger === key ? `${id}-content` : undefined,
-    'data-open': open && isActive ? '' : undefined,
-  }
-}
-
-/** Without a title the content is named by its trigger. */
-export const popupContentAttributes = (
-  { open, trigger, titled, described, modal }: PopupState,
-  id: string,
-  hasLabel: boolean | undefined,
-): Attributes => ({
-  id: `${id}-content`,
-  tabindex: '-1',
-  'aria-labelledby': hasLabel
-    ? undefined
-    : titled
-      ? `${id}-title`
-      : trigger === null
-        ? undefined
-        : `${id}-trigger`,
-  'aria-modal': modal ? 'true' : undefined,
-  'aria-describedby': described ? `${id}-description` : undefined,
-  'data-open': open ? '' : undefined,
-})

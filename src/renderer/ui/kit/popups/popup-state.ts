@@ -1,0 +1,101 @@
+import type { ChangeDetails } from '../kernel/change.ts'
+import { value } from '../kernel/kinds.ts'
+import type { Attributes } from '../kernel/part.ts'
+
+export type PopupReason =
+  | 'trigger-press'
+  | 'trigger-hover'
+  | 'shortcut'
+  | 'outside-press'
+  | 'escape-key'
+  | 'focus-out'
+  | 'close-press'
+  | 'action'
+  | 'parent-close'
+  | 'imperative'
+
+export interface PopupDetails extends ChangeDetails {
+  reason: PopupReason
+  /** The value of the button that closed the popup. */
+  returnValue?: string
+}
+
+/** The options of every popup. */
+export const POPUP_OPTIONS = {
+  open: 'boolean',
+  defaultOpen: 'boolean',
+  onOpenChange: value<(open: boolean, details: PopupDetails) => void>(),
+  /** Called when the popup's animation has ended. */
+  onOpenChangeComplete: value<(open: boolean) => void>(),
+  /** False lets only the page and the popup's own buttons close it. */
+  dismissible: 'boolean',
+  /** Called when the user tries to dismiss a popup that isn't dismissible. */
+  onDismissAttempt: value<(attempt: { reason: PopupReason; event: Event | undefined }) => void>(),
+  debug: 'boolean',
+} as const
+
+export interface PopupState {
+  open: boolean
+  /** The content is in the page, also while it animates out. */
+  mounted: boolean
+  /** The key of the trigger that the popup belongs to now. */
+  trigger: string | null
+  /** What that trigger handed over. */
+  payload: unknown
+  titled: boolean
+  described: boolean
+  /** The rest of the page is out of reach while the popup is open. */
+  modal: boolean
+}
+
+export interface PopupOptions {
+  open?: boolean | undefined
+  defaultOpen?: boolean | undefined
+  dismissible?: boolean | undefined
+  onOpenChangeComplete?: ((open: boolean) => void) | undefined
+  onDismissAttempt?: ((attempt: { reason: PopupReason; event: Event | undefined }) => void) | undefined
+}
+
+export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState, 'modal'> => ({
+  open: open ?? defaultOpen ?? false,
+  mounted: open ?? defaultOpen ?? false,
+  trigger: null,
+  payload: undefined,
+  titled: false,
+  described: false,
+})
+
+export function popupTriggerAttributes(
+  { open, mounted, trigger }: PopupState,
+  id: string,
+  key: string,
+): Attributes {
+  const isActive = trigger === null || trigger === key
+  return {
+    id: trigger === key ? `${id}-trigger` : undefined,
+    'aria-haspopup': 'dialog',
+    'aria-expanded': String(open && isActive),
+    'aria-controls': mounted && trigger === key ? `${id}-content` : undefined,
+    'data-open': open && isActive ? '' : undefined,
+  }
+}
+
+/** Without a title the content is named by its trigger. */
+export const popupContentAttributes = (
+  { open, trigger, titled, described, modal }: PopupState,
+  id: string,
+  hasLabel: boolean | undefined,
+): Attributes => ({
+  id: `${id}-content`,
+  tabindex: '-1',
+  'aria-labelledby': hasLabel
+    ? undefined
+    : titled
+      ? `${id}-title`
+      : trigger === null
+        ? undefined
+        : `${id}-trigger`,
+  'aria-modal': modal ? 'true' : undefined,
+  'aria-describedby': described ? `${id}-description` : undefined,
+  'data-open': open ? '' : undefined,
+})
