@@ -2,7 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { loadDotenv } from '../config/env-file.ts'
 import { isReleaseLocked } from '../config/release.ts'
 import { createExitMarkers } from '../lifecycle/exit-markers.ts'
-import { createLifecycle } from '../lifecycle/lifecycle.ts'
+import { createLifecycle, reportStartFailure } from '../lifecycle/lifecycle.ts'
 import { createShutdown } from '../lifecycle/shutdown.ts'
 import { logPathIn } from '../logging/log.ts'
 import { configureAtomicFiles } from '../storage/atomic-files.ts'
@@ -68,6 +68,11 @@ export function startJarn(platform: Platform): void {
   application.on('open-url', openLink)
   registerScheme(application)
   const ready = application.whenReady().then(becomeReady)
+  // Without its areas Jarn shows no window, so the user could not end it.
+  ready.catch((error) => {
+    reportStartFailure('Jarn', error)
+    application.quit()
+  })
   // Windows passes that link as an argument.
   const link = linkAmong(process.argv)
   if (link) openLink(link)
