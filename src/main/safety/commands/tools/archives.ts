@@ -9,6 +9,8 @@ import { compileOptions, readOptions } from './options.ts'
 import { commands, edits, judgeBy, reading, reads, unlisted } from './table.ts'
 
 const TAR_VALUE_LETTERS = 'fCTXb'
+/** The others can start a program, delete files or read a list of them. */
+const TAR_PLAIN_LETTERS = 'ctxruvzjJaZkmpPOwhSUlBnoqiGfCTXb'
 const TAR_LONG_LETTERS = new Map(
   Object.entries({
     extract: 'x',
@@ -59,7 +61,8 @@ const tar: Rule = (call) => {
     options.filter(([letter]) => letter === wanted).map(([, value]) => value)
   if (given('HsKNI')) return ask('uses tar options whose meaning differs between tar versions')
   const verdicts: Verdict[] = []
-  if (given('?FgA') || valuesOf('f').some((archive) => archive.includes(':')))
+  const isUnknown = ([letter]: [string, string]) => !TAR_PLAIN_LETTERS.includes(letter)
+  if (options.some(isUnknown) || valuesOf('f').some((archive) => archive.includes(':')))
     verdicts.push(ask('uses tar in a way that can write files or start other programs'))
   if (given('cru'))
     verdicts.push(

@@ -83,7 +83,7 @@ const cmakeBuilds = except(
 const cmakeConfigures = except(
   builds(
     `-LS=B>G= -DCMAKE_BUILD_TYPE=* -DCMAKE_EXPORT_COMPILE_COMMANDS=* -DCMAKE_CXX_STANDARD=* -DBUILD_* -DENABLE_* -DWITH_* -DUSE_*
-    --preset= --fresh -Wno-dev --log-level=`,
+    --preset= --fresh -Wno-dev* --log-level=`,
   ),
   installsTarget,
   INSTALLS,

@@ -114,7 +114,7 @@ export const django: Rule = (call) => {
     return migration('django', `manage.py ${command}`, call)
   return /^(?:dbshell|shell|shell_plus)$/.test(command)
     ? ask('opens a shell on the database')
-    : builds('*')({ ...call, title: `manage.py ${command}` })
+    : builds('* -o> --output>')({ ...call, title: `manage.py ${command}` })
 }
 
 /** Consoles can also run shell commands and write files, so none is allowed outright. */
@@ -162,7 +162,7 @@ export const DATABASE_RULES = rulesFor({
     revision: builds('-m: --message: --autogenerate --head= --rev-id='),
   }),
   'psql mysql mariadb sqlite3 mongo mongosh redis-cli clickhouse-client': databaseConsole,
-  'pg_isready redis-server-info': reads('-h=p=U=d=q'),
+  pg_isready: reads('-h=p=U=d=q'),
   dropdb: RESETS,
   createdb: asks('changes a database shared outside this task (your local development database)'),
 })

@@ -2,7 +2,7 @@ import { basename, dirname } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { expandGlob } from '../places/glob.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
-import { copyDestination, removal, replacesIn, writeTargets } from '../places/targets.ts'
+import { copyDestination, holdsSettings, removal, replacesIn, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
 import { reading } from './table.ts'
@@ -12,6 +12,8 @@ function fileOperands(args: readonly string[]): string[] {
   const end = args.indexOf('--')
   return end < 0 ? positional(args) : [...positional(args.slice(0, end)), ...args.slice(end + 1)]
 }
+
+const USUAL_MODE = /^(?:[ua]*\+[xr]+|[u+]?[67][0-5][0-5])$/
 
 const isFolder = (word: string, call: Call) => call.context.disk.isFolder(resolvePath(word, call) ?? '')
 
@@ -102,6 +104,14 @@ export const FILE_RULES = rulesFor({
     // Permissions leave the text of a script as it is, so this is not recorded as a write.
     const outside = files.find((file) => !['workspace', 'scratch'].includes(placeOf(file, call)))
     if (outside) return refuse(`changes permissions outside the task workspace (${outside})`)
+    const { context } = call
+    const isOwn = context.workspace === context.home
+    const real = (file: string) => context.disk.realTarget(resolvePath(file, call) ?? '') ?? ''
+    if (
+      isOwn &&
+      (!USUAL_MODE.test(call.args[0] ?? '') || files.some((file) => holdsSettings(real(file), context)))
+    )
+      return ask('changes who may read your files')
     return hasLetter(call.args, 'R') || hasLong(call.args, '--recursive')
       ? ask('changes the permissions of a whole folder')
       : allow()

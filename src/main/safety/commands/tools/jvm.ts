@@ -1,5 +1,5 @@
 import { type Rule, rulesFor } from '../context.ts'
-import { replacesIn } from '../places/targets.ts'
+import { replacesIn, writeTargets } from '../places/targets.ts'
 import { allow, ask, worst } from '../verdict.ts'
 import { builds, dashWords, edits, reading, reads } from './table.ts'
 
@@ -15,8 +15,9 @@ const gradle = builds(
   { match: GRADLE_TASK },
 )
 const maven = builds(
-  `-qBUoeXDp -pl= -am -amd -T= -P= -f< -DskipTests* -Dtest=* -Dmaven.test.* -Dspring-boot.run.profiles=* -Dspring.profiles.active=* -DskipITs* -Drevision=*
-  -Dcheckstyle.skip* -Dit.test=* -DfailIfNoTests=* -ntp --batch-mode --no-transfer-progress --quiet --update-snapshots --offline --also-make --projects= --threads= --fail-at-end -rf=`,
+  dashWords(`-q -B -U -o -e -X -pl= -am -amd -T= -T* -P= -P* -f< -rf= -ntp -DskipTests* -Dtest=* -Dmaven.test.* -Dspring-boot.run.profiles=*
+  -Dspring.profiles.active=* -DskipITs* -Drevision=* -Dcheckstyle.skip* -Dit.test=* -DfailIfNoTests=* -batch-mode -no-transfer-progress
+  -quiet -update-snapshots -offline -also-make -projects= -threads= -fail-at-end -fae -ff`),
   { match: MAVEN_GOAL },
 )
 const versionOr = (rule: Rule): Rule =>
@@ -44,15 +45,20 @@ export const JVM_RULES = rulesFor({
     ),
   ),
   jar: (call) => {
-    const [mode = ''] = call.args
+    const [mode = '', archive = ''] = call.args
     if (/^-{0,2}t/.test(mode)) return allow()
-    return worst(edits('*')(call), /^-{0,2}x/.test(mode) ? replacesIn('.', call) : allow())
+    return worst(
+      edits('*')(call),
+      /^-{0,2}x/.test(mode) ? replacesIn('.', call) : writeTargets([archive], call),
+    )
   },
   javap: reads('*'),
   jps: reads('*'),
   'gradle gradlew': versionOr(gradle),
   'mvn mvnw': versionOr(maven),
-  'kotlinc kotlin ktlint': versionOr(builds(dashWords('-d> -cp= -classpath= -include-runtime -F -format'))),
+  'kotlinc kotlin ktlint': versionOr(
+    builds(dashWords('-d> -cp= -classpath= -include-runtime -F -format'), { match: /^(?![@]|\w+:)/ }),
+  ),
   sbt: versionOr(
     builds('', { match: /^(?:compile|test|run|clean|package|assembly|scalafmt\w*|testOnly .*|~?test)$/ }),
   ),

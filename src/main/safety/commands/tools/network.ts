@@ -3,7 +3,7 @@ import { replacesIn, writeTargets } from '../places/targets.ts'
 import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
-import { asks, edits, reading, reads } from './table.ts'
+import { asks, edits, isInProject, reading, reads } from './table.ts'
 
 const SENDS = 'can send data to a server or change something there'
 const TALKS = asks('copies files or talks to another machine')
@@ -69,6 +69,15 @@ const ports: Rule = reading(({ args }) =>
     : ask('copies files or talks to another machine'),
 )
 
+const serves = edits('-slb=p=d= --bind= --port= --directory= --single')
+
+/** A web server lets others read what is in its folder. */
+export const sharesFolder: Rule = (call) => {
+  const folders = ['.', ...positional(call.args), ...optionValues(call.args, '-d', '--directory')]
+  const isProject = folders.every((folder) => /^\d+$/.test(folder) || isInProject(folder, call))
+  return isProject ? serves(call) : ask('lets others read this folder')
+}
+
 const copiesHere = edits(
   '-avzrtlpgoDnPhu --exclude= --include= --progress --archive --verbose --dry-run --human-readable --stats --checksum',
   { writes: (folders) => folders.slice(-1) },
@@ -116,5 +125,5 @@ export const NETWORK_RULES = rulesFor({
       replacesIn(positional(call.args).at(-1) ?? '.', call),
     ),
   'sftp telnet ftp socat': TALKS,
-  'serve http-server live-server': edits('-slp=d --port= --single', { match: /^(?!~|\/|\.\.)/ }),
+  'serve http-server live-server': sharesFolder,
 })

@@ -75,21 +75,23 @@ export function readOptions(args: readonly string[], options: Options): ReadOpti
     return true
   }
 
+  function takeLetters(group: string): boolean {
+    for (const [index, letter] of [...group].entries())
+      if (options.kinds.get(`-${letter}`) !== 'flag')
+        return take(`-${letter}`, group.slice(index + 1) || undefined)
+    return true
+  }
+
   function takeOption(arg: string): boolean {
-    if (options.all || options.beginnings.some((beginning) => arg.startsWith(beginning))) {
-      found.values.push(arg)
-      return true
-    }
     if (/^-\d+$/.test(arg) && options.kinds.has('-#')) return true
     const [, name = '', joined] = /^([^=]*)(?:=(.*))?$/s.exec(arg)!
-    if (options.singleDash) return take(name.replace(/^--/, '-'), joined)
-    if (arg.startsWith('--')) return take(name, joined)
-    for (const [index, letter] of [...arg].entries()) {
-      if (index === 0) continue
-      if (options.kinds.get(`-${letter}`) !== 'flag')
-        return take(`-${letter}`, arg.slice(index + 1) || undefined)
-    }
-    return true
+    const isWord = options.singleDash || arg.startsWith('--')
+    if (
+      isWord ? take(options.singleDash ? name.replace(/^--/, '-') : name, joined) : takeLetters(arg.slice(1))
+    )
+      return true
+    found.values.push(arg)
+    return options.all || options.beginnings.some((beginning) => arg.startsWith(beginning))
   }
 
   for (; at < args.length; at++) {

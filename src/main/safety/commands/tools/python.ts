@@ -2,7 +2,8 @@ import { type Rule, rulesFor } from '../context.ts'
 import { writeTargets } from '../places/targets.ts'
 import { has, optionValues, plainWord } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
-import { asks, builds, commands, edits, installs, isInProject, reading, reads } from './table.ts'
+import { sharesFolder } from './network.ts'
+import { asks, builds, commands, edits, installs, reads } from './table.ts'
 
 const PUBLISHES = asks('publishes a package')
 const GLOBAL = asks('installs software globally on your Mac')
@@ -144,11 +145,7 @@ export const PYTHON_RULES = rulesFor({
   'json.tool': reads('--indent= --sort-keys --compact --no-ensure-ascii --json-lines', {
     writes: (files) => files.slice(1, 2),
   }),
-  'http.server': reading((call) => {
-    const folders = ['.', ...optionValues(call.args, '-d', '--directory')]
-    const shares = call.context.readOnly || !folders.every((folder) => isInProject(folder, call))
-    return shares ? ask('lets others read this folder') : edits('-b=d= --bind= --directory=')(call)
-  }),
+  'http.server': sharesFolder,
   build: builds('-wsno> --wheel --sdist --outdir> --no-isolation'),
   'py_compile compileall': builds('-qf'),
   'calendar this site platform': reads('', { match: /^\d*$/ }),

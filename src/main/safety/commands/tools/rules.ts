@@ -28,7 +28,7 @@ import { COUNTERS, INERT, READER_RULES, READERS, SHELLS } from './readers.ts'
 import { RUBY_AND_PHP_RULES } from './ruby-php.ts'
 import { SOFTWARE_RULES } from './software.ts'
 import { SYSTEM_RULES } from './system.ts'
-import { judgeBy, reads } from './table.ts'
+import { judgeBy, reading, reads } from './table.ts'
 import { TEXT_RULES } from './text.ts'
 import { valueStatement, WINDOWS_RULES } from './windows.ts'
 
@@ -37,6 +37,10 @@ const READS_CODE = names('ssh sed gsed awk gawk mawk nawk')
 /** The folders in which a project keeps tools that are known by name. */
 const PROJECT_BIN =
   /^(?:\.\/)?(?:node_modules\/\.bin\/|vendor\/bin\/|\.?v?env\/(?:bin|Scripts)\/|bin\/(?=rails$|rake$)|(?=(?:gradlew|mvnw)(?:\.bat|\.cmd)?$|manage\.py$))/
+
+/** A terminal on Windows may also run a POSIX shell, in which these are other programs. */
+const ALSO_IN_POSIX = names('rm cp mv mkdir touch tee tree more man history sort')
+const WINDOWS_SWITCH = /^(?:-[a-z]{3,}|\/[a-z?]{1,2})$/i
 
 const powershell: Rule = ({ args }) => {
   const at = args.findIndex((arg) => !/^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
@@ -78,7 +82,12 @@ function ruleFor({ name, args, state }: Call): Rule | undefined {
     !args.some((arg) => /\/|\.[cm]?[jt]sx?$|^-[ep]$|^--(?:eval|print)|^test$/.test(arg))
   if (managesPackages) return packageManager
   const ofWindows = state.shell && WINDOWS_RULES.get(name)
-  if (ofWindows) return ofWindows
+  const ofPosix = RULES.get(name)
+  const mayBePosix = ALSO_IN_POSIX.has(name) && !args.some((arg) => WINDOWS_SWITCH.test(arg))
+  if (ofWindows)
+    return ofPosix && mayBePosix
+      ? reading((call) => worst(judgeBy(ofWindows, call), judgeBy(ofPosix, call)))
+      : ofWindows
   return isInterpreter(name) ? interpreter : RULES.get(name)
 }
 

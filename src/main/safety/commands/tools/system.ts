@@ -60,7 +60,7 @@ export const SYSTEM_RULES = rulesFor({
     args[0] === '-c' && /^print\b/i.test(args[1] ?? '') ? allow() : ask(SETTINGS),
   ),
   dscl: showsWhen(/^\.? ?-?(?:list|read) \S+(?: \w+)*$/, SETTINGS),
-  sips: readsWith(/^(?:-g|--getProperty)$/, edits('-s=Z=o> --out>')),
+  sips: readsWith(/^(?:-g|--getProperty)$/, edits('-s=Z=z=o> --out>', { writes: (pictures) => pictures })),
   timedatectl: reads('', { match: /^(?:status|show)$/ }),
   hostnamectl: reads('', { match: /^status$/ }),
   loginctl: reads('', { match: /^(?:list-\w+|show-\w+)$/ }),

@@ -71,8 +71,11 @@ function isProjectFile(file: string, call: Call): boolean {
   return !!path && disk.exists(path) && !disk.isRewritten(path) && isInProject(file, call)
 }
 
+/** An address, and a file of further arguments. */
+const IS_FETCHED = /^(?:[a-z][\w+-]*:\/\/|@(?![\w-]+\/))/i
+
 interface Operands {
-  /** Every operand must match it. */
+  /** Every operand must match it. Without it, none may be an address. */
   match?: RegExp
   /** The operands that name a file which is written. */
   writes?(operands: string[]): string[]
@@ -90,7 +93,9 @@ function listed(
   const unknown =
     option ??
     run.find((file) => !isProjectFile(file, call)) ??
-    operands.find((operand) => match && !match.test(operand)) ??
+    operands.find((operand) =>
+      match ? !match.test(operand) : kind !== 'reads' && IS_FETCHED.test(operand),
+    ) ??
     // A value such as "./reporter.js" may be loaded as code.
     (kind === 'builds'
       ? values.find((value) => /^\.\.?\//.test(value) && !isProjectFile(value, call))

@@ -111,7 +111,7 @@ const readsFiles = reading(onlyFiles(reads('*')))
 /** The commands of cmd and PowerShell. Those of other programs are the same on every system. */
 export const WINDOWS_RULES = new Map(
   rulesFor({
-    [`dir ls gci get-childitem type cat gc get-content more tree where.exe where where-object ? findstr find fc comp sort-object select
+    [`dir ls gci get-childitem type cat gc get-content more tree where.exe where where-object ? findstr fc comp sort-object select
     select-object group group-object measure measure-object ft fl fw format-table format-list format-wide
     out-string out-host out-null echo write write-host write-output get-item gi get-itemproperty gp test-path resolve-path rvpa
     split-path join-path convertto-json convertfrom-json convertto-csv convertfrom-csv convertto-html import-csv ipcsv select-string sls
