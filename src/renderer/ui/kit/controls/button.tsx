@@ -33,6 +33,7 @@ function elementKind(render: BareButtonProps['render']) {
 
 /** A button without a look, for controls that bring their own. */
 export function BareButton({
+  className,
   disabled,
   focusableWhenDisabled,
   type = 'button',
@@ -53,7 +54,15 @@ export function BareButton({
   return usePart(
     handle,
     'root',
-    { element, type, focusableWhenDisabled, tabIndex, onClick: press, ...props },
+    {
+      element,
+      type,
+      focusableWhenDisabled,
+      tabIndex,
+      onClick: press,
+      className: withClass(styles.bare, className),
+      ...props,
+    },
     'button',
   )
 }

@@ -79,8 +79,8 @@ export const inputPrimitive = definePrimitive({
   options: {
     value: 'string',
     defaultValue: 'string',
+    // Without `debug`, which would log what people type into a password field.
     onValueChange: value<(value: string, details: ChangeDetails) => void>(),
-    debug: 'boolean',
   },
   state: (options) => ({ value: options.value ?? options.defaultValue ?? '' }),
   sync: (options) => given({ value: options.value }),

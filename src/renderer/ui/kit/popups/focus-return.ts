@@ -1,4 +1,4 @@
-import { isTabbable, tabbables } from './tab-order.ts'
+import { focusables, isTabbable } from './tab-order.ts'
 
 type Caret = { anchor: Node; anchorOffset: number; focus: Node; focusOffset: number }
 
@@ -20,11 +20,11 @@ const focusedElement = () => {
 export function rememberFocus(trigger: HTMLElement | undefined) {
   const before = focusedElement()
   const caret = before && caretIn(before)
-  const stops = tabbables(document.body)
-  const place = stops.indexOf(trigger ?? before ?? document.body)
+  const others = focusables(document.body)
+  const place = others.indexOf(trigger ?? before ?? document.body)
 
   return function returnFocus(content: HTMLElement, preferred?: HTMLElement | null) {
-    const neighbours = place < 0 ? [] : [...stops.slice(place + 1), ...stops.slice(0, place).reverse()]
+    const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
     for (const el of [preferred, trigger, before, ...neighbours]) {
       if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
       el.focus({ preventScroll: true })

@@ -23,9 +23,11 @@ export function isTabbable(el: HTMLElement): boolean {
   return !checked || checked === el || !isReachable(checked)
 }
 
-/** The elements inside another at which Tab stops, in order. */
-export const tabbables = (root: HTMLElement): HTMLElement[] =>
-  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isTabbable)
+/** The elements inside another that may take the focus, in order. */
+export const focusables = (root: HTMLElement) => [...root.querySelectorAll<HTMLElement>(FOCUSABLE)]
+
+/** Those of them at which Tab stops now. */
+export const tabbables = (root: HTMLElement) => focusables(root).filter(isTabbable)
 
 /** Moves the focus from the last stop of an element to the first, and back. Elsewhere the browser moves it. */
 export function wrapTab(event: KeyboardEvent, root: HTMLElement) {
