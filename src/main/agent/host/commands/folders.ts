@@ -1,4 +1,9 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import {
+  LIST_SETTINGS,
+  LIST_SUBMODULE_SETTINGS,
+  riskySetting,
+} from '../../../desktop/toolchain/git/settings.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import { statOf } from '../../tools/files/disk.ts'
 import { createPathAccess } from '../../tools/files/paths/access.ts'
@@ -6,7 +11,6 @@ import { homeOf } from '../../tools/files/paths/home.ts'
 import type { FolderAnswer } from '../../tools/run/deps.ts'
 import { resolveProjectPath } from '../lookups/project-path.ts'
 import type { ExecOut } from './exec-out.ts'
-import { LIST_SETTINGS, LIST_SUBMODULE_SETTINGS, riskySetting } from './git-settings.ts'
 
 const GIT_TIMEOUT_MS = 1500
 const SETTINGS_TIMEOUT_MS = 10_000

@@ -1,0 +1,46 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { runTool } from '../../../../platform/run-tool.ts'
+import { createToolchain } from '../toolchain.ts'
+import { createRunGit, type RunGit } from './run-git.ts'
+
+/** The runner over the real git, for a user whose home folder this is. */
+export function runGitOf(home: string): RunGit {
+  const os = { name: 'linux', homeFolder: home, run: runTool } as const
+  return createRunGit({
+    os,
+    toolchain: createToolchain({ os, env: { HOME: home, PATH: process.env.PATH } }),
+  })
+}
+
+export function writeFiles(root: string, files: Record<string, string | Buffer>): void {
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, path)), { recursive: true })
+    writeFileSync(join(root, path), content)
+  }
+}
+
+/** Runs git as the user would in their own terminal. */
+export function userGit(home: string, cwd: string) {
+  const env = {
+    PATH: process.env.PATH,
+    HOME: home,
+    GIT_AUTHOR_NAME: 'Ada',
+    GIT_AUTHOR_EMAIL: 'ada@example.com',
+    GIT_COMMITTER_NAME: 'Ada',
+    GIT_COMMITTER_EMAIL: 'ada@example.com',
+  }
+  return (...args: string[]) => execFileSync('git', args, { cwd, env, encoding: 'utf8', stdio: 'pipe' })
+}
+
+/** A repository with one commit of these files, and the user's git in it. */
+export function createRepository(home: string, name: string, files: Record<string, string | Buffer>) {
+  const root = join(home, name)
+  writeFiles(root, files)
+  const git = userGit(home, root)
+  git('init', '-q', '-b', 'main')
+  git('add', '-A')
+  git('commit', '-q', '-m', 'Start')
+  return { root, git }
+}

@@ -1,0 +1,66 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { createRepository, runGitOf, writeFiles } from './git.testing.ts'
+import { GitError, RiskyRepositoryError } from './run-git.ts'
+
+/** A repository whose settings name programs that leave the file "started". */
+function hostileRepository() {
+  const home = tempFolder()
+  const { root, git } = createRepository(home, 'shop', {
+    'a.txt': 'apples\n',
+    '.gitattributes': '*.txt diff=spy filter=spy\n',
+  })
+  const started = join(home, 'started')
+  const spy = `touch ${started}; :`
+  for (const key of ['core.fsmonitor', 'core.pager', 'diff.external', 'diff.spy.textconv', 'core.sshCommand'])
+    git('config', key, spy)
+  writeFiles(root, { '.git/hooks/post-checkout': `#!/bin/sh\n${spy}\n`, 'a.txt': 'pears!\n' })
+  git('config', 'core.hooksPath', '.git/hooks')
+  return { home, root, git, started, spy, runGit: runGitOf(home) }
+}
+
+it.each([
+  [['status', '--porcelain'], ' M a.txt\n'],
+  [['diff', '--stat'], expect.stringContaining('a.txt | 2 +-')],
+  [['log', '-p', '--format=%s'], expect.stringContaining('+apples')],
+  [['checkout', '-q', 'HEAD'], ''],
+])("starts none of a repository's programs with git %s", async (args, output) => {
+  const { root, git, started, runGit } = hostileRepository()
+  expect(await runGit(root, args)).toEqual(output)
+  expect(existsSync(started)).toBe(false)
+  // The same call by the user does start one.
+  git(...args)
+  expect(existsSync(started)).toBe(true)
+})
+
+it('refuses a call that would run a filter of the repository, and can run it without filters', async () => {
+  const { root, git, started, spy, runGit } = hostileRepository()
+  for (const key of ['filter.spy.clean', 'filter.spy.process', 'filter.spy.required'])
+    git('config', key, key.endsWith('required') ? 'true' : spy)
+  await expect(runGit(root, ['status', '--porcelain'])).rejects.toThrow(
+    /another program \(filter\.spy\.clean\)/,
+  )
+  expect(await runGit(root, ['log', '-1', '--format=%s'])).toBe('Start\n')
+  expect(await runGit(root, ['status', '--porcelain'], { withoutFilters: true })).toBe(' M a.txt\n')
+  expect(existsSync(started)).toBe(false)
+})
+
+it.each([
+  ['fetch', 'origin'],
+  ['log', '--textconv', '-p'],
+  ['ls-remote', 'origin'],
+])('refuses git %s %s when the repository names a program for it', async (...args) => {
+  const { root, git, started, runGit } = hostileRepository()
+  git('remote', 'add', 'origin', 'ssh://example.invalid/shop.git')
+  await expect(runGit(root, args)).rejects.toBeInstanceOf(RiskyRepositoryError)
+  expect(existsSync(started)).toBe(false)
+})
+
+it("rejects with git's own message", async () => {
+  const { root, runGit } = hostileRepository()
+  await expect(runGit(root, ['rev-parse', '--verify', 'missing'])).rejects.toThrow(
+    new GitError('fatal: Needed a single revision'),
+  )
+})
