@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Accounts } from '../service/accounts/accounts.ts'
 import {
+  readExchangeClients,
   readJudgeSettings,
   readModelSettings,
   readSearchSettings,
@@ -128,6 +129,7 @@ async function start(): Promise<void> {
   const configuredVoice = readVoiceSettings(process.env)
   const search = readSearchSettings(process.env)
   const judge = readJudgeSettings(process.env)
+  const exchange = readExchangeClients(process.env)
   // No child of the practice Mac may inherit the service's keys.
   process.env = withoutServiceVariables(process.env)
   const { env } = process
@@ -167,6 +169,7 @@ async function start(): Promise<void> {
     voice,
     ...(search && { search }),
     judge,
+    exchange,
   })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`

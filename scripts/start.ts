@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { becomePractice, sitDown } from '../practice/person.ts'
 import {
+  readExchangeClients,
   readJudgeSettings,
   readModelSettings,
   readSearchSettings,
@@ -69,8 +70,11 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
     const voice = readVoiceSettings(process.env)
     const search = readSearchSettings(process.env)
     const judge = readJudgeSettings(process.env)
+    const exchange = readExchangeClients(process.env)
     const folder = join(practiceFolder, 'service')
-    const { port } = await startService({ port: wanted, folder, model, speech, voice, search, judge })
+    const { port } = await startService({
+      ...{ port: wanted, folder, model, speech, voice, search, judge, exchange },
+    })
     if (!voice)
       console.log('No voice service is set, so Jarn cannot speak: put JARN_VOICE_KEY into service/.env.')
     if (!speech)

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
 import type {
+  ExchangeClient,
   JudgeSettings,
   ModelSettings,
   SearchSettings,
@@ -18,7 +19,7 @@ const SEARCH_VENDOR_URL = 'https://api.exa.ai'
 
 /** Every variable of the service begins with one of these prefixes. Add the prefix of a new key here. */
 const SERVICE_VARIABLE =
-  /^KESTOVA_API_KEY$|^JARN_(?:MODEL|JUDGE_URL$|SEARCH_(?:KEY|URL)$|SPEECH_(?:KEY|URL|VOICE)$|VOICE_(?:KEY|URL|MODEL|NAME)$)/i
+  /^KESTOVA_API_KEY$|^JARN_(?:MODEL|EXCHANGE_|JUDGE_URL$|SEARCH_(?:KEY|URL)$|SPEECH_(?:KEY|URL|VOICE)$|VOICE_(?:KEY|URL|MODEL|NAME)$)/i
 
 const readValues = (environment: NodeJS.ProcessEnv, file: string) => ({
   ...(existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}),
@@ -99,6 +100,23 @@ export function readJudgeSettings(
   const values = readValues(environment, file)
   const [key, url] = [values.KESTOVA_API_KEY?.trim(), readUrl(values, 'JARN_JUDGE_URL')]
   return key && url ? { key, url } : undefined
+}
+
+/** Reads the clients that need a secret, one variable for each connected service. */
+export function readExchangeClients(
+  environment: NodeJS.ProcessEnv,
+  file = ENV_FILE,
+): Map<string, ExchangeClient> {
+  const clients = new Map<string, ExchangeClient>()
+  for (const [name, value] of Object.entries(readValues(environment, file))) {
+    const service = /^JARN_EXCHANGE_([A-Z\d]+)$/.exec(name)?.[1]?.toLowerCase()
+    if (!service || !value?.trim()) continue
+    const [id, secret, tokenUrl] = value.trim().split(/\s+/)
+    if (!id || !secret || URL.parse(tokenUrl ?? '')?.protocol !== 'https:')
+      throw new Error(`${name} must be a client id, a secret and an https address, with blanks between them.`)
+    clients.set(service, { id, secret, tokenUrl: tokenUrl! })
+  }
+  return clients
 }
 
 /** Returns the environment for the application, which passes it on to every shell that it starts. */

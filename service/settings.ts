@@ -37,6 +37,13 @@ export interface JudgeSettings {
   url: string
 }
 
+/** Jarn's client at an outside service that demands a secret. */
+export interface ExchangeClient {
+  id: string
+  secret: string
+  tokenUrl: string
+}
+
 export interface ServiceSettings {
   /** 0 takes a free port. */
   port: number
@@ -64,6 +71,8 @@ export interface ServiceSettings {
   search?: SearchSettings
   /** Without it "desktop-judge" answers 503. */
   judge?: JudgeSettings
+  /** By the id of the connected service. Without any, "desktop-oauth-exchange" counts as missing. */
+  exchange: ReadonlyMap<string, ExchangeClient>
   log(line: string): void
 }
 
@@ -75,5 +84,6 @@ export const SERVICE_DEFAULTS: Omit<ServiceSettings, 'port' | 'folder'> = {
   oauthClientSecret: '',
   redirects: ['jarn://oauth/callback', 'jarn://oauth/success'],
   team: [],
+  exchange: new Map(),
   log: console.log,
 }

@@ -30,6 +30,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-loop/learn': () => import('./functions/desktop-loop-learn.ts'),
   '/functions/v1/desktop-loop/loop': () => import('./functions/desktop-loop.ts'),
+  '/functions/v1/desktop-oauth-exchange': () => import('./functions/desktop-oauth-exchange.ts'),
   '/functions/v1/desktop-problem-report': () => import('./functions/desktop-problem-report.ts'),
   '/functions/v1/desktop-session-claim': () => import('./functions/desktop-session-claim.ts'),
   '/functions/v1/desktop-signup-attribution': () => import('./functions/desktop-signup-attribution.ts'),

@@ -1,3 +1,4 @@
+import type { TokenExchangeRequest } from '../../../shared/backend/protocol/token-exchange.ts'
 import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorAuthMode, ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import type { ConnectorTokenSet } from './token-store.ts'
@@ -17,16 +18,6 @@ export type OpenCallback = (options?: {
   preferredPort?: number
   anyPort?: boolean
 }) => Promise<LoopbackCallback>
-
-export interface TokenExchangeRequest {
-  provider: string
-  grant_type: 'authorization_code' | 'refresh_token'
-  client_id: string
-  code?: string
-  redirect_uri?: string
-  code_verifier?: string
-  refresh_token?: string
-}
 
 /** Exchanges codes and refresh tokens through the backend, which holds the client secrets of some services. */
 export interface TokenExchange {
