@@ -127,6 +127,15 @@ export const layers = perDocument((doc) => {
     },
     true,
   )
+  on(win, 'blur', (event) => {
+    // A press in a frame reaches this window only by taking the focus from it.
+    setTimeout(() => {
+      const focused = doc.activeElement
+      if (focused?.tagName !== 'IFRAME' || inPersistent(focused)) return
+      for (const layer of stack.filter((each) => each.active()).reverse())
+        if (!layer.contains(focused)) layer.onOutsidePress(event)
+    })
+  })
   on(doc, 'keydown', (event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     stack.findLast((layer) => layer.active())?.onEscape(event)

@@ -113,6 +113,21 @@ it('opens again while it is still closing', async () => {
   expect(document.activeElement?.ariaLabel).toBe('Words')
 })
 
+it('closes when the user goes into a frame', async () => {
+  await render(
+    <>
+      <Sample />
+      <iframe title="Frame" srcDoc="<input>" />
+    </>,
+  )
+  await userEvent.click(button('First'))
+  await soon(() => document.activeElement?.ariaLabel).toBe('Words')
+  const words = document.activeElement as HTMLElement
+  words.blur()
+  document.querySelector('iframe')!.focus()
+  await soon(content).toBeNull()
+})
+
 it('stays open when the page cancels or forbids the close, and says so', async () => {
   const onDismissAttempt = vi.fn()
   await render(<Sample defaultOpen dismissible={false} onDismissAttempt={onDismissAttempt} />)

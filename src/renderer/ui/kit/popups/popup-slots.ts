@@ -55,6 +55,7 @@ const CONTENT_PROPS = {
   initialFocus: value<FocusTarget>(),
   finalFocus: value<FocusTarget>(),
   keepMounted: 'boolean',
+  inline: 'boolean',
   placement: value<PopupPlacement>(),
   /** The author names the content with `aria-label`. */
   hasLabel: 'boolean',
@@ -97,7 +98,10 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
       role,
       state: ({ open, payload }) => ({ open, payload }),
       present: ({ mounted }, { props }) => mounted || props.keepMounted === true,
-      attrs: (state, { id, props }) => popupContentAttributes(state, id, props.hasLabel),
+      attrs: (state, { id, props }) => ({
+        ...popupContentAttributes(state, id, props.hasLabel),
+        'data-inline': props.inline ? '' : undefined,
+      }),
       on: {
         keydown: (event, { api, el }) => api.popup.keydown(event, el!),
         pointerenter: (_event, { api }) => api.hover?.enterContent(),

@@ -45,7 +45,9 @@ interface HideRequest extends ChangeRequest {
 const buttonValue = (button: EventTarget | null) =>
   (button instanceof HTMLButtonElement && button.value) || undefined
 
-export interface ContentFocus {
+export interface ContentOptions {
+  /** The content stays where it is in the page, in place of above it. */
+  inline?: boolean | undefined
   initialFocus?: FocusTarget | undefined
   finalFocus?: FocusTarget | undefined
 }
@@ -72,7 +74,9 @@ export function createPopup<State extends PopupState>(
   let opener: Source | 'hover' = 'programmatic'
   let returnFocus: ReturnType<typeof rememberFocus> | undefined
   let closing: HideRequest | undefined
-  let bound: { el: HTMLElement; focus: () => ContentFocus; autoFocused?: HTMLElement | undefined } | undefined
+  let bound:
+    | { el: HTMLElement; options: () => ContentOptions; autoFocused?: HTMLElement | undefined }
+    | undefined
   let stopExit: Release | undefined
   /** Takes the shown content from above the page. */
   let conceal: Release | undefined
@@ -111,7 +115,7 @@ export function createPopup<State extends PopupState>(
   }
 
   function focusInitially(content: HTMLElement) {
-    const { initialFocus } = bound!.focus()
+    const { initialFocus } = bound!.options()
     if (opener === 'hover' || initialFocus === 'none') return
     const chosen = initialFocus
       ? focusTarget(initialFocus, content)
@@ -139,8 +143,9 @@ export function createPopup<State extends PopupState>(
   /** Puts the content above the page. */
   function reveal() {
     const { el, autoFocused } = bound!
+    const { inline } = bound!.options()
     const doc = el.ownerDocument
-    el.showPopover()
+    if (!inline) el.showPopover()
     const isModal = store.get().modal
     const layer: Layer = {
       active: () => store.get().open,
@@ -165,7 +170,7 @@ export function createPopup<State extends PopupState>(
     }
     const pop = layers(doc).push(layer)
     thaw = isModal ? freezePage(el, layer) : undefined
-    const unplace = kind.place?.(el)
+    const unplace = inline ? undefined : kind.place?.(el)
     const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
     if (autoFocused) autoFocused.focus({ preventScroll: true })
     else focusInitially(el)
@@ -176,7 +181,7 @@ export function createPopup<State extends PopupState>(
       stopEnter()
       unplace?.()
       pop()
-      if (el.isConnected) el.hidePopover()
+      if (el.isConnected && !inline) el.hidePopover()
     }
   }
 
@@ -191,7 +196,7 @@ export function createPopup<State extends PopupState>(
   }
 
   function giveFocusBack(content: HTMLElement) {
-    const { finalFocus } = bound?.focus() ?? {}
+    const { finalFocus } = bound?.options() ?? {}
     if (finalFocus === 'none') return
     returnFocus?.(content, finalFocus ? focusTarget(finalFocus, document.body) : undefined)
   }
@@ -271,15 +276,15 @@ export function createPopup<State extends PopupState>(
       else hide({ reason: 'trigger-press', event })
     },
 
-    bindContent(el: HTMLElement, focus: () => ContentFocus): Release {
+    bindContent(el: HTMLElement, contentOptions: () => ContentOptions): Release {
       const { activeElement } = el.ownerDocument
       // React has focused an `autoFocus` element by now. It loses the focus until the content is shown.
       bound = {
         el,
-        focus,
+        options: contentOptions,
         autoFocused: el.contains(activeElement) ? (activeElement as HTMLElement) : undefined,
       }
-      el.popover = 'manual'
+      if (!contentOptions().inline) el.popover = 'manual'
       if (isKept && store.get().open) reveal()
       return releaseAll([
         on(el, 'focusout', (event) => {
