@@ -4,6 +4,7 @@ import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'
 import { createJarnBrowserPage } from './jarn-browser-page.ts'
+import { createJarnConnectors } from './jarn-connectors.ts'
 import { createJarnDaily } from './jarn-daily.ts'
 import { createJarnIsland } from './jarn-island.ts'
 import { createJarnMemory } from './jarn-memory.ts'
@@ -29,6 +30,7 @@ export function createBridgeObjects(
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnQuick: createJarnQuick(client),
+    jarnConnectors: createJarnConnectors(client),
     jarnDaily: createJarnDaily(client),
     jarnMemory: createJarnMemory(client),
     jarnBrowserPage: createJarnBrowserPage(client),

@@ -45,7 +45,7 @@ export interface ConnectorIpcDeps {
 }
 
 /** The pages that show the services. */
-const SERVICE_PAGES: readonly PageName[] = TASK_PAGES
+const SERVICE_PAGES: readonly PageName[] = [...TASK_PAGES, 'connections']
 const text = z.string()
 const MAX_URL = 2048
 const MAX_SECRET = 4096

@@ -1,0 +1,58 @@
+import { classNames } from '../../shared/class-names.ts'
+import { ConnectorMark } from '../../shared/icons/marks/connector-mark.tsx'
+import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
+import type { CatalogCard } from '../model/cards.ts'
+import styles from './catalog.module.css'
+
+interface CardProps {
+  card: CatalogCard
+  /** The action under way, for whichever service. */
+  busy: string | undefined
+  error?: string | undefined
+  open(): void
+  act(): void
+}
+
+function Side({ card, busy, act }: Pick<CardProps, 'card' | 'busy' | 'act'>) {
+  const { service, name, soon, state, stateLabel, cardAction } = card
+  if (soon) return <span className={styles.tag}>Soon</span>
+  if (state === 'connected') {
+    return (
+      <span className={styles.state} aria-hidden="true">
+        <span className={styles.dot} />
+        {stateLabel !== 'Connected' && stateLabel}
+      </span>
+    )
+  }
+  if (!cardAction) return null
+  const { label } = cardAction
+  return (
+    <Button
+      small
+      focusableWhenDisabled
+      className={styles.action}
+      disabled={busy !== undefined}
+      aria-label={`${label} ${name}`}
+      onClick={() => act()}
+    >
+      {busy === service ? 'Waiting' : label}
+    </Button>
+  )
+}
+
+export function Card({ card, busy, error, open, act }: CardProps) {
+  const { service, name, icon, stateLabel, soon, capability, waitingLabel } = card
+  const news = error ?? (busy === service ? waitingLabel : undefined)
+  const label = `${name}, ${soon ? 'coming soon' : stateLabel}. ${capability}`
+  return (
+    <li className={classNames(styles.card, error !== undefined && styles.failed)}>
+      <BareButton className={styles.opener} aria-label={label} onClick={() => open()} />
+      <ConnectorMark icon={icon} name={name} />
+      <span className={styles.words} title={error}>
+        <span className={styles.name}>{name}</span>
+        <span className={classNames(styles.line, news && styles.news)}>{news ?? capability}</span>
+      </span>
+      <Side card={card} busy={busy} act={act} />
+    </li>
+  )
+}

@@ -1,0 +1,53 @@
+import type { ConnectorView } from '../../../shared/connectors/views.ts'
+import { displayName, stateOf } from './tile.ts'
+
+export type ReadChoiceAction = 'on' | 'off' | 'settings'
+
+export interface ReadChoiceRow {
+  title: string
+  copy: string
+  buttons: { label: string; action: ReadChoiceAction }[]
+}
+
+/** The choice to let Jarn read the user's messages. */
+export function readChoiceRow(view: ConnectorView): ReadChoiceRow | undefined {
+  const { readChoice } = view
+  if (!readChoice || stateOf(view) !== 'connected') return undefined
+  const title = 'Read my messages'
+  const turnOff = { label: 'Turn off', action: 'off' } as const
+  if (!readChoice.on) {
+    return {
+      title,
+      copy: 'Off. Jarn can only send messages, and asks first. Turn this on to let Jarn read your recent messages. It needs Full Disk Access.',
+      buttons: [{ label: 'Turn on', action: 'on' }],
+    }
+  }
+  if (readChoice.fullDiskAccess === 'granted')
+    return { title, copy: 'On. Jarn can read your recent messages.', buttons: [turnOff] }
+  return {
+    title,
+    copy: "On, but Jarn can't read them yet. Allow Full Disk Access for Jarn in System Settings. If you just did, quit and reopen Jarn.",
+    buttons: [{ label: 'Open Settings', action: 'settings' }, turnOff],
+  }
+}
+
+export interface ChangedToolsRow {
+  title: string
+  copy: string
+  names: string[]
+}
+
+const MAX_NAMED = 3
+
+/** The tools that are hidden from the model until the user accepts their new descriptions. */
+export function changedToolsRow(view: ConnectorView): ChangedToolsRow | undefined {
+  const names = view.connection?.changedTools ?? []
+  if (names.length === 0) return undefined
+  const more = names.length > MAX_NAMED ? ` +${names.length - MAX_NAMED}` : ''
+  const since = `changed since you connected ${displayName(view)}, so Jarn hides`
+  const [title, why] =
+    names.length === 1
+      ? ['1 tool changed', `Its description ${since} it until you allow it.`]
+      : [`${names.length} tools changed`, `Their descriptions ${since} them until you allow them.`]
+  return { title, copy: `${names.slice(0, MAX_NAMED).join(', ')}${more}. ${why}`, names: [...names] }
+}
