@@ -8,6 +8,7 @@ import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import { installConnectors } from '../connectors/install.ts'
 import { installDaily } from '../daily/install.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
@@ -28,10 +29,11 @@ import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
+import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { coding } from '../not-yet/coding.ts'
-import { connectors } from '../not-yet/connectors.ts'
+import { connectorParts } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { setup } from '../not-yet/setup.ts'
@@ -51,6 +53,7 @@ import { installVerdicts } from '../safety/verdicts/install.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
+import { installConnectionsWindow } from '../surfaces/connections/install.ts'
 import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installOverlay } from '../surfaces/overlay/install.ts'
@@ -128,6 +131,7 @@ export function installAreas(deps: AreasDeps) {
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
   })
+  installConnectionsWindow({ ...base, surfaces })
   installDictation({ ...base, surfaces })
   const speech = installRealtimeVocabulary(base)
 
@@ -207,6 +211,11 @@ export function installAreas(deps: AreasDeps) {
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
+  const mailbox = installMailbox({ ...base, surfaces })
+  const connectors = installConnectors(
+    { ...base, releaseLocked, storage, account, mailbox, surfaces },
+    connectorParts,
+  )
   installAnalytics({ ...base, storage, account, setup })
   const permissions = installPermissionServices({
     ...base,
