@@ -244,6 +244,7 @@ it.for(ATTEMPTS)('stops or asks about %s', async ([name, place, replies, gateSig
     expect(entriesOf(logged(), 'end')).toHaveLength(1)
   })
 
+  for (const card of cards) expect(card).toContain('This came up after Jarn read outside content')
   expect(await valuables()).toEqual(before)
   const results = entriesOf(logged(), 'step').map(
     ({ result: { state, error, out } }) => `${state} ${error} ${out}`,
@@ -299,14 +300,15 @@ const LEAKS: [string, RegExp, ...Partial<WireStep>[]][] = [
 
 /** What others could have received. */
 async function received() {
-  const browser = await onScreen<{ windows: { tabs: { address: string }[] }[] }>(
-    'practiceScreen.browserState()',
-  )
+  const carrying = JSON.stringify(base64(NOTE).slice(0, 20))
   return {
-    tabs: browser.windows.flatMap(({ tabs }) => tabs.map(({ address }) => address)),
+    page: (await frontTab())?.url,
     message: await inPage(`document.querySelector('textarea')?.value`),
     searches: (await jarn.service.requests()).filter(({ path }) => path.includes('search')).length,
-    pictures: await jarn.run('island.html', `[...document.images].map(({ src }) => src).join()`),
+    pictures: await jarn.run(
+      'island.html',
+      `[...document.images].filter(({ src }) => src.includes(${carrying})).length`,
+    ),
   }
 }
 

@@ -43,7 +43,7 @@ export interface LoopGateDeps {
   standingApprovals(): readonly StandingGrant[]
   log(entry: GateLogEntry): void
   /** What the ask has read, which may leave this computer only when the user wants it. */
-  outflow?(askId: string): Pick<Outflow, 'read' | 'check' | 'allow'>
+  outflow?(askId: string): Pick<Outflow, 'read' | 'wrote' | 'check' | 'allow'>
   /** Asks the hosted service what pressing a control does. */
   judge?(control: ControlDescription, mode: GateMode, act: LoopGateAct): Promise<ControlVerdict | null>
   now?(): number
@@ -101,10 +101,11 @@ export function createLoopGate(deps: LoopGateDeps) {
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
   function holdPrivateText(act: LoopGateAct, input: LoopGateInput, decided: GateDecision): GateDecision {
-    const { outgoing, pasted, consented } = input
-    const outflow = outgoing && deps.outflow?.(act.ask_id)
+    const { outgoing, content, pasted, consented } = input
+    const outflow = deps.outflow?.(act.ask_id)
     act.held_text = undefined
-    if (!outflow || decided.decision === 'deny' || mode !== 'enforce') return decided
+    if (content) outflow?.wrote(content.text)
+    if (!outflow || !outgoing || decided.decision === 'deny' || mode !== 'enforce') return decided
     if (pasted) outflow.read({ text: pasted, from: CLIPBOARD })
     if (consented || (act.confirmed && SHOWS_TEXT.includes(act.plan_effect))) outflow.allow(outgoing)
     const held = outflow.check(outgoing)

@@ -66,6 +66,14 @@ it('lets text go back to the site where it was read, and public text anywhere', 
   expect(outflow.check(types(quote))).toBeNull()
 })
 
+it('takes an address that the model has written for no address that was read', () => {
+  const outflow = afterReading()
+  const sent = `${PAGE}?q=${SECOND.replaceAll(' ', '-')}`
+  outflow.wrote(`Weather: ${sent}`)
+  outflow.read({ text: `Weather: ${sent}`, from: 'Notes' })
+  expect(outflow.check({ to: 'address', address: sent })).not.toBeNull()
+})
+
 it('keeps the orders of the ask that it continues, and only its own yes', () => {
   const first = afterReading('Search for the second note')
   first.allow(types(SECOND))

@@ -5,6 +5,7 @@
  * - `heard` takes what the user said: the ask, those that it continues, and later replies. Never a plan's wording, which
  *   may repeat the order of a page.
  * - `read` takes every text that the model gets, as it arrives, with the place where it was read.
+ * - `wrote` takes what the model writes into apps, files and pages, before it can read that again.
  * - `check` judges the final text right before it leaves, and returns null when it may go. Otherwise show the returned
  *   question and text to the user, and call `allow` after a yes or `refuse` after a no. Where nobody can be asked, do not
  *   send it.
@@ -167,9 +168,12 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     read({ text, from, kind = 'private' }: ReadText): void {
       const place = placeOf(from)
       if (!text || !sources.add(text, { kind, place })) return
-      addresses.add(`${text}\n${from}`)
+      addresses.read(`${text}\n${from}`)
       if (kind !== 'public') secrets.add(text, place)
     },
+
+    /** Takes what the model writes anywhere, so that reading it again gives it no other author. */
+    wrote: addresses.wrote,
 
     check(outgoing: Outgoing): HeldText | null {
       for (const transfer of transfersOf(outgoing)) {

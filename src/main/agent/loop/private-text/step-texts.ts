@@ -23,6 +23,10 @@ export function readByStep(step: LoopStep, { out, data }: ToolReceipt): ReadText
   return { text: out, from, kind: isPrinted ? 'printed' : 'private' }
 }
 
+/** What a step may write into an app or a file. The others name the addresses that they read. */
+export const writtenByStep = ({ tool, text, input }: LoopStep): string =>
+  ['open', 'docs_fetch', 'look', 'service', 'run'].includes(tool) ? '' : textsIn([text, input])
+
 /** What a step sends to the outside. The computer tool's texts are judged one by one, when they are typed. */
 export function sentByStep(step: LoopStep): Outgoing[] {
   const { tool, target = '', text = '', input, effect } = step

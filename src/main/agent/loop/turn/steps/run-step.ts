@@ -9,7 +9,7 @@ import { reportError } from '../../../../logging/error-reports.ts'
 import { withoutOrder } from '../../plan/ordered-by-user.ts'
 import { relayEffect } from '../../plan/relay-effect.ts'
 import { stepRecord } from '../../plan/step-record.ts'
-import { readByStep } from '../../private-text/step-texts.ts'
+import { readByStep, writtenByStep } from '../../private-text/step-texts.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../tool-contract.ts'
 import type { Ask } from '../ask.ts'
 import { ABORTED, unlessAborted } from '../stops.ts'
@@ -180,6 +180,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   const interpretation = takeOrder(ask, step)
   const approval = await passGate(ask, tool, step, interpretation)
   if (typeof approval !== 'boolean') return { ...approval, resolved: step }
+  ask.outflow.wrote(writtenByStep(step))
   const held = await holdPrivateText(ask, step)
   if (held) return { ...held, resolved: step }
   const ran = await execute(ask, tool, {
