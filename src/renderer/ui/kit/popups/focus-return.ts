@@ -15,9 +15,9 @@ const focusedElement = () => {
 
 /**
  * Remembers where the focus is as a popup opens. The returned function brings it back: to the trigger, to where it was,
- * or, when both have gone, to what stood next to the trigger.
+ * or, when both have gone, to what stood next to the trigger. A popup that was opened without a trigger may still have one.
  */
-export function rememberFocus(trigger: HTMLElement | undefined) {
+export function rememberFocus(trigger: HTMLElement | undefined, otherTrigger?: HTMLElement) {
   const before = focusedElement()
   const caret = before && caretIn(before)
   const others = focusables(document.body)
@@ -25,7 +25,7 @@ export function rememberFocus(trigger: HTMLElement | undefined) {
 
   return function returnFocus(content: HTMLElement, preferred?: HTMLElement | null) {
     const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
-    for (const el of [preferred, trigger, before, ...neighbours]) {
+    for (const el of [preferred, trigger, before, otherTrigger, ...neighbours]) {
       if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
       el.focus({ preventScroll: true })
       if (document.activeElement !== el) continue

@@ -137,6 +137,7 @@ it('stays open when the page cancels or forbids the close, and says so', async (
   expect(content()).not.toBeNull()
   await userEvent.click(button('Done'))
   await soon(content).toBeNull()
+  expect(document.activeElement).toBe(button('First'))
 })
 
 it('opens and closes with its shortcut, and follows a page that controls it', async () => {

@@ -190,7 +190,7 @@ export function createPopup<State extends PopupState>(
     stopExit?.()
     stopExit = undefined
     conceal?.()
-    returnFocus = rememberFocus(activeTrigger())
+    returnFocus = rememberFocus(activeTrigger(), element('trigger'))
     store.set({ mounted: true })
     if (bound) reveal()
   }
