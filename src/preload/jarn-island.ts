@@ -7,12 +7,14 @@ import type { IslandState } from '../shared/island/state.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
 import type { IpcClient } from './client.ts'
 import { outcomeMembers } from './daily.ts'
+import { mailboxAnswerMember } from './mailbox.ts'
 
 export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
     ...outcomeMembers(client),
+    ...mailboxAnswerMember(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
     onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
     onShown: (callback: () => void) => onDomainEvent(island, 'island:shown', callback),

@@ -15,6 +15,7 @@ import { dictationMembers } from './dictation.ts'
 import { islandMembers } from './island.ts'
 import { liveLineMembers } from './live-line.ts'
 import { createLoop } from './loop.ts'
+import { mailboxMembers } from './mailbox.ts'
 import { overlayMembers } from './overlay.ts'
 import { pttMembers } from './ptt.ts'
 import { screenMembers } from './screen.ts'
@@ -38,6 +39,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...dictationMembers(client),
     ...islandMembers(client),
     ...liveLineMembers(client),
+    ...mailboxMembers(client),
     ...overlayMembers(client),
     ...workspacesMembers(client),
     loop: createLoop(client),

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
+import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import type { ConnectorCatalogEntry } from '../../shared/connectors/catalog-entry.ts'
 import { CONNECTORS_IPC } from '../../shared/ipc/connectors.ts'
@@ -7,7 +8,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../shared/island/state.ts'
 import type { Account } from '../account/install.ts'
 import { createEdgeAccess } from '../backend/call-frame.ts'
-import type { DesktopConfig } from '../config/configuration.ts'
+import { type DesktopConfig, siteUrlOf } from '../config/configuration.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
@@ -20,22 +21,39 @@ import { createServiceRequests } from './asks/service-requests.ts'
 import { CONNECTOR_CATALOG } from './catalog/built-in/services.ts'
 import { createCatalog } from './catalog/connector-catalog.ts'
 import { type ConnectorIpcDeps, registerConnectorIpc } from './channels/register-connector-ipc.ts'
+import { connectorViews } from './channels/views/connector-views.ts'
+import { foundServerViews } from './channels/views/found-server-views.ts'
 import type { AddedServers } from './contract/added-servers.ts'
 import type { Catalog } from './contract/catalog.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
 import type { LocalSources } from './contract/local-sources.ts'
-import type { OpenCallback, TokenExchange } from './contract/sign-in.ts'
 import type { ConnectionSource, ToolDirectory } from './contract/tool-directory.ts'
 import type { VendorServices } from './contract/vendor-service.ts'
 import type { WriteGate } from './contract/write-gate.ts'
-import { Connections, type ConnectionsDeps } from './host/connections.ts'
+import { createAskCalls } from './host/ask-calls.ts'
+import { Connections } from './host/connections.ts'
 import { ConnectorStore } from './host/connector-store.ts'
-import { createOpenSession, type OpenSessionDeps } from './host/open-session.ts'
+import { createOpenSession } from './host/open-session.ts'
 import { SafeConnectorHost, type ToolUse } from './host/safe-host.ts'
 import { createServiceRead } from './host/service-read.ts'
-import { createPastedKeys, type PastedKeysDeps } from './keys/pasted-keys.ts'
+import { createConnectorWarm } from './host/tool-warm-up.ts'
+import { createPastedKeys } from './keys/pasted-keys.ts'
+import { authedFetch } from './sessions/authed-fetch.ts'
+import { ConnectionTokenSource } from './sessions/connection-token-source.ts'
+import { McpSession } from './sessions/mcp-session.ts'
+import { mcpProbe } from './sign-in/discovery/mcp-probe.ts'
+import { jarnEdgeTokenExchange } from './sign-in/exchange/backend-exchange.ts'
+import { keyCheckProblem } from './sign-in/key-check.ts'
+import { createLoopbackCallbacks } from './sign-in/loopback/open-callback.ts'
+import { createSignIn } from './sign-in/sign-in.ts'
+import { takeSignInAddress } from './sign-in/sink/sign-in-sink.ts'
+import { revokeToken } from './sign-in/tokens/token-request.ts'
 import { ConnectorSafetyStore } from './writes/safety-store.ts'
 import { WriteConfirmations } from './writes/write-confirmations.ts'
+
+const FULL_DISK_ACCESS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_AllFiles'
+/** Leaves the start of a recording undisturbed. */
+const WARM_DEFER_MS = 300
 
 interface ConnectorsDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'network' | 'os' | 'secrets'>
@@ -43,6 +61,8 @@ interface ConnectorsDeps {
   config: DesktopConfig
   storage: Storage
   account: Pick<Account, 'auth'>
+  /** True in a release, whose sign-ins always open the browser. */
+  releaseLocked: boolean
   mailbox: TaskMailbox
   surfaces: {
     getCharacterWindow(): AppWindow | null
@@ -52,14 +72,8 @@ interface ConnectorsDeps {
   }
 }
 
-/** What the folders beside this file supply. */
-export interface ConnectorParts
-  extends Pick<ConnectionsDeps, 'signIn' | 'revokeToken'>,
-    Pick<OpenSessionDeps, 'mcpSession' | 'tokenSource' | 'authedFetch'>,
-    Pick<PastedKeysDeps, 'probe' | 'problem'>,
-    Pick<ConnectorIpcDeps, 'views' | 'foundViews' | 'openFullDiskAccess'> {
-  openCallback: OpenCallback
-  tokenExchange: TokenExchange
+/** The parts that other folders will supply. */
+export interface ConnectorParts extends Pick<ConnectorIpcDeps, 'runAsk'> {
   vendors: VendorServices
   local?: LocalSources
   localEntries: readonly ConnectorCatalogEntry[]
@@ -69,16 +83,13 @@ export interface ConnectorParts
   toolDirectory(source: ConnectionSource): ToolDirectory
   toolUse(deps: { source: ConnectionSource; host: ConnectorHost; gate: WriteGate }): ToolUse
   serviceName(entry: ConnectorCatalogEntry | undefined, toolName: string): string
-  runAsk(host: ConnectorHost, parked: ParkedConnectorAsks): ConnectorIpcDeps['runAsk']
-  /** Takes a sign-in address in place of the browser, in a debugging run. */
-  takeSignInAddress(address: string): boolean
 }
 
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
 export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
-  const { platform, lifecycle, config, storage, account, mailbox, surfaces } = deps
+  const { platform, lifecycle, config, storage, account, mailbox, surfaces, releaseLocked } = deps
   const { application, messages, network, os, secrets } = platform
-  const { vendors, local, tokenExchange } = parts
+  const { vendors, local } = parts
   const values = storage.openStore('connectors')
   const store = new ConnectorStore({ values, secrets })
   const catalog = createCatalog([...CONNECTOR_CATALOG, ...parts.localEntries], parts.addedEntries)
@@ -92,18 +103,30 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
     return guardedFetch(network, { allowLoopback: LOOPBACK_HOSTS.includes(new URL(endpoint).hostname) })
   }
 
+  const backend = createEdgeAccess(config, account.auth)
+  const tokenExchange = jarnEdgeTokenExchange(backend)
+  const siteUrl = siteUrlOf(config.supabaseUrl)
   const connections = new Connections({
     ...{ store, catalog, vendors, tokenExchange, fetchFor, track },
     ...(local && { local }),
-    signIn: parts.signIn,
-    revokeToken: parts.revokeToken,
-    openCallback: parts.openCallback,
+    signIn: createSignIn({ siteUrl, clientMetadataUrl: `${siteUrl}/oauth-client.json` }),
+    revokeToken({ service, revocationEndpoint, clientId }, token) {
+      const entry = catalog.entry(service)
+      return revokeToken(entry ? fetchFor(entry) : guardedFetch(network), revocationEndpoint, token, clientId)
+    },
+    openCallback: createLoopbackCallbacks(),
     async openBrowser(address) {
       if (new URL(address).protocol !== 'https:') throw new Error('Jarn only opens secure sign-in pages.')
-      if (!parts.takeSignInAddress(address)) await os.openAddress(address)
+      if (!(await takeSignInAddress(address, { releaseLocked, os }))) await os.openAddress(address)
     },
-    keys: createPastedKeys({ vendors, fetchFor, probe: parts.probe, problem: parts.problem }),
-    openSession: createOpenSession({ ...parts, store, catalog, fetchFor }),
+    keys: createPastedKeys({ vendors, fetchFor, probe: mcpProbe, problem: keyCheckProblem }),
+    openSession: createOpenSession({
+      ...{ store, catalog, vendors, fetchFor, authedFetch },
+      ...(local && { local }),
+      tokenSource: (connection, send) =>
+        new ConnectionTokenSource({ connection, store, fetch: send, exchange: tokenExchange }),
+      mcpSession: (endpoint, send) => new McpSession(endpoint, send),
+    }),
   })
   const gate = new WriteConfirmations({
     mailbox,
@@ -125,16 +148,16 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
   })
 
   const parked = new ParkedConnectorAsks()
-  const requests = createServiceRequests({ values, backend: createEdgeAccess(config, account.auth) })
+  const requests = createServiceRequests({ values, backend })
   lifecycle.onStart('connectors', () => {
     registerConnectorIpc({
       ...{ messages, host, catalog, gate, parked, requests },
       ...(local && { local }),
       servers: parts.addedServers({ host, catalog }),
-      views: parts.views,
-      foundViews: parts.foundViews,
-      openFullDiskAccess: parts.openFullDiskAccess,
-      runAsk: parts.runAsk(host, parked),
+      views: connectorViews,
+      foundViews: foundServerViews,
+      openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
+      ...(parts.runAsk && { runAsk: parts.runAsk }),
       account: async () => (await account.auth.sessions.read())?.user.id,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),
@@ -145,7 +168,14 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
 
   return {
     host,
-    connections: async () => host.connections(),
+    warmConnectors: createConnectorWarm({ host: () => host, deferMs: WARM_DEFER_MS }),
+    callConnected: createAskCalls(host),
+    connections: async () =>
+      host.connections().map((connection) => ({
+        ...connection,
+        ...{ name: host.entry(connection.service)?.name, needsSignIn: connection.needsReauth === true },
+        canWrite: host.writesOn(connection.id),
+      })),
     catalogName: (service: string) => host.entry(service)?.name,
     serviceRead: createServiceRead(host),
   }

@@ -33,6 +33,7 @@ import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
 import { mountTimers } from './modules/timers.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
+import { mountWriteReplies } from './modules/write-replies.ts'
 
 /**
  * The root of the character window. It builds the controller and the intake, and mounts the window's modules. A
@@ -180,6 +181,7 @@ export class App {
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
+      mountWriteReplies({ jarn, intake }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
       mountExplanationCard({ jarn, controller }),
       mountDebug({
