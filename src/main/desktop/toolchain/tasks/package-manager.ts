@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
-import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
+import { readRegularFileSync } from '../read-regular-file.ts'
 
 const MANAGERS = ['npm', 'pnpm', 'yarn', 'bun'] as const
 type Manager = (typeof MANAGERS)[number]
@@ -35,14 +36,8 @@ export interface PackageManagerPlan {
 }
 
 /** Empty for a file that is missing, malformed or not a regular file. */
-export function readProjectJson(root: string, name: string): JsonObject {
-  try {
-    const path = join(root, name)
-    return (statSync(path).isFile() && asObject(JSON.parse(readFileSync(path, 'utf8')))) || {}
-  } catch {
-    return {}
-  }
-}
+export const readProjectJson = (root: string, name: string): JsonObject =>
+  asObject(parseJson(readRegularFileSync(join(root, name)) ?? '')) ?? {}
 
 function nearestLock(root: string, stop = root) {
   for (let folder = root; ; folder = dirname(folder)) {
