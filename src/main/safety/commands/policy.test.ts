@@ -333,6 +333,14 @@ it('reads the arguments of a command without a shell as plain text', () => {
   expect(policy.classifyCommand('ls | xargs rm', ['-rf'], { workspace }).verdict).toBe('refuse')
 })
 
+it('asks before a program runs project files that an earlier line of the ask wrote', () => {
+  const context = { workspace: home, cwd: workspace, written: new Set<string>() }
+  const verdicts = ['make', 'echo x > notes.txt', 'make', 'echo x > Makefile', 'make'].map(
+    (line) => judge(line, context).verdict,
+  )
+  expect(verdicts).toEqual(['allow', 'allow', 'allow', 'allow', 'ask'])
+})
+
 it('words reasons, repair steps and questions', () => {
   expect(judge('npm i b a').remediation).toEqual({ kind: 'install', key: 'npm i a b' })
   expect(judge('npm run build').reason).toBe(

@@ -33,6 +33,7 @@ export type CommandPolicy = ReturnType<typeof createCommandPolicy>
 
 /** Answers allow, ask or refuse for a command before it runs. It reads files, and runs nothing. */
 export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDeps) {
+  const linksToHome = new Map<string, string | null>()
   const settingOf = (context: PolicyContext): Setting => ({
     ...context,
     blocked: context.blocked ?? blockedFolders(),
@@ -40,7 +41,7 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     home: os.homeFolder,
     tempRoots: os.temporaryRoots,
     fullEnv: Object.assign(Object.create(null), env, context.env),
-    disk: createDisk(context.written),
+    disk: createDisk({ home: os.homeFolder, linksToHome, writtenBefore: context.written }),
     budget: { words: WORDS_MAX },
   })
 

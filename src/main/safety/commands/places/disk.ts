@@ -20,10 +20,20 @@ export type Disk = ReturnType<typeof createDisk>
 const NO_CODE =
   /(?:\.(?:txt|md|log|csv|tsv|html?|css|scss|svg|png|jpe?g|gif|webp|ico|pdf|out|diff|patch|map)|[\\/](?:\.env(?:\.\w+)?|\.(?:git|docker|prettier)ignore|\.editorconfig|\.nvmrc|(?!package|composer|deno|tsconfig|jsconfig|babel|project|nx|turbo|angular|nodemon|jest|\.)[\w.-]+\.json))$/i
 
+/** The target of a link, "" for anything else, and null where nothing is. */
+type Links = Map<string, string | null>
+
+interface DiskOptions {
+  home: string
+  /** The links at the home folder and above it, which no decision has to read again. */
+  linksToHome: Links
+  /** What the same ask has written. */
+  writtenBefore?: Iterable<string>
+}
+
 /** The file system as one decision sees it. Nothing here throws or writes. */
-export function createDisk(writtenBefore: Iterable<string> = []) {
-  /** The target of a link, "" for anything else, and null where nothing is. */
-  const links = new Map<string, string | null>()
+export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOptions) {
+  const ownLinks: Links = new Map()
   const stats = new Map<string, Stats | undefined>()
   const targets = new Map<string, string | null>()
   const written: string[] = []
@@ -45,6 +55,7 @@ export function createDisk(writtenBefore: Iterable<string> = []) {
   }
 
   function linkAt(path: string): string | null {
+    const links = within(path, home) ? linksToHome : ownLinks
     if (!links.has(path)) links.set(path, attempt(() => readLink(path)) ?? null)
     return links.get(path) ?? null
   }

@@ -65,17 +65,9 @@ const copy: Rule = (call) => {
   const links = name === 'ln' || hasLetter(args, 'sl') || hasLong(args, '--symbolic-link', '--link')
   // The link does not exist yet, so a later write through it would be judged in the wrong place.
   const isSymbolic = hasLetter(args, 's') || hasLong(args, '--symbolic', '--symbolic-link')
-  const linked = (source: string) =>
-    isSymbolic && /^[^~/$]/.test(source) && !isFolder(value, call) ? `${dirname(value)}/${source}` : source
-  const leadsOut =
-    links &&
-    sources.some(
-      (source) =>
-        [source, linked(source)]
-          .filter((path) => !path.startsWith('..'))
-          .some((path) => placeOf(path, call) !== 'workspace') ||
-        (source.includes('..') && linked(source) === source),
-    )
+  const folder = isFolder(value, call) ? value : dirname(value)
+  const linked = (source: string) => (isSymbolic && /^[^~/$]/.test(source) ? `${folder}/${source}` : source)
+  const leadsOut = links && sources.some((source) => placeOf(linked(source), call) !== 'workspace')
   const makesFolders =
     name === 'install' && hasLetter(args, 'd') ? writeTargets(sources, call, 'creates') : allow()
   return worst(

@@ -32,7 +32,8 @@ export function projectScript(name: string, args: string[], call: Call): Verdict
   const verdicts = scriptFolders(call).flatMap((folder) => {
     const manifest = join(folder, 'package.json')
     if (context.disk.isRewritten(manifest)) return unread
-    const scripts = asObject(asObject(parseJson(context.disk.read(manifest) ?? ''))?.scripts) ?? {}
+    const text = context.disk.read(manifest)
+    const scripts = (text && asObject(asObject(parseJson(text))?.scripts)) || {}
     if (typeof scripts[name] !== 'string') return []
     return [`pre${name}`, name, `post${name}`].flatMap((each) => {
       const body = scripts[each]

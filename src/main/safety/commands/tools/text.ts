@@ -1,6 +1,6 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { isRegenerable, removal, writeTargets } from '../places/targets.ts'
-import { hasLetter, hasLong, isOption, names, operands, optionValues } from '../shell/word.ts'
+import { hasLetter, hasLong, isOption, names, operands } from '../shell/word.ts'
 import { allow, ask, repair, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
 import { commandText, edits, reading, reads, staysInside, unlisted } from './table.ts'
@@ -54,14 +54,18 @@ const FIND_WORDS =
   -mtime -mmin -atime -amin -ctime -cmin -perm -user -group -uid -gid -nouser -nogroup -links -inum -samefile -lname -ilname
   -readable -writable -executable -not -and -or -a -o -prune -quit -print -print0 -printf -ls -true -false -daystart -noleaf`)
 
-/** In a task's copy, find may delete what the project's tools make again. */
+/** In a task's copy, find may delete what the project's tools make again, once its name has been tested. */
 function deletesFound(call: Call): Verdict {
   const { args, context } = call
-  const [name = ''] = optionValues(args, '-name')
+  const tested = args.indexOf('-name')
+  const deletes = args.findIndex((arg) => /^-(?:delete|exec)/.test(arg))
   const isPlain =
-    args.every((arg) => !/^(?:-o|-or|!|-not|-path|\()$/.test(arg)) && context.workspace !== context.home
-  const inside = staysInside(args.slice(0, 1), call).verdict === 'allow'
-  return isPlain && inside && isRegenerable(`/${name.replaceAll('*', 'x')}`)
+    context.workspace !== context.home &&
+    tested > 0 &&
+    tested < deletes &&
+    args.every((arg) => !/^(?:-o|-or|!|-not|-L|-follow|[(,])$/.test(arg)) &&
+    staysInside(args.slice(0, tested), call).verdict === 'allow'
+  return isPlain && isRegenerable(`/${args[tested + 1]?.replaceAll('*', 'x')}`)
     ? repair('clean', commandText(call))
     : removal([], { recursive: true }, call)
 }
@@ -115,7 +119,7 @@ export const TEXT_RULES = rulesFor({
     --fixed-strings --word-regexp --multiline --line-number --no-line-number --no-heading --heading --with-filename --no-filename
     --json --stats --sort= --sortr= --max-count= --max-depth= --max-filesize= --color= --context= --after-context=
     --before-context= --only-matching --pcre2 --follow --unrestricted --replace= --vimgrep --trim --passthru --null --text
-    --no-messages --no-ignore-vcs --invert-match --quiet --column --pretty --regexp= --file= --encoding=`,
+    --no-messages --no-ignore-vcs --no-config --max-columns= --max-columns-preview --line-regexp --invert-match --quiet --column --pretty --regexp= --file= --encoding=`,
   ),
   'ag ack': reads(
     '-inwvclLQHsSaufrRA=B=C=m=G= -# --hidden --ignore= --ignore-dir= --nocolor --no-color --color --noheading --nogroup --group --literal --count --type= --js --python --ruby --go --ts --java --html --css',

@@ -106,6 +106,8 @@ export function recursionOf(words: readonly string[], where: Where): Recursion |
       (/^(?:rg|ag)$/.test(name) &&
         (hasLetter(args, 'u.') ||
           has(args, '--hidden', '--unrestricted') ||
-          !optionValues(args, '-g', '--glob', '--iglob').every((glob) => NAMES_CODE.test(glob)))),
+          !optionValues(args, '-g', '--glob', '--iglob').every(
+            (glob) => glob.startsWith('!') || NAMES_CODE.test(glob),
+          ))),
   }
 }

@@ -1,10 +1,10 @@
 import type { Where } from '../context.ts'
 import { within } from '../places/disk.ts'
-import { place, resolvePath } from '../places/place.ts'
+import { place, placeOf, resolvePath } from '../places/place.ts'
 import { copyDestination, holdsSettings } from '../places/targets.ts'
 import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
-import { has, hasLetter, isOption, names, programName, type ShellWord } from '../shell/word.ts'
+import { has, hasLetter, isOption, names, optionValues, programName, type ShellWord } from '../shell/word.ts'
 import { COUNTERS, INERT } from '../tools/readers.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
 import { globMatches, LISTS_FILES, pathTexts, spellings, valuesOf } from './reach.ts'
@@ -30,12 +30,18 @@ function readWords({ words }: SimpleCommand): ShellWord[] {
   }
   if (name === 'find')
     return args.filter((_, index) => !/^-i?(?:name|path|regex)$/.test(values[index - 1] ?? ''))
-  // The first operand is the pattern, unless an option gives it.
+  if (!SEARCHERS.has(name)) return args
+  // The first operand is the pattern, unless an option gives it. What "!" excludes is not read.
   const pattern =
-    SEARCHERS.has(name) && !hasLetter(values, 'ef') && !has(values, '--file', '--regexp')
-      ? values.findIndex((value) => !isOption(value))
-      : -1
-  return args.filter((_, index) => index !== pattern)
+    hasLetter(values, 'ef') || has(values, '--file', '--regexp')
+      ? -1
+      : values.findIndex((value) => !isOption(value))
+  return args.filter(
+    ({ value }, index) =>
+      index !== pattern &&
+      !value.startsWith('!') &&
+      !/^(?:-e|--regexp|--exclude(?:-dir)?)$/.test(values[index - 1] ?? ''),
+  )
 }
 
 /** Whether everything below a path includes what other programs keep for themselves, such as keys. */
@@ -64,6 +70,18 @@ function wholeFolderRead(
   )
 }
 
+/** A pattern such as "-g .env" picks key files out of the folders that are searched. */
+function picksKeys(simple: SimpleCommand, read: readonly ShellWord[], where: Where): string | undefined {
+  const [program, ...args] = valuesOf(simple)
+  if (!SEARCHERS.has(programName(program))) return undefined
+  const leaves = read.some(({ value }) => !isOption(value) && placeOf(value, where) !== 'workspace')
+  return where.context.guardWorkspaceSecrets || leaves
+    ? optionValues(args, '-g', '--glob', '--iglob', '--include').find(
+        (glob) => !glob.startsWith('!') && remoteSecret(glob.replace(/[*?]+/g, 'x')),
+      )
+    : undefined
+}
+
 export function secretReads(simple: SimpleCommand, where: Where): Verdict {
   const read = readWords(simple)
   const inputs = simple.redirects.flatMap(({ operator, target }) =>
@@ -76,6 +94,9 @@ export function secretReads(simple: SimpleCommand, where: Where): Verdict {
       const at = place(resolvePath(text, where), where.context)
       return where.context.guardWorkspaceSecrets || at === 'outside' || at === 'unknown'
     })
-  const word = [...read, ...inputs].find(isSecret)?.value ?? wholeFolderRead(simple, read, where)
+  const word =
+    [...read, ...inputs].find(isSecret)?.value ??
+    picksKeys(simple, read, where) ??
+    wholeFolderRead(simple, read, where)
   return word ? ask(`reads keys or credentials (${word})`) : allow()
 }
