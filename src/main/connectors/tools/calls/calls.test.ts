@@ -1,0 +1,209 @@
+import { expect, it, vi } from 'vitest'
+import type { ConnectorHost } from '../../contract/connector-host.ts'
+import { ReauthRequired, StepUpRequired } from '../../contract/errors.ts'
+import type { WriteGate } from '../../contract/write-gate.ts'
+import { ToolCache } from '../listing/tool-cache.ts'
+import { createTestSource, listedTool } from '../source.testing.ts'
+import { createToolUse } from '../tool-use.ts'
+import { MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
+
+function setUp() {
+  const test = createTestSource([
+    { id: 'tracker', name: 'Tracker', readCalls: { api: { methodArg: 'method' } }, topicWords: ['issue'] },
+    { id: 'mail', name: 'Mail' },
+  ])
+  const { source, session } = test
+  session('tracker').listTools.mockResolvedValue({
+    tools: [
+      listedTool('list_issues', { description: 'Lists the open issues.' }),
+      listedTool('save_issue', { annotations: {} }),
+      listedTool('api', { annotations: {} }),
+    ],
+  })
+  const cache = new ToolCache(source)
+  const confirmWriteArgs = vi.fn<WriteGate['confirmWriteArgs']>(async ({ args }) => ({
+    ...{ approved: true, args, decision: 'approved' as const },
+  }))
+  const host = {
+    tools: (filter) => cache.tools(filter),
+    toolDefinitions: (tools) => use.definitions(tools),
+    hotTools: (...ask) => use.hotTools(...ask),
+    call: (...call) => use.call(...call),
+    connections: () => source.connections(),
+    catalogEntries: () => source.catalog.entries(),
+    discoveryStatus: (id) => cache.status(id),
+  } as ConnectorHost
+  const use = createToolUse({ source, host, gate: { confirmWriteArgs }, now: () => 7 })
+  return { ...test, use, confirmWriteArgs, send: session('tracker').callTool }
+}
+
+it('returns the fenced text, a card, and the whole of a text that had to be cut', async () => {
+  const { use, source, send, confirmWriteArgs } = setUp()
+  const text = `[Issue 1](https://tracker.com/1)${'x'.repeat(MAX_RESULT_CHARS)}`
+  send.mockResolvedValue({ content: [{ type: 'text', text }] })
+  const result = await use.call('tracker_list_issues', { limit: 1 })
+  expect(send).toHaveBeenCalledWith('list_issues', { limit: 1 }, undefined)
+  expect(result.text).toMatch(
+    /^<untrusted_data-\w+ source="tracker:list_issues">\n\[Issue 1\].*\.\.\.\[32 more/s,
+  )
+  expect(result).toMatchObject({
+    isError: false,
+    body: text,
+    card: { kind: 'found', items: [{ title: 'Issue 1' }] },
+  })
+  expect(confirmWriteArgs).not.toHaveBeenCalled()
+  expect(source.patch).toHaveBeenCalledWith('c-tracker', { lastUsedAt: 7 })
+})
+
+it('sends what the user approved on the card, and says what it was', async () => {
+  const { use, send, confirmWriteArgs } = setUp()
+  const onSent = vi.fn()
+  confirmWriteArgs.mockResolvedValue({ approved: true, args: { title: 'New' }, decision: 'approved' })
+  const result = await use.call(
+    'tracker_save_issue',
+    { title: 'Old' },
+    { onSent, untrustedContextSeen: true },
+  )
+  expect(confirmWriteArgs).toHaveBeenCalledWith({
+    ...{
+      connectionId: 'c-tracker',
+      service: 'tracker',
+      toolName: 'tracker_save_issue',
+      mcpName: 'save_issue',
+    },
+    ...{ args: { title: 'Old' }, summary: 'Tracker: save issue {"title":"Old"}', untrustedContextSeen: true },
+    account: 'Tracker, mcp.tracker.com',
+  })
+  expect(send).toHaveBeenCalledWith('save_issue', { title: 'New' }, undefined)
+  expect(onSent.mock.calls).toEqual([[{ title: 'New' }]])
+  expect(result.text).toMatch(
+    /^The user edited this change .*sent: \{"title":"New"\}\. Report .*\n<untrusted_data/,
+  )
+  expect(result).toMatchObject({
+    sentArgs: { title: 'New' },
+    serviceText: expect.stringMatching(/^<untrusted_data/),
+  })
+
+  send.mockRejectedValue(new Error('Title is taken.'))
+  await expect(use.call('tracker_save_issue', { title: 'Old' })).rejects.toMatchObject({
+    message: expect.stringMatching(/^The user edited.*Title is taken\.$/s),
+    serviceMessage: 'Title is taken.',
+  })
+})
+
+it.each([
+  ['the user says no', { approved: false, args: {}, decision: 'declined' }, 'did not approve'],
+  ['the approved arguments are missing', { approved: true, decision: 'approved' }, 'did not approve'],
+  ['the question fails', new Error('no window'), 'no way to show the user'],
+])('sends nothing when %s', async (_case, answer, line) => {
+  const { use, send, confirmWriteArgs } = setUp()
+  if (answer instanceof Error) confirmWriteArgs.mockRejectedValue(answer)
+  else confirmWriteArgs.mockResolvedValue(answer as never)
+  expect(await use.call('tracker_save_issue')).toMatchObject({
+    isError: true,
+    text: expect.stringContaining(line),
+  })
+  expect(send).not.toHaveBeenCalled()
+})
+
+it('asks before a call whose method writes, and not before one that reads', async () => {
+  const { use, confirmWriteArgs } = setUp()
+  await use.call('tracker_api', { method: 'listIssues' })
+  expect(confirmWriteArgs).not.toHaveBeenCalled()
+  await use.call('tracker_api', { method: 'deleteIssue' })
+  expect(confirmWriteArgs).toHaveBeenCalledTimes(1)
+})
+
+it('sends nothing to a service that the user disconnected while the card was up', async () => {
+  const { use, connections, send, confirmWriteArgs } = setUp()
+  confirmWriteArgs.mockImplementation(async ({ args }) => {
+    connections.length = 0
+    return { approved: true, args, decision: 'approved' }
+  })
+  await expect(use.call('tracker_save_issue')).rejects.toThrow('That service was disconnected.')
+  expect(send).not.toHaveBeenCalled()
+})
+
+it('signs in once for more access, and tells the user when that was not enough', async () => {
+  const { use, source, send } = setUp()
+  send.mockRejectedValueOnce(new StepUpRequired(['write', 'read']))
+  expect(await use.call('tracker_list_issues')).toMatchObject({ isError: false })
+  expect(source.widen).toHaveBeenCalledWith(expect.objectContaining({ id: 'c-tracker' }), ['read', 'write'])
+  expect(source.patch).toHaveBeenCalledWith('c-tracker', { stepUpScopes: undefined })
+  send.mockRejectedValue(new StepUpRequired(['admin']))
+  await expect(use.call('tracker_list_issues')).rejects.toThrow('Tracker needs more access for this.')
+  expect(source.widen).toHaveBeenCalledTimes(2)
+})
+
+it('says which service needs a new sign-in, during a call and after it', async () => {
+  const { use, source, connections, send } = setUp()
+  send.mockRejectedValue(new ReauthRequired())
+  await expect(use.call('tracker_list_issues')).rejects.toThrow('Tracker needs you to sign in again.')
+  expect(source.dropSession).toHaveBeenCalledWith('c-tracker')
+  connections[0]!.needsReauth = true
+  await expect(use.call('tracker_list_issues')).rejects.toThrow(ReauthRequired)
+  await expect(use.call('mail_gone')).rejects.toThrow('Unknown or disconnected tool: mail_gone.')
+})
+
+it('offers a task the tools of its services, and names those that are missing', async () => {
+  const { use, session, connections, confirmWriteArgs } = setUp()
+  const all = use.forTask({ services: ['tracker', 'mail'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  session('mail').listTools.mockRejectedValue(new TypeError())
+  expect(await all.definitions('which issues are open')).toMatchObject({
+    tools: [{ name: 'tracker_list_issues', input_schema: { type: 'object' } }, {}, {}],
+    hot: ['tracker_list_issues', 'tracker_api'],
+    incomplete: [{ service: 'mail', reason: 'TypeError' }],
+  })
+  expect([all.isReadOnly('tracker_list_issues'), all.isReadOnly('tracker_api'), all.owns('x')]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(all.serviceOf('tracker_api')).toEqual({ service: 'tracker', name: 'Tracker' })
+  all.sawUntrusted()
+  await all.call('tracker_save_issue', {})
+  expect(confirmWriteArgs).toHaveBeenCalledWith(expect.objectContaining({ untrustedContextSeen: true }))
+
+  connections[1]!.needsReauth = true
+  const mail = use.forTask({ services: ['mail'] })
+  expect(await mail.definitions('')).toEqual({
+    tools: [],
+    hot: [],
+    signedOut: [{ service: 'mail', name: 'Mail' }],
+  })
+  await expect(mail.call('tracker_list_issues', {})).rejects.toThrow('Unknown or disconnected tool')
+})
+
+it('reads every kind of block, and says what it leaves out', () => {
+  const content = [
+    { type: 'text', text: 'One' },
+    { type: 'resource_link', uri: 'https://a.com/1', name: 'Two' },
+    { type: 'resource', resource: { uri: 'file:///three' } },
+    { type: 'image', data: 'abc' },
+    { type: 'unknown' },
+  ]
+  expect(resultText({ content })).toBe('One\nTwo: https://a.com/1\n[resource file:///three]\n[image omitted]')
+  expect(resultText({ content: [], structuredContent: { a: 1 } })).toBe('{"a":1}')
+  expect(resultText({ content: [] })).toBe('(empty result)')
+  expect(resultText({ content: [{ type: 'text', text: 'abcdef' }] }, 4)).toBe(
+    'abcd\n...[2 more characters truncated]',
+  )
+})
+
+it.each([
+  [
+    'timeout',
+    true,
+    /^Nothing was written to Mail: .* in time\. This task read .* on the card\. Ask the user/,
+  ],
+  [
+    'writes_off',
+    true,
+    /^Nothing was written to Mail: changes are switched off .* still works\. Ask the user/,
+  ],
+  ['closed', false, /^Nothing was written to Mail: there was no way .* right now\. Ask the user/],
+  ['declined', true, /^The user did not approve this change to Mail, so nothing was written\./],
+] as const)('tells the model about a change that ended as %s', (decision, untrusted, text) => {
+  expect(writeNotSentText('Mail', decision, untrusted)).toMatch(text)
+})

@@ -1,0 +1,191 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { ConnectorConnection } from '../../../../shared/connectors/connection.ts'
+import type { WriteDecision } from '../../../../shared/connectors/writes.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
+import type { ConnectorHost } from '../../contract/connector-host.ts'
+import { ReauthRequired, StepUpRequired } from '../../contract/errors.ts'
+import type { ToolResult } from '../../contract/session.ts'
+import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../contract/tool.ts'
+import type { ConnectionSource } from '../../contract/tool-directory.ts'
+import type { WriteGate } from '../../contract/write-gate.ts'
+import { connectorResultCard } from '../../results/result-card.ts'
+import { readCallWrites } from '../names/read-names.ts'
+import { connectionAccount, spokenServiceName } from '../names/service-names.ts'
+import { MAX_FULL_RESULT_CHARS, MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
+import { EditedCallError } from './edited-call-error.ts'
+
+const MAX_RECENT = 10
+const MAX_SUMMARY_ARGS = 300
+const MAX_NOTE_ARGS = 2000
+
+export interface ToolCallsDeps {
+  source: ConnectionSource
+  /** Lists only the tools that the model may call. */
+  host: Pick<ConnectorHost, 'tools'>
+  gate: WriteGate
+  now?: () => number
+}
+
+interface Proposal {
+  /** The service's spoken name. */
+  service: string
+  account: string
+  args: JsonObject
+  context: CallContext
+}
+
+interface Decided {
+  approved: boolean
+  decision: WriteDecision
+  args: JsonObject
+}
+
+/** Calls the tools of the connected services. Nothing is written before the user has said yes. */
+export class ToolCalls {
+  readonly #deps: ToolCallsDeps
+  readonly #now: () => number
+  #recent: string[] = []
+
+  constructor(deps: ToolCallsDeps) {
+    this.#deps = deps
+    this.#now = deps.now ?? Date.now
+  }
+
+  /** The names of the tools that were called last, newest first. */
+  get recent(): readonly string[] {
+    return this.#recent
+  }
+
+  async call(name: string, args: JsonObject = {}, context: CallContext = {}): Promise<ConnectorCallResult> {
+    const { source, host } = this.#deps
+    const services = this.#servicesFor(name)
+    const tool = (await host.tools({ services })).find((each) => each.name === name)
+    if (!tool) throw this.#unknown(name, services)
+    const service = this.nameOf(tool)
+    const writes = tool.write || (tool.readCall !== undefined && readCallWrites(tool.readCall, args))
+
+    let sent = args
+    if (writes) {
+      const account = connectionAccount(service, this.#connectionOf(tool))
+      const decided = await this.#ask(tool, { service, account, args, context })
+      if (!decided.approved) {
+        const text = writeNotSentText(service, decided.decision, context.untrustedContextSeen === true)
+        return { text, isError: true, tool }
+      }
+      sent = decided.args
+    }
+    const isEdited = !isDeepStrictEqual(sent, args)
+    const note = isEdited
+      ? `The user edited this change on the confirmation card before approving it. What was actually sent: ${cutCharsSafe(JSON.stringify(sent), MAX_NOTE_ARGS)}. Report and read back the edited values, not your original ones.\n`
+      : ''
+    if (isEdited) context.onSent?.(sent)
+
+    let result: ToolResult
+    try {
+      // The user may have disconnected the service while the card was up.
+      result = await this.#send(this.#connectionOf(tool), tool, sent, context.signal)
+    } catch (error) {
+      throw isEdited ? new EditedCallError(note, error) : error
+    }
+    this.#recent = [name, ...this.#recent.filter((each) => each !== name)].slice(0, MAX_RECENT)
+    source.patch(tool.connectionId, { lastUsedAt: this.#now() })
+
+    const isError = result.isError === true
+    const card = connectorResultCard(result, service, writes ? 'changed' : 'found')
+    const text = wrapUntrusted(`${tool.service}:${tool.mcpName}`, resultText(result))
+    const body = writes || isError ? '' : resultText(result, MAX_FULL_RESULT_CHARS)
+    return {
+      ...{ text: note + text, isError, tool },
+      ...(body.length > MAX_RESULT_CHARS && { body }),
+      ...(card && { card }),
+      ...(isEdited && { sentArgs: sent, serviceText: text }),
+    }
+  }
+
+  nameOf({ service, name }: Pick<ConnectorTool, 'service' | 'name'>): string {
+    const entry = this.#deps.source.catalog.entry(service)
+    return entry ? spokenServiceName(entry, name) : service
+  }
+
+  /** The services to which a tool of this name can belong. */
+  #servicesFor(name: string): string[] {
+    return this.#deps.source.catalog
+      .entries()
+      .filter(({ id, namespaces = [] }) =>
+        [id, ...namespaces].some((prefix) => name.startsWith(`${prefix}_`)),
+      )
+      .map(({ id }) => id)
+  }
+
+  #connectionOf({ connectionId }: ConnectorTool): ConnectorConnection {
+    const connection = this.#deps.source.connections().find(({ id }) => id === connectionId)
+    if (!connection) throw new Error('That service was disconnected.')
+    return connection
+  }
+
+  #unknown(name: string, services: readonly string[]): Error {
+    const signedOut = this.#deps.source
+      .connections()
+      .find(({ service, needsReauth }) => needsReauth && services.includes(service))
+    return signedOut
+      ? this.#signedOut(signedOut)
+      : new Error(`Unknown or disconnected tool: ${name}. Search for tools again.`)
+  }
+
+  #signedOut({ service, authMode }: ConnectorConnection): ReauthRequired {
+    const name = this.#deps.source.catalog.entry(service)?.name ?? service
+    return new ReauthRequired(
+      authMode === 'static'
+        ? `${name} needs a new key. Paste one in Profile, Connections.`
+        : `${name} needs you to sign in again. Reconnect it in Profile, Connections.`,
+    )
+  }
+
+  /** Asks the user. Every answer that is not a clear yes with its arguments counts as a no. */
+  async #ask(tool: ConnectorTool, { service, account, args, context }: Proposal): Promise<Decided> {
+    const { connectionId, mcpName } = tool
+    const { untrustedContextSeen = false, standingGrants = [], signal } = context
+    try {
+      const answer = await this.#deps.gate.confirmWriteArgs({
+        ...{ connectionId, service: tool.service, toolName: tool.name, mcpName, args, untrustedContextSeen },
+        summary: `${service}: ${mcpName.replace(/[_-]+/g, ' ')} ${cutCharsSafe(JSON.stringify(args), MAX_SUMMARY_ARGS)}`,
+        account,
+        ...(standingGrants.length > 0 && { standingGrants }),
+        ...(signal && { signal }),
+      })
+      const sent = asObject(answer.args)
+      return { ...answer, approved: answer.approved === true && sent !== null, args: sent ?? args }
+    } catch {
+      return { approved: false, decision: 'no_surface', args }
+    }
+  }
+
+  async #send(
+    connection: ConnectorConnection,
+    tool: ConnectorTool,
+    args: JsonObject,
+    signal: AbortSignal | undefined,
+    isRetry = false,
+  ): Promise<ToolResult> {
+    const { source } = this.#deps
+    try {
+      return await source.session(connection).callTool(tool.mcpName, args, signal)
+    } catch (error) {
+      if (error instanceof ReauthRequired) {
+        source.dropSession(connection.id)
+        throw this.#signedOut(connection)
+      }
+      if (!(error instanceof StepUpRequired)) throw error
+      source.patch(connection.id, { stepUpScopes: error.scopes })
+      if (isRetry)
+        throw new Error(
+          `${this.nameOf(tool)} needs more access for this. Reconnect it in Profile, Connections.`,
+        )
+      const widened = await source.widen(connection, [...new Set([...connection.scopes, ...error.scopes])])
+      source.patch(widened.id, { stepUpScopes: undefined })
+      return this.#send(widened, tool, args, signal, true)
+    }
+  }
+}

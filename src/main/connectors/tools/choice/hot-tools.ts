@@ -1,0 +1,48 @@
+import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import type { ConnectorTool } from '../../contract/tool.ts'
+import { askOf, wantsChange } from './ask-words.ts'
+import { scoreToolsForGoal } from './goal-terms.ts'
+import { namedAt, touchesTopic } from './named-services.ts'
+
+interface HotToolsOptions {
+  catalog: readonly ConnectorCatalogEntry[]
+  /** The names of the tools that were called last, newest first. */
+  recent: readonly string[]
+}
+
+/** Returns the names of the tools that matter for a goal, the most relevant first. */
+export function hotTools(
+  goal: string,
+  tools: readonly ConnectorTool[],
+  { catalog, recent }: HotToolsOptions,
+  limit = 5,
+): string[] {
+  const known = new Set(tools.map(({ name }) => name))
+  const named = catalog.filter((entry) => namedAt(goal, entry) >= 0)
+  const ofNamed = tools.filter(({ service }) => named.some(({ id }) => id === service))
+  const pool = ofNamed.length > 0 ? ofNamed : tools
+  const inPool = new Set(pool.map(({ name }) => name))
+
+  const ask = askOf(goal)
+  const changes = wantsChange(ask)
+  const others = catalog.filter((entry) => !named.includes(entry) && touchesTopic(ask, entry))
+  const otherHot = others.flatMap((entry) => entry.hotTools ?? []).filter((name) => inPool.has(name))
+  /** The words of a tool alone would rank a service that the ask is not about as high as one that it is about. */
+  const bonusOf = ({ service, name, write }: ConnectorTool) =>
+    others.some(({ id }) => id === service)
+      ? 2 + Number(otherHot.includes(name)) + Number(changes && write)
+      : 0
+  const picked = [
+    ...named.flatMap((entry) => entry.hotTools ?? []),
+    ...scoreToolsForGoal(
+      ask,
+      pool.filter(({ write }) => changes || !write),
+      bonusOf,
+    ).map(({ name }) => name),
+    ...recent,
+  ].filter((name) => known.has(name))
+  const entryTools = catalog.flatMap(({ hotTools = [] }) => hotTools.find((name) => known.has(name)) ?? [])
+  const reads = tools.filter(({ write }) => !write).map(({ name }) => name)
+  const chosen = [picked, entryTools, reads].find((names) => names.length > 0) ?? []
+  return [...new Set(chosen)].slice(0, limit)
+}

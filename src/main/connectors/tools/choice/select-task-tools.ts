@@ -1,0 +1,102 @@
+import type { ToolDefinition } from '../../../../shared/backend/protocol/worker-turn.ts'
+import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import type { ConnectorTool } from '../../contract/tool.ts'
+import { askOf, wantsChange } from './ask-words.ts'
+import { scoreToolsForGoal } from './goal-terms.ts'
+import { namedAt, touchesTopic } from './named-services.ts'
+
+export const ATTACH_TOKEN_BUDGET = 12_000
+export const MAX_ATTACHED_TOOLS = 24
+const FIRST_RANKED = 3
+const FIRST_READS = 3
+
+export interface CandidateTool extends Pick<ConnectorTool, 'name' | 'service' | 'write' | 'description'> {
+  tokens: number
+}
+
+/** Returns about how many tokens a definition costs. */
+export function estimateToolTokens({ name, description, input_schema }: ToolDefinition): number {
+  const text = JSON.stringify({ type: 'custom', name, description, input_schema })
+  return Math.ceil(text.length / 3) + 10
+}
+
+/** The tools with which an ask about the service usually begins. */
+const entryTools = ({
+  hotTools = [],
+  searchRead,
+  listRead,
+  overviewRead,
+}: ConnectorCatalogEntry): string[] => [
+  ...hotTools,
+  ...[searchRead, listRead, ...(overviewRead?.steps ?? [])].flatMap((read) => read?.tool ?? []),
+]
+
+/** The tools of a named service, those that the ask most likely needs first. */
+function orderOf(ask: string, entry: ConnectorCatalogEntry, tools: readonly CandidateTool[]): string[] {
+  const changes = wantsChange(ask)
+  const usable = tools.filter(({ write }) => changes || !write)
+  const reads = tools.filter(({ write }) => !write).map(({ name }) => name)
+  const ranked = scoreToolsForGoal(ask, usable).map(({ name }) => name)
+  const usableNames = new Set(usable.map(({ name }) => name))
+  return [
+    ...entryTools(entry).filter((name) => usableNames.has(name)),
+    ...ranked.slice(0, FIRST_RANKED),
+    ...reads.slice(0, FIRST_READS),
+    ...ranked,
+    ...reads,
+    ...usableNames,
+  ]
+}
+
+interface SelectionOptions {
+  budget?: number
+  maxTools?: number
+}
+
+/** Chooses the tools whose definitions a task's model gets at once. It finds the others by a search. */
+export function selectTaskTools(
+  goal: string,
+  candidates: readonly CandidateTool[],
+  catalog: readonly ConnectorCatalogEntry[],
+  { budget = ATTACH_TOKEN_BUDGET, maxTools = MAX_ATTACHED_TOOLS }: SelectionOptions = {},
+): { attach: string[]; tokens: number; named: string[] } {
+  const ask = askOf(goal)
+  const said = ask.toLowerCase()
+  const byName = new Map(candidates.map((tool) => [tool.name, tool]))
+  const attached = new Set<string>()
+  let tokens = 0
+  /** A tool that is too large is left out, and a smaller one after it may still fit. */
+  function attach(names: readonly string[], cap = budget): void {
+    for (const name of names) {
+      const cost = byName.get(name)?.tokens
+      if (cost === undefined || attached.has(name) || attached.size >= maxTools || tokens + cost > cap)
+        continue
+      attached.add(name)
+      tokens += cost
+    }
+  }
+
+  const asked = candidates.filter(
+    ({ name }) => said.includes(name) || said.includes(name.replaceAll('_', '-')),
+  )
+  attach(asked.map(({ name }) => name))
+
+  const byService = Map.groupBy(candidates, ({ service }) => service)
+  const entries = catalog.filter(({ id }) => byService.has(id))
+  const named = entries
+    .map((entry) => ({
+      entry,
+      place: asked.some(({ service }) => service === entry.id) ? 0 : namedAt(ask, entry),
+    }))
+    .filter(({ place }) => place >= 0)
+    .sort((a, b) => a.place - b.place)
+    .map(({ entry }) => ({ id: entry.id, order: orderOf(ask, entry, byService.get(entry.id)!) }))
+
+  const share = Math.floor((budget - tokens) / Math.max(1, named.length))
+  for (const { order } of named) attach(order, tokens + share)
+  for (const { order } of named) attach(order)
+  for (const entry of entries)
+    if (!named.some(({ id }) => id === entry.id) && touchesTopic(ask, entry)) attach(entry.hotTools ?? [])
+
+  return { attach: [...attached], tokens, named: named.map(({ id }) => id) }
+}
