@@ -192,7 +192,6 @@ export const PANELS: Record<string, Sample> = {
     pages: Object.fromEntries(
       ['skills', 'roadmap', 'workspaces', 'history', 'profile'].map((id) => [id, PlanPage]),
     ),
-    bridge: { jarnConnectors: { openWindow() {} } },
     events: (main) => main.emit(island, 'island:expand'),
     clicks: ['[data-tour="roadmap"]'],
   },

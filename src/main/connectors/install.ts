@@ -27,14 +27,12 @@ import type { AddedServers } from './contract/added-servers.ts'
 import type { Catalog } from './contract/catalog.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
 import type { LocalSources } from './contract/local-sources.ts'
-import type { ConnectionSource, ToolDirectory } from './contract/tool-directory.ts'
 import type { VendorServices } from './contract/vendor-service.ts'
-import type { WriteGate } from './contract/write-gate.ts'
 import { createAskCalls } from './host/ask-calls.ts'
 import { Connections } from './host/connections.ts'
 import { ConnectorStore } from './host/connector-store.ts'
 import { createOpenSession } from './host/open-session.ts'
-import { SafeConnectorHost, type ToolUse } from './host/safe-host.ts'
+import { SafeConnectorHost } from './host/safe-host.ts'
 import { createServiceRead } from './host/service-read.ts'
 import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
@@ -48,6 +46,9 @@ import { createLoopbackCallbacks } from './sign-in/loopback/open-callback.ts'
 import { createSignIn } from './sign-in/sign-in.ts'
 import { takeSignInAddress } from './sign-in/sink/sign-in-sink.ts'
 import { revokeToken } from './sign-in/tokens/token-request.ts'
+import { ToolCache } from './tools/listing/tool-cache.ts'
+import { spokenServiceName } from './tools/names/service-names.ts'
+import { createToolUse } from './tools/tool-use.ts'
 import { ConnectorSafetyStore } from './writes/safety-store.ts'
 import { WriteConfirmations } from './writes/write-confirmations.ts'
 
@@ -80,9 +81,6 @@ export interface ConnectorParts extends Pick<ConnectorIpcDeps, 'runAsk'> {
   /** The servers that the user added or connected from another app. */
   addedEntries(): readonly ConnectorCatalogEntry[]
   addedServers(deps: { host: ConnectorHost; catalog: Catalog }): AddedServers
-  toolDirectory(source: ConnectionSource): ToolDirectory
-  toolUse(deps: { source: ConnectionSource; host: ConnectorHost; gate: WriteGate }): ToolUse
-  serviceName(entry: ConnectorCatalogEntry | undefined, toolName: string): string
 }
 
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
@@ -131,7 +129,10 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
   const gate = new WriteConfirmations({
     mailbox,
     store: safety,
-    serviceName: (service, toolName) => parts.serviceName(catalog.entry(service), toolName),
+    serviceName(service, toolName) {
+      const entry = catalog.entry(service)
+      return entry ? spokenServiceName(entry, toolName) : service
+    },
     present(card) {
       surfaces.updateIsland({ writeConfirm: card })
       if (!card) return
@@ -143,8 +144,8 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
     connections,
     safety,
     tokenExchange,
-    directory: parts.toolDirectory(connections),
-    toolsOver: (safeHost) => parts.toolUse({ source: connections, host: safeHost, gate }),
+    directory: new ToolCache(connections, { hasOwnClient: (service) => vendors.has(service) }),
+    toolsOver: (safeHost) => createToolUse({ source: connections, host: safeHost, gate }),
   })
 
   const parked = new ParkedConnectorAsks()

@@ -1,32 +1,14 @@
 import type { ConnectorParts } from '../connectors/install.ts'
 
-const noTools = () => Promise.reject(new Error('No connected service has that tool.'))
-
-/** No tool is listed, no server can be added, and no service has a client of our own. */
+/** No server can be added, no service has a client of our own, and no source on this computer is read. */
 export const connectorParts: ConnectorParts = {
   vendors: new Map(),
   localEntries: [],
   addedEntries: () => [],
   addedServers: () => ({
     found: async () => [],
-    connectFound: noTools,
+    connectFound: () => Promise.reject(new Error("Jarn can't connect that server yet.")),
     add: async () => ({ ok: false, error: "Jarn can't add servers yet." }),
     remove: async () => false,
   }),
-  toolDirectory: () => ({ tools: async () => [], status: () => undefined }),
-  toolUse: () => ({
-    call: noTools,
-    hotTools: () => [],
-    definitions: () => [],
-    forTask: () => ({
-      definitions: async () => ({ tools: [], hot: [] }),
-      call: noTools,
-      callFull: noTools,
-      isReadOnly: () => false,
-      owns: () => false,
-      serviceOf: () => undefined,
-      sawUntrusted() {},
-    }),
-  }),
-  serviceName: (entry) => entry?.name ?? 'the service',
 }

@@ -15,13 +15,17 @@ vi.mock('./character/notch-jarn.tsx', () => ({ NotchJarn: () => null }))
 export const button = (name: string) => page.getByRole('button', { name, exact: true })
 export const shownMode = () => document.querySelector<HTMLElement>('.notch')?.dataset.mode
 
-type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Partial<Omit<OptionalBridge, 'jarn'>> }
+interface Bridge {
+  jarnIsland?: Partial<OptionalBridge['jarnIsland'] & Window['jarnIsland']>
+  jarnConnectors?: Partial<Window['jarnConnectors']>
+}
+type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Bridge }
 
 /** Renders the whole island with a state, and resolves once it is on screen. */
 export async function showIsland(state: IslandState, { bridge = {}, ...options }: Options = {}) {
   const main = playMainProcess({ state, ...options })
   Object.assign(window.jarnIsland, bridge.jarnIsland)
-  Object.assign(window, { jarnConnectors: bridge.jarnConnectors })
+  Object.assign(window.jarnConnectors, bridge.jarnConnectors)
   await render(<Island />)
   await soon(() => document.querySelector('[data-presence="shown"]')).not.toBeNull()
   return {

@@ -1,5 +1,4 @@
 import type { AgentSession, LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
-import type { ConnectorWriteCard, WriteFieldRow } from '../../shared/island/records.ts'
 
 type Subscribe<T> = (callback: (value: T) => void) => () => void
 type Outcome = Promise<{ ok: boolean; error?: string }>
@@ -13,8 +12,6 @@ export interface OptionalBridge {
     localAccessAllow?(service: string): Outcome
   }
   jarnIsland: {
-    mailboxAnswer?(taskId: string, text: string): Promise<{ delivered: boolean; detail?: string }>
-
     onTour?: Subscribe<string | null>
     onTourDemo?: Subscribe<boolean>
 
@@ -27,18 +24,6 @@ export interface OptionalBridge {
     getLiveSiteIcon?(url: string): Promise<string | null>
     openDevServer?(url: string): Promise<unknown>
     suggestPrompt?(prompt: string, sessionId: string): Promise<{ ok: boolean }>
-  }
-  jarnConnectors?: {
-    connect?(service: string): Outcome
-    allowHold?(parkId: string): Outcome
-    dropParked?(parkId: string, reason: 'cancel'): Promise<unknown>
-    editWrite?(
-      cardId: string,
-      edits: { path: WriteFieldRow['path']; value: string }[],
-    ): Promise<{ ok: true; card: ConnectorWriteCard } | { ok: false; error: string }>
-    openWindow?(): unknown
-    closeWindow?(): unknown
-    onWindowVisible?: Subscribe<boolean>
   }
 }
 

@@ -21,7 +21,8 @@ export function createAskCalls(host: Pick<ConnectorHost, 'forTask'>) {
   return async ({ askId, name, input, signal }: AskCall): Promise<{ text: string }> => {
     const tools = asks.get(askId) ?? host.forTask()
     setNewest(asks, askId, tools, MAX_ASKS)
-    const { text, isError } = await tools.callFull(name, input, signal)
+    const { text, isError, tool } = await tools.callFull(name, input, signal)
+    if (!tool.write) tools.sawUntrusted()
     if (isError) throw new Error(text)
     return { text }
   }

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import { MEMORY_IPC } from '../../../shared/ipc/memory.ts'
 import { CONFIRM_TIMEOUT_MS } from '../../../shared/loop/events.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
@@ -292,8 +293,14 @@ describe('a next-step offer', () => {
 describe('a spoken yes', () => {
   it('goes to a write card ahead of the question on show', async () => {
     const page = await withCard()
-    page.app.intake.claims.register('write-card', (text) => text === 'yes')
+    const { background } = IPC_DOMAIN
+    page.main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: '' }))
+    page.main.emit(background, MAILBOX_IPC.message, {
+      ...{ id: 'm1', seq: 1, at: 0, taskId: 'connector:w1', source: 'connector', kind: 'question' },
+      text: 'Create issue in Tracker?',
+    })
     page.app.intake.submitAsk('yes', { answering: true })
+    expect(page.main.calls(background, MAILBOX_IPC.answer)).toEqual([['connector:w1', 'yes']])
     expect(page.verdicts()).toEqual([])
     expect(page.island().question).not.toBe('')
   })

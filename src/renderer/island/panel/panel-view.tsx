@@ -63,7 +63,7 @@ export function PanelView({
 
   const signedOut = view.signedIn === false && !view.tourDemo
   const signingIn = signedOut && view.signInWanted
-  const tabs = PANEL_TABS.filter(({ id }) => (id === 'connections' ? connections.available : id in pages))
+  const tabs = PANEL_TABS.filter(({ id }) => id === 'connections' || id in pages)
   const tabRowShown = view.expanded && tabs.length > 0 && !signedOut
   const Page = tab === null ? undefined : pages[tab]
 

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { EXPRESSION } from '../../shared/character/messages.ts'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Button } from '../controls/button.tsx'
@@ -34,8 +33,8 @@ export function WriteConfirmView({ card, onSize }: WriteConfirmViewProps) {
     sending.current = true
     setSent(answer)
     console.log(`[jarn-connectors] write card ${answer} tapped`)
-    const result = await optionalBridge()
-      .jarnIsland.mailboxAnswer?.(card.taskId, answer === 'yes' ? 'Yes' : 'No')
+    const result = await window.jarnIsland
+      .mailboxAnswer(card.taskId, answer === 'yes' ? 'Yes' : 'No')
       .catch(() => undefined)
     if (result?.delivered) return
     sending.current = false

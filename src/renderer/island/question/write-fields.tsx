@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { ConnectorWriteCard, WriteFieldRow } from '../../../shared/island/records.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { PencilIcon } from '../../shared/icons/line-icons.tsx'
 import { Button, IconButton } from '../controls/button.tsx'
 import { isSendKey } from '../controls/keyboard.ts'
@@ -20,8 +19,8 @@ function FieldEditor({ cardId, field, onDone }: { cardId: string; field: WriteFi
     if (saving) return
     if (value === original) return onDone()
     setSaving(true)
-    const result = await optionalBridge()
-      .jarnConnectors?.editWrite?.(cardId, [{ path: field.path, value }])
+    const result = await window.jarnConnectors
+      .editWrite(cardId, [{ path: field.path, value }])
       .catch(() => undefined)
     // A saved edit arrives as a new card. Until then this one stays in its editing state, which blocks a yes.
     if (result?.ok) {

@@ -36,6 +36,7 @@ function setUp() {
     jarn: jarn as unknown as ScreenPushDeps['jarn'],
     activeLine: () => active.line,
     userName: () => ({ name: 'Ada', told: true }),
+    serviceConnections: async () => [],
   })
   return { jarn, line, active, push }
 }

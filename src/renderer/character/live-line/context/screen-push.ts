@@ -1,7 +1,6 @@
 import { nowLine } from '../../../../shared/asks/now-line.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
-import { serviceConnections } from '../../../not-yet/connectors.ts'
-import { connectionsContextLine } from './connections.ts'
+import { connectionsContextLine, type ServiceConnection } from './connections.ts'
 import { type ScreenFacts, screenContextText, screenLines } from './screen-text.ts'
 
 const TEXT_MIN_INTERVAL_MS = 5000
@@ -31,10 +30,11 @@ export interface ScreenPushDeps {
   >
   activeLine(): ContextReceiver | null | undefined
   userName(): ScreenFacts['userName']
+  serviceConnections(): Promise<ServiceConnection[]>
 }
 
 /** Tells the active line what is on the screen. A window has one, so that its rate limits outlast a line. */
-export function createScreenPush({ jarn, activeLine, userName }: ScreenPushDeps) {
+export function createScreenPush({ jarn, activeLine, userName, serviceConnections }: ScreenPushDeps) {
   const never = { textAt: Number.NEGATIVE_INFINITY, imageAt: Number.NEGATIVE_INFINITY, frontApp: '' }
   let last = { ...never }
   let inFlight = false

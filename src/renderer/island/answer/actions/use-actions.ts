@@ -19,24 +19,22 @@ interface Launch {
   /** Undefined when the bridge lacks the call. */
   call: (() => Promise<{ ok: boolean; error?: string }>) | undefined
   log: string
-  notes: { unavailable: string; started: string; refused?: string; failed: string }
+  notes: { unavailable?: string; started: string; refused?: string; failed: string }
 }
 
 const isLocalAccess = (parkId: string | undefined) => parkId?.startsWith(LOCAL_ACCESS_PREFIX) ?? false
 
 /** Describes the bridge call behind a connect or an allow; undefined when the action lacks its target. */
 function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | undefined {
-  const { jarn, jarnConnectors } = optionalBridge()
-  const { connect, allowHold } = jarnConnectors ?? {}
-  const { localAccessAllow } = jarn
+  const { connect, allowHold } = window.jarnConnectors
+  const { localAccessAllow } = optionalBridge().jarn
   const plainAllow = label === 'Allow'
   if (kind === 'connect') {
     if (!service) return undefined
     return {
-      call: connect && (() => connect(service)),
+      call: () => connect(service),
       log: `[jarn-connectors] notch Connect tapped for ${service}`,
       notes: {
-        unavailable: 'Connect it in Profile, Connections.',
         started: 'Finish signing in in your browser. Jarn picks this up after.',
         failed: 'Jarn could not open the sign-in. Try again.',
       },
@@ -59,10 +57,9 @@ function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | unde
   }
   if (!parkId) return undefined
   return {
-    call: allowHold && (() => allowHold(parkId)),
+    call: () => allowHold(parkId),
     log: `[jarn-connectors] notch ${label} tapped for ${service}`,
     notes: {
-      unavailable: 'Allow it in Profile, Connections.',
       started: plainAllow
         ? 'Allowed. Finishing your request.'
         : 'Turning on changes. Finishing your request.',
@@ -81,7 +78,7 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
   const { copied, copy } = useCopy(COPIED_MS)
 
   async function launch({ call, log, notes }: Launch): Promise<void> {
-    if (!call) return setNote(notes.unavailable)
+    if (!call) return setNote(notes.unavailable ?? notes.failed)
     setLaunched(true)
     setNote(notes.started)
     console.log(log)
@@ -115,9 +112,7 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
         break
       case 'decline':
         if (parkId && !isLocalAccess(parkId)) {
-          optionalBridge()
-            .jarnConnectors?.dropParked?.(parkId, 'cancel')
-            .catch(() => {})
+          window.jarnConnectors.dropParked(parkId, 'cancel').catch(() => {})
         }
         dismiss()
         break

@@ -5,6 +5,7 @@ import type { RecentConversation } from '../../../../shared/conversation/recent-
 import type { MicChooser } from '../../../../shared/microphone/choice/mic-chooser.ts'
 import { LiveConversationSync } from '../../../live-line/asks/conversation-sync.ts'
 import { createScreenPush } from '../../../live-line/context/screen-push.ts'
+import { readServiceConnections } from '../../../live-line/context/service-connections.ts'
 import { type HostedLine, hostLiveLine } from '../../../live-line/host/live-line.ts'
 import type { HostDeps } from '../../../live-line/host/parts.ts'
 import { GreetingCadence } from '../../../live-line/output/greeting-cadence.ts'
@@ -56,7 +57,12 @@ export function mountLiveLine(deps: LiveLineDeps) {
     },
   })
   const activeLine = () => line.host.liveSession()
-  const screen = createScreenPush({ jarn, activeLine, userName: memory.knownUserNameInfo })
+  const screen = createScreenPush({
+    jarn,
+    activeLine,
+    userName: memory.knownUserNameInfo,
+    serviceConnections: () => readServiceConnections(page.jarnConnectors),
+  })
   const sync = new LiveConversationSync(activeLine)
   const { overlaySnow, onSnow } = jarn
   const snow = mountSnowAsks({ controller, matchWinterSnowAsk, matchWinterSnowStopAsk, overlaySnow, onSnow })

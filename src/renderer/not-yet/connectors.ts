@@ -1,2 +1,0 @@
-/** No service can be connected. */
-export const serviceConnections = async () => []
