@@ -84,7 +84,7 @@ export function parsePsRows(psOut: string): PsRow[] {
 }
 
 /** An application that was not started from a terminal has no UTF-8 locale, and `lsof` then prints "ü" as "\xc3\xbc". */
-const withoutEscapes = (name: string) =>
+export const withoutEscapes = (name: string) =>
   /\\x[\da-f]{2}/.test(name)
     ? Buffer.from(
         name.replace(/\\x([\da-f]{2})/g, (_escape, byte) => String.fromCharCode(Number.parseInt(byte, 16))),

@@ -21,6 +21,8 @@ export interface TaskWorkspace {
 /** `folder` is the task's own folder, which keeps the patches. Every message of a rejection is shown to the user. */
 export interface ProjectCopies {
   create(projectPath: string, folder: string): Promise<TaskWorkspace>
+  /** Makes the linked dependencies the copy's own. Called before a command could write into the user's. */
+  ownDependencies(workspace: Pick<TaskWorkspace, 'path'>): Promise<void>
   /** Writes the task's changes to "changes.patch" and resolves to that file's path. */
   diff(workspace: TaskWorkspace, folder: string): Promise<string>
   /**

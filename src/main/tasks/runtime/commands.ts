@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import {
   blockedCommandError,
@@ -16,16 +17,34 @@ import type { WorkerTool } from '../contract/worker-tool.ts'
 
 const OUTPUT_CHARS = 24_000
 const POLL_MS = 250
+/** They never write into the dependencies, so they need not wait for a copy of them. */
+const LEAVES_DEPENDENCIES = /^(?:git|rg)$/
 
 interface CommandsDeps {
   processes: TaskProcesses
+  /** The private copy links the user's dependencies until this is called. */
+  ownDependencies(): Promise<void>
   approvals: Approvals
   policy: Pick<CommandPolicy, 'classifyCommand' | 'terminalCallDecision'>
   context: PolicyContext
 }
 
 /** Runs the commands of a task's worker, under the command policy and the user's approvals. */
-export function createTaskCommands({ processes, approvals, policy, context }: CommandsDeps) {
+export function createTaskCommands(deps: CommandsDeps) {
+  const { processes, approvals, policy, context } = deps
+  let owned: Promise<void> | undefined
+
+  const start: TaskProcesses['start'] = async (command, args, options) => {
+    if (!LEAVES_DEPENDENCIES.test(basename(command))) {
+      owned ??= deps.ownDependencies()
+      await owned.catch((error) => {
+        owned = undefined
+        throw error
+      })
+    }
+    return processes.start(command, args, options)
+  }
+
   /** Throws unless the command may run now. */
   function require(decision: CommandDecision | undefined, key: string): void {
     if (!decision || (decision.verdict === 'allow' && !decision.blocked)) return
@@ -36,7 +55,7 @@ export function createTaskCommands({ processes, approvals, policy, context }: Co
   const run: RunTaskCommand = async (command, args, { signal, approved }) => {
     if (!approved) require(policy.classifyCommand(command, args, context), commandKey(command, args))
     signal.throwIfAborted()
-    const { id } = await processes.start(command, args, { approved: true })
+    const { id } = await start(command, args, { approved: true })
     const stop = () => void processes.stop(id).catch(() => {})
     if (signal.aborted) stop()
     signal.addEventListener('abort', stop, { once: true })
@@ -60,7 +79,7 @@ export function createTaskCommands({ processes, approvals, policy, context }: Co
       case 'start':
         require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         return JSON.stringify(
-          await processes.start(command, args, {
+          await start(command, args, {
             approved: true,
             pty: call.pty === true,
             retain: call.retain === true,

@@ -19,6 +19,7 @@ function plainCopies(): ProjectCopies {
       if (projectPath) cpSync(projectPath, path, { recursive: true })
       return { path, base: 'base', sourceRoot: projectPath, sourcePath: projectPath }
     },
+    ownDependencies: async () => {},
     async diff(_workspace, folder) {
       writeFileSync(patch(folder), 'a change')
       return patch(folder)

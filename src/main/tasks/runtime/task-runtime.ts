@@ -121,6 +121,7 @@ export class TaskRuntime {
     })
     this.#commands = createTaskCommands({
       processes: this.#processes,
+      ownDependencies: () => deps.copies.ownDependencies(this.#workspace),
       approvals: this.approvals,
       policy: deps.policy,
       context: this.policyContext,

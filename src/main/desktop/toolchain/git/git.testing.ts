@@ -2,17 +2,19 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { runTool } from '../../../../platform/run-tool.ts'
-import { createToolchain } from '../toolchain.ts'
+import { childEnvironment } from '../child-environment.ts'
 import { createRunGit, type RunGit } from './run-git.ts'
 
 /** The runner over the real git, for a user whose home folder this is. */
-export function runGitOf(home: string): RunGit {
-  const os = { name: 'linux', homeFolder: home, run: runTool } as const
-  return createRunGit({
-    os,
-    toolchain: createToolchain({ os, env: { HOME: home, PATH: process.env.PATH } }),
+export const runGitOf = (home: string): RunGit =>
+  createRunGit({
+    os: { run: runTool },
+    toolchain: {
+      primeLoginPath: async () => {},
+      resolveExecutable: (command) => command,
+      backgroundEnvironment: () => childEnvironment({ HOME: home }, process.env.PATH!),
+    },
   })
-}
 
 export function writeFiles(root: string, files: Record<string, string | Buffer>): void {
   for (const [path, content] of Object.entries(files)) {

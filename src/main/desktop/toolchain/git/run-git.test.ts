@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { createFetchOrigin } from './fetch-origin.ts'
 import { createRepository, runGitOf, writeFiles } from './git.testing.ts'
 import { GitError, RiskyRepositoryError } from './run-git.ts'
 
@@ -63,4 +64,20 @@ it("rejects with git's own message", async () => {
   await expect(runGit(root, ['rev-parse', '--verify', 'missing'])).rejects.toThrow(
     new GitError('fatal: Needed a single revision'),
   )
+})
+
+it('fetches one branch without moving the remote branches of the user', async () => {
+  const home = tempFolder()
+  const runGit = runGitOf(home)
+  const shared = createRepository(home, 'shared', { 'a.txt': 'apples\n' })
+  const { root, git } = createRepository(home, 'shop', { 'a.txt': 'apples\n' })
+  git('remote', 'add', 'origin', shared.root)
+  git('fetch', '-q', 'origin')
+  const known = git('rev-parse', 'origin/main')
+  shared.git('commit', '-q', '--allow-empty', '-m', 'Next')
+  const fetchOrigin = createFetchOrigin(runGit, {})
+  expect(await fetchOrigin(root, { branch: 'main', timeoutMs: 10_000 })).toBe(true)
+  expect(git('rev-parse', 'FETCH_HEAD')).toBe(shared.git('rev-parse', 'HEAD'))
+  expect(git('rev-parse', 'origin/main')).toBe(known)
+  expect(await fetchOrigin(root, { branch: 'missing', timeoutMs: 10_000 })).toBe(false)
 })

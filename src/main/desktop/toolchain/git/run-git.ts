@@ -20,6 +20,16 @@ const FIXED_SETTINGS = {
   // Git would leave a process behind that tidies the repository.
   'gc.auto': '0',
   'maintenance.auto': 'false',
+  // A patch must not depend on how the user likes to see theirs.
+  'diff.noprefix': 'false',
+  'diff.mnemonicPrefix': 'false',
+  'diff.relative': 'false',
+  'diff.context': '3',
+  'diff.interHunkContext': '0',
+  'diff.suppressBlankEmpty': 'false',
+  'apply.whitespace': 'nowarn',
+  'apply.ignoreWhitespace': 'no',
+  'core.safecrlf': 'false',
 }
 const FIXED_ENVIRONMENT = {
   GIT_OPTIONAL_LOCKS: '0',
@@ -39,7 +49,7 @@ const FIXED_OPTIONS: Record<string, readonly string[]> = {
 }
 
 const READS_OBJECTS =
-  'branch cat-file commit-tree config for-each-ref init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref var write-tree'
+  'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var write-tree'
 const READS_FILES = 'add apply check-ignore checkout checkout-index diff ls-files read-tree status worktree'
 /** The settings by which each command could still start a program. For any other command, all of them count. */
 const STARTERS = new Map<string, readonly RegExp[]>([
@@ -53,11 +63,13 @@ const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/
 export interface GitOptions extends Pick<ToolOptions, 'timeoutMs' | 'maxBytes' | 'input' | 'signal'> {
   /** Laid over the clean environment. */
   environment?: Record<string, string | undefined>
+  /** Laid over the user's and the repository's settings. */
+  settings?: Record<string, string>
   /** Reads and writes files as they are where the repository names a program that converts them. */
   withoutFilters?: boolean
 }
 
-/** Runs git without a shell, and resolves to its output. Rejects with a `GitError` or a `MissingToolError`. */
+/** Runs git without a shell, and resolves to its output. Rejects with a `GitError` when git ran and failed. */
 export type RunGit = (cwd: string, args: readonly string[], options?: GitOptions) => Promise<string>
 
 /** Its message is what git printed. */
@@ -116,7 +128,7 @@ export function createRunGit({ os, toolchain }: GitDeps): RunGit {
       })
       .catch((error) => {
         throw error.code === 'ETIMEDOUT'
-          ? new GitError(`git ${args[0]} took longer than ${timeoutMs / 1000} seconds.`)
+          ? new Error(`git ${args[0]} took longer than ${timeoutMs / 1000} seconds.`)
           : error
       })
     if (result.code === 0) return result.stdout
@@ -128,13 +140,13 @@ export function createRunGit({ os, toolchain }: GitDeps): RunGit {
     const [command = '', ...rest] = args
     const isPlain = !rest.some((arg) => STARTING_OPTION.test(arg))
     const starters = (isPlain && STARTERS.get(command)) || ALL_STARTERS
-    let settings = {}
+    let settings = options.settings ?? {}
     if (starters.length > 0) {
       const found = ownSettings(await start(cwd, LIST_SETTINGS, {}, {}), starters)
       const filters = options.withoutFilters ? found.filter((key) => FILTER_KEY.test(key)) : []
       const risky = found.find((key) => !filters.includes(key))
       if (risky) throw new RiskyRepositoryError(risky)
-      settings = filtersOff(filters)
+      settings = { ...settings, ...filtersOff(filters) }
     }
     return start(cwd, [command, ...(FIXED_OPTIONS[command] ?? []), ...rest], settings, options)
   }

@@ -17,12 +17,13 @@ export const CONNECTION_KEY =
   /^(?:core\.(?:sshcommand|gitproxy|askpass|alternaterefscommand)|credential\..+|remote\..+\.(?:uploadpack|receivepack|vcs))$/s
 const GIT_LFS_FILTER = /^filter\.lfs\.\w+\n(?:git-lfs (?:clean|smudge|filter-process)[\w% -]*|true|false)$/
 
+/** The scope "command" holds what Jarn itself sets for the call. */
+const TRUSTED_SCOPES = ['system', 'global', 'command']
+
 /** The repository's own settings, which may have come with a download, whose keys match. */
 export const ownSettings = (listing: string, keys: readonly RegExp[]): string[] =>
   [...listing.matchAll(/([^\0]*)\0([^\0]*)\0/g)]
-    .filter(
-      ([, scope, entry = '']) => scope !== 'system' && scope !== 'global' && !GIT_LFS_FILTER.test(entry),
-    )
+    .filter(([, scope = '', entry = '']) => !TRUSTED_SCOPES.includes(scope) && !GIT_LFS_FILTER.test(entry))
     .map(([, , entry = '']) => entry.split('\n')[0]!)
     .filter((key) => keys.some((pattern) => pattern.test(key)))
 

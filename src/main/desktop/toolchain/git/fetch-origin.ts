@@ -1,0 +1,33 @@
+import type { Variables } from '../login-path.ts'
+import type { RunGit } from './run-git.ts'
+
+interface FetchOptions {
+  timeoutMs: number
+  /** Fetches only this branch into FETCH_HEAD, and moves none of the user's remote branches. */
+  branch?: string
+}
+
+/** Resolves to whether the fetch succeeded. It never asks the user for a password. */
+export type FetchOrigin = (root: string, options: FetchOptions) => Promise<boolean>
+
+/** `env` is Jarn's own environment: its SSH agent signs the user in. */
+export function createFetchOrigin(runGit: RunGit, env: Variables): FetchOrigin {
+  return async (root, { timeoutMs, branch }) => {
+    const ownSsh = await runGit(root, ['config', '--get', 'core.sshCommand']).catch(() => '')
+    const range = branch ? ['--refmap=', 'origin', branch] : ['origin']
+    const environment = {
+      SSH_AUTH_SOCK: env.SSH_AUTH_SOCK,
+      SSH_ASKPASS_REQUIRE: 'never',
+      ...(!ownSsh.trim() && {
+        GIT_SSH_COMMAND: 'ssh -o BatchMode=yes -o ConnectTimeout=8 -o StrictHostKeyChecking=yes',
+      }),
+    }
+    return runGit(root, ['fetch', '--quiet', '--no-tags', '--no-recurse-submodules', ...range], {
+      timeoutMs,
+      environment,
+    }).then(
+      () => true,
+      () => false,
+    )
+  }
+}

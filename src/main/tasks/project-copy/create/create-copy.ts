@@ -1,0 +1,190 @@
+import { existsSync } from 'node:fs'
+import { lstat, mkdir, realpath, rm } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
+import type { WorkspaceContract } from '../../../../shared/tasks/task.ts'
+import { listWords } from '../../../../shared/util/words.ts'
+import { GitError, type RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+import { MissingToolError } from '../../../desktop/toolchain/install-hint.ts'
+import type { TaskWorkspace } from '../../contract/project-copies.ts'
+import { PROJECT_FILES } from '../excludes.ts'
+import { CopyBudget, groupSkipped } from './copy-budget.ts'
+import { copyFiles } from './copy-files.ts'
+import { folderFiles, type PrivateNames, REBUILT } from './folder-files.ts'
+import { copyEnvFiles, type FolderPair, linkDependencies } from './hydrate.ts'
+import { checkoutSubmodules } from './submodules.ts'
+
+const CHECKOUT_TIMEOUT_MS = 300_000
+const LISTING_MAX_BYTES = 64_000_000
+const JARN = {
+  GIT_AUTHOR_NAME: 'Jarn',
+  GIT_AUTHOR_EMAIL: 'jarn@localhost',
+  GIT_COMMITTER_NAME: 'Jarn',
+  GIT_COMMITTER_EMAIL: 'jarn@localhost',
+}
+
+export interface CreateCopyDeps extends PrivateNames {
+  git: RunGit
+  homeFolder: string
+  /** The blocked folders inside a folder, relative to it. */
+  blockedWithin(root: string): string[]
+}
+
+const isInside = (path: string, folder: string): boolean => !/^\.\.(?:[\\/]|$)/.test(relative(folder, path))
+
+/** Builds the private copy of a project in the folder "checkout" of the task's folder. */
+export function createCopyBuilder(deps: CreateCopyDeps) {
+  const { homeFolder, isBlockedPath, isProtectedName } = deps
+  /** A project may use filters, which are the user's own, but a copy must not run them unasked. */
+  const git: RunGit = (cwd, args, options) =>
+    deps.git(cwd, args, { timeoutMs: CHECKOUT_TIMEOUT_MS, withoutFilters: true, ...options })
+
+  /** Resolves to an empty text when git fails. */
+  const ask = async (cwd: string, ...args: string[]): Promise<string> => {
+    try {
+      return (await git(cwd, args)).trim()
+    } catch (error) {
+      if (error instanceof GitError) return ''
+      throw error
+    }
+  }
+
+  /** The repository that holds the folder, or null when the folder is to be copied by itself. */
+  async function repositoryOf(folder: string): Promise<{ root: string; head: string } | null> {
+    const head = await ask(folder, 'rev-parse', '--verify', '--quiet', 'HEAD^{commit}')
+    const root = head && resolve(await ask(folder, 'rev-parse', '--show-toplevel'))
+    // Settings can name any folder as the working files, and some people keep their home folder in git.
+    if (!root || !existsSync(join(root, '.git')) || isInside(homeFolder, root)) return null
+    const isIgnored = folder !== root && (await ask(root, 'check-ignore', '--', folder)) !== ''
+    return isIgnored ? null : { root, head }
+  }
+
+  /** Commits the copy's files. What the task changes is the difference to this commit. */
+  async function commitAll(copy: string, parent?: string): Promise<string> {
+    await git(copy, ['add', '--all', ...PROJECT_FILES])
+    const tree = (await git(copy, ['write-tree'])).trim()
+    const parents = parent ? ['-p', parent] : []
+    const commit = await git(
+      copy,
+      ['commit-tree', tree, ...parents, '-m', 'The project as the task found it'],
+      {
+        environment: JARN,
+      },
+    )
+    await git(copy, ['update-ref', 'HEAD', commit.trim()])
+    return commit.trim()
+  }
+
+  /** Brings the user's uncommitted changes and new files into the copy. */
+  async function carryChanges(
+    root: string,
+    copy: string,
+    budget: CopyBudget,
+  ): Promise<Pick<WorkspaceContract, 'includesUncommitted' | 'note'>> {
+    const options = ['--porcelain', '-z', '--untracked-files=all', '--no-renames']
+    const rows = (await git(root, ['status', ...options, ...PROJECT_FILES], { maxBytes: LISTING_MAX_BYTES }))
+      .split('\0')
+      .filter(Boolean)
+    const copied: string[] = []
+    const repositories: string[] = []
+    let count = 0
+    for (const row of rows) {
+      const [isNew, path] = [row.startsWith('??'), row.slice(3)]
+      const found = await lstat(join(root, path)).catch(() => null)
+      if (isNew && path.endsWith('/')) repositories.push(path.slice(0, -1))
+      if (isNew) {
+        const isLeftOut = path.split('/').some((name) => REBUILT.test(name) || isProtectedName(name))
+        if (!found?.isFile() || isLeftOut || isBlockedPath(join(root, path))) continue
+        // The committed project is enough to work with, so too many new files are no failure.
+        const { size } = found
+        const fits = budget.isFull ? budget.skip(path, size, 'budget') : budget.takesFile(path, size)
+        if (!fits) continue
+      } else if (!found) await rm(join(copy, path), { recursive: true, force: true })
+      // A folder in place of a file is a submodule, or holds new files that have rows of their own.
+      if (found && !found.isDirectory()) copied.push(path)
+      count++
+    }
+    await copyFiles(root, copy, copied)
+    return {
+      includesUncommitted: count > 0,
+      ...(repositories.length > 0 && {
+        note: `Not copied, because they are repositories of their own: ${listWords(repositories)}.`,
+      }),
+    }
+  }
+
+  async function copyRepository(
+    { root, head }: { root: string; head: string },
+    source: string,
+    copy: string,
+  ): Promise<TaskWorkspace> {
+    const budget = new CopyBudget()
+    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', copy, head], {
+      // Zero stands for one on each core.
+      settings: { 'checkout.workers': '0' },
+    })
+    const carried = await carryChanges(root, copy, budget)
+    for (const blocked of deps.blockedWithin(root))
+      await rm(join(copy, blocked), { recursive: true, force: true })
+    await checkoutSubmodules(git, root, copy)
+    const path = join(copy, relative(root, source))
+    await mkdir(path, { recursive: true })
+    return {
+      path,
+      base: await commitAll(copy, head),
+      sourceRoot: root,
+      sourcePath: source,
+      startHead: head,
+      contract: { kind: 'git', source, ...carried, skipped: groupSkipped(budget.skipped) },
+    }
+  }
+
+  async function copyFolder(source: string, copy: string): Promise<TaskWorkspace> {
+    const budget = new CopyBudget()
+    const { folders, files } = await folderFiles(source, deps, budget)
+    await mkdir(copy, { recursive: true, mode: 0o700 })
+    for (const folder of folders) await mkdir(join(copy, folder), { recursive: true, mode: 0o700 })
+    await copyFiles(source, copy, files)
+    await git(copy, ['init', '--quiet', '--template='])
+    // Without a repository, the user's files have the line ends that they wrote.
+    await git(copy, ['config', 'core.autocrlf', 'false'])
+    return {
+      path: copy,
+      base: await commitAll(copy),
+      sourceRoot: source,
+      sourcePath: source,
+      contract: { kind: 'folder', source, skipped: groupSkipped(budget.skipped) },
+    }
+  }
+
+  async function build(projectPath: string, copy: string): Promise<TaskWorkspace> {
+    const source = await realpath(projectPath)
+    const repository = await repositoryOf(source)
+    // A creation that was cut off may have left a part.
+    await rm(copy, { recursive: true, force: true })
+    try {
+      const workspace = repository
+        ? await copyRepository(repository, source, copy)
+        : await copyFolder(source, copy)
+      const tops: FolderPair = [workspace.sourceRoot, copy]
+      const pairs = workspace.path === copy ? [tops] : [tops, [source, workspace.path] as const]
+      await copyEnvFiles(pairs)
+      workspace.contract!.dependencies = await linkDependencies(pairs, isBlockedPath)
+      return workspace
+    } catch (error) {
+      await rm(copy, { recursive: true, force: true }).catch(() => {})
+      if (repository) await ask(repository.root, 'worktree', 'prune')
+      throw error
+    }
+  }
+
+  return async (projectPath: string, folder: string): Promise<TaskWorkspace> => {
+    try {
+      return await build(projectPath, join(folder, 'checkout'))
+    } catch (error) {
+      if (!(error instanceof MissingToolError)) throw error
+      throw new Error(`A private copy of your project needs git. ${error.installHint}`, {
+        cause: error,
+      })
+    }
+  }
+}

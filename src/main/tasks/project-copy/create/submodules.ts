@@ -1,0 +1,33 @@
+import { existsSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+
+const CLONE_TIMEOUT_MS = 120_000
+const SUBMODULE = /^160000 (?:commit )?([\da-f]{40,64})(?: \d)?\t(.+)$/s
+
+/** Reads the submodules from the output of `git ls-files --stage -z` or `git ls-tree -z`. */
+export const submodulesIn = (listing: string): { commit: string; path: string }[] =>
+  listing.split('\0').flatMap((row) => {
+    const [, commit, path] = SUBMODULE.exec(row) ?? []
+    return commit && path ? [{ commit, path }] : []
+  })
+
+/** Gives the copy the submodules that the user's repository has. Their objects are shared, not copied. */
+export async function checkoutSubmodules(git: RunGit, project: string, copy: string): Promise<void> {
+  for (const { commit, path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
+    const [source, target] = [join(project, path), join(copy, path)]
+    if (!existsSync(join(source, '.git'))) continue
+    try {
+      await rm(target, { recursive: true, force: true })
+      await git(copy, ['clone', '--quiet', '--shared', '--no-checkout', source, target], {
+        timeoutMs: CLONE_TIMEOUT_MS,
+      })
+      await git(target, ['checkout', '--quiet', '--detach', commit], { timeoutMs: CLONE_TIMEOUT_MS })
+    } catch (error) {
+      // Without its folder, git would take the submodule for a deleted one.
+      await mkdir(target, { recursive: true })
+      console.warn(`[jarn-background] no copy of the submodule ${path}:`, error)
+    }
+  }
+}

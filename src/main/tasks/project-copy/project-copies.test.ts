@@ -1,0 +1,303 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { GitError } from '../../desktop/toolchain/git/run-git.ts'
+import { SOURCES_FOLDER, type TaskWorkspace } from '../contract/project-copies.ts'
+import { taskRecord } from '../records/task.testing.ts'
+import { copiesFor, filesBelow } from './copies.testing.ts'
+
+const lines = (...changed: [line: number, text: string][]): string => {
+  const all = Array.from({ length: 20 }, (_, at) => `line ${at + 1}`)
+  for (const [line, text] of changed) all[line - 1] = text
+  return `${all.join('\n')}\n`
+}
+const latin1 = (text: string) => Buffer.from(text, 'latin1')
+
+/** A home folder with the repository "shop", and a task's folder. */
+function setUp(files: Record<string, string | Buffer> = { 'a.txt': lines() }) {
+  const home = tempFolder()
+  const tasks = join(home, 'tasks')
+  const folder = join(tasks, 'task-1')
+  mkdirSync(folder, { recursive: true })
+  const copies = copiesFor(home)
+  const repository = createRepository(home, 'shop', files)
+  /** Removes the finished task's copy, as the next start would. */
+  const prune = (workspace: TaskWorkspace) => {
+    writeFileSync(join(folder, 'state.json'), JSON.stringify({ workspace }))
+    return copies.prune(tasks, [taskRecord('task-1', { status: 'completed', applied: true })])
+  }
+  return { home, folder, copies, prune, ...repository }
+}
+
+it('carries every kind of file through a copy, its patch, an apply and an undo, whatever git settings the user has', async () => {
+  const binary = Buffer.from([0, 1, 2, 255, 0, 10, 13, 0])
+  const { home, root, git, folder, copies } = setUp({
+    'Übung (1).txt': lines(),
+    'quote"tab\t.txt': lines(),
+    'pages/[id].tsx': lines(),
+    'logo.bin': binary,
+    'alt.txt': latin1(lines([3, 'Größe'])),
+    'windows.txt': lines().replaceAll('\n', '\r\n'),
+    'start.bat': lines().replaceAll('\n', '\r\n'),
+    'spaces.txt': lines([2, 'trailing  ']),
+    'secret.md': lines(),
+    'gone.txt': 'gone\n',
+    'old name.txt': lines([1, 'a name']),
+    '.gitattributes': '*.md diff=upper\nwindows.txt eol=crlf\n',
+  })
+  symlinkSync('alt.txt', join(root, 'link'))
+  git('add', 'link')
+  git('commit', '-qm', 'Add a link')
+  for (const [key, value] of Object.entries({
+    'diff.noprefix': 'true',
+    'diff.context': '0',
+    'diff.upper.textconv': 'tr a-z A-Z <',
+    'color.ui': 'always',
+    'apply.whitespace': 'fix',
+    'core.quotePath': 'true',
+  }))
+    git('config', '--global', key, value)
+  writeFiles(root, { 'Übung (1).txt': lines([1, 'my edit']), 'new.txt': 'my new file\n' })
+  const before = filesBelow(root)
+
+  const workspace = await copies.create(root, folder)
+  expect(workspace.contract).toMatchObject({ kind: 'git', source: root, includesUncommitted: true })
+  expect(filesBelow(workspace.path)).toEqual(before)
+  expect(await copies.hasChanges(workspace)).toBe(false)
+
+  const { path } = workspace
+  writeFiles(path, {
+    'Übung (1).txt': lines([1, 'my edit'], [10, 'ändern']),
+    'quote"tab\t.txt': lines([2, 'changed']),
+    'pages/[id].tsx': lines([2, 'changed']),
+    'logo.bin': Buffer.concat([binary, binary]),
+    'alt.txt': latin1(lines([3, 'Größe'], [4, 'Maß'])),
+    'windows.txt': lines([5, 'changed']).replaceAll('\n', '\r\n'),
+    'start.bat': lines([5, 'changed']).replaceAll('\n', '\r\n'),
+    'spaces.txt': lines([2, 'trailing  '], [3, 'more  ']),
+    'secret.md': lines([1, 'changed']),
+    'tief/neü.txt': 'new\n',
+  })
+  unlinkSync(join(path, 'gone.txt'))
+  unlinkSync(join(path, 'link'))
+  symlinkSync('logo.bin', join(path, 'link'))
+  renameSync(join(path, 'old name.txt'), join(path, 'new name.txt'))
+  const after = filesBelow(path)
+  expect(await copies.hasChanges(workspace)).toBe(true)
+  const patch = readFileSync(await copies.diff(workspace, folder), 'utf8')
+  expect(patch).toContain('-line 10\n+ändern')
+  expect(patch).not.toMatch(/my edit\n\+|my new file/)
+  expect(filesBelow(root)).toEqual(before)
+
+  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
+  expect(filesBelow(root)).toEqual(after)
+  expect(await copies.undo(workspace, folder)).toEqual({ merged: [] })
+  expect(filesBelow(root)).toEqual(before)
+  expect(existsSync(join(home, 'tasks/task-1/.undo-merge'))).toBe(false)
+})
+
+it('undoes a change after the copy is gone, and keeps what the user has edited since', async () => {
+  const { root, folder, copies, prune } = setUp({ 'Größe.txt': latin1(lines([1, 'Maß'])), 'b.txt': lines() })
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'Größe.txt': latin1(lines([1, 'Maß'], [4, 'task'])), 'added.txt': 'task\n' })
+  await copies.apply(workspace, folder)
+  expect(await prune(workspace)).toEqual([{ id: 'task-1', patch: join(folder, 'changes.patch') }])
+  expect(existsSync(workspace.path)).toBe(false)
+
+  writeFileSync(join(root, 'Größe.txt'), latin1(lines([1, 'Maß'], [4, 'task'], [6, 'für mich'])))
+  expect(await copies.undo(workspace, folder)).toEqual({ merged: ['Größe.txt'] })
+  expect(filesBelow(root)).toEqual({
+    'Größe.txt': lines([1, 'Maß'], [6, 'für mich']),
+    'b.txt': lines(),
+  })
+})
+
+it.each([
+  ['the same line', { 'a.txt': lines([4, 'mine']) }, /changed the same lines the task changed in a\.txt/],
+  ['a file that the task added', { 'new.txt': 'mine\n' }, /new\.txt was added, deleted or renamed/],
+])('undoes nothing when the user has edited %s since', async (_what, edit, message) => {
+  const { root, folder, copies } = setUp({ 'a.txt': lines(), 'b.txt': lines() })
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, {
+    'a.txt': lines([4, 'task']),
+    'b.txt': lines([4, 'task']),
+    'new.txt': 'task\n',
+  })
+  await copies.apply(workspace, folder)
+  writeFiles(root, edit)
+  const before = filesBelow(root)
+  await expect(copies.undo(workspace, folder)).rejects.toThrow(message)
+  expect(filesBelow(root)).toEqual(before)
+})
+
+it('shows both versions and writes nothing when the user has changed the same lines', async () => {
+  const { root, folder, copies } = setUp({ 'pages/[id].tsx': lines(), 'b.txt': lines() })
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'pages/[id].tsx': lines([4, '++task']), 'b.txt': lines([4, 'task']) })
+  writeFiles(root, { 'pages/[id].tsx': lines([4, 'mine']) })
+  const before = filesBelow(root)
+  await expect(copies.apply(workspace, folder)).rejects.toMatchObject({
+    name: 'WorkspaceConflictError',
+    files: [{ path: 'pages/[id].tsx', yours: expect.stringContaining('\nmine\n'), task: '++task' }],
+  })
+  expect(filesBelow(root)).toEqual(before)
+  expect(existsSync(join(folder, 'applied.patch'))).toBe(false)
+})
+
+it('puts the project back when git fails half way', async () => {
+  const { home, root, folder } = setUp({ 'a.txt': lines(), 'b.txt': lines() })
+  const runGit = runGitOf(home)
+  const copies = copiesFor(home, {
+    async runGit(cwd, args, options) {
+      if (args[0] !== 'apply' || args.includes('--check')) return runGit(cwd, args, options)
+      writeFiles(root, { 'a.txt': 'half', 'new.txt': '' })
+      throw new GitError('error: unable to write file')
+    },
+  })
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
+  await expect(copies.apply(workspace, folder)).rejects.toThrow('Not applied: error: unable to write file')
+  expect(filesBelow(root)).toEqual({ 'a.txt': lines(), 'b.txt': lines() })
+})
+
+it('leaves blocked folders and keys out of the copy of a repository, and in the project', async () => {
+  const { home, root, folder } = setUp({ 'a.txt': lines(), 'private/pin.txt': '1234' })
+  writeFiles(root, { 'server.pem': 'key', 'private/new.txt': '1', 'other/b.txt': 'b', 'notes.txt': 'mine' })
+  userGit(home, join(root, 'other'))('init', '-q')
+  const before = filesBelow(root)
+  const copies = copiesFor(home, { blocked: [join(root, 'private')] })
+  const workspace = await copies.create(root, folder)
+  expect(Object.keys(filesBelow(workspace.path))).toEqual(['a.txt', 'notes.txt'])
+  expect(workspace.contract?.note).toMatch(/repositories of their own: other\.$/)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+  await copies.apply(workspace, folder)
+  expect(filesBelow(root)).toEqual({ ...before, 'a.txt': lines([4, 'task']) })
+  await expect(copies.apply(workspace, folder)).rejects.toThrow('your project has these changes already')
+})
+
+it('copies a plain folder without keys, links and what can be installed again', async () => {
+  const { home, folder, copies } = setUp()
+  const source = join(home, 'notes')
+  writeFiles(source, {
+    'a.txt': lines().replaceAll('\n', '\r\n'),
+    '.env': 'TOKEN=1',
+    id_rsa: 'key',
+    'node_modules/x/index.js': '1',
+    'inner/.git/HEAD': 'ref: refs/heads/main',
+    'inner/b.txt': 'b\n',
+    'video.mp4': Buffer.alloc(20_000_001),
+  })
+  symlinkSync('a.txt', join(source, 'link'))
+  userGit(home, home)('config', '--global', 'core.autocrlf', 'true')
+  const workspace = await copies.create(source, folder)
+  expect(workspace.contract).toEqual({
+    kind: 'folder',
+    source,
+    skipped: [{ path: 'video.mp4', bytes: 20_000_001, reason: 'too-large' }],
+    dependencies: 'linked',
+  })
+  expect(Object.keys(filesBelow(workspace.path))).toEqual(['.env', 'a.txt', 'inner/b.txt'])
+  expect(await copies.hasChanges(workspace)).toBe(false)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']).replaceAll('\n', '\r\n'), 'inner/b.txt': 'c\n' })
+  await copies.apply(workspace, folder)
+  expect(filesBelow(source)).toMatchObject({
+    'a.txt': lines([4, 'task']).replaceAll('\n', '\r\n'),
+    'inner/b.txt': 'c\n',
+  })
+})
+
+it('leaves out of the changes what Jarn puts into the copy', async () => {
+  const { root, folder, copies } = setUp({ 'package.json': '{}', 'packages/web/a.txt': lines() })
+  writeFiles(root, {
+    '.env': 'TOKEN=1',
+    'packages/web/.env.local': 'TOKEN=2',
+    'node_modules/x/index.js': '1',
+  })
+  const workspace = await copies.create(join(root, 'packages/web'), folder)
+  expect(workspace.contract).toMatchObject({ dependencies: 'linked' })
+  writeFiles(workspace.path, { [`${SOURCES_FOLDER}/brief.pdf`]: 'brief' })
+  expect(readFileSync(join(workspace.path, '.env.local'), 'utf8')).toBe('TOKEN=2')
+  expect(await copies.hasChanges(workspace)).toBe(false)
+  expect(readFileSync(await copies.diff(workspace, folder), 'utf8')).toBe('')
+
+  const installed = join(folder, 'checkout/node_modules')
+  expect(lstatSync(installed).isSymbolicLink()).toBe(true)
+  await copies.ownDependencies(workspace)
+  writeFiles(installed, { 'x/index.js': '2' })
+  expect(readFileSync(join(root, 'node_modules/x/index.js'), 'utf8')).toBe('1')
+})
+
+it('applies changes inside a submodule, and in repositories that the task made', async () => {
+  const { home, root, git, folder, copies } = setUp()
+  createRepository(home, 'lib', { 'lib.txt': lines() })
+  git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', join(home, 'lib'), 'vendor/lib')
+  git('commit', '-qm', 'Add the library')
+  const workspace = await copies.create(root, folder)
+  expect(await copies.hasChanges(workspace)).toBe(false)
+  writeFiles(workspace.path, { 'vendor/lib/lib.txt': lines([4, 'task']), 'app/main.ts': 'made\n' })
+  userGit(home, join(workspace.path, 'app'))('init', '-q')
+  writeFiles(workspace.path, { 'tool/main.ts': 'made\n' })
+  const tool = userGit(home, join(workspace.path, 'tool'))
+  tool('init', '-q')
+  tool('add', '-A')
+  tool('commit', '-qm', 'Start')
+  expect(await copies.hasChanges(workspace)).toBe(true)
+  await copies.apply(workspace, folder)
+  expect(filesBelow(root)).toMatchObject({
+    'vendor/lib/lib.txt': lines([4, 'task']),
+    'app/main.ts': 'made\n',
+    'tool/main.ts': 'made\n',
+  })
+})
+
+it('keeps a copy whose changes cannot be saved', async () => {
+  const { root, folder, copies, prune } = setUp()
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'a.txt': 'task\n' })
+  expect(await prune({ ...workspace, base: '1'.repeat(40) })).toEqual([])
+  expect(readFileSync(join(workspace.path, 'a.txt'), 'utf8')).toBe('task\n')
+})
+
+it('finds a repository that was renamed, and says how far it has moved on', async () => {
+  const { home, root, git, folder, copies } = setUp()
+  const workspace = await copies.create(root, folder)
+  expect(await copies.relocate(workspace)).toBeNull()
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+  writeFiles(root, { 'a.txt': lines([4, 'mine']) })
+  git('commit', '-qam', 'Mine')
+  const moved = join(home, 'store')
+  renameSync(root, moved)
+  const found = await copies.relocate(workspace)
+  expect(found).toMatchObject({ sourceRoot: moved, sourcePath: moved, contract: { source: moved } })
+  expect(await copies.baseNote(found!, folder)).toMatch(
+    /^Your project moved on by 1 commit .* no longer apply/,
+  )
+  expect(await copies.baseNote({ ...found!, base: '1'.repeat(40) }, folder)).toMatch(
+    /could not be checked\.$/,
+  )
+})
+
+it("copies only the project's folder when the home folder is a repository", async () => {
+  const { home, folder, copies } = setUp()
+  writeFiles(home, { 'private.txt': 'mine', 'site/index.html': '<p>' })
+  const git = userGit(home, home)
+  git('init', '-q')
+  git('add', 'private.txt')
+  git('commit', '-qm', 'Start')
+  const workspace = await copies.create(join(home, 'site'), folder)
+  expect(filesBelow(workspace.path)).toEqual({ 'index.html': '<p>' })
+  writeFiles(workspace.path, { 'index.html': '<b>' })
+  await copies.apply(workspace, folder)
+  expect(filesBelow(join(home, 'site'))).toEqual({ 'index.html': '<b>' })
+})

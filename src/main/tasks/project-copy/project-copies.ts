@@ -1,0 +1,40 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
+import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import { ownLinkedDependencies } from '../../desktop/toolchain/tasks/linked-dependencies.ts'
+import type { ProjectCopies } from '../contract/project-copies.ts'
+import { createApply } from './apply/apply-changes.ts'
+import { createBaseNote } from './base-note.ts'
+import { type CreateCopyDeps, createCopyBuilder } from './create/create-copy.ts'
+import { createPatches } from './patch/write-patch.ts'
+import { createLocks } from './project-lock.ts'
+import { createPrune } from './prune.ts'
+import { relocate } from './relocate.ts'
+
+interface ProjectCopiesDeps extends Omit<CreateCopyDeps, 'git' | 'homeFolder'> {
+  os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>
+  runGit: RunGit
+  fetchOrigin: FetchOrigin
+  now?(): number
+}
+
+/** Private copies of the user's projects, in which tasks work. */
+export function createProjectCopies(deps: ProjectCopiesDeps) {
+  const { os, runGit, fetchOrigin, now = Date.now } = deps
+  const withLock = createLocks()
+  const patches = createPatches(runGit)
+  const { apply, undo } = createApply({ os, runGit, patches, withLock })
+  const { prune, retire } = createPrune({ runGit, patches, withLock, now })
+  return {
+    create: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
+    ownDependencies: ({ path }) => ownLinkedDependencies(os, path),
+    diff: patches.write,
+    hasChanges: patches.hasChanges,
+    apply,
+    undo,
+    relocate: (workspace) => relocate(runGit, workspace),
+    baseNote: createBaseNote({ runGit, fetchOrigin, patches }),
+    prune,
+    retire,
+  } satisfies ProjectCopies & Record<string, unknown>
+}

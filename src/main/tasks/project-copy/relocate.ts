@@ -1,0 +1,58 @@
+import { existsSync } from 'node:fs'
+import { readdir, readFile, realpath } from 'node:fs/promises'
+import { basename, dirname, join, relative } from 'node:path'
+import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import type { TaskWorkspace } from '../contract/project-copies.ts'
+import { isFolder } from './patch/write-patch.ts'
+
+const CANDIDATES_MAX = 400
+
+const realPathOf = (path: string): Promise<string> => realpath(path).catch(() => path)
+
+function checkoutOf(path: string): string | null {
+  for (let folder = path; ; folder = dirname(folder)) {
+    if (existsSync(join(folder, '.git'))) return folder
+    if (folder === dirname(folder)) return null
+  }
+}
+
+const foldersIn = async (folder: string): Promise<string[]> =>
+  (await readdir(folder, { withFileTypes: true }).catch(() => []))
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => join(folder, name))
+
+/** The folders beside the old place, and those one level below them. */
+async function candidates(oldRoot: string): Promise<string[]> {
+  const beside = await foldersIn(dirname(oldRoot))
+  const found = [...beside]
+  for (const folder of beside) {
+    if (found.length > CANDIDATES_MAX) break
+    found.push(...(await foldersIn(folder)))
+  }
+  return found
+}
+
+/** Finds a repository that was renamed or moved nearby, by its record of the private copy. Null when it has not moved. */
+export async function relocate(runGit: RunGit, workspace: TaskWorkspace): Promise<TaskWorkspace | null> {
+  const { path, sourceRoot, sourcePath, contract } = workspace
+  if (await isFolder(sourceRoot)) return null
+  const checkout = checkoutOf(path)
+  // In a copy of a plain folder, ".git" is a folder itself.
+  const link = checkout && (await readFile(join(checkout, '.git'), 'utf8').catch(() => null))
+  const name = link && basename(/^gitdir: (.+)$/m.exec(link)?.[1]?.trim() ?? '')
+  if (!checkout || !name) return null
+  const wanted = [join(checkout, '.git'), await realPathOf(join(checkout, '.git'))]
+  for (const root of await candidates(sourceRoot)) {
+    const record = await readFile(join(root, '.git', 'worktrees', name, 'gitdir'), 'utf8').catch(() => '')
+    if (!record || !wanted.includes(await realPathOf(record.trim()))) continue
+    await runGit(root, ['worktree', 'repair', checkout], { withoutFilters: true }).catch(() => {})
+    const source = join(root, relative(sourceRoot, sourcePath))
+    return {
+      ...workspace,
+      sourceRoot: root,
+      sourcePath: source,
+      ...(contract && { contract: { ...contract, source } }),
+    }
+  }
+  return null
+}
