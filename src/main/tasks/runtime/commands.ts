@@ -17,8 +17,8 @@ import type { WorkerTool } from '../contract/worker-tool.ts'
 
 const OUTPUT_CHARS = 24_000
 const POLL_MS = 250
-/** They never write into the dependencies, so they need not wait for a copy of them. */
-const LEAVES_DEPENDENCIES = /^(?:git|rg)$/
+/** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
+const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
 
 interface CommandsDeps {
   processes: TaskProcesses
@@ -35,7 +35,7 @@ export function createTaskCommands(deps: CommandsDeps) {
   let owned: Promise<void> | undefined
 
   const start: TaskProcesses['start'] = async (command, args, options) => {
-    if (!LEAVES_DEPENDENCIES.test(basename(command))) {
+    if (!READS.test([basename(command), ...args].join(' '))) {
       owned ??= deps.ownDependencies()
       await owned.catch((error) => {
         owned = undefined

@@ -72,6 +72,19 @@ it('runs a command that needs a yes once for each yes', async () => {
   await expect(runtime.run('fail', [], { signal })).rejects.toThrow('Exit 2: ran fail')
 })
 
+it("starts no command that may write before the user's dependencies are unlinked from the copy", async () => {
+  const ownDependencies = vi.fn(async () => {}).mockRejectedValueOnce(new Error('the link is in use'))
+  const { open, started } = setUp({ copies: { ...runtimeDeps().copies, ownDependencies } })
+  const runtime = await open()
+  await runtime.run('git', ['status'], { signal })
+  expect(ownDependencies).not.toHaveBeenCalled()
+  await expect(runtime.run('npm', ['install'], { signal })).rejects.toThrow('the link is in use')
+  await runtime.run('npm', ['install'], { signal })
+  await runtime.run('git', ['commit'], { signal })
+  expect(started).toEqual(['git status', 'npm install', 'git commit'])
+  expect(ownDependencies).toHaveBeenCalledTimes(2)
+})
+
 it('forgets a one-time yes when a stop cut off the command, and grants that were taken back', async () => {
   const { open } = setUp({ keepsApproval: (key) => !key.endsWith('old') })
   const key = commandKey('npm', ['publish'])
