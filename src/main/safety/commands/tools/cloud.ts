@@ -93,8 +93,10 @@ function heldReason({ name, args }: Call): Verdict {
   return ask(own[name] ?? `deploys or changes cloud resources with ${name}`)
 }
 
-const deletes = ({ name, args }: Call): Verdict | undefined =>
-  positional(args).some((verb) => DELETES.has(verb)) ? refuse(`deletes resources with ${name}`) : undefined
+const deletes = ({ name, title, args }: Call): Verdict | undefined =>
+  [...title.split(' '), ...positional(args)].some((verb) => DELETES.has(verb))
+    ? refuse(`deletes resources with ${name}`)
+    : undefined
 
 function cloudTool({ options, lines }: Reads): Rule {
   const listed = compileOptions(options)
@@ -155,11 +157,7 @@ const aws: Rule = reading((call) => {
 const TERRAFORM = `-json -no-color -input= -out> -var= -var-file= -target= -lock= -lock-timeout= -refresh= -refresh-only -destroy -detailed-exitcode -parallelism=
   -compact-warnings -upgrade -reconfigure -backend= -backend-config= -recursive -check -diff -write= -list= -raw -state= -type=`
 const CHANGES_CLOUD = 'changes your cloud infrastructure'
-const changesCloud: Rule = reading(
-  (call) =>
-    deletes(call) ??
-    (call.title.endsWith(' destroy') ? refuse(`deletes resources with ${call.name}`) : ask(CHANGES_CLOUD)),
-)
+const changesCloud: Rule = reading((call) => deletes(call) ?? ask(CHANGES_CLOUD))
 
 export const CLOUD_RULES = rulesFor({
   ...Object.fromEntries(Object.entries(READS).map(([programs, known]) => [programs, cloudTool(known)])),

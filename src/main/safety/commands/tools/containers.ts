@@ -190,7 +190,7 @@ export const CONTAINER_RULES = rulesFor({
       },
     ),
     dependency: commands('', { list: reads(), 'build update': builds() }),
-    'delete uninstall': refuses('deletes resources with helm'),
+    delete: refuses('deletes resources with helm'),
     '*': asks(CHANGES_CLUSTER),
   }),
   'minikube kind k3d': commands('-p= --profile=', {

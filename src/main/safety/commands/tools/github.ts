@@ -67,6 +67,7 @@ const gh = commands('-R= --repo= --version', {
   pr: area({
     checkout: builds('-bf -b= -R= --branch= --repo= --detach --recurse-submodules'),
     merge: asks('merges a pull request on GitHub'),
+    [DELETING]: posts,
   }),
   repo: area({ clone: clones }),
   gist: area({ clone: clones }),

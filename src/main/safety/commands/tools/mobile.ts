@@ -13,6 +13,10 @@ const repairs =
   (call) =>
     worst(repair(kind, key), rule(call))
 
+const POD_INSTALLS = installs(
+  '--repo-update --verbose --silent --deployment --clean-install --project-directory=',
+)
+
 const pub = commands('', {
   publish: asks('publishes a package'),
   global: GLOBAL,
@@ -44,9 +48,8 @@ export const MOBILE_RULES = rulesFor({
   }),
   pod: commands('--version --silent --verbose', {
     trunk: asks('publishes a pod'),
-    'install update': installs(
-      '--repo-update --verbose --silent --deployment --clean-install --project-directory=',
-    ),
+    install: repairs('install', 'pod install', POD_INSTALLS),
+    update: repairs('install', 'pod update', POD_INSTALLS),
     'outdated env list': reads('--no-repo-update'),
     '': repairs('install', 'pod install', installs()),
   }),
