@@ -1,7 +1,7 @@
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import type { OfferedTools, TaskTools, TaskToolsOptions } from '../../contract/task-tools.ts'
 import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../contract/tool.ts'
-import { estimateToolTokens, selectTaskTools } from '../choice/select-task-tools.ts'
+import { type createTokenEstimate, selectTaskTools } from '../choice/select-task-tools.ts'
 
 type TaskHost = Pick<
   ConnectorHost,
@@ -11,10 +11,17 @@ type TaskHost = Pick<
 interface TaskToolsDeps extends TaskToolsOptions {
   host: TaskHost
   nameOf(tool: Pick<ConnectorTool, 'service' | 'name'>): string
+  tokensOf: ReturnType<typeof createTokenEstimate>
 }
 
 /** Returns the connected services as one task sees them. */
-export function createTaskTools({ host, nameOf, services, standingGrants }: TaskToolsDeps): TaskTools {
+export function createTaskTools({
+  host,
+  nameOf,
+  tokensOf,
+  services,
+  standingGrants,
+}: TaskToolsDeps): TaskTools {
   /** The tools that were offered or called, by name. */
   const known = new Map<string, ConnectorTool>()
   let untrustedContextSeen = false
@@ -44,9 +51,7 @@ export function createTaskTools({ host, nameOf, services, standingGrants }: Task
     async definitions(goal): Promise<OfferedTools> {
       const tools = await listTools()
       const definitions = host.toolDefinitions(tools)
-      const tokens = new Map(
-        definitions.map((definition) => [definition.name, estimateToolTokens(definition)]),
-      )
+      const tokens = new Map(definitions.map((definition) => [definition.name, tokensOf(definition)]))
       const { attach } = selectTaskTools(
         goal,
         tools.map((tool) => ({ ...tool, tokens: tokens.get(tool.name) ?? Number.POSITIVE_INFINITY })),

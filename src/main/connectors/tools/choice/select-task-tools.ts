@@ -14,10 +14,15 @@ export interface CandidateTool extends Pick<ConnectorTool, 'name' | 'service' | 
   tokens: number
 }
 
-/** Returns about how many tokens a definition costs. */
-export function estimateToolTokens({ name, description, input_schema }: ToolDefinition): number {
-  const text = JSON.stringify({ type: 'custom', name, description, input_schema })
-  return Math.ceil(text.length / 3) + 10
+/** Returns a function that estimates how many tokens a definition costs. It measures each schema once. */
+export function createTokenEstimate(): (tool: ToolDefinition) => number {
+  const schemaChars = new WeakMap<object, number>()
+  return ({ name, description, input_schema }) => {
+    const chars = schemaChars.get(input_schema) ?? JSON.stringify(input_schema).length
+    schemaChars.set(input_schema, chars)
+    const rest = JSON.stringify({ type: 'custom', name, description, input_schema: 0 }).length - 1
+    return Math.ceil((rest + chars) / 3) + 10
+  }
 }
 
 /** The tools with which an ask about the service usually begins. */

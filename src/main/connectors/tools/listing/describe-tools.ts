@@ -77,7 +77,7 @@ export function describeTools({
     const { name: mcpName, annotations: { readOnlyHint, destructiveHint } = {} } = original
     if (seen.has(mcpName)) return []
     seen.add(mcpName)
-    const inputSchema = fitSchema(original.inputSchema)
+    const inputSchema = fitSchema({ ...original.inputSchema, type: 'object' })
     if (!inputSchema) {
       tooLarge++
       return []
