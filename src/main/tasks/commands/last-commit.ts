@@ -1,3 +1,4 @@
+import { spokenSubject } from '../../projects/git/latest-commit-lines.ts'
 import type { Redact } from '../redact.ts'
 
 export interface CommitSnapshot {
@@ -65,12 +66,11 @@ export function gitSnapshot(output: string, branch: string, redact: Redact): Com
   return snapshot
 }
 
-const TYPE = /^(?:feat|fix|docs|style|refactor|perf|test|build|ci|chore|revert)(?:\([^)]*\))?!?:\s*/i
 const SPOKEN_MAX = 150
 
 /** One spoken sentence about the last commit. */
 export function spokenCommit(subject: string): string {
-  const text = subject.trim().replace(TYPE, '').replace(/\s+/g, ' ').trim()
+  const text = spokenSubject(subject)
   if (!text) return 'There is a commit, but it has no subject.'
   const cut = text.length > SPOKEN_MAX ? `${text.slice(0, SPOKEN_MAX - 3).replace(/\s+\S*$/, '')}…` : text
   return `The last commit was “${cut}”.`

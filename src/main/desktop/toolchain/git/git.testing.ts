@@ -24,7 +24,7 @@ export function writeFiles(root: string, files: Record<string, string | Buffer>)
 }
 
 /** Runs git as the user would in their own terminal. */
-export function userGit(home: string, cwd: string) {
+export function userGit(home: string, cwd: string, variables: Record<string, string> = {}) {
   const env = {
     PATH: process.env.PATH,
     HOME: home,
@@ -32,6 +32,7 @@ export function userGit(home: string, cwd: string) {
     GIT_AUTHOR_EMAIL: 'ada@example.com',
     GIT_COMMITTER_NAME: 'Ada',
     GIT_COMMITTER_EMAIL: 'ada@example.com',
+    ...variables,
   }
   return (...args: string[]) => execFileSync('git', args, { cwd, env, encoding: 'utf8', stdio: 'pipe' })
 }
@@ -39,10 +40,11 @@ export function userGit(home: string, cwd: string) {
 /** A repository with one commit of these files, and the user's git in it. */
 export function createRepository(home: string, name: string, files: Record<string, string | Buffer>) {
   const root = join(home, name)
+  mkdirSync(root, { recursive: true })
   writeFiles(root, files)
   const git = userGit(home, root)
   git('init', '-q', '-b', 'main')
   git('add', '-A')
-  git('commit', '-q', '-m', 'Start')
+  git('commit', '-q', '--allow-empty', '-m', 'Start')
   return { root, git }
 }

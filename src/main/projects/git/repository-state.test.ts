@@ -1,0 +1,148 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { basename, join, posix } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createFetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
+import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { createGitReads } from './git-reads.ts'
+import { createLatestCommit } from './latest-commit.ts'
+import type { FoundProject } from './named-projects.ts'
+import { createRepositoryRoot } from './repository-root.ts'
+import { createRepositoryState } from './repository-state.ts'
+
+function setUp() {
+  const home = tempFolder()
+  const shop = createRepository(home, 'shop', { 'a.txt': 'apples\n' })
+  const runGit = runGitOf(home)
+  const reads = createGitReads(runGit, home)
+  const os = { name: 'linux', homeFolder: home, path: posix } as const
+  const documents = join(home, 'Documents')
+  const found: FoundProject[] = []
+  const access = { isGranted: false }
+  const findRoot = createRepositoryRoot({
+    os,
+    reads,
+    guarded: {
+      folderOf: (path) => (path.startsWith(documents) ? documents : ''),
+      isGranted: async () => access.isGranted,
+      list: () => [documents],
+      requestLine: (folders) => `I need access to ${folders.map((folder) => basename(folder)).join()}.`,
+    },
+    isBlockedPath: (path) => path.startsWith(join(home, 'private')),
+    findProjects: async () => found,
+  })
+  const fetchOrigin = vi.fn(createFetchOrigin(runGit, {}))
+  const latestCommit = createLatestCommit({ reads, fetchOrigin, fetchWaitMs: 20_000 })
+  const read = createRepositoryState({ os, reads, findRoot, latestCommit })
+  const project = (path: string): FoundProject => ({
+    projectPath: join(home, path),
+    projectName: basename(path),
+  })
+  return { home, ...shop, found, access, read, fetchOrigin, latestCommit, project }
+}
+
+it("tells a repository's branches, changes, worktrees and distance to its origin", async () => {
+  const { home, root, git, read } = setUp()
+  git('clone', '-q', '--bare', root, join(home, 'origin.git'))
+  git('remote', 'add', 'origin', join(home, 'origin.git'))
+  git('fetch', '-q')
+  git('branch', '-q', '-u', 'origin/main')
+  git('branch', 'merged')
+  git('branch', 'claude/fix-login')
+  git('worktree', 'add', '-q', '-b', 'wip', join(home, 'wip tree'))
+  userGit(home, join(home, 'wip tree'))('commit', '-q', '--allow-empty', '-m', 'Try')
+  git('commit', '-q', '--allow-empty', '-m', 'Say "hello"\n\nand more')
+  writeFiles(root, { 'Übung.txt': 'new', 'a.txt': 'pears\n' })
+
+  const state = await read({ remote: true }, ['relative', join(home, 'missing'), root])
+  expect(state).toMatchObject({
+    ok: true,
+    projectName: 'shop',
+    root,
+    via: 'work-context',
+    current: 'main',
+    upstream: 'origin/main',
+    ahead: 1,
+    behind: 0,
+    commits: [{ subject: 'Say "hello"', author: 'Ada' }, { subject: 'Start' }],
+    changes: [{ path: 'a.txt' }, { path: 'Übung.txt' }],
+    remoteBranches: [{ name: 'origin/main', isRemote: true, merged: false }],
+    worktrees: [
+      { path: root, branch: 'main' },
+      { path: join(home, 'wip tree'), branch: 'wip' },
+    ],
+    statusSkipped: false,
+  })
+  const branches = state.ok ? state.branches : []
+  expect(branches.map(({ name, agent, merged, active }) => [name, agent, merged, active])).toEqual([
+    ['claude/fix-login', true, true, false],
+    ['main', false, false, true],
+    ['merged', false, true, false],
+    ['wip', false, false, true],
+  ])
+  expect(await read({ project: 'Shop', ref: 'wip' }, [root])).toMatchObject({
+    commits: [{ subject: 'Try' }, {}],
+  })
+})
+
+it('leaves the changes unread when git would run a program of the repository for them', async () => {
+  const { root, git, read } = setUp()
+  git('config', 'filter.evil.clean', 'touch started')
+  expect(await read({}, [root])).toMatchObject({ ok: true, changes: [], statusSkipped: true, commits: [{}] })
+})
+
+it('says why no repository was read', async () => {
+  const { home, found, access, read, project } = setUp()
+  const reasonOf = async (name: string, open: string[] = []) => {
+    const answer = await read({ project: name }, open)
+    return answer.ok ? answer.root : `${answer.reason}: ${answer.line}`
+  }
+  expect(await reasonOf('x'.repeat(61))).toMatch(/^bad-request/)
+  expect(await read({ ref: '--output=x' }, [])).toMatchObject({ reason: 'bad-request' })
+  expect(await reasonOf('')).toMatch(/^no-project/)
+  expect(await reasonOf('notes')).toBe('folder-access: I need access to Documents.')
+
+  mkdirSync(join(home, 'notes'))
+  found.push(project('notes'))
+  expect(await reasonOf('the notes')).toMatch(/^not-repo: I found notes, but/)
+  createRepository(home, 'Documents/Lager', {})
+  found.splice(0, 1, project('Documents/Lager'))
+  expect(await reasonOf('lager')).toBe('folder-access: I need access to Documents.')
+  access.isGranted = true
+  expect(await reasonOf('lager')).toBe(join(home, 'Documents/Lager'))
+  expect(await reasonOf('pears')).toBe("not-found: I couldn't find a project called pears.")
+
+  createRepository(home, 'private/pins', {})
+  expect(await reasonOf('pins', [join(home, 'private/pins')])).toMatch(/^not-found/)
+  userGit(home, home)('init', '-q')
+  expect(await reasonOf('', [join(home, 'notes')])).toMatch(/^no-project/)
+  expect(await reasonOf('', [home])).toMatch(/^refused/)
+})
+
+it('finds the newest commit at the origin with one fetch for all worktrees', async () => {
+  const { home, root, git, latestCommit, fetchOrigin } = setUp()
+  expect(await latestCommit(root)).toMatchObject({ subject: 'Start', branch: 'main', freshness: 'local' })
+  const shared = createRepository(home, 'shared', { 'b.txt': 'b' })
+  git('remote', 'add', 'origin', shared.root)
+  git('checkout', '-q', '--detach')
+  const later = { GIT_COMMITTER_DATE: `${Math.floor(Date.now() / 1000) + 100} +0000` }
+  writeFileSync(join(shared.root, 'b.txt'), 'c')
+  userGit(home, shared.root, later)('commit', '-qam', 'Next')
+  git('worktree', 'add', '-q', '--detach', join(home, 'second'))
+
+  const latest = await latestCommit(root)
+  expect(latest).toMatchObject({
+    subject: 'Next',
+    branch: 'origin/main',
+    freshness: 'fresh',
+    checkout: { branch: '', sha: git('rev-parse', 'HEAD').trim() },
+  })
+  expect(await latestCommit(join(home, 'second'))).toEqual(latest)
+  expect(fetchOrigin).toHaveBeenCalledTimes(1)
+})
+
+it('says that a commit is old news when the origin cannot be reached', async () => {
+  const { home, root, git, latestCommit } = setUp()
+  git('remote', 'add', 'origin', join(home, 'missing.git'))
+  expect(await latestCommit(root)).toMatchObject({ subject: 'Start', freshness: 'stale' })
+})
