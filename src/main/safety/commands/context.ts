@@ -98,8 +98,11 @@ export interface Rule {
   (call: Call): Verdict
   /** When the context is read-only, it allows only what changes nothing. */
   reads?: true
-  /** What it does with the files that are its operands. Not set when one of them may be something else. */
-  takesFiles?: 'read' | 'edit'
+  /**
+   * What it does with the files that are its operands: it reads them, works on them as tools of a project do, or
+   * replaces what they hold. Not set when an operand may be something else.
+   */
+  takesFiles?: 'read' | 'edit' | 'write'
   /** Its verdict, if that is the same for every call. */
   held?: Verdict
 }

@@ -1,4 +1,4 @@
-import { join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import type { Setting, Where } from '../context.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { within } from './disk.ts'
@@ -7,7 +7,7 @@ import { GLOB, landing, place, resolvePath } from './place.ts'
 const PERSISTENCE =
   /[\\/](?:Launch(?:Agents|Daemons)|Startup|autostart|\.ssh|\.gnupg|\.aws|\.git(?:$|[\\/](?:hooks|config))|\.gitconfig|\.(?:z|bash_?)?(?:profile|login|logout)|\.(?:zsh|bash)rc|\.zshenv|\.netrc|\.npmrc|config\.fish)(?:[\\/]|$)/i
 const REGENERABLE =
-  /(?:^|[\\/])(?:node_modules|dist|build|out|target|coverage|Pods|DerivedData|__pycache__|\.?venv|\.(?:next|nuxt|expo|turbo|cache|parcel-cache|gradle|svelte-kit|pytest_cache|mypy_cache|dart_tool|build))(?:[\\/]|$)|\.(?:pyc|tsbuildinfo|DS_Store)$/
+  /(?:^|[\\/])(?:node_modules|dist|build|out|target|coverage|Pods|DerivedData|__pycache__|\.?venv|\.(?:next|nuxt|expo|turbo|cache|parcel-cache|gradle|svelte-kit|pytest_cache|mypy_cache|dart_tool|build))(?:[\\/]|$)|\.(?:pyc|tsbuildinfo|DS_Store)$|(?:^|[\\/])(?:package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/
 
 /** Whether the project's tools make it again, so that deleting it loses no work. */
 export const isRegenerable = (path: string) => REGENERABLE.test(path)
@@ -21,14 +21,28 @@ const isIgnoredBuild = (path: string, { workspace, disk }: Setting) =>
     .split(/\r?\n/)
     .some((line) => line.replace(/^\/|\/$/g, '') === path)
 
-/** Elsewhere, a folder named "build" may hold the user's own work. */
-function isInProject(real: string, { disk }: Setting): boolean {
-  if (/[\\/]node_modules(?:[\\/]|$)/.test(real)) return true
-  const folder = real.slice(0, REGENERABLE.exec(real)?.index)
-  return ['package.json', 'Cargo.toml', 'pyproject.toml', 'build.gradle', 'pom.xml', 'Podfile', '.git'].some(
-    (name) => disk.exists(join(folder, name)),
-  )
+const MANIFESTS = [
+  'package.json',
+  'Cargo.toml',
+  'pyproject.toml',
+  'go.mod',
+  'build.gradle',
+  'pom.xml',
+  'Podfile',
+  '.git',
+]
+
+/** The folder of the project that holds a folder; that folder itself when there is none. */
+export function projectRoot(folder: string, { disk, home }: Setting): string {
+  for (let at = folder; at !== home && dirname(at) !== at; at = dirname(at))
+    if (MANIFESTS.some((name) => disk.exists(join(at, name)))) return at
+  return folder
 }
+
+/** Elsewhere, a folder named "build" may hold the user's own work. */
+const isInProject = (real: string, { disk }: Setting) =>
+  /[\\/]node_modules(?:[\\/]|$)/.test(real) ||
+  MANIFESTS.some((name) => disk.exists(join(real.slice(0, REGENERABLE.exec(real)?.index), name)))
 
 /** The home folder itself and its hidden entries hold the settings of the shell and of most tools. */
 export function holdsSettings(real: string, { home, disk }: Setting): boolean {

@@ -1,10 +1,11 @@
 import type { Call } from '../context.ts'
 import { within } from '../places/disk.ts'
-import { placeOf, resolvePath } from '../places/place.ts'
+import { resolvePath } from '../places/place.ts'
 import { holdsSettings } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { has, hasLetter, names, positional, programName } from '../shell/word.ts'
+import { isInProject } from './table.ts'
 
 /** Filters that pass on some of the names, and change none. */
 const SELECTS = names('grep egrep head tail sort uniq cat')
@@ -43,7 +44,7 @@ function listingOf({ commands, index }: Call): SimpleCommand | null {
 }
 
 /** Whether the arguments that follow at run time are files which the program may read or, in a task's copy, change. */
-export function mayTakeFed(call: Call, use: 'read' | 'edit'): boolean {
+export function mayTakeFed(call: Call, use: 'read' | 'edit' | 'write'): boolean {
   const { context, state } = call
   const listing = listingOf(call)
   const folders = listing && listedFolders(listing)
@@ -52,7 +53,9 @@ export function mayTakeFed(call: Call, use: 'read' | 'edit'): boolean {
   const isFine = (folder: string) => {
     const real = context.disk.realTarget(resolvePath(folder, call) ?? '')
     if (!real || within(real, home) || holdsSettings(real, context) || remoteSecret(`${real}/`)) return false
-    return use === 'read' || (placeOf(folder, call) === 'workspace' && context.workspace !== context.home)
+    return (
+      use === 'read' || (isInProject(folder, call) && (use === 'edit' || context.workspace !== context.home))
+    )
   }
   const namesKeys = listing.words.some(({ value }) => remoteSecret(value.replace(/[*?]+/g, 'x')))
   return !namesKeys && folders.every(isFine)

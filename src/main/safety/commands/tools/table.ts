@@ -1,7 +1,7 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
-import { writeTargets } from '../places/targets.ts'
+import { projectRoot, writeTargets } from '../places/targets.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, type OptionList, type Options, readOptions } from './options.ts'
 
@@ -56,13 +56,14 @@ export function runsOwnWrites({ context, state }: Call): Verdict {
   return file ? ask(`runs project files that have just been written (${file})`) : allow()
 }
 
-/** Whether a path lies in the project. From the home folder, that is the folder in which the shell stands. */
+/** Whether a path lies in the project. Where the workspace is the home folder, that is the one in which the shell stands. */
 export function isInProject(word: string, call: Call): boolean {
   const { disk, workspace, home } = call.context
   if (workspace !== home) return /^(?:workspace|scratch)$/.test(placeOf(word, call))
   const real = disk.realTarget(resolvePath(word, call) ?? '')
   const folder = disk.realTarget(call.state.cwd)
-  return !!real && !!folder && folder !== disk.realTarget(home) && within(folder, real)
+  if (!real || !folder || call.state.cwdUnknown || folder === disk.realTarget(home)) return false
+  return within(projectRoot(folder, call.context), real)
 }
 
 function isProjectFile(file: string, call: Call): boolean {

@@ -3,7 +3,7 @@ import { isRegenerable, removal, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, names, operands } from '../shell/word.ts'
 import { allow, ask, repair, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
-import { commandText, edits, reading, reads, staysInside, unlisted } from './table.ts'
+import { commandText, edits, isInProject, reading, reads, unlisted } from './table.ts'
 
 const startsOthers = ({ name }: Call) =>
   ask(`uses ${name} in a way that can write files or start other programs`)
@@ -56,15 +56,16 @@ const FIND_WORDS =
 
 /** In a task's copy, find may delete what the project's tools make again, once its name has been tested. */
 function deletesFound(call: Call): Verdict {
-  const { args, context } = call
+  const { args } = call
   const tested = args.indexOf('-name')
   const deletes = args.findIndex((arg) => /^-(?:delete|exec)/.test(arg))
   const isPlain =
-    context.workspace !== context.home &&
     tested > 0 &&
     tested < deletes &&
     args.every((arg) => !/^(?:-o|-or|!|-not|-L|-follow|[(,])$/.test(arg)) &&
-    staysInside(args.slice(0, tested), call).verdict === 'allow'
+    ['.', ...args.slice(0, tested)].every(
+      (arg) => isOption(arg) || /^[a-z]$/.test(arg) || isInProject(arg, call),
+    )
   return isPlain && isRegenerable(`/${args[tested + 1]?.replaceAll('*', 'x')}`)
     ? repair('clean', commandText(call))
     : removal([], { recursive: true }, call)
@@ -107,7 +108,7 @@ function readsUnless(risky: RegExp, list: OptionList): Rule {
 }
 
 export const TEXT_RULES = rulesFor({
-  'sed gsed': Object.assign(reading(sed), { takesFiles: 'edit' as const }),
+  'sed gsed': Object.assign(reading(sed), { takesFiles: 'write' as const }),
   'awk gawk mawk nawk': Object.assign(reading(awk), { takesFiles: 'read' as const }),
   find: reading(find),
   'fd fdfind': reads(
