@@ -24,10 +24,13 @@ import { createServices } from './services.ts'
 /** Grows out of the island when it is shown, and shrinks back before it closes. */
 function useWindowMotion(): 'hidden' | 'open' | 'closing' {
   const isVisible = usePageVisible()
+  // A window that other windows have covered counts as hidden, but it doesn't grow again.
+  const [wasShown, setWasShown] = useState(isVisible)
+  if (isVisible && !wasShown) setWasShown(true)
   const [isClosing, setIsClosing] = useState(false)
   useEffect(() => window.jarnConnectors.onWindowClosing(() => setIsClosing(true)), [])
   if (isClosing) return 'closing'
-  return isVisible ? 'open' : 'hidden'
+  return wasShown ? 'open' : 'hidden'
 }
 
 export function Connections() {

@@ -50,7 +50,7 @@ export function Card({ card, busy, error, open, act }: CardProps) {
       <ConnectorMark icon={icon} name={name} />
       <span className={styles.words} title={error}>
         <span className={styles.name}>{name}</span>
-        <span className={classNames(styles.line, news && styles.news)}>{news ?? capability}</span>
+        <span className={styles.line}>{news ?? capability}</span>
       </span>
       <Side card={card} busy={busy} act={act} />
     </li>

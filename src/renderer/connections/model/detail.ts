@@ -78,7 +78,7 @@ function toolsLine({ connection }: ConnectorView): string {
   const count = connection?.toolCount
   if (!connection) return 'Connect it to see what it can do.'
   if (connection.needsReauth) return 'Sign in again to see what it can do.'
-  if (count === undefined) return 'Jarn could not read its tools.'
+  if (count === undefined) return 'Its tools are not listed yet.'
   return count === 1 ? 'Jarn can use 1 tool.' : `Jarn can use ${count || 'none of its'} tools.`
 }
 

@@ -1,22 +1,25 @@
 import { ChevronLeft } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Dialog, DialogClose, DialogContent, DialogTitle } from '../../ui/kit/popups/dialog.tsx'
 import styles from './panel.module.css'
 
-/** Slides in from the right, over the list. */
-export const SidePanel = ({
-  open,
-  close,
-  children,
-}: {
+interface SidePanelProps {
   open: boolean
   close(): void
   children: ReactNode
-}) => (
-  <Dialog open={open} onOpenChange={(isOpen) => !isOpen && close()}>
-    <DialogContent className={styles.panel}>{children}</DialogContent>
-  </Dialog>
-)
+}
+
+/** Slides in from the right, over the list. */
+export function SidePanel({ open, close, children }: SidePanelProps) {
+  // A service that was removed has no page any more, but its panel still slides out.
+  const [last, setLast] = useState(children)
+  if (open && children !== last) setLast(children)
+  return (
+    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && close()}>
+      <DialogContent className={styles.panel}>{open ? children : last}</DialogContent>
+    </Dialog>
+  )
+}
 
 interface PanelPageProps {
   title: string
