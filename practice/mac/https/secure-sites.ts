@@ -5,17 +5,19 @@ import { PUBLIC_NAMES } from '../apps/site-names.ts'
 import { serveSite } from '../apps/sites.ts'
 import { createAuthority } from './authority.ts'
 import { createOtherHosts } from './other-hosts.ts'
+import { createTrackerHost } from './tracker-host.ts'
 
 const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 
 /** Serves the practice sites under their https names, which only this world's Chromium and Jarn resolve and trust. */
 export async function serveSecureSites(folder: string) {
   const others = createOtherHosts()
-  const names = [...Object.values(PUBLIC_NAMES), ...others.names]
+  const tracker = createTrackerHost(folder)
+  const names = [...Object.values(PUBLIC_NAMES), ...others.names, ...tracker.names]
   const authority = createAuthority(folder)
   const server = createServer((request, response) => {
-    if (!serveSite(request, response) && !others.serve(request, response))
-      response.writeHead(404).end('There is no such site.')
+    const isServed = [serveSite, others.serve, tracker.serve].some((serve) => serve(request, response))
+    if (!isServed) response.writeHead(404).end('There is no such site.')
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const { port } = server.address() as AddressInfo
