@@ -128,6 +128,19 @@ it('connects a service before it hands an example to Jarn, and hands over nothin
   await soon(() => main.calls(island, 'jarn:island:submitAsk')).toEqual([[ask]])
 })
 
+it('shows a service by keyboard, and returns the focus to its card', async () => {
+  await open([service('Linear'), service('Asana')])
+  button('Connect Linear')!.focus()
+  await userEvent.keyboard('{Tab}')
+  const card = document.activeElement
+  expect(card?.getAttribute('aria-label')).toMatch(/^Asana/)
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.textContent).toBe('All connections')
+  expect(document.querySelector('nav')!.inert).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await soon(() => document.activeElement).toBe(card)
+})
+
 it('requests a missing service, but none that is there', async () => {
   const main = await open([service('Linear')])
   main.answer(connectors, CONNECTORS_IPC.request, () => ({ ok: true, sent: false }))
