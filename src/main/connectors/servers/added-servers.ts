@@ -1,0 +1,60 @@
+import type { AddedServers } from '../contract/added-servers.ts'
+import type { ConnectorHost } from '../contract/connector-host.ts'
+import { type AddServerDeps, addServer } from './add-server.ts'
+import { findServers } from './other-apps.ts'
+import { freeServerId } from './server-names.ts'
+import { foundEntry } from './server-store.ts'
+
+interface AddedServersDeps extends AddServerDeps {
+  host: Pick<ConnectorHost, 'connect' | 'connections' | 'disconnect'>
+  /** The user's home folder. */
+  home: string
+}
+
+export function createAddedServers(deps: AddedServersDeps): AddedServers {
+  const { host, catalog, store, home } = deps
+
+  function forget(service: string): void {
+    catalog.remove(service)
+    store.remove(service)
+  }
+
+  return {
+    found: () => findServers(home, catalog),
+
+    async connectFound(key) {
+      const server = (await findServers(home, catalog)).find((each) => each.key === key)
+      if (!server) throw new Error('That server is not in the settings of your other apps any more.')
+      const { catalogId, name, url } = server
+      if (catalogId) {
+        await host.connect(catalogId)
+        return catalogId
+      }
+      const record = { id: freeServerId('found', server, catalog.entries()), name, endpoint: url }
+      const entry = foundEntry(record)
+      if (!entry) throw new Error('Jarn could not save this server.')
+      catalog.add(entry)
+      store.addFound(record)
+      try {
+        await host.connect(entry.id)
+        return entry.id
+      } catch (error) {
+        forget(entry.id)
+        throw error
+      }
+    },
+
+    add: (request) => addServer(request, deps),
+
+    async remove(service) {
+      if (catalog.entry(service)?.origin !== 'custom') return false
+      const connection = host.connections().find((each) => each.service === service)
+      try {
+        if (connection) await host.disconnect(connection.id)
+      } finally {
+        forget(service)
+      }
+      return true
+    },
+  }
+}
