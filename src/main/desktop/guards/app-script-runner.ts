@@ -68,7 +68,13 @@ export interface AppScriptDeps {
   classifyText(text: string): PolicyDecision
   classifyShell(
     line: string,
-    context: { workspace: string; cwd?: string; env: Record<string, string>; guardWorkspaceSecrets: true },
+    context: {
+      workspace: string
+      cwd?: string
+      env: Record<string, string>
+      guardWorkspaceSecrets: true
+      written: Set<string>
+    },
   ): PolicyDecision
   /** The first folder of the text that the user has blocked; empty when there is none. */
   blockedFolderInText(text: string): string
@@ -104,6 +110,8 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
   const askedEffects = new Map<string, ScriptEffect>()
   const askedGrants = new Map<string, ScriptGrant>()
   let grants: { grant: ScriptGrant; until: number }[] = []
+  /** What the run's command lines wrote. */
+  const written = new Set<string>()
   const inFlight = new Set<AbortController>()
 
   /** Lets the caller's signal and a stop of the run end the work. */
@@ -133,6 +141,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     askedEffects.clear()
     askedGrants.clear()
     grants = []
+    written.clear()
   }
 
   /** Judges a script by its text. A blocked folder is final and can't be approved. */
@@ -197,7 +206,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     if (refusal && (isFinal || !explicit)) return refuse(refusal)
     const hash = scriptHash('AppleScript', source)
     const isConfirmed = hasConsent(hash)
-    const context = { workspace: os.homeFolder, cwd, env: {}, guardWorkspaceSecrets: true } as const
+    const context = { workspace: os.homeFolder, cwd, env: {}, guardWorkspaceSecrets: true, written } as const
     const policy: PolicyDecision = refusal ? textPolicy : classifyShell(line, context)
     if (policy.blocked) return refuse(`it ${policy.reason || 'touches a folder you blocked'}`)
     if (policy.verdict !== 'allow' && !isConfirmed) {

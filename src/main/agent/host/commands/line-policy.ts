@@ -25,7 +25,7 @@ export type JudgeLine = ReturnType<typeof createLinePolicy>
 
 /** Judges a line for a shell that stands in a folder, and logs the verdict. A blank folder is unknown. */
 export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: LinePolicyDeps) {
-  function policyInFolder(line: string, cwd: string, readOnly: boolean): Verdict {
+  function policyInFolder(line: string, cwd: string, ownData: readonly string[] | undefined): Verdict {
     const folder = expandHome(cwd.trim(), os.homeFolder)
     if (isBlockedPath(folder)) return { ...refuse('this shell is in a folder you blocked'), blocked: true }
     if (os.name === 'win32' && psRunsDownload(line))
@@ -37,12 +37,14 @@ export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: Line
       env: {},
       guardWorkspaceSecrets: true,
       allowSafeInlineCode: true,
-      readOnly,
+      readOnly: !!ownData,
+      ownData,
     })
   }
 
-  return function judgeLine(askId: string, line: string, cwd: string, { readOnly = false } = {}): Verdict {
-    const { verdict, reason, blocked } = policyInFolder(line, cwd, readOnly)
+  /** With `ownData`, the folders of Jarn's own data, only a line that reads is allowed. */
+  return function judgeLine(askId: string, line: string, cwd: string, ownData?: readonly string[]): Verdict {
+    const { verdict, reason, blocked } = policyInFolder(line, cwd, ownData)
     log.append(
       oldGateEntry({ askId, at: Date.now(), site: 'classifyShell', act: 'shell', verdict, why: reason }),
     )

@@ -1,7 +1,6 @@
 import type { Platform } from '../../../../platform/platform.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
-import { refuse, type Verdict } from '../../../safety/commands/verdict.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { runTool } from '../../tools/run/run-tool.ts'
 import { createExecOut } from './exec-out.ts'
@@ -21,13 +20,6 @@ export function liveRunTool(deps: LiveRunDeps): LoopTool {
   const execOut = createExecOut(os, toolchain)
   const judgeLine = createLinePolicy(deps)
 
-  function judgeRead(askId: string, line: string, folder: string): Verdict {
-    const judged = judgeLine(askId, line, folder, { readOnly: true })
-    if (judged.verdict !== 'allow') return judged
-    const { verdict } = deps.commandPolicy.classifyShell(line, { workspace: folder, blocked: [userData] })
-    return verdict === 'allow' ? judged : refuse("may reach into Jarn's own data")
-  }
-
   async function openFolders(): Promise<string[]> {
     const { sessions, terminals } = await deps.getActiveWorkContext()
     return [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
@@ -37,7 +29,7 @@ export function liveRunTool(deps: LiveRunDeps): LoopTool {
     os,
     toolchain,
     execOut,
-    judgeRead,
+    judgeRead: (askId, line, folder) => judgeLine(askId, line, folder, [userData]),
     ...createFolders({ os, toolchain, execOut, isBlockedPath, openFolders }),
   })
 }
