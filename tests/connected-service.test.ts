@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { beforeAll, expect, it } from 'vitest'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -62,4 +63,38 @@ it('connects a service in the browser, and stays connected after a restart', asy
   await jarn.start()
   await tracker({ expireTokens: true })
   await soon(async () => (await linear())?.toolCount).toBe(2)
+})
+
+/** Asks for a new issue, and resolves when its card is on the island. */
+async function askForIssue(said: string, title: string): Promise<void> {
+  const input = JSON.stringify({ title })
+  const steps = [
+    wireStep({ id: 'save', tool: 'service', target: 'linear_save_issue', effect: 'change', input }),
+  ]
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain(title)
+}
+
+it('changes something only after a yes, and sends what the card then shows', async () => {
+  const titles = async () => (await tracker()).issues.map(({ title }) => title)
+  const before = await titles()
+  const { id } = (await linear())!
+  expect(await allowInBrowser(`jarnConnectors.setWrites('${id}', true)`)).toEqual({ ok: true })
+  expect(await linear()).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 3 })
+
+  await askForIssue('Create an issue for the chairs', 'Order chairs')
+  await jarn.press('No', 'island.html')
+  await jarn.untilEnded('Create an issue for the chairs')
+  expect(await titles()).toEqual(before)
+
+  await askForIssue('Create an issue for the tables', 'Order tables')
+  await jarn.press('Edit Title', 'island.html')
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  await jarn.person.call('typeText', { text: 'Order four tables' })
+  await jarn.press('Save', 'island.html')
+  await soon(jarn.island).toContain('Changed. Check it')
+  await jarn.press('Yes', 'island.html')
+  await jarn.untilEnded('Create an issue for the tables')
+  expect(await titles()).toEqual([...before, 'Order four tables'])
 })
