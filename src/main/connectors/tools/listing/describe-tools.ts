@@ -52,7 +52,7 @@ export function describeTools({
   }
   const accepted = source.acceptedTools(connectionId)
 
-  /** A description is accepted when it is first seen, unless it looks like an attack. */
+  /** A description that is new counts as accepted, unless it looks like an attack. */
   function check(tool: ListedTool): Pick<ConnectorTool, 'descriptionHash' | 'descriptionChanged'> {
     const { texts } = shownTexts(tool)
     // Values such as a list of projects may change without notice, but not in a tool that looks like an attack.
@@ -67,7 +67,6 @@ export function describeTools({
       )
       return { descriptionHash: wholeHash, descriptionChanged: true }
     }
-    if (known === undefined) source.acceptToolHash(connectionId, tool.name, hash)
     return { descriptionHash: hash, descriptionChanged: known !== undefined && known !== hash }
   }
 

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import pMap from 'p-map'
 import type { ConnectorConnection } from '../../../../shared/connectors/connection.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
@@ -123,14 +124,17 @@ export class ToolCache implements ToolDirectory {
           ttlMs = DEFAULT_TTL_MS,
           truncated,
         } = await this.#source.session(connection).listTools()
-        if (!isNewest()) return this.#current(id)?.running ?? []
+        if (!isNewest()) return this.#current(id)?.running ?? this.#current(id)?.tools ?? []
+        const isOurs = this.#isOurs(service)
         const tools = describeTools({
           ...{ source: this.#source, connection, listed },
-          isOurs: this.#isOurs(service),
+          isOurs,
           others: this.#otherServices(id),
         })
         const state = truncated ? 'truncated' : 'ok'
         listing.tools = tools
+        // What could not be recorded is new again at the next listing.
+        if (!isOurs) this.#acceptNew(id, tools).catch(() => {})
         listing.expiresAt = this.#now() + ttlMs
         listing.status = { ...base, state, tools: tools.length, ms: elapsed() }
         if (truncated)
@@ -149,6 +153,18 @@ export class ToolCache implements ToolDirectory {
     const running: Promise<ConnectorTool[]> = Promise.resolve().then(read)
     listing.running = running
     return running
+  }
+
+  /** Records the descriptions that were never seen before, so that a later change is noticed. */
+  async #acceptNew(connectionId: string, tools: readonly ConnectorTool[]): Promise<void> {
+    const accepted = this.#source.acceptedTools(connectionId)
+    for (const { mcpName, descriptionHash, descriptionChanged } of tools) {
+      if (descriptionChanged || Object.hasOwn(accepted, mcpName)) continue
+      this.#source.acceptToolHash(connectionId, mcpName, descriptionHash)
+      // Each record writes a file, and a service may have a hundred tools.
+      await nextTurn()
+      if (this.#current(connectionId)?.tools !== tools) return
+    }
   }
 
   #isOurs(service: string): boolean {

@@ -5,7 +5,7 @@ import { matchesHostSuffix } from '../../../safety/gate/facts/hosts.ts'
 /** Standards and documents that any description may refer to. */
 const SHARED_DOMAINS =
   `json-schema.org schema.org w3.org ietf.org rfc-editor.org iana.org iso.org unicode.org wikipedia.org mozilla.org
-  modelcontextprotocol.io github.com`.split(/\s+/)
+  modelcontextprotocol.io github.com githubusercontent.com`.split(/\s+/)
 /** Stand for an address of the user's own. */
 const PLACEHOLDER_DOMAINS =
   `example.com example.org example.net example test invalid localhost 127.0.0.1 acme.com company.com yourcompany.com
