@@ -33,7 +33,6 @@ import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { coding } from '../not-yet/coding.ts'
-import { connectorParts } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { setup } from '../not-yet/setup.ts'
@@ -212,10 +211,7 @@ export function installAreas(deps: AreasDeps) {
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
   const mailbox = installMailbox({ ...base, surfaces })
-  const connectors = installConnectors(
-    { ...base, releaseLocked, storage, account, mailbox, surfaces },
-    connectorParts,
-  )
+  const connectors = installConnectors({ ...base, releaseLocked, storage, account, mailbox, surfaces })
   installAnalytics({ ...base, storage, account, setup })
   const permissions = installPermissionServices({
     ...base,

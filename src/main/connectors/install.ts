@@ -23,8 +23,6 @@ import { createCatalog } from './catalog/connector-catalog.ts'
 import { type ConnectorIpcDeps, registerConnectorIpc } from './channels/register-connector-ipc.ts'
 import { connectorViews } from './channels/views/connector-views.ts'
 import { foundServerViews } from './channels/views/found-server-views.ts'
-import type { AddedServers } from './contract/added-servers.ts'
-import type { Catalog } from './contract/catalog.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
 import type { LocalSources } from './contract/local-sources.ts'
 import type { VendorServices } from './contract/vendor-service.ts'
@@ -36,6 +34,8 @@ import { SafeConnectorHost } from './host/safe-host.ts'
 import { createServiceRead } from './host/service-read.ts'
 import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
+import { createAddedServers } from './servers/added-servers.ts'
+import { ServerStore } from './servers/server-store.ts'
 import { authedFetch } from './sessions/authed-fetch.ts'
 import { ConnectionTokenSource } from './sessions/connection-token-source.ts'
 import { McpSession } from './sessions/mcp-session.ts'
@@ -56,7 +56,7 @@ const FULL_DISK_ACCESS = 'x-apple.systempreferences:com.apple.preference.securit
 /** Leaves the start of a recording undisturbed. */
 const WARM_DEFER_MS = 300
 
-interface ConnectorsDeps {
+interface ConnectorsDeps extends Pick<ConnectorIpcDeps, 'runAsk'> {
   platform: Pick<Platform, 'application' | 'messages' | 'network' | 'os' | 'secrets'>
   lifecycle: Lifecycle
   config: DesktopConfig
@@ -71,26 +71,21 @@ interface ConnectorsDeps {
     updateIsland(patch: IslandState): void
     showIsland(options: { reason: string }): unknown
   }
-}
-
-/** The parts that other folders will supply. */
-export interface ConnectorParts extends Pick<ConnectorIpcDeps, 'runAsk'> {
-  vendors: VendorServices
+  vendors?: VendorServices
   local?: LocalSources
-  localEntries: readonly ConnectorCatalogEntry[]
-  /** The servers that the user added or connected from another app. */
-  addedEntries(): readonly ConnectorCatalogEntry[]
-  addedServers(deps: { host: ConnectorHost; catalog: Catalog }): AddedServers
+  /** The catalog entries of the local sources. */
+  localEntries?: readonly ConnectorCatalogEntry[]
 }
 
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
-export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
+export function installConnectors(deps: ConnectorsDeps) {
   const { platform, lifecycle, config, storage, account, mailbox, surfaces, releaseLocked } = deps
   const { application, messages, network, os, secrets } = platform
-  const { vendors, local } = parts
+  const { vendors = new Map(), local, localEntries = [], runAsk } = deps
   const values = storage.openStore('connectors')
   const store = new ConnectorStore({ values, secrets })
-  const catalog = createCatalog([...CONNECTOR_CATALOG, ...parts.localEntries], parts.addedEntries)
+  const servers = new ServerStore(storage.openStore('connector-servers'))
+  const catalog = createCatalog([...CONNECTOR_CATALOG, ...localEntries], () => servers.entries())
   const safety = new ConnectorSafetyStore({
     storagePath: join(application.paths.userData, 'connector-changes.json'),
   })
@@ -154,11 +149,11 @@ export function installConnectors(deps: ConnectorsDeps, parts: ConnectorParts) {
     registerConnectorIpc({
       ...{ messages, host, catalog, gate, parked, requests },
       ...(local && { local }),
-      servers: parts.addedServers({ host, catalog }),
+      servers: createAddedServers({ host, catalog, network, store: servers, home: os.homeFolder }),
       views: connectorViews,
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
-      ...(parts.runAsk && { runAsk: parts.runAsk }),
+      ...(runAsk && { runAsk }),
       account: async () => (await account.auth.sessions.read())?.user.id,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),
