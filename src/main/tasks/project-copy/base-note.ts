@@ -43,12 +43,15 @@ export function createBaseNote({ runGit, fetchOrigin, patches }: BaseNoteDeps) {
     return { branch, behind: await commitsBetween(root, 'HEAD', fetched || `refs/remotes/${branch}`) }
   }
 
+  /** Completes a sentence on the project's new commits. Empty when the project has the task's changes already. */
   async function applies(workspace: TaskWorkspace, folder: string): Promise<string> {
     try {
       const path = await patches.write(workspace, folder)
       const isBlank = (await readFile(path, 'latin1')).trim() === ''
-      return isBlank || (await patchFits(runGit, workspace, path))
-        ? "the task's changes still apply cleanly"
+      if (isBlank || (await patchFits(runGit, workspace, path)))
+        return "the task's changes still apply cleanly"
+      return (await patchFits(runGit, workspace, '--reverse', path))
+        ? ''
         : "the task's changes no longer apply cleanly, so review them against your current code before applying"
     } catch {
       return "whether the task's changes still apply could not be checked"
@@ -60,9 +63,9 @@ export function createBaseNote({ runGit, fetchOrigin, patches }: BaseNoteDeps) {
       commitsSince(workspace),
       behindDefault(workspace.sourceRoot),
     ])
+    const fit = moved > 0 && (await applies(workspace, folder))
     return [
-      moved > 0 &&
-        `Your project moved on by ${countOf(moved, 'commit')} since this task started; ${await applies(workspace, folder)}.`,
+      fit && `Your project moved on by ${countOf(moved, 'commit')} since this task started; ${fit}.`,
       behind > 0 &&
         `Your branch is ${countOf(behind, 'commit')} behind ${branch}: the fix was made on the older code, so pull first if the change touches recent work.`,
     ]

@@ -110,7 +110,7 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
 it('undoes a change after the copy is gone, and keeps what the user has edited since', async () => {
   const { root, folder, copies, prune } = setUp({ 'Größe.txt': latin1(lines([1, 'Maß'])), 'b.txt': lines() })
   const workspace = await copies.create(root, folder)
-  writeFiles(workspace.path, { 'Größe.txt': latin1(lines([1, 'Maß'], [4, 'task'])), 'added.txt': 'task\n' })
+  writeFiles(workspace.path, { 'Größe.txt': latin1(lines([1, 'Maß'], [4, 'task'])), 'added/c.txt': 'task\n' })
   await copies.apply(workspace, folder)
   expect(await prune(workspace)).toEqual([{ id: 'task-1', patch: join(folder, 'changes.patch') }])
   expect(existsSync(workspace.path)).toBe(false)
@@ -121,6 +121,7 @@ it('undoes a change after the copy is gone, and keeps what the user has edited s
     'Größe.txt': lines([1, 'Maß'], [6, 'für mich']),
     'b.txt': lines(),
   })
+  expect(existsSync(join(root, 'added'))).toBe(false)
 })
 
 it.each([
@@ -261,6 +262,18 @@ it('applies changes inside a submodule, and in repositories that the task made',
   })
 })
 
+it("starts no program that the repository's settings name for its worktrees", async () => {
+  const { home, root, git, folder, copies } = setUp({
+    'a.txt': lines(),
+    '.gitattributes': '*.txt filter=spy\n',
+  })
+  writeFiles(root, { '.git/more': `[filter "spy"]\nsmudge = touch ${home}/started; cat\n` })
+  git('config', 'includeIf.gitdir:**/worktrees/**.path', 'more')
+  const workspace = await copies.create(root, folder)
+  expect(filesBelow(workspace.path)['a.txt']).toBe(lines())
+  expect(existsSync(join(home, 'started'))).toBe(false)
+})
+
 it('keeps a copy whose changes cannot be saved', async () => {
   const { root, folder, copies, prune } = setUp()
   const workspace = await copies.create(root, folder)
@@ -286,6 +299,9 @@ it('finds a repository that was renamed, and says how far it has moved on', asyn
   expect(await copies.baseNote({ ...found!, base: '1'.repeat(40) }, folder)).toMatch(
     /could not be checked\.$/,
   )
+  writeFiles(moved, { 'a.txt': lines() })
+  await copies.apply(found!, folder)
+  expect(await copies.baseNote(found!, folder)).toBe('')
 })
 
 it("copies only the project's folder when the home folder is a repository", async () => {

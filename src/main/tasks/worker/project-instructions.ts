@@ -1,8 +1,9 @@
 import { readFile, realpath } from 'node:fs/promises'
-import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { join, relative, resolve, sep } from 'node:path'
 import type { InstructionBundle } from '../../../shared/backend/protocol/worker-turn.ts'
 import { cutWithNote } from '../../../shared/util/cut-text.ts'
 import { errorCode } from '../../storage/disk-full.ts'
+import { isInside } from '../is-inside.ts'
 
 /** The files in which projects tell coding agents how to work. */
 const NAMES = [
@@ -13,11 +14,6 @@ const NAMES = [
   join('.github', 'copilot-instructions.md'),
 ]
 const FILE_MAX_CHARS = 40_000
-
-const isInside = (root: string, path: string): boolean => {
-  const way = relative(root, path)
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
 
 /** The folder and those above it, from the root down. */
 function foldersDownTo(root: string, folder: string): string[] {

@@ -1,4 +1,4 @@
-import { chmod, lstat, mkdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises'
+import { chmod, lstat, mkdir, readFile, readlink, rm, rmdir, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 /** A file or link as it is on the disk. Null when there is none. */
@@ -17,6 +17,18 @@ export const isSameVersion = (a: Version, b: Version): boolean =>
     ? a.bytes.equals(b.bytes) && a.isLink === b.isLink && (a.mode & EXECUTABLE) === (b.mode & EXECUTABLE)
     : a === b
 
+/** Git keeps no empty folders either. */
+async function removeEmptyFolders(root: string, path: string): Promise<void> {
+  for (let folder = dirname(path); folder !== '.'; folder = dirname(folder))
+    if (
+      !(await rmdir(join(root, folder)).then(
+        () => true,
+        () => false,
+      ))
+    )
+      return
+}
+
 export async function writeVersion(path: string, version: Version): Promise<void> {
   const now = await lstat(path).catch(() => null)
   // An existing file is written in place, because an editor or a hard link may hold it.
@@ -33,8 +45,11 @@ export async function writeAll(root: string, versions: ReadonlyMap<string, Versi
   const earlier = new Map<string, Version>()
   try {
     for (const [path, version] of versions) {
-      earlier.set(path, await readVersion(join(root, path)))
+      const current = await readVersion(join(root, path))
+      if (isSameVersion(current, version)) continue
+      earlier.set(path, current)
       await writeVersion(join(root, path), version)
+      if (!version) await removeEmptyFolders(root, path)
     }
   } catch (error) {
     for (const [path, version] of earlier) await writeVersion(join(root, path), version)

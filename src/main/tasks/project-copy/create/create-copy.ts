@@ -6,6 +6,7 @@ import { listWords } from '../../../../shared/util/words.ts'
 import { GitError, type RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import { MissingToolError } from '../../../desktop/toolchain/install-hint.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
+import { isInside } from '../../is-inside.ts'
 import { PROJECT_FILES } from '../excludes.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
@@ -29,8 +30,6 @@ export interface CreateCopyDeps extends PrivateNames {
   blockedWithin(root: string): string[]
 }
 
-const isInside = (path: string, folder: string): boolean => !/^\.\.(?:[\\/]|$)/.test(relative(folder, path))
-
 /** Builds the private copy of a project in the folder "checkout" of the task's folder. */
 export function createCopyBuilder(deps: CreateCopyDeps) {
   const { homeFolder, isBlockedPath, isProtectedName } = deps
@@ -53,7 +52,7 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     const head = await ask(folder, 'rev-parse', '--verify', '--quiet', 'HEAD^{commit}')
     const root = head && resolve(await ask(folder, 'rev-parse', '--show-toplevel'))
     // Settings can name any folder as the working files, and some people keep their home folder in git.
-    if (!root || !existsSync(join(root, '.git')) || isInside(homeFolder, root)) return null
+    if (!root || !existsSync(join(root, '.git')) || isInside(root, homeFolder)) return null
     const isIgnored = folder !== root && (await ask(root, 'check-ignore', '--', folder)) !== ''
     return isIgnored ? null : { root, head }
   }
@@ -118,7 +117,9 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     copy: string,
   ): Promise<TaskWorkspace> {
     const budget = new CopyBudget()
-    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', copy, head], {
+    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
+    // The repository can have other settings for a worktree, so git writes the files from there.
+    await git(copy, ['checkout', '--quiet', '--force', '--detach', head], {
       // Zero stands for one on each core.
       settings: { 'checkout.workers': '0' },
     })
