@@ -1,7 +1,7 @@
 import { type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { unfenced } from '../paging/fenced-text.ts'
-import { listAt, listPath, saysMore } from '../paging/next-page.ts'
+import { hasMoreAfter, listAt, listPath } from '../paging/next-page.ts'
 
 const NUMBER = /\d{1,2}|one|two|three|four|five|six|seven|eight|nine|ten|few|couple(?: of)?/
 /** "My latest invoice", "the top five deals", "the next meeting", "a few examples". */
@@ -32,5 +32,5 @@ export function repliesWithMore(text: string): boolean {
   const page = parseJson(body)
   if (page === undefined) return MORE_IN_TEXT.test(body)
   const path = listPath(page)
-  return saysMore(page, (path && listAt(page, path)) ?? [])
+  return hasMoreAfter(page, (path && listAt(page, path)) ?? []) === true
 }

@@ -3,7 +3,7 @@ import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { isPlainObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 import { unwrap } from './fenced-text.ts'
-import { listAt, listPath, saysMore } from './next-page.ts'
+import { hasMoreAfter, listAt, listPath } from './next-page.ts'
 
 /** How many items of a list the model is shown. */
 export const MODEL_ITEMS = 50
@@ -74,7 +74,7 @@ export function compactListResult(
   if (!items || !isPlainObject(page)) return undefined
   const compact = withCompactItems(page, path, items)
   if (items.length > MODEL_ITEMS) {
-    const complete = !saysMore(page, items)
+    const complete = !hasMoreAfter(page, items)
     const more = complete ? '' : ` More exist. Say "at least ${items.length}".`
     compact.jarn_paging = {
       ...{ pages: 1, items: items.length, complete },

@@ -90,14 +90,19 @@ export function nextPage(page: unknown, items: readonly unknown[]): NextPage | u
   return undefined
 }
 
-/** Whether a page says that more items exist, also when it doesn't say how to ask for them. */
-export function saysMore(page: unknown, items: readonly unknown[]): boolean {
+/**
+ * Whether more items exist after the page, also when it doesn't say how to ask for them. Undefined when the page says
+ * nothing about it.
+ */
+export function hasMoreAfter(page: unknown, items: readonly unknown[]): boolean | undefined {
   if (nextPage(page, items)) return true
-  if (!isPlainObject(page)) return false
-  const flags = [page, ...Object.values(page).filter(isPlainObject)].flatMap((place) =>
+  if (!isPlainObject(page)) return undefined
+  const places = [page, ...Object.values(page).filter(isPlainObject)]
+  const flags = places.flatMap((place) =>
     MORE_FLAG.map((key) => place[key]).filter((value) => typeof value === 'boolean'),
   )
-  return flags[0] === true
+  if (flags.length > 0) return flags[0] === true
+  return places.some((place) => NEXT_ONLY.some((key) => place[key] === null)) ? false : undefined
 }
 
 /** The argument with which a tool is asked for the next page. */
