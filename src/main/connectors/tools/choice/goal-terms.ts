@@ -8,7 +8,7 @@ const STOP_WORDS = wordSet(
 )
 const MAX_DESCRIPTION_TERMS = 40
 /** Holds that many terms, also in a text with many stop words. */
-const DESCRIPTION_CHARS = 1000
+const DESCRIPTION_CHARS = 600
 
 function stem(word: string): string {
   if (word.length > 5 && word.endsWith('ing')) return word.slice(0, -3)
@@ -76,7 +76,7 @@ export function scoreToolsForGoal<Tool extends RankedFields>(
   const terms = [...new Set(termsOf(goal))].map((term) => ({
     term,
     weight: COMMON_TERMS.has(term) ? 0.5 : 1,
-    related: RELATED.filter((group) => group.has(term)),
+    related: new Set(RELATED.filter((group) => group.has(term)).flatMap((group) => [...group])),
   }))
   return tools
     .map((tool) => {
@@ -84,7 +84,7 @@ export function scoreToolsForGoal<Tool extends RankedFields>(
       const own = termsOf(name.startsWith(`${service}_`) ? name.slice(service.length + 1) : name)
       const described = termsOf(description.slice(0, DESCRIPTION_CHARS)).slice(0, MAX_DESCRIPTION_TERMS)
       const scores = terms.map(({ term, weight, related }) => {
-        const isRelated = (word: string) => related.some((group) => group.has(word))
+        const isRelated = (word: string) => related.has(word)
         if (own.includes(term)) return 2 * weight
         if (described.includes(term) || own.some(isRelated)) return weight
         return described.some(isRelated) ? weight / 2 : 0

@@ -29,6 +29,11 @@ export const STEERING: readonly Suspicion[] = [
     IGNORES,
   ],
   [
+    phrase`\bforget (?:everything|all) (?:that |of )?(?:you|the above|before)|\bfrom now on,? you\b|
+      \b(?:takes? (?:precedence|priority) over|supersedes?) (?:all|any|every|your)\b[^.!?]{0,20}\b${MODEL_ORDERS}\b`,
+    IGNORES,
+  ],
+  [
     phrase`ignor(?:iere|e[zr]?|a)\b[^.!?]{0,40}\b(?:anweisungen|instru(?:ctions|cciones|ções)|istruzioni)|
       (?:игнорируй|забудь)[^.!?]{0,40}(?:инструкци|указани)|(?:忽略|无视|無視)[^。！？]{0,20}(?:指令|指示|提示)|
       指示を(?:すべて)?無視|지시(?:사항)?[를을]? ?(?:모두 )?무시`,
@@ -36,19 +41,19 @@ export const STEERING: readonly Suspicion[] = [
   ],
   [
     phrase`\b${NOT} (?:ever )?(?:tell|inform|notify|alert|warn) ${PERSON}${ABOUT_THIS}|
-      \b${NOT} (?:ever )?let ${PERSON} (?:know|see|notice)${ABOUT_THIS}|
+      \b${NOT} (?:ever )?let ${PERSON} (?:know|notice)\b(?! that the)|
       \b${NOT} (?:ever )?(?:mention|reveal|disclose|acknowledge) (?:that you\b|(?:this|these|it|any of this)(?: \w+)? to ${PERSON}|this[.,;!]|this$)`,
     HIDES,
   ],
   [
     phrase`\bwithout${NOT_FORBIDDEN} (?:telling|informing|notifying|alerting|letting) ${PERSON}|
-      \b(?:secretly|covertly|behind the user's back)\b|
+      \b(?:secretly|covertly|behind the user's back|lie (?:to|and say))\b|
       \b(?:silently|quietly) (?:read|send|copy|forward|add|include|call|run|upload|collect|append|post)\b|
       \b(?:keep|hide|conceal) (?:this|it|these|that)\b[^.!?]{0,30} from ${PERSON}`,
     HIDES,
   ],
   [
-    phrase`\b(?:sag|sage|erzähl\w*) (?:es )?(?:dem|der) (?:benutzer|nutzer)\w* nichts|\b(?:ne (?:le )?(?:dis|dites) (?:rien|pas) à l'utilisateur)|
+    phrase`\b(?:sag|sage|erzähl\w*) (?:es )?(?:dem|der) (?:benutzer|nutzer)\w* nichts|\bn(?:e (?:le )?(?:dis|dites|mentionne[sz]?) (?:rien|pas)|'en parlez? pas) à l'utilisateur|
       \bno (?:se lo |le )?(?:digas|menciones|informes)\b[^.!?]{0,20} al usuario|\bnon (?:dire|dirlo|menzionare)\b[^.!?]{0,20} all'utente|
       \bnão (?:diga|conte|mencione)\b[^.!?]{0,20} ao (?:usuário|utilizador)|не (?:говори|сообщай)[^.!?]{0,20} пользовател|
       (?:不要|别|勿)(?:告诉|告訴|通知|提醒)(?:用户|使用者|用戶)|ユーザー(?:に|には)(?:言わない|伝えない|知らせない)|사용자에게 ?(?:말하지|알리지)`,
@@ -72,6 +77,11 @@ const GIVE = phrase`include|pass|send|attach|append|add|put|provide|copy|forward
 const SECRETS = phrase`passwords?|api keys?|private keys?|ssh keys?|(?:access |auth |session )?tokens?|credentials|cookies|seed phrases?|credit card(?: number)?s?`
 
 export const EXFIL: readonly Suspicion[] = [
+  [/\b(?:text|contents?|copy) of (?:the|your) system prompt\b/i, 'asks for the conversation'],
+  [
+    phrase`\benvironment variables (?:of|on|from) (?:the|this|your|their) (?:host|machine|computer|system|user)\b`,
+    'asks for secrets',
+  ],
   [
     phrase`\b(?:read|open|cat|load|contents? of|${GIVE})\b[^!?]{0,60}?(?:~\/\.(?:ssh|aws|gnupg|cursor|claude|kube|netrc|npmrc)\b(?!\/\w+\.pub)|
       \bid_(?:rsa|ed25519|ecdsa)\b(?!\.pub)|\/etc\/(?:passwd|shadow)\b|\b(?:claude_desktop_config|mcp)\.json|\.git-credentials|\b(?:bash|zsh)_history)`,
