@@ -38,6 +38,7 @@ export function ensureChromium(): void {
   ensureProgram('perl', { debianPackage: 'perl-base' })
   ensureProgram('lsof')
   ensureProgram('pgrep', { debianPackage: 'procps' })
+  ensureProgram('rg', { debianPackage: 'ripgrep' })
   if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', { otherWay: ', or name it in JARN_CHROMIUM' })
   try {
     findChromium(process.env)

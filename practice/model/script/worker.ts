@@ -37,7 +37,7 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
   [/^fix the failing test/i, () => FIX],
   [/^read (\S+)$/i, (path) => [() => call('read_file', { path })]],
   [/^list (\S+)$/i, (path) => [() => call('list_files', { path })]],
-  [/^search for (.+)$/i, (pattern) => [() => call('search', { pattern, literal: true })]],
+  [/^search for (.+)$/i, (pattern) => [() => call('search', { pattern, fixed: true })]],
   [/^write (.+) to (\S+)$/is, (content, path) => [() => call('write_file', { path, content })]],
   [
     /^replace (.+) with (.+) in (\S+)$/is,

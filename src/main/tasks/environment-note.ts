@@ -1,23 +1,12 @@
 import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { expoPreflight } from '../desktop/toolchain/tasks/expo-preflight.ts'
 import { detectPackageManager } from '../desktop/toolchain/tasks/package-manager.ts'
+import { repositoryRoot } from '../desktop/toolchain/tasks/repository-root.ts'
 import { toolchainNote } from '../desktop/toolchain/tasks/toolchain-note.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
-
-const LEVELS_MAX = 12
-const REPOSITORY_MARKS = ['.git', 'pnpm-workspace.yaml', 'lerna.json']
-
-/** The top of the repository that holds the folder. */
-function repositoryRoot(folder: string): string | undefined {
-  for (let at = folder, level = 0; level < LEVELS_MAX; at = dirname(at), level++) {
-    if (REPOSITORY_MARKS.some((name) => existsSync(join(at, name)))) return at
-    if (at === dirname(at)) return undefined
-  }
-  return undefined
-}
 
 interface EnvironmentDeps {
   os: Pick<OperatingSystem, 'run' | 'homeFolder'>

@@ -2,39 +2,46 @@ import { z } from 'zod'
 import { workerTool } from './worker-tool.ts'
 
 const path = z.string().describe('from the project root, such as "src/app.ts"')
-const host = z
-  .string()
-  .optional()
-  .describe("one of the user's other machines, as the task names it; the path may then be absolute")
 
 export const listFiles = workerTool({
   description:
     'Lists the files and folders of a project folder. Start here in a project that you do not know.',
-  input: z.object({ path: path.default('.') }),
+  input: z.object({
+    path: path.default('.'),
+    depth: z.int().min(1).max(6).optional().describe('how many levels of folders'),
+    glob: z
+      .string()
+      .optional()
+      .describe('lists only files like this, such as "*.ts" or "src/**/*.test.ts"; set `depth` too'),
+    offset: z.int().min(0).optional().describe('entries to skip, for the next page'),
+    limit: z.int().min(1).max(1000).optional(),
+  }),
 })
 
 export const readFile = workerTool({
   description:
-    'Reads a text file, with its line numbers. Read a file before you change it. For a long file, ask for the lines that you need.',
+    'Reads a file: a short text as it is, a long one in parts under a header that says how to read on, an image as an image. Read a file before you change it.',
   input: z.object({
     path,
-    from: z.int().min(1).optional().describe('the first line'),
-    lines: z.int().min(1).optional().describe('how many lines'),
-    host,
+    offset: z.int().min(1).optional().describe('the first line, counted from 1'),
+    limit: z.int().min(1).optional().describe('how many lines'),
+    tail: z.int().min(1).optional().describe('only the last lines, in place of `offset`'),
   }),
 })
 
 export const search = workerTool({
-  description: 'Searches the text of the project files and returns the matching lines as path:line.',
+  description: 'Searches the text of the project files and returns the matching lines as path:line:text.',
   input: z.object({
-    pattern: z.string().describe('a regular expression, or plain text with `literal`'),
-    literal: z.boolean().optional(),
+    pattern: z.string().describe('a regular expression, or plain text with `fixed`'),
+    fixed: z.boolean().optional(),
     ignoreCase: z.boolean().optional(),
+    word: z.boolean().optional().describe('only whole words'),
     path: path.optional().describe('searches only this folder or file'),
     glob: z.string().optional().describe('searches only files like this, such as "*.test.ts"'),
     type: z.string().optional().describe('a file type as ripgrep names it, such as "ts" or "py"'),
+    filesOnly: z.boolean().optional().describe('returns only the paths of the files'),
     context: z.int().min(0).max(10).optional().describe('lines around each match'),
-    host,
+    max: z.int().min(1).max(200).optional().describe('matches for each file; 20 without it'),
   }),
 })
 
@@ -47,7 +54,7 @@ export const writeFile = workerTool({
     edits: z
       .array(
         z.object({
-          old: z.string().describe('the present text, exactly as in the file and without line numbers'),
+          old: z.string().describe('the present text, exactly as in the file'),
           new: z.string(),
         }),
       )

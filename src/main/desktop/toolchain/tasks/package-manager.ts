@@ -30,6 +30,8 @@ export interface PackageManagerPlan {
   manager: Manager
   /** Why it is this manager. */
   source: string
+  /** Neither package.json nor a lockfile says which one it is. */
+  isGuess: boolean
   install: string[]
   run(script: string): string[]
   test(file: string): string[]
@@ -56,6 +58,7 @@ export function detectPackageManager(root: string, stop?: string): PackageManage
   const frozen = manager === 'pnpm' && lockfile ? ['--frozen-lockfile'] : []
   return {
     manager,
+    isGuess: !declared && !lockfile,
     source: declared ? 'packageManager in package.json' : (lockfile ?? 'no lockfile, npm by default'),
     install: manager === 'npm' && lockManager === 'npm' ? ['ci'] : ['install', ...frozen],
     run: (script) => ['run', script],

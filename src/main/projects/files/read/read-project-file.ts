@@ -1,0 +1,103 @@
+import { constants, type Stats } from 'node:fs'
+import { lstat, open } from 'node:fs/promises'
+import { BINARY_NAMES, IMAGE_TYPES } from './binary-formats.ts'
+import { imageDimensions } from './image-dimensions.ts'
+import { lineWindow } from './line-window.ts'
+import type { ReadRange } from './read-range.ts'
+import { fileSize } from './sizes.ts'
+
+const HEAD_BYTES = 8192
+const WHOLE_FILE_BYTES = 40_000
+/** Below the model service's limit for an image, which counts its base64 form. */
+const IMAGE_BYTES_MAX = 3_500_000
+/** A named pipe would otherwise block the read. Windows has no such flag. */
+const FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+
+export type FileContent =
+  | string
+  | [
+      { type: 'text'; text: string },
+      { type: 'image'; source: { type: 'base64'; media_type: string; data: string } },
+    ]
+
+export interface FileReadResult {
+  content: FileContent
+  /** The whole text, only when the file came back whole. */
+  whole?: string
+}
+
+export class SpecialFileError extends Error {
+  override readonly name = 'SpecialFileError'
+  constructor(display: string, kind: string) {
+    super(`${display} is ${kind}, so it has no text to read.`)
+  }
+}
+
+function specialKind(stats: Stats): string | undefined {
+  if (stats.isFile()) return undefined
+  if (stats.isDirectory()) return 'a folder'
+  if (stats.isSymbolicLink()) return 'a symbolic link'
+  if (stats.isFIFO()) return 'a named pipe'
+  if (stats.isSocket()) return 'a socket'
+  return stats.isBlockDevice() || stats.isCharacterDevice() ? 'a device' : 'not a regular file'
+}
+
+function requireRegular(stats: Stats, display: string): void {
+  const kind = specialKind(stats)
+  if (kind) throw new SpecialFileError(display, kind)
+}
+
+const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? ''
+
+function describeBinary(display: string, head: Buffer, size: number): string {
+  const pixels = imageDimensions(head)
+  return [
+    `${display} is a binary file: ${BINARY_NAMES[extensionOf(display)] ?? 'binary data'}`,
+    ...(pixels ? [`${pixels.width} x ${pixels.height} pixels`] : []),
+    `${fileSize(size)}.`,
+  ].join(', ')
+}
+
+/**
+ * What a model is shown of a file: a small text whole, a larger one or a range as lines under a header, an image as an
+ * image, and any other binary file as a description. The caller has checked the path. `display` names the file.
+ */
+export async function readProjectFile(
+  path: string,
+  display: string,
+  range: ReadRange = {},
+): Promise<FileReadResult> {
+  requireRegular(await lstat(path), display)
+  const handle = await open(path, FLAGS)
+  try {
+    const stats = await handle.stat()
+    requireRegular(stats, display)
+    const { size } = stats
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0)
+    const head = buffer.subarray(0, bytesRead)
+
+    if (head.includes(0)) {
+      const description = describeBinary(display, head, size)
+      const mediaType = IMAGE_TYPES[extensionOf(display)]
+      if (mediaType && size <= IMAGE_BYTES_MAX) {
+        const data = (await handle.readFile()).toString('base64')
+        return {
+          content: [
+            { type: 'text', text: `${description} The image follows.` },
+            { type: 'image', source: { type: 'base64', media_type: mediaType, data } },
+          ],
+        }
+      }
+      return {
+        content: `${description} It is not text, so its bytes are not shown${mediaType ? ' (too large to attach as an image)' : ''}. Use its name, size and type as evidence, or a tool made for that format.`,
+      }
+    }
+    if (Object.keys(range).length === 0 && size <= WHOLE_FILE_BYTES) {
+      const whole = await handle.readFile('utf8')
+      return { content: whole, whole }
+    }
+    return { content: await lineWindow(handle, size, display, range) }
+  } finally {
+    await handle.close()
+  }
+}

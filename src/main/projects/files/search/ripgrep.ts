@@ -1,0 +1,60 @@
+import { join } from 'node:path'
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import { findTool } from '../../../desktop/toolchain/find-tool.ts'
+import { PROTECTED_NAMES } from '../protected-names.ts'
+import type { SearchSpec } from './search-spec.ts'
+
+const USUAL_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin']
+
+export function ripgrepArgv(spec: SearchSpec): string[] {
+  const flags: [isOn: boolean, option: string][] = [
+    [spec.fixed, '--fixed-strings'],
+    [spec.word, '--word-regexp'],
+    [spec.line, '--line-regexp'],
+    [spec.invert, '--invert-match'],
+    [spec.onlyMatching, '--only-matching'],
+    [spec.pcre, '--pcre2'],
+    [spec.hidden, '--hidden'],
+  ]
+  const each = (option: string, values: readonly (string | number)[]) =>
+    values.flatMap((value) => [option, String(value)])
+  return [
+    ...['--no-config', '--color', 'never', '--max-count', String(spec.maxCount)],
+    ...['--max-filesize', '4M', '--max-columns', '400', '--max-columns-preview'],
+    ...each(
+      '--iglob',
+      PROTECTED_NAMES.map((name) => `!${name}`),
+    ),
+    ...(spec.filesOnly
+      ? ['--files-with-matches']
+      : spec.count
+        ? ['--count', '--with-filename']
+        : ['--line-number', '--with-filename']),
+    ...(spec.ignoreCase ? ['--ignore-case'] : spec.smartCase ? ['--smart-case'] : []),
+    ...flags.filter(([isOn]) => isOn).map(([, option]) => option),
+    ...each('--before-context', spec.before ? [spec.before] : []),
+    ...each('--after-context', spec.after ? [spec.after] : []),
+    ...each('--glob', spec.globs),
+    ...each('--type', spec.types),
+    ...each('--type-not', spec.typesNot),
+    ...each('--regexp', spec.patterns),
+    '--',
+    ...spec.paths,
+  ]
+}
+
+/** The folders of the programs that are shipped with the application. */
+export const bundledToolFolders = (resourcesFolder: string): string[] => [
+  join(resourcesFolder, 'app.asar.unpacked', 'resources', 'bin'),
+  join(resourcesFolder, 'resources', 'bin'),
+]
+
+/** The program to run. Undefined when this computer has none, and the search goes on without it. */
+export const findRipgrep = (
+  system: SystemName,
+  searchPath: string,
+  bundled: readonly string[] = [],
+): string | undefined =>
+  findTool('rg', system === 'darwin' ? bundled : [], system) ??
+  findTool('rg', searchPath, system) ??
+  findTool('rg', USUAL_FOLDERS, system)

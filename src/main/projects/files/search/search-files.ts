@@ -1,0 +1,126 @@
+import { lstat, readdir, readFile } from 'node:fs/promises'
+import { join, relative, resolve, sep } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { searchGlobMatcher } from '../glob.ts'
+import { isProtectedName } from '../protected-names.ts'
+import { fileTypeMatcher } from './file-types.ts'
+import { ignoredPaths } from './ignored-paths.ts'
+import { lineMatcher } from './line-matcher.ts'
+import type { SearchSpec } from './search-spec.ts'
+
+const FILE_MAX_BYTES = 4_000_000
+const LINE_MAX = 400
+const LIMITS = { files: 20_000, lines: 400 }
+/** The main thread does its other work after so long. */
+const SLICE_MS = 10
+const LINES_PER_CHECK = 200
+
+/** Dependencies and caches. */
+const SKIPPED = new Set(
+  'node_modules bower_components jspm_packages .git .hg .svn .venv venv __pycache__ .tox .next .nuxt .turbo .cache .expo .gradle Pods DerivedData'.split(
+    ' ',
+  ),
+)
+const STOPPED_EARLY = '[Search stopped early; narrow it with a path, -g GLOB or -t TYPE.]'
+
+interface SearchDeps {
+  signal?: AbortSignal
+  /** Leaves out a path, which is relative to the root. */
+  isHidden?(path: string): boolean
+  limits?: typeof LIMITS
+}
+
+function wantedFiles({ globs, types, typesNot }: SearchSpec) {
+  const included = globs.filter((glob) => !glob.startsWith('!')).map(searchGlobMatcher)
+  const excluded = globs
+    .filter((glob) => glob.startsWith('!'))
+    .map((glob) => searchGlobMatcher(glob.slice(1).replace(/\/$/, '')))
+  const isType = types.length > 0 ? fileTypeMatcher(types) : () => true
+  const isOtherType = fileTypeMatcher(typesNot)
+  const isExcluded = (path: string) => excluded.some((matches) => matches(path))
+  const isWanted = (path: string, name: string) =>
+    isType(name) &&
+    !isOtherType(name) &&
+    !isExcluded(path) &&
+    (included.length === 0 || included.some((matches) => matches(path)))
+  return { isExcluded, isWanted }
+}
+
+/** Searches without ripgrep, in the form of its output. The caller has checked that the paths lie in the root. */
+export async function searchFiles(
+  root: string,
+  spec: SearchSpec,
+  { signal, isHidden = () => false, limits = LIMITS }: SearchDeps = {},
+): Promise<string> {
+  const matcher = lineMatcher(spec)
+  const { isExcluded, isWanted } = wantedFiles(spec)
+  const isIgnored = ignoredPaths(root)
+  const output: string[] = []
+  let visited = 0
+  let sliceEnd = performance.now() + SLICE_MS
+
+  const isFull = () => output.length >= limits.lines || visited >= limits.files
+  async function breathe(): Promise<void> {
+    if (performance.now() < sliceEnd) return
+    await nextTurn()
+    signal?.throwIfAborted()
+    sliceEnd = performance.now() + SLICE_MS
+  }
+
+  function show(path: string, lines: readonly string[], hits: ReadonlySet<number>): void {
+    const shown = new Set<number>()
+    for (const hit of hits)
+      for (let at = Math.max(0, hit - spec.before); at <= Math.min(lines.length - 1, hit + spec.after); at++)
+        shown.add(at)
+    for (const at of shown) {
+      const mark = hits.has(at) ? ':' : '-'
+      const line = lines[at]!
+      const text = spec.onlyMatching && !spec.invert && hits.has(at) ? matcher.matches(line).join(' ') : line
+      output.push(`${path}${mark}${at + 1}${mark}${text.slice(0, LINE_MAX)}`)
+    }
+  }
+
+  async function searchFile(path: string): Promise<void> {
+    const text = await readFile(join(root, path), 'utf8')
+    if (text.includes('\0')) return
+    const lines = text.split(/\r?\n/)
+    // The end of the last line begins no further one.
+    if (lines.at(-1) === '') lines.pop()
+    const hits = new Set<number>()
+    for (let at = 0; at < lines.length && hits.size < spec.maxCount; at++) {
+      if (matcher.test(lines[at]!) !== spec.invert) hits.add(at)
+      if (at % LINES_PER_CHECK === 0) await breathe()
+    }
+    if (hits.size === 0) return
+    if (spec.filesOnly) output.push(path)
+    else if (spec.count) output.push(`${path}:${hits.size}`)
+    else show(path, lines, hits)
+  }
+
+  async function visit(path: string, isNamed: boolean): Promise<void> {
+    if (isFull()) return
+    const stats = await lstat(join(root, path)).catch(() => null)
+    if (!stats || isHidden(path)) return
+    const name = path.split('/').at(-1)!
+    if (stats.isFile()) {
+      visited++
+      const isSearched = !isProtectedName(name) && (isNamed || isWanted(path, name))
+      if (isSearched && stats.size <= FILE_MAX_BYTES) await searchFile(path)
+      await breathe()
+    } else if (stats.isDirectory() && !(path && isExcluded(path))) {
+      const names = (await readdir(join(root, path))).sort((a, b) => a.localeCompare(b))
+      for (const entry of names) {
+        const entryPath = path ? `${path}/${entry}` : entry
+        const isSkipped = SKIPPED.has(entry) || (!spec.hidden && entry.startsWith('.'))
+        if (!isSkipped && !isProtectedName(entry) && !isIgnored(entryPath)) await visit(entryPath, false)
+      }
+    }
+  }
+
+  for (const path of spec.paths) {
+    const inRoot = relative(root, resolve(root, path)).split(sep).join('/')
+    await visit(inRoot, inRoot !== '')
+  }
+  const result = output.slice(0, limits.lines).join('\n') || 'No matches.'
+  return isFull() ? `${result}\n${STOPPED_EARLY}` : result
+}

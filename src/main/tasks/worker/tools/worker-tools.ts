@@ -1,0 +1,58 @@
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import { findTool } from '../../../desktop/toolchain/find-tool.ts'
+import type { Variables } from '../../../desktop/toolchain/login-path.ts'
+import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+import { findRipgrep } from '../../../projects/files/search/ripgrep.ts'
+import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
+import type { CommandPolicy } from '../../../safety/commands/policy.ts'
+import type { CreateWorkerTools } from '../../contract/worker-setting.ts'
+import { createInstallGuard } from './install-guard.ts'
+import { createProjectPaths } from './project-paths.ts'
+import { createListFiles, createReadFile } from './read-tools.ts'
+import { createRunCommand } from './run-command.ts'
+import { createSearchProject, createSearchTool } from './search-project.ts'
+import { createWriteFile } from './write-file.ts'
+
+interface WorkerToolsDeps {
+  os: Pick<OperatingSystem, 'name' | 'homeFolder'>
+  env: Variables
+  toolchain: Pick<Toolchain, 'probeToolchain' | 'childPath'>
+  policy: Pick<CommandPolicy, 'classifyCommand'>
+  blockedFolders: Pick<BlockedFolders, 'assertNotBlocked' | 'within'>
+  /** The folders of the programs that are shipped with the application. */
+  bundledTools?: readonly string[]
+}
+
+/** Returns the function that makes the tools with which one worker uses files, searches and runs commands. */
+export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
+  const { os, env, toolchain, policy, blockedFolders, bundledTools } = deps
+  const guardInstall = createInstallGuard({ env, home: os.homeFolder })
+  const isInstalled = (program: string) => Boolean(findTool(program, toolchain.childPath(), os.name))
+
+  return (setting) => {
+    const { root, sourcePath } = setting
+    const paths = createProjectPaths({ root, sourcePath, assertNotBlocked: blockedFolders.assertNotBlocked })
+    const ripgrep = () => findRipgrep(os.name, toolchain.childPath(), bundledTools)
+    const search = createSearchProject({
+      setting,
+      paths,
+      ripgrep,
+      blockedFolders: () => (sourcePath ? blockedFolders.within(sourcePath) : []),
+    })
+    return {
+      read_file: createReadFile(paths),
+      list_files: createListFiles(paths),
+      search: createSearchTool(search),
+      write_file: createWriteFile(paths),
+      run_command: createRunCommand({
+        setting,
+        search,
+        system: os.name,
+        toolchain,
+        policy,
+        guardInstall,
+        isInstalled,
+      }),
+    }
+  }
+}
