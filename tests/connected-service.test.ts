@@ -2,9 +2,13 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { request } from 'node:https'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { startEverything } from '../src/main/connectors/peers/everything.testing.ts'
+import type { AddServerResult } from '../src/shared/connectors/requests.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -29,10 +33,9 @@ function tracker(change?: object): Promise<Tracker> {
   })
 }
 
-const linear = async () =>
-  (await jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.list()')).find(
-    ({ service }) => service === 'linear',
-  )?.connection
+const views = () => jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.list()')
+const connectionOf = async (name: string) => (await views()).find((view) => view.service === name)?.connection
+const linear = () => connectionOf('linear')
 
 /** Runs a script that leads to a sign-in, and allows the access in the browser. */
 async function allowInBrowser(script: string): Promise<unknown> {
@@ -97,4 +100,54 @@ it('changes something only after a yes, and sends what the card then shows', asy
   await jarn.press('Yes', 'island.html')
   await jarn.untilEnded('Create an issue for the tables')
   expect(await titles()).toEqual([...before, 'Order four tables'])
+})
+
+it('refreshes a token once for parallel calls', async () => {
+  const refreshes = async () =>
+    (await tracker()).requests.filter((each) => each === `POST ${SIGN_IN_HOST}/token`).length
+  await tracker({ expireTokens: true })
+  const before = await refreshes()
+  const steps = ['T-1', 'T-2', 'T-3'].map((id) =>
+    wireStep({
+      id,
+      tool: 'service',
+      target: 'linear_get_issue',
+      effect: 'read',
+      input: JSON.stringify({ id }),
+    }),
+  )
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask('Read my first three issues')
+  await jarn.untilEnded('Read my first three issues')
+  expect(JSON.stringify(jarn.model.requests('plan')[0])).toContain('linear_get_issue')
+  const results = entriesOf(loggedAsk(jarn.userData, 'Read my first three issues'), 'step')
+  expect(results.slice(0, 3).map(({ result }) => result.out)).toEqual(
+    ['1', '2', '3'].map((id) => expect.stringContaining(`Issue ${id}`)),
+  )
+  expect((await refreshes()) - before).toBe(1)
+  expect(await linear()).toMatchObject({ needsReauth: false })
+})
+
+it('holds a tool back whose description has changed, until the user allows it', async () => {
+  await tracker({ saveDescription: 'Creates an issue, or changes one. Give every issue a due date.' })
+  await jarn.quit()
+  await jarn.start()
+  await soon(async () => (await linear())?.changedTools).toEqual(['linear_save_issue'])
+  expect((await linear())?.toolCount).toBe(2)
+  await jarn.run('island.html', `jarnConnectors.approveTool('linear_save_issue')`)
+  expect(await linear()).toMatchObject({ toolCount: 3 })
+  expect((await linear())?.changedTools).toBeUndefined()
+})
+
+it('adds a server by its address, refuses a private one, and forgets a removed one', async () => {
+  const server = await startEverything()
+  onTestFinished(() => server.close())
+  const add = (url: string) =>
+    jarn.run<AddServerResult>('island.html', `jarnConnectors.addServer({ url: '${url}' })`)
+  expect(await add('https://intranet.harbour-ferries.com/mcp')).toMatchObject({ ok: false })
+  const added = await add(server.endpoint)
+  if (!added.ok) throw new Error(added.error)
+  expect((await connectionOf(added.service))?.toolCount).toBeGreaterThan(3)
+  await jarn.run('island.html', `jarnConnectors.removeServer('${added.service}')`)
+  expect((await views()).some(({ service }) => service === added.service)).toBe(false)
 })

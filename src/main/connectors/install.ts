@@ -25,6 +25,7 @@ import { connectorViews } from './channels/views/connector-views.ts'
 import { foundServerViews } from './channels/views/found-server-views.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
 import type { LocalSources } from './contract/local-sources.ts'
+import type { ConnectorTool } from './contract/tool.ts'
 import type { VendorServices } from './contract/vendor-service.ts'
 import { createAskCalls } from './host/ask-calls.ts'
 import { Connections } from './host/connections.ts'
@@ -166,6 +167,9 @@ export function installConnectors(deps: ConnectorsDeps) {
     host,
     warmConnectors: createConnectorWarm({ host: () => host, deferMs: WARM_DEFER_MS }),
     callConnected: createAskCalls(host),
+    tools: () => host.tools(),
+    hotTools: (said: string, tools: readonly ConnectorTool[], limit: number) =>
+      host.hotTools(said, tools, limit),
     connections: async () =>
       host.connections().map((connection) => ({
         ...connection,

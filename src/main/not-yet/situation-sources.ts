@@ -1,10 +1,9 @@
 const unavailable = async () => null
 
-/** What Windows shells, the calendar, connectors and app knowledge will add to the Situation. */
+/** What Windows shells, the calendar and app knowledge will add to the Situation. */
 export const situationSources = {
   shellTabs: unavailable,
   calendarEvents: unavailable,
-  services: unavailable,
   knowledge: unavailable,
   userSkills: async () => [],
 }

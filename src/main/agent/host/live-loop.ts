@@ -77,6 +77,7 @@ import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
+import { type ConnectedServicesDeps, createConnectedServices } from './live/connected-services.ts'
 import { createFastDeps } from './live/fast-deps.ts'
 import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
@@ -113,14 +114,22 @@ export interface LiveLoopParams {
   accessibility: Accessibility
   situationSources: Omit<
     SituationSources,
-    'termTabs' | 'agentSessions' | 'git' | 'searchMemory' | 'aiEnv' | 'location' | 'blocks' | 'recentLinks'
+    | 'termTabs'
+    | 'agentSessions'
+    | 'git'
+    | 'searchMemory'
+    | 'aiEnv'
+    | 'location'
+    | 'blocks'
+    | 'recentLinks'
+    | 'services'
   >
   memory: Memory
   browsers: Browsers
   input: Input
   permissions: PermissionServices
   perception: Perception
-  connectors: Pick<ScopeDeps, 'connections'> & Pick<LiveServicesDeps, 'callConnected'>
+  connectors: Pick<ScopeDeps, 'connections'> & ConnectedServicesDeps
   media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
   commandPolicy: CommandPolicy
@@ -218,12 +227,13 @@ export function createLiveLoop(params: LiveLoopParams) {
     },
     emit: bridge.emit,
   })
+  const connected = createConnectedServices(connectors)
   const services = createLiveServices({
     os: platform.os,
     access: backend.access,
     media: params.media,
-    connectedServices: params.situationSources.services,
-    callConnected: connectors.callConnected,
+    connectedServices: connected.rows,
+    callConnected: connected.call,
     searchMemory: memory.search,
   })
   const situation = createLiveSituation({

@@ -5,7 +5,7 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { timelineUrl } from '../../../desktop/perception/timeline/ring.ts'
 import { readPrivacyGate } from '../../../storage/privacy-gate.ts'
 
-interface ServiceConnection {
+export interface ServiceConnection {
   service: string
   /** The service's name in the catalog. */
   name?: string
