@@ -1,0 +1,12 @@
+// Loaded before the host script: gives a process of plain Node.js the port of a utility process.
+import { EventEmitter } from 'node:events'
+
+const port = new EventEmitter()
+const send = process.send!.bind(process)
+process.on('message', (message: { data?: unknown; isForHost?: true }) => {
+  if (message.isForHost) port.emit('message', { data: message.data })
+})
+Object.assign(process, {
+  parentPort: Object.assign(port, { postMessage: (message: object) => send(message) }),
+  send: undefined,
+})
