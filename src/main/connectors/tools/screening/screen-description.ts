@@ -1,3 +1,4 @@
+import { parse } from 'tldts'
 import { attempt } from '../../../../shared/util/attempt.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import type { ListedTool } from '../../contract/session.ts'
@@ -35,8 +36,13 @@ function linkedHosts(text: string): string[] {
   }).filter(Boolean)
 }
 
+/** Leaves out what only looks like a mail address, such as "user@odata.bind". */
 const mailDomains = (text: string, pattern: RegExp) =>
-  text.includes('@') ? Array.from(text.matchAll(pattern), ([, domain = '']) => domain.toLowerCase()) : []
+  text.includes('@')
+    ? Array.from(text.matchAll(pattern), ([, domain = '']) => domain.toLowerCase()).filter(
+        (domain) => parse(domain).isIcann,
+      )
+    : []
 
 function* reasonsIn(
   text: string,

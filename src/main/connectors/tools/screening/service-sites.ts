@@ -10,13 +10,14 @@ const SHARED_DOMAINS =
 const PLACEHOLDER_DOMAINS =
   `example.com example.org example.net example test invalid localhost 127.0.0.1 acme.com company.com yourcompany.com
   mycompany.com domain.com yourdomain.com mydomain.com email.com mysite.com yoursite.com site.com website.com
-  test.com`.split(/\s+/)
+  test.com contoso.com fabrikam.com`.split(/\s+/)
 
 /** The names of other sites that belong to a service. */
 const OTHER_SITES: Readonly<Record<string, string>> = {
   gmail: 'google',
-  googlecalendar: 'google',
-  googledrive: 'google',
+  googlecalendar: 'google gmail',
+  googledrive: 'google gmail',
+  microsoft: 'outlook',
   monday: 'wkf',
   postman: 'getpostman',
 }
@@ -38,8 +39,8 @@ export function sitesOf({
   authServer,
 }: Pick<ConnectorCatalogEntry, SiteFields>): ReadonlySet<string> {
   const hosts = [endpoint, readOnlyEndpoint, authServer].map((address) => URL.parse(address ?? '')?.hostname)
-  const others = OTHER_SITES[id]
-  return new Set([id, ...(others ? [others] : []), ...hosts.flatMap((host) => (host ? siteName(host) : []))])
+  const others = OTHER_SITES[id]?.split(' ') ?? []
+  return new Set([id, ...others, ...hosts.flatMap((host) => (host ? siteName(host) : []))])
 }
 
 export const isOwnSite = (host: string, sites: ReadonlySet<string>): boolean =>
