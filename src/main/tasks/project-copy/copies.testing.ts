@@ -4,20 +4,20 @@ import { runTool } from '../../../platform/run-tool.ts'
 import { createFetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import { runGitOf } from '../../desktop/toolchain/git/git.testing.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
-import { remoteSecret } from '../../safety/commands/secret-paths.ts'
 import { createProjectCopies } from './project-copies.ts'
 
 interface CopiesSetting {
   blocked?: readonly string[]
   runGit?: RunGit
+  now?(): number
 }
 
-export function copiesFor(home: string, { blocked = [], runGit = runGitOf(home) }: CopiesSetting = {}) {
+export function copiesFor(home: string, { blocked = [], runGit = runGitOf(home), now }: CopiesSetting = {}) {
   return createProjectCopies({
     os: { name: 'linux', homeFolder: home, run: runTool },
     runGit,
+    now,
     fetchOrigin: createFetchOrigin(runGit, {}),
-    isProtectedName: remoteSecret,
     isBlockedPath: (path) => blocked.some((folder) => `${path}/`.startsWith(`${folder}/`)),
     blockedWithin: (root) =>
       blocked.filter((folder) => folder.startsWith(`${root}/`)).map((folder) => relative(root, folder)),

@@ -274,6 +274,20 @@ it("starts no program that the repository's settings name for its worktrees", as
   expect(existsSync(join(home, 'started'))).toBe(false)
 })
 
+it('tells from the project whether an apply that was cut off reached it', async () => {
+  const { root, folder, copies } = setUp()
+  const workspace = await copies.create(root, folder)
+  const isApplied = () => copies.isApplied(workspace, folder, 'apply')
+  expect(await isApplied()).toBe(false)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+  await copies.apply(workspace, folder)
+  expect(await isApplied()).toBe(true)
+  await copies.undo(workspace, folder)
+  expect(await isApplied()).toBe(false)
+  writeFiles(root, { 'a.txt': lines([4, 'mine']) })
+  await expect(isApplied()).rejects.toThrow('has changed since this patch')
+})
+
 it('keeps a copy whose changes cannot be saved', async () => {
   const { root, folder, copies, prune } = setUp()
   const workspace = await copies.create(root, folder)

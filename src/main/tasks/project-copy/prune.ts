@@ -76,8 +76,9 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
       if (!(await isFolder(checkout))) continue
       const task = tasks.find((each) => each.id === id)
       if (task ? isNeeded(task) : await isRecentOrphan(state)) continue
+      const recorded = task && { path: task.workspacePath, base: task.workspaceBase }
       try {
-        pruned.push({ id, ...(await retire(await workspaceIn(state), checkout, folder)) })
+        pruned.push({ id, ...(await retire((await workspaceIn(state)) ?? recorded, checkout, folder)) })
       } catch (error) {
         console.warn(
           `[jarn-background] kept the copy of ${id}, its changes could not be saved:`,

@@ -5,12 +5,13 @@ import type { WorkspaceContract } from '../../../../shared/tasks/task.ts'
 import { listWords } from '../../../../shared/util/words.ts'
 import { GitError, type RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import { MissingToolError } from '../../../desktop/toolchain/install-hint.ts'
+import { isProtectedName } from '../../../projects/files/protected-names.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { isInside } from '../../is-inside.ts'
 import { PROJECT_FILES } from '../excludes.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
-import { folderFiles, type PrivateNames, REBUILT } from './folder-files.ts'
+import { folderFiles, REBUILT } from './folder-files.ts'
 import { copyEnvFiles, type FolderPair, linkDependencies } from './hydrate.ts'
 import { checkoutSubmodules } from './submodules.ts'
 
@@ -23,16 +24,17 @@ const JARN = {
   GIT_COMMITTER_EMAIL: 'jarn@localhost',
 }
 
-export interface CreateCopyDeps extends PrivateNames {
+export interface CreateCopyDeps {
   git: RunGit
   homeFolder: string
+  isBlockedPath(path: string): boolean
   /** The blocked folders inside a folder, relative to it. */
   blockedWithin(root: string): string[]
 }
 
 /** Builds the private copy of a project in the folder "checkout" of the task's folder. */
 export function createCopyBuilder(deps: CreateCopyDeps) {
-  const { homeFolder, isBlockedPath, isProtectedName } = deps
+  const { homeFolder, isBlockedPath } = deps
   /** A project may use filters, which are the user's own, but a copy must not run them unasked. */
   const git: RunGit = (cwd, args, options) =>
     deps.git(cwd, args, { timeoutMs: CHECKOUT_TIMEOUT_MS, withoutFilters: true, ...options })
@@ -73,16 +75,28 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     return commit.trim()
   }
 
-  /** Brings the user's uncommitted changes and new files into the copy. */
+  /** The rows of `git status` for the user's uncommitted changes and new files. */
+  async function changesIn(root: string): Promise<string[]> {
+    const options = ['--porcelain', '-z', '--untracked-files=all', '--no-renames']
+    const listing = await git(root, ['status', ...options, ...PROJECT_FILES], { maxBytes: LISTING_MAX_BYTES })
+    return listing.split('\0').filter(Boolean)
+  }
+
+  async function checkOut(root: string, head: string, copy: string): Promise<void> {
+    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
+    // The repository can have other settings for a worktree, so git writes the files from there.
+    await git(copy, ['checkout', '--quiet', '--force', '--detach', head], {
+      // Zero stands for one on each core.
+      settings: { 'checkout.workers': '0' },
+    })
+  }
+
   async function carryChanges(
+    rows: readonly string[],
     root: string,
     copy: string,
     budget: CopyBudget,
   ): Promise<Pick<WorkspaceContract, 'includesUncommitted' | 'note'>> {
-    const options = ['--porcelain', '-z', '--untracked-files=all', '--no-renames']
-    const rows = (await git(root, ['status', ...options, ...PROJECT_FILES], { maxBytes: LISTING_MAX_BYTES }))
-      .split('\0')
-      .filter(Boolean)
     const copied: string[] = []
     const repositories: string[] = []
     let count = 0
@@ -117,13 +131,11 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     copy: string,
   ): Promise<TaskWorkspace> {
     const budget = new CopyBudget()
-    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
-    // The repository can have other settings for a worktree, so git writes the files from there.
-    await git(copy, ['checkout', '--quiet', '--force', '--detach', head], {
-      // Zero stands for one on each core.
-      settings: { 'checkout.workers': '0' },
-    })
-    const carried = await carryChanges(root, copy, budget)
+    const changes = changesIn(root)
+    // A failure counts once git has stopped writing into the copy, which is then removed.
+    changes.catch(() => {})
+    await checkOut(root, head, copy)
+    const carried = await carryChanges(await changes, root, copy, budget)
     for (const blocked of deps.blockedWithin(root))
       await rm(join(copy, blocked), { recursive: true, force: true })
     await checkoutSubmodules(git, root, copy)
@@ -141,7 +153,7 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
 
   async function copyFolder(source: string, copy: string): Promise<TaskWorkspace> {
     const budget = new CopyBudget()
-    const { folders, files } = await folderFiles(source, deps, budget)
+    const { folders, files } = await folderFiles(source, isBlockedPath, budget)
     await mkdir(copy, { recursive: true, mode: 0o700 })
     for (const folder of folders) await mkdir(join(copy, folder), { recursive: true, mode: 0o700 })
     await copyFiles(source, copy, files)

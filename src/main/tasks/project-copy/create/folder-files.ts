@@ -1,14 +1,9 @@
 import type { Dirent } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isProtectedName } from '../../../projects/files/protected-names.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import type { CopyBudget } from './copy-budget.ts'
-
-export interface PrivateNames {
-  /** Whether a file or folder of this name holds keys or tokens. */
-  isProtectedName(name: string): boolean
-  isBlockedPath(path: string): boolean
-}
 
 /** They can be built or installed again, and would use up the budget. */
 export const REBUILT =
@@ -17,7 +12,7 @@ export const REBUILT =
 /** Lists the files of a folder that a private copy may hold, relative to it and with "/" as separator. */
 export async function folderFiles(
   root: string,
-  { isProtectedName, isBlockedPath }: PrivateNames,
+  isBlockedPath: (path: string) => boolean,
   budget: CopyBudget,
 ): Promise<{ folders: string[]; files: string[] }> {
   const folders: string[] = []

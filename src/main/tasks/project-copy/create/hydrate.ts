@@ -1,8 +1,8 @@
 import { constants, existsSync } from 'node:fs'
 import { chmod, copyFile, lstat, readdir, stat, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isEnvironmentFile } from '../../../projects/files/protected-names.ts'
 
-const ENV_FILE = /^\.env(?!\.(?:example|sample|template|dist)$)(?:\.[\w.-]+)?$/
 const ENV_FILES_MAX = 20
 const ENV_FILE_MAX_BYTES = 256_000
 
@@ -11,7 +11,7 @@ export type FolderPair = readonly [project: string, copy: string]
 
 export const envFilesIn = async (folder: string): Promise<string[]> =>
   (await readdir(folder, { withFileTypes: true }).catch(() => []))
-    .filter((entry) => entry.isFile() && ENV_FILE.test(entry.name))
+    .filter((entry) => entry.isFile() && isEnvironmentFile(entry.name))
     .map(({ name }) => name)
 
 /** Copies the settings that a build or a test needs. They are never part of the task's changes. */

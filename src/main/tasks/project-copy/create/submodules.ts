@@ -15,6 +15,7 @@ export const submodulesIn = (listing: string): { commit: string; path: string }[
 
 /** Gives the copy the submodules that the user's repository has. Their objects are shared, not copied. */
 export async function checkoutSubmodules(git: RunGit, project: string, copy: string): Promise<void> {
+  if (!existsSync(join(copy, '.gitmodules'))) return
   for (const { commit, path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
     const [source, target] = [join(project, path), join(copy, path)]
     if (!existsSync(join(source, '.git'))) continue
