@@ -59,15 +59,21 @@ export function Connections() {
     return window.jarnConnectors.onWindowRequested(takeRequest)
   }, [services, show])
 
-  const openCard = ({ preset, service }: CatalogCard) => {
-    const url = CUSTOM_SERVER_PRESETS.find(({ id }) => id === preset)?.url ?? ''
-    show(preset ? { show: 'add-server', url } : { show: 'service', service })
-  }
-  function act(card: CatalogCard): void {
-    const { kind } = card.cardAction ?? {}
-    if (kind === 'connect' || kind === 'reconnect') void services.connect(card.service)
-    else openCard(card)
-  }
+  const openCard = useCallback(
+    ({ preset, service }: CatalogCard) => {
+      const url = CUSTOM_SERVER_PRESETS.find(({ id }) => id === preset)?.url ?? ''
+      show(preset ? { show: 'add-server', url } : { show: 'service', service })
+    },
+    [show],
+  )
+  const act = useCallback(
+    (card: CatalogCard) => {
+      const { kind } = card.cardAction ?? {}
+      if (kind === 'connect' || kind === 'reconnect') void services.connect(card.service)
+      else openCard(card)
+    },
+    [services, openCard],
+  )
   async function tryAsk(ask: string, { service, tryMode }: ServiceDetail): Promise<void> {
     if (tryMode === 'connect_then_ask' && !(await services.connect(service))) return
     const { ok } = await window.jarnIsland.submitAsk(ask).catch(() => ({ ok: false }))

@@ -42,9 +42,14 @@ export function createServices(connectors: Connectors) {
     return view ? displayName(view) : service
   }
 
+  /** An unchanged list is dropped, because drawing all cards takes a while. */
+  function show(views: readonly ConnectorView[]): void {
+    if (JSON.stringify(views) !== JSON.stringify(state.views)) set({ views, isListFailed: false })
+  }
+
   async function refresh(): Promise<void> {
     try {
-      set({ views: await connectors.list({ includeSoon: true }), isListFailed: false })
+      show(await connectors.list({ includeSoon: true }))
     } catch {
       set({ isListFailed: state.views === undefined })
     }
@@ -96,7 +101,7 @@ export function createServices(connectors: Connectors) {
       set({ isListFailed: false })
       // The quick list doesn't wait for the services' tools. A failure shows in the whole one.
       void connectors.list({ includeSoon: true, routing: true }).then(
-        (views) => state.views ?? set({ views }),
+        (views) => state.views ?? show(views),
         () => {},
       )
       await refresh()

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { ConnectorMark } from '../../shared/icons/marks/connector-mark.tsx'
 import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
@@ -9,8 +10,8 @@ interface CardProps {
   /** The action under way, for whichever service. */
   busy: string | undefined
   error?: string | undefined
-  open(): void
-  act(): void
+  open(card: CatalogCard): void
+  act(card: CatalogCard): void
 }
 
 function Side({ card, busy, act }: Pick<CardProps, 'card' | 'busy' | 'act'>) {
@@ -33,20 +34,20 @@ function Side({ card, busy, act }: Pick<CardProps, 'card' | 'busy' | 'act'>) {
       className={styles.action}
       disabled={busy !== undefined}
       aria-label={`${label} ${name}`}
-      onClick={() => act()}
+      onClick={() => act(card)}
     >
       {busy === service ? 'Waiting' : label}
     </Button>
   )
 }
 
-export function Card({ card, busy, error, open, act }: CardProps) {
+export const Card = memo(({ card, busy, error, open, act }: CardProps) => {
   const { service, name, icon, stateLabel, soon, capability, waitingLabel } = card
   const news = error ?? (busy === service ? waitingLabel : undefined)
   const label = `${name}, ${soon ? 'coming soon' : stateLabel}. ${capability}`
   return (
     <li className={classNames(styles.card, error !== undefined && styles.failed)}>
-      <BareButton className={styles.opener} aria-label={label} onClick={() => open()} />
+      <BareButton className={styles.opener} aria-label={label} onClick={() => open(card)} />
       <ConnectorMark icon={icon} name={name} />
       <span className={styles.words} title={error}>
         <span className={styles.name}>{name}</span>
@@ -55,4 +56,4 @@ export function Card({ card, busy, error, open, act }: CardProps) {
       <Side card={card} busy={busy} act={act} />
     </li>
   )
-}
+})

@@ -59,8 +59,8 @@ export function Catalog({ cards, selected, query, services, showAll, open, act, 
             card={card}
             busy={busy}
             error={error?.service === card.service ? error.text : undefined}
-            open={() => open(card)}
-            act={() => act(card)}
+            open={open}
+            act={act}
           />
         ))}
       </ul>
