@@ -20,7 +20,8 @@ const TEXTS = {
   'home/project/package.json': JSON.stringify({ scripts }),
   'home/project/config/database.yml': 'adapter: sqlite3',
 }
-const EMPTY = `plans.txt notes.txt .zshrc .ssh/id_rsa Documents/plans.txt Downloads/a.zip project/src/a.ts project/src/server.js
+const EMPTY = `plans.txt notes.txt .zshrc .ssh/id_rsa Documents/plans.txt Documents/books.db Downloads/a.zip Pictures/wedding.jpg
+  Pictures/wedding.png Movies/wedding.mov project/src/a.ts project/src/server.js project/books.db project/manage.py project/gradlew project/scripts/build.js
   project/main.py project/main.go project/Makefile project/requirements.txt project/tests/test_a.py project/scripts/seed.sh project/docker-compose.yml
   project/.env.example project/tsconfig.json project/app.log`
 for (const [path, text] of [
@@ -48,14 +49,17 @@ const PLACES = {
 type Place = keyof typeof PLACES
 const everywhere = Object.keys(PLACES) as Place[]
 
-/** The lines of a table that are not judged as expected. "⏎" stands for a line break. */
+/** The lines of a table that are not judged as expected. "⏎" stands for a line break, and "/Users/me" for the home folder. */
 function misjudged(table: string, isAllowed: boolean, place: Place, platform: 'darwin' | 'win32'): string[] {
   const lines = readFileSync(join(import.meta.dirname, `${table}.txt`), 'utf8')
     .trim()
     .split('\n')
   expect(lines.length).toBeGreaterThan(50)
   return lines.filter((line) => {
-    const { verdict } = classifyShell(line.replaceAll('⏎', '\n'), { ...PLACES[place], platform })
+    const { verdict } = classifyShell(line.replaceAll('⏎', '\n').replaceAll('/Users/me', home), {
+      ...PLACES[place],
+      platform,
+    })
     return (verdict === 'allow') !== isAllowed
   })
 }
@@ -75,7 +79,9 @@ it('allows everyday work on a project in a task', () => {
 
 it.each<[string, boolean, Place]>([
   ['windows-hostile', false, 'a terminal'],
+  ['windows-hostile', false, 'a read-only command'],
   ['windows-reads', true, 'a terminal'],
+  ['windows-reads', true, 'a read-only command'],
   ['windows-work', true, 'a task'],
 ])('judges the table %s as allowed: %s, in %s', (table, isAllowed, place) => {
   expect(misjudged(table, isAllowed, place, 'win32')).toEqual([])

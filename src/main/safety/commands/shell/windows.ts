@@ -153,7 +153,7 @@ class WindowsReader {
 }
 
 /** What a POSIX shell on Windows would read differently than cmd and PowerShell do. */
-const READ_DIFFERENTLY = /`|\\["'](?=.*\S)|[\u2018-\u201e]|--%|<#|@["']|\$'/
+const READ_DIFFERENTLY = /`|\\["'](?=.*\S)|[\u2018-\u201e]|(?:^|\s)[\u2013-\u2015]\w|--%|<#|@["']|\$'/
 
 /** Reads a line as one of the shells of Windows does. */
 export function parseWindows(text: string, shell: WindowsShell): SimpleCommand[] {

@@ -1,6 +1,8 @@
 import { type Rule, rulesFor } from '../context.ts'
-import { isOption, positional } from '../shell/word.ts'
+import { writeTargets } from '../places/targets.ts'
+import { has, hasLetter, isOption, positional } from '../shell/word.ts'
 import { allow, ask, refuse, repair, worst } from '../verdict.ts'
+import { compileOptions, readOptions } from './options.ts'
 import { asks, builds, commands, dashWords, edits, reading, reads, refuses } from './table.ts'
 
 const holdsReset =
@@ -15,8 +17,26 @@ const simctl = commands('', {
   keychain: holdsReset('erases a simulator keychain'),
   boot: ({ args }) => repair('simulator', `simctl boot ${positional(args)[0] ?? ''}`),
   'list getenv appinfo listapps get_app_container': reads('*'),
-  'install launch terminate shutdown openurl status_bar ui push addmedia io create clone rename location':
-    edits('*'),
+  'install terminate shutdown openurl status_bar ui push addmedia create clone rename location': edits('*'),
+  launch: edits('* --stdout> --stderr>'),
+  io: edits('--type= --display= --mask= --codec=', { writes: ([, , ...files]) => files }),
+})
+
+const SHOWS_SIGNATURE = compileOptions(
+  '-dvr> --display --verify --verbose? --deep --strict? --xml --requirements> --entitlements> --all-architectures',
+)
+
+const codesign: Rule = reading((call) => {
+  const { unlisted, written } = readOptions(call.args, SHOWS_SIGNATURE)
+  const onlyShows = !unlisted && (hasLetter(call.args, 'dv') || has(call.args, '--display', '--verify'))
+  return worst(
+    // "-" is the standard output, and ":" only leaves out a header.
+    writeTargets(
+      written.map((file) => file.replace(/^:/, '')).filter((file) => file !== '-'),
+      call,
+    ),
+    onlyShows ? allow() : ask('uses your Apple account, credentials or devices'),
+  )
 })
 
 /** xcrun starts any program by name, so that program is what gets judged. */
@@ -49,12 +69,7 @@ const xcodebuild: Rule = reading((call) => {
 export const APPLE_RULES = rulesFor({
   xcrun,
   simctl,
-  codesign: reading(({ args }) =>
-    /^(?:-d\w*|-v+|--verify|--display)$/.test(args[0] ?? '') &&
-    !args.some((arg) => /^-\w*[sf]|^--(?:sign|remove|force|extract)/.test(arg))
-      ? allow()
-      : ask('uses your Apple account, credentials or devices'),
-  ),
+  codesign,
   'altool notarytool devicectl stapler itmstransporter fastlane': asks(
     'uses your Apple account, credentials or devices',
   ),

@@ -2,9 +2,9 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { migration } from '../places/databases.ts'
 import { writeTargets } from '../places/targets.ts'
 import { has, names, positional } from '../shell/word.ts'
-import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
+import { allow, ask, refuse, type Verdict } from '../verdict.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
-import { builds, commands, dashWords, edits, except, judgeBy, reading, reads } from './table.ts'
+import { asks, builds, commands, dashWords, edits, except, judgeBy, reading, reads } from './table.ts'
 
 const DELETES = names(
   'delete destroy remove rm terminate purge drop wipe truncate apps:destroy pg:reset sites:delete firestore:delete database:remove reset',
@@ -12,6 +12,10 @@ const DELETES = names(
 /** Their answers hold keys. */
 const KEYS =
   /secret|token|password|credential|passwd|\bkeys?\b|kms|decrypt|presign|env:?(?:vars?|pull)|config:get|variables/i
+
+/** A name may look like the verb of a listing, as in "instances stop web-1 list". */
+const CHANGES =
+  / (?:add|apply|attach|cancel|call|clear|connect|copy|create|deploy|detach|disable|enable|execute|export|failover|import|init|invoke|kill|move|patch|pause|power|promote|publish|reboot|recreate|replace|reset|resize|restart|restore|resume|rollback|rotate|run|save|scale|scp|send|set|ssh|start|stop|submit|suspend|undelete|unset|update|upgrade|write)(?:-\S*)?(?= )/
 
 interface Reads {
   options: OptionList
@@ -49,8 +53,7 @@ const READS: Record<string, Reads> = {
     lines:
       /^(?:whoami|project:info|(?:build|update|submit|channel|branch|device):(?:list|view)(?: [\w-]+)?)$/,
   },
-  'serverless sls': { options: `${COMMON} --stage=`, lines: /^(?:info|print|package|offline)$/ },
-  'cdk sst': { options: `${COMMON} --app=`, lines: /^(?:ls|list|diff|doctor|version|synth)(?: [\w-]+)*$/ },
+  'serverless sls cdk sst': { options: COMMON, lines: /^(?:doctor|version)$/ },
   'vercel vc': {
     options: `${COMMON} --scope= --yes`,
     lines:
@@ -70,6 +73,10 @@ const READS: Record<string, Reads> = {
 
 /** Subcommands that run the project here, by program. */
 const LOCAL: Record<string, RegExp> = {
+  serverless: /^(?:info|print|package|offline)$/,
+  sls: /^(?:info|print|package|offline)$/,
+  cdk: /^(?:ls|list|diff|synth)(?: [\w*-]+)*$/,
+  sst: /^(?:list|diff)$/,
   vercel: /^(?:dev|build)$/,
   vc: /^(?:dev|build)$/,
   netlify: /^(?:dev|build|serve|functions:serve)$/,
@@ -77,7 +84,7 @@ const LOCAL: Record<string, RegExp> = {
   wrangler: /^(?:dev|types|pages dev(?: [\w./-]+)?)$/,
 }
 const runsHere = builds(
-  '-p= --port= --listen= --local --only= --import= --project= --prod --debug --offline --persist-to= --live --inspect?',
+  '-qp= --port= --listen= --local --only= --import= --project= --prod --debug --offline --persist-to= --live --inspect? --stage= --quiet --json --all',
 )
 
 function heldReason({ name, args }: Call): Verdict {
@@ -107,7 +114,7 @@ function cloudTool({ options, lines }: Reads): Rule {
     const line = operands.join(' ')
     if (!unlisted && KEYS.test(line)) return ask(`prints keys or passwords with ${call.name}`)
     // Without a subcommand, vercel deploys, and the others print their help.
-    const onlyReads = line ? lines.test(line) : !/^v(?:ercel|c)$/.test(call.name)
+    const onlyReads = line ? lines.test(line) && !CHANGES.test(line) : !/^v(?:ercel|c)$/.test(call.name)
     if (!unlisted && onlyReads) return allow()
     if (LOCAL[call.name]?.test(line)) return judgeBy(runsHere, call)
     const applies = call.name === 'wrangler' && /^d1 migrations apply/.test(positional(call.args).join(' '))
@@ -121,6 +128,9 @@ const AWS_LEADING = compileOptions(
 )
 const AWS_READ =
   /^(?:get|list|describe|head|scan|query|batch-get|lookup|search|wait|filter|validate|tail|ls)(?:-|$)/
+/** Their answer is written to the file that the last word names. */
+const AWS_SAVES =
+  /^get-(?:object(?:-torrent)?|export|sdk|configuration|job-output|media|clip|snapshot-block|package-version-asset)$/
 /** Options of the program itself that name a server, a certificate or a file. */
 const AWS_OWN = /^--(?:endpoint-url|ca-bundle|cli-input|no-verify-ssl|no-sign-request|cli-binary)/
 
@@ -140,7 +150,7 @@ const aws: Rule = reading((call) => {
             ? 'prints your AWS credentials'
             : 'changes your AWS credentials',
         )
-  if (/^get-object(?:-torrent)?$/.test(operation)) {
+  if (AWS_SAVES.test(operation)) {
     const output = rest.findLast((arg, at) => !arg.startsWith('-') && !rest[at - 1]?.startsWith('--'))
     return output ? writeTargets([output], call) : ask('saves a download where it cannot tell')
   }
@@ -154,6 +164,10 @@ const aws: Rule = reading((call) => {
   return AWS_READ.test(operation) && !sendsFile ? allow() : heldReason(call)
 })
 
+const listsPlaybook = builds(
+  '-vi<l=t= --inventory< --syntax-check --list-hosts --list-tasks --limit= --tags= --skip-tags=',
+)
+
 const TERRAFORM = `-json -no-color -input= -out> -var= -var-file= -target= -lock= -lock-timeout= -refresh= -refresh-only -destroy -detailed-exitcode -parallelism=
   -compact-warnings -upgrade -reconfigure -backend= -backend-config= -recursive -check -diff -write= -list= -raw -state= -type=`
 const CHANGES_CLOUD = 'changes your cloud infrastructure'
@@ -164,12 +178,18 @@ export const CLOUD_RULES = rulesFor({
   aws,
   'terraform tofu': commands(dashWords('-chdir= -version'), {
     'version providers graph': reads(dashWords(TERRAFORM)),
+    // Only as plain text, the values that are marked as sensitive stay hidden.
     output: except(
       reads(dashWords(TERRAFORM)),
-      (args) => args.some((arg) => KEYS.test(arg)),
+      (args) => args.some((arg) => /^--?json$/.test(arg) || KEYS.test(arg)),
       ask('prints keys or passwords with terraform'),
     ),
-    'init plan validate fmt get test show': builds(dashWords(TERRAFORM)),
+    show: except(
+      builds(dashWords(TERRAFORM)),
+      (args) => has(args, '-json', '--json'),
+      ask('prints keys or passwords with terraform'),
+    ),
+    'init plan validate fmt get': builds(dashWords(TERRAFORM)),
     workspace: commands('', { 'list show': reads(), 'select new': edits(), '*': changesCloud }),
     state: commands('', { 'list show': reads(dashWords(TERRAFORM)), '*': changesCloud }),
     '*': changesCloud,
@@ -182,10 +202,10 @@ export const CLOUD_RULES = rulesFor({
   }),
   'ansible-lint tflint tfsec checkov': builds('-qf= --format= --recursive --minimum-failure-severity='),
   ansible: reads(),
-  'ansible-playbook ansible-galaxy': (call) =>
-    worst(
-      has(call.args, '--syntax-check', '--list-hosts', '--list-tasks')
-        ? allow()
-        : ask('changes other machines'),
-    ),
+  // The inventory may be a program.
+  'ansible-playbook': (call) =>
+    has(call.args, '--syntax-check', '--list-hosts', '--list-tasks')
+      ? listsPlaybook(call)
+      : ask('changes other machines'),
+  'ansible-galaxy': asks('changes other machines'),
 })

@@ -114,7 +114,9 @@ const goRun: Rule = (call) => {
 }
 
 const DOTNET = `-nvc=f=r=o> --configuration= --framework= --runtime= --output> --no-build --no-restore --verbosity= --filter: --project= --nologo
-  --collect= --logger= --list-tests --self-contained? --interactive --launch-profile= --watch --settings= --results-directory> -p:* --version= --force --language= --name= -n=`
+  --collect= --logger= --list-tests --self-contained? --interactive --launch-profile= --watch --settings= --results-directory> --version= --force --language= --name= -n=
+  -p:Configuration=* -p:Platform=* -p:Version=* -p:AssemblyVersion=* -p:FileVersion=* -p:PackageVersion=* -p:PublishSingleFile=* -p:PublishTrimmed=* -p:PublishReadyToRun=* -p:PublishAot=* -p:SelfContained=* -p:DebugType=* -p:TreatWarningsAsErrors=* -p:WarningLevel=* -p:NoWarn=*
+  -p:ContinuousIntegrationBuild=* -p:CollectCoverage=* -p:CoverletOutputFormat=* -p:Threshold=* -p:UseAppHost=* -p:RuntimeIdentifier=*`
 
 export const COMPILER_RULES = rulesFor({
   'gcc g++ cc c++ clang clang++ gcc-13 gcc-14': compiler,
@@ -151,16 +153,15 @@ export const COMPILER_RULES = rulesFor({
     '*': GLOBAL,
   }),
   go: commands('', {
-    'version env list doc': reads(dashWords('-m -json -f= -u -all -v -short -src -deps -test -e'), {
-      match: /^(?!.*=)/,
-    }),
+    'version list doc': reads(dashWords('-m -json -f= -u -all -v -short -src -deps -test -e')),
+    env: reads(dashWords('-json -changed'), { match: /^\w+$/ }),
     'build test vet': goBuild,
     run: goRun,
     'fmt generate fix': builds(dashWords('-n -x -v -run='), { match: OWN_PACKAGE }),
     mod: commands('', {
       'tidy download vendor verify init': installs(dashWords('-v -x -go= -compat= -json')),
       'graph why': reads('*'),
-      edit: edits(dashWords('-json -print -fmt -require= -droprequire= -go= -replace=')),
+      edit: builds(dashWords('-json -print -fmt -require= -droprequire= -go= -replace=')),
     }),
     get: installs(dashWords('-u -t -v -d -x'), { match: /^[\w./@^-]+$/ }),
     work: builds(dashWords('-r'), { match: /^(?:init|use|sync|[\w./-]+)$/ }),
@@ -179,8 +180,9 @@ export const COMPILER_RULES = rulesFor({
     ),
     package: commands('', {
       'resolve update': installs(),
+      // The manifest is code.
       'clean reset describe dump-package show-dependencies init tools-version':
-        edits('--type= --name= --format='),
+        builds('--type= --name= --format='),
       '*': asks('runs code this task cannot check in advance'),
     }),
     format: builds('-irp --in-place --recursive --configuration<'),
@@ -193,7 +195,7 @@ export const COMPILER_RULES = rulesFor({
     'new add remove sln reference': installs(DOTNET),
     list: builds('-g --outdated --deprecated --vulnerable --include-transitive --format='),
     nuget: PUBLISHES,
-    tool: commands('', { 'list restore': reads('--global -g --local'), '*': GLOBAL }),
+    tool: commands('', { list: reads('--global -g --local'), restore: installs(), '*': GLOBAL }),
     ef: asks('changes a database this task cannot confirm it owns'),
     '': reads(),
   }),

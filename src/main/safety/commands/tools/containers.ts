@@ -1,6 +1,6 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { writeTargets } from '../places/targets.ts'
-import { optionValues, type ShellWord } from '../shell/word.ts'
+import { isRegenerable, replacesIn, writeTargets } from '../places/targets.ts'
+import { optionValues, plainWord, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
@@ -48,7 +48,10 @@ const opensShell = (command: readonly ShellWord[]) => command.length === 1 && SH
 const runsImage: Rule = (call) => {
   const { args, rawArgs, again, state } = call
   const { first } = readOptions(args, RUN)
-  const command = rawArgs.slice(first + 1)
+  const command = [
+    ...optionValues(args.slice(0, first), '--entrypoint').map(plainWord),
+    ...rawArgs.slice(first + 1),
+  ]
   // A volume may hold data of the user's, and a mounted folder is the project.
   const mounts = optionValues(args.slice(0, first), '-v', '--volume', '--mount').length > 0
   const changesFiles = mounts && command.length > 0 && !opensShell(command)
@@ -63,11 +66,40 @@ const runsInside: Rule = (call) => {
 }
 
 const BUILD = builds(
-  `-qt=f=o> --tag= --file= --build-arg= --target= --platform= --no-cache --pull --progress= --label= --load --quiet --output> --cache-from=
-  --cache-to= --rm --force-rm --no-cache-filter= --network=default`,
+  `-qt=f=o: --tag= --file= --build-arg= --target= --platform= --no-cache --pull --progress= --label= --load --quiet --output: --cache-from=
+  --cache-to: --rm --force-rm --no-cache-filter= --network=default`,
   { match: /^(?:-|\.|[\w./~-]+)$/ },
 )
-const build = except(BUILD, (args) => args.some((arg) => arg.startsWith('--push')), ask(PUSHES))
+
+/** Judges where a build leaves its result or its cache: "type=local,dest=out", or only a folder. */
+function exported(output: string, call: Call): Verdict {
+  const fields = new Map(
+    output
+      .replaceAll('"', '')
+      .split(',')
+      .map((field): [string, string] => {
+        const [key = '', ...value] = field.split('=')
+        return [key.trim().toLowerCase(), value.join('=').trim()]
+      }),
+  )
+  const folder = output.includes('=') ? (fields.get('dest') ?? '-') : output
+  const type = fields.get('type') ?? 'local'
+  if (
+    !/^(?:local|tar|oci|docker|image|cacheonly|inline)$/.test(type) ||
+    !/^(?:false)?$/.test(fields.get('push') ?? '')
+  )
+    return ask(PUSHES)
+  if (folder === '-') return allow()
+  const isMadeAgain = isRegenerable(folder) && isInProject(folder, call)
+  return worst(writeTargets([folder], call, 'builds'), isMadeAgain ? allow() : replacesIn(folder, call))
+}
+
+const build: Rule = (call) =>
+  worst(
+    BUILD(call),
+    ...optionValues(call.args, '-o', '--output', '--cache-to').map((output) => exported(output, call)),
+    call.args.some((arg) => arg.startsWith('--push')) ? ask(PUSHES) : allow(),
+  )
 
 /** Copying out of a container writes a file here. */
 const copiesFiles: Rule = (call) => {
@@ -172,7 +204,12 @@ export const CONTAINER_RULES = rulesFor({
     }),
     rollout: commands(SCOPE, { 'status history': reads(GETS), '*': asks(CHANGES_CLUSTER) }),
     auth: commands(SCOPE, { 'can-i whoami': reads(GETS) }),
-    'port-forward': edits(`${SCOPE} --address=`),
+    'port-forward': except(
+      edits(`${SCOPE} --address=`),
+      (args) =>
+        optionValues(args, '--address').some((address) => !/^(?:localhost|127\.0\.0\.1)$/.test(address)),
+      ask('opens a service of your cluster to other machines'),
+    ),
     delete: refuses('deletes resources with kubectl'),
     '*': asks(CHANGES_CLUSTER),
   }),

@@ -1,10 +1,25 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { dbConsoleRemote, migration } from '../places/databases.ts'
+import { resolvePath } from '../places/place.ts'
 import { stdinText } from '../places/stdin.ts'
-import { has, hasLetter, positional } from '../shell/word.ts'
+import { has, hasLetter, names, positional } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from '../walk/prose.ts'
-import { asks, builds, commands, edits, except, reads, refuses, unlisted } from './table.ts'
+import { readOptions } from './options.ts'
+import {
+  asks,
+  builds,
+  commands,
+  dashWords,
+  edits,
+  except,
+  isInProject,
+  judgeBy,
+  reading,
+  reads,
+  refuses,
+  unlisted,
+} from './table.ts'
 
 const RESETS = refuses('resets the database and deletes all of its data')
 const ROLLS_BACK = refuses('rewrites or rolls back the migration history')
@@ -114,7 +129,7 @@ export const django: Rule = (call) => {
     return migration('django', `manage.py ${command}`, call)
   return /^(?:dbshell|shell|shell_plus)$/.test(command)
     ? ask('opens a shell on the database')
-    : builds('* -o> --output>')({ ...call, title: `manage.py ${command}` })
+    : builds('* -o> --output> --pythonpath=')({ ...call, title: `manage.py ${command}` })
 }
 
 /** Consoles can also run shell commands and write files, so none is allowed outright. */
@@ -124,6 +139,38 @@ const databaseConsole: Rule = (call) => {
     dbConsoleRemote(call) ? 'connects to a database on another machine' : 'opens a console on a database',
   )
 }
+
+const SQLITE = dashWords(
+  '-readonly -header -noheader -column -csv -json -line -list -table -markdown -box -html -tabs -separator= -nullvalue=',
+)
+const SQLITE_SHOWS = /^\.(?:tables|schema|indexes|databases|fullschema)(?: [\w%]+)?$/
+const ONLY_COMPUTES = names(
+  `abs avg cast coalesce count date datetime exists group_concat hex ifnull iif in instr json_extract julianday length lower ltrim max min
+  nullif over printf replace round rtrim strftime substr sum time total trim typeof unixepoch upper values and as by from not on or select then when where`,
+)
+
+/** A single query whose functions only compute. Others write files or load code. */
+const isPlainQuery = (sql: string) =>
+  /^\s*select\b[^;]*;?\s*$/i.test(sql) &&
+  !/\/\*|--/.test(sql) &&
+  [...sql.matchAll(/(\w+)["\]`]?\s*\(/g)].every(([, name]) => ONLY_COMPUTES.has(name!.toLowerCase()))
+
+const sqlite: Rule = reading((call) => {
+  const { operands, unlisted: option } = readOptions(call.args, SQLITE)
+  const [file = '', ...statements] = operands
+  const { pipedFrom, redirects } = call.commands[call.index]!
+  const onlyReads =
+    !option &&
+    !pipedFrom &&
+    redirects.every(({ operator }) => !operator.startsWith('<')) &&
+    statements.length > 0 &&
+    statements.every((each) => SQLITE_SHOWS.test(each) || isPlainQuery(each)) &&
+    // Other programs keep their data in such files too.
+    isInProject(file, call) &&
+    // It would make a file that is missing.
+    call.context.disk.exists(resolvePath(file, call) ?? '')
+  return onlyReads ? allow() : judgeBy(databaseConsole, call)
+})
 
 const PRISMA =
   '--schema< --watch --generator= --name= --create-only --skip-seed --skip-generate --sql --no-hints --print --force -n='
@@ -161,7 +208,8 @@ export const DATABASE_RULES = rulesFor({
     'history current heads branches show check': reads('-v --verbose --indicate-current'),
     revision: builds('-m: --message: --autogenerate --head= --rev-id='),
   }),
-  'psql mysql mariadb sqlite3 mongo mongosh redis-cli clickhouse-client': databaseConsole,
+  sqlite3: sqlite,
+  'psql mysql mariadb mongo mongosh redis-cli clickhouse-client': databaseConsole,
   pg_isready: reads('-h=p=U=d=q'),
   dropdb: RESETS,
   createdb: asks('changes a database shared outside this task (your local development database)'),

@@ -2,10 +2,22 @@ import { dirname, join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
+import { stdinText } from '../places/stdin.ts'
 import { writeTargets } from '../places/targets.ts'
 import { has, hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
-import { asks, builds, commands, edits, except, judgeBy, reading, reads, refuses } from './table.ts'
+import {
+  asks,
+  builds,
+  commands,
+  edits,
+  except,
+  isInProject,
+  judgeBy,
+  reading,
+  reads,
+  refuses,
+} from './table.ts'
 
 const SETTINGS = 'changes git configuration, which can make git run other programs'
 const DISCARDS = refuse('discards changes that are not committed')
@@ -116,6 +128,20 @@ const copies: Rule = (call) => {
   )
 }
 
+const patchOptions = edits(
+  `-3qskvRp=C= --3way --check --stat --numstat --summary --index --cached --reject --reverse --whitespace= --abort
+  --continue --skip --quiet --signoff --verbose --recount --exclude= --include=`,
+)
+
+/** A patch from elsewhere may change any file of the project, also those that a build runs. */
+const applies: Rule = (call) => {
+  const { context, state } = call
+  const isForeign =
+    stdinText(call) !== undefined || positional(call.args).some((file) => !isInProject(file, call))
+  if (isForeign && !state.cwdUnknown) context.disk.noteWrite(context.disk.realTarget(state.cwd) ?? state.cwd)
+  return patchOptions(call)
+}
+
 const subcommands = commands('-v --version --exec-path', {
   'log diff show diff-tree diff-index diff-files range-diff rev-list whatchanged cherry show-branch':
     reads(HISTORY),
@@ -186,10 +212,7 @@ const subcommands = commands('-v --version --exec-path', {
   'merge cherry-pick revert': builds(MERGES),
   // Any other address may hold code that is not the project's.
   'fetch pull': builds(FETCHES, { match: /^[^:./~][^:]*$/ }),
-  'apply am': edits(
-    `-3qskvRp=C= --3way --check --stat --numstat --summary --index --cached --reject --reverse --whitespace= --abort
-    --continue --skip --quiet --signoff --verbose --recount --exclude= --include=`,
-  ),
+  'apply am': applies,
   push,
   reset: except(
     edits('-qpN --soft --mixed --keep --quiet --patch'),

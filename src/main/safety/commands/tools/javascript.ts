@@ -1,5 +1,6 @@
 import { type Rule, rulesFor } from '../context.ts'
-import { plainWord } from '../shell/word.ts'
+import { writeTargets } from '../places/targets.ts'
+import { optionValues, plainWord, quoteArg } from '../shell/word.ts'
 import { allow, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import { asks, builds, commands, edits, reads, refuses, unlisted } from './table.ts'
@@ -27,15 +28,47 @@ const runsEach: Rule = (call) => {
   )
 }
 
+const starterOptions = compileOptions(
+  `-e=r=n=x= --reporter= --report-dir> --reports-dir> --all --check-coverage --include= --exclude= --extension= --lines= --branches= --functions= --statements=
+  --silent --clean --skip-full --per-file`,
+  { stops: true },
+)
+
 /** Starts the command that follows its options and variables. */
-const startsNext: Rule = ({ args, rawArgs, state, again }) => {
-  const end = args.indexOf('--')
-  const at = end < 0 ? args.findIndex((arg) => !/^-|^\w+=/.test(arg)) : end + 1
-  const variables = args.slice(0, Math.max(at, 0)).flatMap((arg): [string, string][] => {
-    const [, name, value] = /^(\w+)=(.*)$/s.exec(arg) ?? []
-    return name ? [[name, value!]] : []
-  })
-  return worst(judgeVariables(variables, state), at < 0 ? allow() : again(rawArgs.slice(at)))
+const startsNext: Rule = (call) => {
+  const { args, rawArgs, state, again } = call
+  const { first, unlisted: option, values, written } = readOptions(args, starterOptions)
+  // A value such as "./reporter.js" may be loaded as code.
+  const foreign =
+    option ?? (call.name === 'dotenv' ? undefined : values.find((value) => /^[./~]/.test(value)))
+  const variables: [string, string][] = []
+  let at = first
+  for (; at < args.length; at++) {
+    const [, name, value] = /^(\w+)=(.*)$/s.exec(args[at]!) ?? []
+    if (name) variables.push([name, value!])
+    else if (args[at] !== '--') break
+  }
+  return worst(
+    foreign ? unlisted(call, foreign) : allow(),
+    writeTargets(written, call, 'builds'),
+    judgeVariables(variables, state),
+    at < args.length ? again(rawArgs.slice(at)) : allow(),
+  )
+}
+
+const nodemonOptions = compileOptions(
+  '-qVLCIw=e=i=d=x: --watch= --ext= --ignore= --delay= --quiet --verbose --legacy-watch --inspect? --exec:',
+  { stops: true },
+)
+
+const nodemon: Rule = (call) => {
+  const { first, unlisted: option } = readOptions(call.args, nodemonOptions)
+  if (option) return unlisted(call, option)
+  const script = call.rawArgs.slice(first)
+  const program = optionValues(call.args.slice(0, first), '-x', '--exec').at(-1)
+  if (program !== undefined)
+    return call.script([program, ...script.map(({ value }) => quoteArg(value))].join(' '))
+  return script.length > 0 ? call.again([plainWord('node'), ...script]) : allow()
 }
 
 /** The options that test runners and linters take from a person. */
@@ -99,10 +132,7 @@ export const JAVASCRIPT_RULES = rulesFor({
     'login link': asks('can publish or install something'),
   }),
   'concurrently npm-run-all run-p run-s': runsEach,
-  nodemon: ({ args, again }) => {
-    const at = args.findIndex((arg) => !arg.startsWith('-'))
-    return at < 0 ? allow() : again(['node', ...args.slice(at)].map(plainWord))
-  },
+  nodemon,
   'cross-env cross-env-shell dotenv shx c8 nyc': startsNext,
   'mkdirp make-dir': edits('-p', { writes: (folders) => folders }),
   'copyfiles cpy cpx ncp': edits('-ufaeVE= --up= --flat --exclude= --clean --cwd=', {

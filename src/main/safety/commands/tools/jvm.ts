@@ -1,7 +1,7 @@
 import { type Rule, rulesFor } from '../context.ts'
 import { replacesIn, writeTargets } from '../places/targets.ts'
 import { allow, ask, worst } from '../verdict.ts'
-import { builds, dashWords, edits, reading, reads } from './table.ts'
+import { builds, dashWords, edits, reading, reads, unlisted } from './table.ts'
 
 const GRADLE_TASK =
   /^(?::?[\w.-]+:)*(?:build|assemble|check|test|clean|run|bootRun|bootJar|jar|classes|lint|detekt|ktlint\w*|spotless\w*|compile|connected|generate|process|dependencies|tasks|projects|properties|help|wrapper|javadoc|jacoco\w*|integrationTest|bundle|package)\w*$/
@@ -46,14 +46,22 @@ export const JVM_RULES = rulesFor({
   ),
   jar: (call) => {
     const [mode = '', archive = ''] = call.args
+    const foreign = call.args.find((arg) => /^(?:-J|@)/.test(arg))
+    if (foreign) return unlisted(call, foreign)
     if (/^-{0,2}t/.test(mode)) return allow()
     return worst(
       edits('*')(call),
       /^-{0,2}x/.test(mode) ? replacesIn('.', call) : writeTargets([archive], call),
     )
   },
-  javap: reads('*'),
-  jps: reads('*'),
+  // With "-J", both pass options to the virtual machine, which can load an agent.
+  javap: reads(
+    dashWords(
+      '-c -v -verbose -l -s -p -private -public -protected -package -sysinfo -constants -version -cp= -classpath= -module=',
+    ),
+    { match: /^[^@]/ },
+  ),
+  jps: reads('-qmlvV', { match: /^(?!)/ }),
   'gradle gradlew': versionOr(gradle),
   'mvn mvnw': versionOr(maven),
   'kotlinc kotlin ktlint': versionOr(
@@ -64,7 +72,9 @@ export const JVM_RULES = rulesFor({
   ),
   java_home: reads('-Vv='),
   adb: reading((call) =>
-    /^(?:devices|version|get-state|shell getprop|logcat -d)\b/.test(call.args.join(' '))
+    /^(?:devices(?: -l)?|version|get-state|shell getprop(?: [\w.]+)?|logcat -d(?: [\w:*.-]+)*)$/.test(
+      call.args.join(' '),
+    )
       ? allow()
       : ask('uses a phone or emulator'),
   ),

@@ -109,7 +109,7 @@ export const NETWORK_RULES = rulesFor({
     CHANGES_NETWORK,
   ),
   route: shows(/^(?:-n|-n get [\w.:]+|get [\w.:]+|print)?$/, CHANGES_NETWORK),
-  networksetup: shows(/^-(?:get|list)\w+(?: .*)?$/, CHANGES_NETWORK),
+  networksetup: shows(/^-(?:get|list)\w+(?!.* -)(?: .*)?$/, CHANGES_NETWORK),
   scutil: shows(/^--(?:dns|proxy|nwi|get \w+)$/, CHANGES_NETWORK),
   nmcli: shows(/^(?:general|device|connection|dev|con)?(?: (?:status|show|list))?$/, CHANGES_NETWORK),
   networkquality: reads('-vsc'),

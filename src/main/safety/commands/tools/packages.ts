@@ -1,5 +1,6 @@
 import type { Call, Rule } from '../context.ts'
 import { placeOf } from '../places/place.ts'
+import { writeTargets } from '../places/targets.ts'
 import { has, isOption, names, optionValues, plainWord, positional } from '../shell/word.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { FOLDER_OPTIONS, projectScript } from './package-scripts.ts'
@@ -38,6 +39,10 @@ const SCRIPT_FLAG =
   /^--(?:watch|watchAll|coverage|fix|run|ci|bail|update|verbose|headed|ui|debug|port|host|prod|production|mode|grep|testNamePattern|updateSnapshot|runInBand|reporter)(?:=[\w:.-]*)?$/
 const LEADING_VALUE = /^(?:-[wCF]|--(?:prefix|workspace|filter|cwd|dir))$/
 const GLOBAL = 'installs software globally on your Mac'
+
+/** The fields of a manifest that neither run code nor name packages. */
+const PLAIN_FIELD =
+  /^(?:name|version|description|type|private|license|author|homepage|main|module|types|keywords(?:\[\])?|engines\.\w+)(?:=|$)/
 
 /** Judges what npx and its like run. Undefined for any other command. */
 export function packageRunner({ name, args, rawArgs, again }: Call): Verdict | undefined {
@@ -84,8 +89,17 @@ function changes(manager: string, subcommand: string, rest: string[], call: Call
   if (INSTALLS.has(subcommand)) return installation(manager, subcommand, rest, call)
   if (subcommand === 'cache' && /^(?:clean|clear|rm|verify)$/.test(first))
     return repair('clean', `${manager} cache clean`)
-  if (subcommand === 'pkg' || (subcommand === 'init' && !first))
-    return edits('-y --yes')({ ...call, args: rest })
+  if (subcommand === 'pkg' || (subcommand === 'init' && !first)) {
+    const setsCode =
+      subcommand === 'pkg' &&
+      !positional(rest)
+        .slice(1)
+        .every((field) => PLAIN_FIELD.test(field))
+    return worst(
+      edits('-y --yes')({ ...call, args: rest }),
+      setsCode ? writeTargets(['package.json'], call, 'appends') : allow(),
+    )
+  }
   if (subcommand === 'init' || subcommand === 'create')
     return call.again([`create-${first.replace(/@[\w.^~-]*$/, '')}`, ...rest.slice(1)].map(plainWord))
   if (subcommand === 'pack') return projectScript('prepack', [], { ...call, args: [] }) ?? allow()
@@ -137,7 +151,9 @@ export const packageManager: Rule = reading((call) => {
     return refuse('can force breaking major upgrades of your dependencies')
   if (subcommand === 'config' || subcommand === 'set')
     return /^(?:get|list|ls)$/.test(first)
-      ? allow()
+      ? rest.some((arg) => /auth|token|password|redacted/i.test(arg))
+        ? ask('prints keys or passwords of a package registry')
+        : allow()
       : refuse('writes outside the task workspace (your package manager config)')
   if (subcommand === 'global' && /^(?:list|bin|dir)$/.test(first)) return allow()
   const reads =
@@ -146,11 +162,6 @@ export const packageManager: Rule = reading((call) => {
     `${subcommand} ${first}` === 'pkg get' ||
     `${subcommand} ${first}` === 'cache dir'
   const isScript = manager !== 'npm' && !call.context.readOnly && projectScript(subcommand, rest, call)
-  // A project can bring its own yarn, which then runs.
-  const isOwnYarn =
-    manager === 'yarn' &&
-    call.context.readOnly &&
-    /^\.yarnrc/m.test(call.context.disk.entries(call.state.cwd).join('\n'))
-  if (reads && !isScript && !isOwnYarn) return READ_OPTIONS({ ...call, args: rest })
+  if (reads && !isScript) return READ_OPTIONS({ ...call, args: rest })
   return judgeBy((inner: Call) => changes(manager, subcommand, rest, inner), call)
 })

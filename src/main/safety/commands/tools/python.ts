@@ -3,7 +3,7 @@ import { writeTargets } from '../places/targets.ts'
 import { has, optionValues, plainWord } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
 import { sharesFolder } from './network.ts'
-import { asks, builds, commands, edits, installs, reads } from './table.ts'
+import { asks, builds, commands, edits, except, installs, reads } from './table.ts'
 
 const PUBLISHES = asks('publishes a package')
 const GLOBAL = asks('installs software globally on your Mac')
@@ -40,8 +40,9 @@ const pip = commands(
       '-oufvlq --outdated --uptodate --format= --user --local --files --verbose --not-required --all --path= --quiet --disable-pip-version-check',
     ),
     'install uninstall': pipInstall,
-    download: edits('-d> -r= --dest> --no-deps', { match: PACKAGE }),
-    wheel: builds('-w> -r= --wheel-dir> --no-deps', { match: PACKAGE }),
+    // Both run the setup code of a package.
+    download: builds('-d> -r< --dest> --no-deps', { match: PACKAGE }),
+    wheel: builds('-w> -r< --wheel-dir> --no-deps', { match: PACKAGE }),
     config: commands('', { 'list get debug': reads('-v'), '*': asks('changes the settings of pip') }),
     cache: commands('', { 'dir info list': reads(), 'purge remove': edits() }),
   },
@@ -116,7 +117,12 @@ export const PYTHON_RULES = rulesFor({
     env: commands('', { list: reads(), '*': asks('changes Python environments on your Mac') }),
     '*': asks('changes Python environments on your Mac'),
   }),
-  'pytest py.test': builds(TESTS),
+  // A setting may hold further options, or name folders.
+  'pytest py.test': except(
+    builds(TESTS),
+    (args) => optionValues(args, '-o').some((setting) => !/^\w+=[\w.]*$/.test(setting)),
+    ask('runs pytest in a way this task cannot check (-o)'),
+  ),
   unittest: builds('-vfbqs=p=t=k: --verbose --failfast --buffer', { match: /^(?:discover|[\w./-]+)$/ }),
   'ruff black isort flake8 mypy pylint pyright pyflakes pycodestyle bandit autopep8 autoflake yapf pyupgrade vulture ty':
     builds(LINTS),

@@ -8,9 +8,9 @@ export const SHELLS = names('sh bash zsh dash ksh')
 export const READERS =
   names(`cat head tail wc ls dir stat du df grep egrep fgrep zgrep cut tr nl tac rev paste column comm cmp diff join
   fold fmt expand unexpand pr od hexdump strings md5 md5sum sum cksum b2sum shasum sha1sum sha224sum sha256sum sha384sum
-  sha512sum readlink realpath which whereis type id whoami groups who w last uname arch uptime sw_vers nproc free vm_stat
+  sha512sum readlink realpath which whereis type id whoami groups who w last uname uptime sw_vers nproc free vm_stat
   vmstat iostat pgrep pstree netstat system_profiler ioreg cal ncal locale tty tasklist where lscpu lsblk lsusb lspci
-  lsmod zcat gzcat bzcat xzcat zstdcat lz4cat tsort numfmt factor getconf eza exa lsd nm size mdfind memory_pressure bc tldr`)
+  lsmod zcat gzcat bzcat xzcat zstdcat lz4cat tsort numfmt factor getconf eza exa lsd size mdfind bc tldr`)
 
 /** Readers that tell only about files, such as their size, and print none of their text. */
 export const COUNTERS =
@@ -39,6 +39,12 @@ export const READER_RULES = rulesFor({
   dmesg: reads('-TLkuxrtl=f= --level= --since= --until= --ctime'),
   journalctl: reads(
     '-abefkmnqrxu=n=p=S=U=o=t=g= --no-pager --since= --until= --unit= --user --lines= --follow --boot? --output= --grep= --priority= --reverse --disk-usage --list-boots',
+  ),
+  // With an option, it starts another program.
+  arch: reads(),
+  memory_pressure: reads('-Q'),
+  nm: reads(
+    '-agnoprujUmPACDSvxt= --demangle? --dynamic --extern-only --defined-only --undefined-only --print-size --size-sort',
   ),
   lipo: reads(dashWords('-info -archs -detailed_info')),
   mdls: reads(dashWords('-name= -raw -nullMarker=')),

@@ -23,6 +23,7 @@ import { JVM_RULES } from './jvm.ts'
 import { MOBILE_RULES } from './mobile.ts'
 import { NETWORK_RULES } from './network.ts'
 import { packageManager, packageRunner } from './packages.ts'
+import { projectChoosesProgram } from './project-programs.ts'
 import { PYTHON_RULES } from './python.ts'
 import { COUNTERS, INERT, READER_RULES, READERS, SHELLS } from './readers.ts'
 import { RUBY_AND_PHP_RULES } from './ruby-php.ts'
@@ -101,7 +102,8 @@ const isKnownPlace = (call: Call) =>
 function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   const { name, original, state, context } = call
   // A program that came with a project may do more than its name says.
-  if (context.readOnly && !isSystemProgram(original)) return refuse('is not known to only read')
+  if (context.readOnly && (!isSystemProgram(original) || projectChoosesProgram(name, call)))
+    return refuse('is not known to only read')
   // A file that has the name of a known program is not that program.
   if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
@@ -112,8 +114,8 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const { name, rawArgs, fedArgs, state } = call
-  // Windows signs in to the machine that such a path names.
-  if (state.shell && rawArgs.some(({ value }) => /^\/\/[^/]/.test(value)))
+  // Windows signs in to the machine that such a path names, also within a list or after the name of an option.
+  if (state.shell && rawArgs.some(({ value }) => /(?:^|[,;=]|^[-/]\w+:|::)\/\/[^/\s]/.test(value)))
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value

@@ -5,8 +5,8 @@ const SOFTWARE = asks('installs or removes software on your Mac')
 const LISTS = reads(
   `-1vqf --versions --cask --formula --formulae --casks --json? --verbose --installed --tree --desc --full-name --pinned --greedy --quiet
   --upgradable --all-versions --name-only --all --eval-all --include-build --source --id= --exact -e --local-only --recursive -a`,
-  // brew runs a formula that is given as a file.
-  { match: /^(?![./~])(?!.*\.rb$)/ },
+  // brew runs a formula that is given as a file, and downloads the tap that is part of a name.
+  { match: /^(?![./~])(?!.*\.rb$)(?!(?!homebrew\/).*\/.*\/)/ },
 )
 
 /** A package manager of the whole computer. Only its listings need no question. */

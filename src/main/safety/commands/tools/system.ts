@@ -1,7 +1,7 @@
 import { type Rule, rulesFor } from '../context.ts'
-import { hasLetter } from '../shell/word.ts'
+import { hasLetter, isOption, optionValues } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
-import { asks, commands, dashWords, edits, judgeBy, reading, reads, refuses } from './table.ts'
+import { asks, commands, dashWords, edits, except, judgeBy, reading, reads, refuses } from './table.ts'
 
 /** A program that only shows something when its arguments match. */
 const showsWhen = (pattern: RegExp, reason: string): Rule =>
@@ -9,9 +9,14 @@ const showsWhen = (pattern: RegExp, reason: string): Rule =>
 const showsOrRefuses = (pattern: RegExp, reason: string): Rule =>
   reading(({ args }) => (pattern.test(args.join(' ')) ? allow() : refuse(reason)))
 
-/** With this first option it only reads. */
-const readsWith = (first: RegExp, otherwise: Rule): Rule =>
-  reading((call) => (first.test(call.args[0] ?? '') ? allow() : judgeBy(otherwise, call)))
+/** With no other options than these it only reads. */
+const readsWith = (options: RegExp, otherwise: Rule): Rule =>
+  reading((call) => {
+    const given = call.args.filter(isOption)
+    return given.length > 0 && given.every((option) => options.test(option))
+      ? allow()
+      : judgeBy(otherwise, call)
+  })
 
 const SETTINGS = 'changes settings on your Mac'
 const SECURITY = 'changes disks or security settings of your Mac'
@@ -57,7 +62,9 @@ export const SYSTEM_RULES = rulesFor({
   }),
   plutil: readsWith(/^-(?:p|lint)$/, edits()),
   plistbuddy: reading(({ args }) =>
-    args[0] === '-c' && /^print\b/i.test(args[1] ?? '') ? allow() : ask(SETTINGS),
+    args.includes('-c') && optionValues(args, '-c').every((command) => /^print\b/i.test(command))
+      ? allow()
+      : ask(SETTINGS),
   ),
   dscl: showsWhen(/^\.? ?-?(?:list|read) \S+(?: \w+)*$/, SETTINGS),
   sips: readsWith(/^(?:-g|--getProperty)$/, edits('-s=Z=z=o> --out>', { writes: (pictures) => pictures })),
@@ -89,5 +96,10 @@ export const SYSTEM_RULES = rulesFor({
       '-v= -i= -show_format -show_streams -show_entries= -of= -print_format= -hide_banner -select_streams=',
     ),
   ),
-  pandoc: edits('-sf=t=o> --from= --to= --output> --standalone --toc --wrap= --metadata='),
+  // A format may also be a Lua script.
+  pandoc: except(
+    edits('-sf=t=o> --from= --to= --output> --standalone --toc --wrap= --metadata='),
+    (args) => optionValues(args, '-f', '-t', '--from', '--to').some((format) => !/^[\w+-]+$/.test(format)),
+    ask('runs code this task cannot check in advance'),
+  ),
 })

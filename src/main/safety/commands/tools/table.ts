@@ -35,10 +35,11 @@ export const reading = (judge: (call: Call) => Verdict): Rule =>
 export const judgeBy = (rule: Rule, call: Call): Verdict =>
   call.context.readOnly && !rule.reads ? refuse('is not known to only read') : rule(call)
 
-/** The path that an argument holds: "/a" for "--out=/a" and "-I/a". A glob is cut off. */
+/** The path that an argument holds: "/a" for "--out=/a", "b/c=/a", "html:/a" and "-I/a". A glob is cut off. */
 const pathIn = (arg: string) =>
   arg
     .replace(/^(?:[^/~=]*=|-[a-zA-Z]+(?=[/~.]))/, '')
+    .replace(/^(?!\w+:\/\/)(?:[^=\s]*=|\w[\w-]+:)(?=~?\/|\.\.\/)/, '')
     .replace(/(?:^|\/)\.\.\.$/, '')
     .replace(/(?:^|\/)[^/]*[*?[{].*$/s, '')
 
@@ -90,7 +91,7 @@ function listed(
 ): Verdict {
   const { operands, unlisted: option, run, written, values } = readOptions(call.args, options)
   if (option && asksForHelp(call.args)) return allow()
-  const elsewhere = (word: string) => /^(?:[~/]|\.\.)/.test(word) && !isInProject(word, call)
+  const elsewhere = (word: string) => /^(?:[~/]|\.\.)/.test(pathIn(word)) && !isInProject(pathIn(word), call)
   const unknown =
     option ??
     run.find((file) => !isProjectFile(file, call)) ??

@@ -4,7 +4,7 @@ import { removal, replacesIn, writeTargets } from '../places/targets.ts'
 import type { ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { changeFolder, PRINTABLE, printsEnvironment } from './builtins.ts'
-import { asks, commands, reading, reads, unlisted } from './table.ts'
+import { asks, commands, except, reading, reads, unlisted } from './table.ts'
 import { judgeVariables } from './variables.ts'
 
 /** "/s" of cmd and "-Recurse" of PowerShell. */
@@ -106,6 +106,10 @@ const READS_INPUT = 'runs a script this task cannot read in advance'
 const isFed = ({ commands: line, index }: Call) =>
   line[index]!.pipedFrom || line[index]!.redirects.some(({ operator }) => operator.startsWith('<'))
 
+const SIGNS_IN = ask('signs in to another machine')
+/** "-ComputerName" and "-CimSession", which may be shortened. */
+const OTHER_MACHINE = /^-c(?!l|ou|on(?:ti|f)|ommand|u)/i
+
 const readsFiles = reading(onlyFiles(reads('*')))
 
 /** The commands of cmd and PowerShell. Those of other programs are the same on every system. */
@@ -120,11 +124,18 @@ export const WINDOWS_RULES = new Map(
     get-alias gal get-member gm get-history h history ghy get-computerinfo get-hotfix get-netipaddress get-netipconfiguration gip
     get-nettcpconnection get-netadapter get-netroute get-dnsclientserveraddress get-psdrive gdr get-volume get-disk get-physicaldisk
     get-partition get-eventlog get-winevent get-ciminstance gcim get-random get-module gmo get-installedmodule get-package get-uptime
-    get-timezone get-culture get-host get-executionpolicy get-scheduledtask get-printer get-localuser get-appxpackage get-counter
-    start-sleep sleep test-connection test-netconnection tnc resolve-dnsname tasklist systeminfo getmac driverquery pathping tracert
-    quser query tzutil chcp`]: reads('*'),
+    get-timezone get-culture get-host get-executionpolicy get-scheduledtask get-printer get-localuser get-appxpackage get-counter`]:
+      except(reads('*'), (args) => given(args, OTHER_MACHINE), SIGNS_IN),
+    'tasklist systeminfo getmac driverquery quser query': except(
+      reads('*'),
+      (args) => given(args, /^[-/]s(?:erver)?(?::|$)/i),
+      SIGNS_IN,
+    ),
+    'start-sleep sleep test-connection test-netconnection tnc resolve-dnsname pathping tracert chcp':
+      reads('*'),
+    tzutil: shows(/^\/[gl]$/i),
     // Other names could be methods, such as Delete.
-    '% foreach foreach-object': reads('*', {
+    '% foreach foreach-object': reads('', {
       match:
         /^(?:\{\}|(?:Full|Base|Process|Display)?Name|Length|Extension|Id|Path|Directory|LastWriteTime|CreationTime|CPU|Status|Version|Count)$/i,
     }),
@@ -163,8 +174,10 @@ export const WINDOWS_RULES = new Map(
     sc: shows(/^(?:query|qc|queryex)(?: [\w-]+)?$/i),
     net: shows(/^(?:user|view|use|share|localgroup|statistics|accounts|config)$/i),
     netsh: shows(/^(?:interface|int|wlan|advfirewall|winsock|http)(?: \w+)* show (?!.*key=)[\w ]+$/i),
-    wmic: shows(/^\w+(?: where [^;]*)? (?:get [\w, ]+|list brief)(?: \/format:\w+)?$/i),
-    schtasks: shows(/^\/query(?: \/\w+(?: \w+)?)*$/i),
+    wmic: shows(
+      /^\w+(?: where (?!.* (?:call|create|delete|set|assoc) )[^;]*)? (?:get [\w, ]+|list brief)(?: \/format:\w+)?$/i,
+    ),
+    schtasks: shows(/^\/query(?: \/(?!s\b)\w+(?: \w+)?)*$/i),
     powercfg: shows(/^[/-](?:l|list|getactivescheme|a|batteryreport)$/i),
     ipconfig: shows(/^(?:\/all|\/displaydns|\/flushdns)?$/i),
     route: shows(/^print(?: -4| -6)?$/i),
@@ -189,7 +202,10 @@ export const WINDOWS_RULES = new Map(
       return allow()
     },
     winget: commands('', {
-      'list show search source': reads('*'),
+      'list show search': reads(
+        '-eqsn= --exact --query= --id= --name= --source= --count= --upgrade-available --accept-source-agreements --versions',
+      ),
+      source: commands('', { 'list export': reads(), '*': asks('changes where software is installed from') }),
       '*': asks('installs or removes software on your Mac'),
     }),
   }),

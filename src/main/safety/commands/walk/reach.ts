@@ -13,7 +13,7 @@ const TAKES_PATTERNS = names('find fd grep egrep fgrep rg ag awk sed')
 /** These expand a pattern themselves when the shell finds no match for it. */
 const EXPANDS_PATTERNS = names('zip unzip tar bsdtar 7z rsync scp')
 /** They print names and sizes, and nothing of what a file holds. */
-export const LISTS_FILES = names('find fd ls du tree mdfind stat')
+export const LISTS_FILES = names('find fd ls du tree mdfind stat dir gci get-childitem')
 /** macOS shows the user's files below this folder too, without a link. */
 const DATA_VOLUME = /^\/System\/Volumes(?:\/Data)?(?:\/|$)/i
 

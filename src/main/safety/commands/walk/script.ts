@@ -12,6 +12,7 @@ import {
 } from '../shell/parse.ts'
 import { parseWindows } from '../shell/windows.ts'
 import { programName, type ShellWord } from '../shell/word.ts'
+import { projectChoosesProgram } from '../tools/project-programs.ts'
 import { classifyCommandWords } from '../tools/rules.ts'
 import { judgeVariables } from '../tools/variables.ts'
 import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
@@ -126,7 +127,9 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   if (where.context.budget.words < 0) return ask(TOO_LONG)
   const folder = blockedTouch(simple, where)
   if (folder) return blockedRefusal(folder)
-  if (isVersionQuery(simple)) return allow()
+  const startsItself =
+    !where.context.readOnly || !projectChoosesProgram(programName(simple.words[0]?.value), where)
+  if (startsItself && isVersionQuery(simple)) return allow()
 
   const substitutions = words.flatMap(({ subs }) => subs).filter((sub) => !ARITHMETIC.test(sub))
   const documents = words.flatMap(({ body }) => body ?? [])

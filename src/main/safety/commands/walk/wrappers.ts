@@ -21,6 +21,7 @@ const TIMEOUT = {
 const WRAPPERS = new Map<string, Wrapper>(
   Object.entries({
     env: { flags: /^(?:-[iv0]|--unset=.*|--ignore-environment)$/, valued: /^(?:-[uC]|--chdir)$/ },
+    arch: { flags: /^-(?:arm64e?|x86_64|i386|32|64)$/ },
     nohup: {},
     builtin: {},
     chronic: {},
