@@ -1,6 +1,7 @@
-import { lstat, readdir, readFile } from 'node:fs/promises'
+import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { join, relative, resolve, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { attempt } from '../../../../shared/util/attempt.ts'
 import { searchGlobMatcher } from '../glob.ts'
 import { isProtectedName } from '../protected-names.ts'
 import { fileTypeMatcher } from './file-types.ts'
@@ -46,7 +47,10 @@ function wantedFiles({ globs, types, typesNot }: SearchSpec) {
   return { isExcluded, isWanted }
 }
 
-/** Searches without ripgrep, in the form of its output. The caller has checked that the paths lie in the root. */
+/**
+ * Searches without ripgrep, in the form of its output. The caller has checked that the paths lie in the root.
+ * It reads synchronously, in short slices: thousands of small files take several times as long with promises.
+ */
 export async function searchFiles(
   root: string,
   spec: SearchSpec,
@@ -81,7 +85,7 @@ export async function searchFiles(
   }
 
   async function searchFile(path: string): Promise<void> {
-    const text = await readFile(join(root, path), 'utf8')
+    const text = readFileSync(join(root, path), 'utf8')
     if (text.includes('\0')) return
     const lines = text.split(/\r?\n/)
     // The end of the last line begins no further one.
@@ -99,7 +103,7 @@ export async function searchFiles(
 
   async function visit(path: string, isNamed: boolean): Promise<void> {
     if (isFull()) return
-    const stats = await lstat(join(root, path)).catch(() => null)
+    const stats = attempt(() => lstatSync(join(root, path)))
     if (!stats || isHidden(path)) return
     const name = path.split('/').at(-1)!
     if (stats.isFile()) {
@@ -108,7 +112,7 @@ export async function searchFiles(
       if (isSearched && stats.size <= FILE_MAX_BYTES) await searchFile(path)
       await breathe()
     } else if (stats.isDirectory() && !(path && isExcluded(path))) {
-      const names = (await readdir(join(root, path))).sort((a, b) => a.localeCompare(b))
+      const names = readdirSync(join(root, path)).sort((a, b) => a.localeCompare(b))
       for (const entry of names) {
         const entryPath = path ? `${path}/${entry}` : entry
         const isSkipped = SKIPPED.has(entry) || (!spec.hidden && entry.startsWith('.'))

@@ -1,34 +1,30 @@
-import { statfs } from 'node:fs/promises'
-import type { SystemName } from '../../../../platform/operating-system.ts'
 import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import {
-  explainCommandFailure,
-  isKnownFailure,
-  lowDiskLine,
-} from '../../../desktop/toolchain/output/explain-failure.ts'
-import { lifecycleScripts, stripInstallNoise } from '../../../desktop/toolchain/output/install-notices.ts'
+import { lowDiskLine } from '../../../desktop/toolchain/output/explain-failure.ts'
+import { stripInstallNoise } from '../../../desktop/toolchain/output/install-notices.ts'
 import { isInstallCommand } from '../../../desktop/toolchain/tasks/package-manager.ts'
-import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+import { isProtectedName } from '../../../projects/files/protected-names.ts'
 import { isSearchCommand, parseSearchArgs } from '../../../projects/files/search/search-arguments.ts'
 import { SearchArgumentError, type SearchSpec } from '../../../projects/files/search/search-spec.ts'
 import { isCommandPolicyError } from '../../../safety/commands/approval.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
-import { sshFailureHint, sshWithDefaults } from '../../../safety/commands/remote/connection.ts'
+import { sshWithDefaults } from '../../../safety/commands/remote/connection.ts'
 import type { WorkerSetting } from '../../contract/worker-setting.ts'
 import type { WorkerTool } from '../../contract/worker-tool.ts'
+import { type FailureNotes, freeBytesAt } from './failure-notes.ts'
+import { withJsonSummary } from './json-output.ts'
 import { withProjectManager } from './project-manager.ts'
 import type { SearchProject } from './search-project.ts'
 
 /** A line of plain words, which needs no shell to be taken apart. */
 const PLAIN_LINE = /^[\w@%+=:,./-]+(?: +[\w@%+=:,./-]+)+$/
+const SHOWS_REVISION = /^(?:show|diff|log|grep|cat-file)$/
 const SHELL_SYNTAX = /[|&;<>$`]/
 
 interface CommandDeps {
   setting: WorkerSetting
   search: SearchProject
-  system: SystemName
-  toolchain: Pick<Toolchain, 'probeToolchain'>
+  failureNotes: FailureNotes
   policy: Pick<CommandPolicy, 'classifyCommand'>
   guardInstall(root: string, args: readonly string[]): Promise<void>
   isInstalled(program: string): boolean
@@ -54,34 +50,19 @@ function searchOf(command: string, args: readonly string[]): SearchSpec | undefi
   }
 }
 
+/** A revision may still hold a file that the tools for files do not open, as in "git show HEAD:.env". */
+function refuseProtectedRevisions(command: string, [verb = '', ...args]: readonly string[]): void {
+  if (command !== 'git' || !SHOWS_REVISION.test(verb)) return
+  for (const arg of args) {
+    const path = /^[^:]*:(.+)$/s.exec(arg)?.[1]
+    if (path?.split(/[\\/]/).some(isProtectedName))
+      throw new Error(`git ${verb} cannot read ${path}: it is a protected file.`)
+  }
+}
+
 export function createRunCommand(deps: CommandDeps): WorkerTool {
-  const { setting, search, system, toolchain, policy, guardInstall, isInstalled } = deps
+  const { setting, search, failureNotes, policy, guardInstall, isInstalled } = deps
   const { root } = setting
-
-  const freeBytes = async (): Promise<number | undefined> => {
-    const disk = await statfs(root).catch(() => undefined)
-    return disk && disk.bavail * disk.bsize
-  }
-
-  /** What the worker should know about a failure beside the program's own output. */
-  async function notesOn(message: string, command: string, args: readonly string[]): Promise<string[]> {
-    const notes: string[] = []
-    if (isKnownFailure(message)) {
-      const { managed, tools } = await toolchain.probeToolchain()
-      const versions = Object.fromEntries(Object.entries(tools).map(([name, { version }]) => [name, version]))
-      notes.push(
-        explainCommandFailure(message, { command, root, managed, versions, freeBytes: await freeBytes() }),
-      )
-    }
-    if (command === 'ssh') {
-      const destination = args.find((arg, index) => !arg.startsWith('-') && args[index - 1] !== '-o')
-      notes.push(sshFailureHint(message, destination ?? 'the machine', system))
-    }
-    const scripts = isInstallCommand(command, args) ? lifecycleScripts(root) : []
-    if (scripts.length > 0)
-      notes.push(`The install also runs these scripts of the project:\n${scripts.join('\n')}`)
-    return notes
-  }
 
   return {
     isReadOnly(input) {
@@ -103,6 +84,7 @@ export function createRunCommand(deps: CommandDeps): WorkerTool {
       const spec = searchOf(asked.command, asked.args)
       if (spec) return search(spec, call)
 
+      refuseProtectedRevisions(asked.command, asked.args)
       const planned = withProjectManager(root, asked.command, asked.args, isInstalled)
       const { command, note } = planned
       const args = command === 'ssh' ? sshWithDefaults(planned.args) : planned.args
@@ -110,13 +92,15 @@ export function createRunCommand(deps: CommandDeps): WorkerTool {
       if (isInstall) await guardInstall(root, args)
       try {
         const output = await setting.run(command, args, { signal: call.signal })
-        const notes = [note, isInstall && lowDiskLine(await freeBytes())]
-        return [isInstall ? stripInstallNoise(output) : output, ...notes].filter(Boolean).join('\n')
+        const notes = [note, isInstall && lowDiskLine(await freeBytesAt(root))]
+        return [isInstall ? stripInstallNoise(output) : withJsonSummary(output, setting.folder), ...notes]
+          .filter(Boolean)
+          .join('\n')
       } catch (error) {
         const message = messageOf(error)
         // A message in JSON says itself what to do.
         if (call.signal.aborted || isCommandPolicyError(error) || message.startsWith('{')) throw error
-        const notes = [note, ...(await notesOn(message, command, args))]
+        const notes = [note, ...(await failureNotes(message, command, args))]
         throw new Error([message.trimEnd(), ...notes].filter(Boolean).join('\n'))
       }
     },

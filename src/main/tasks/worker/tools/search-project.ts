@@ -41,7 +41,8 @@ export function createSearchProject({ setting, paths, ripgrep, blockedFolders }:
       if (isCommandPolicyError(error)) throw error
       if (NO_MATCH.test(message.trim())) return ''
       if (CANNOT_RUN.test(message)) return undefined
-      throw error
+      if (!/regex parse error/.test(message)) throw error
+      throw new Error(`${message.trimEnd()}\nFor plain text, set \`fixed\`.`)
     }
   }
 

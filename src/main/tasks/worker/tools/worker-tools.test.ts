@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { runTool } from '../../../../platform/run-tool.ts'
+import { boundOutput } from '../../../desktop/toolchain/output/bound-output.ts'
 import { blockedCommandError, CommandPolicyHold } from '../../../safety/commands/approval.ts'
 import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createApprovals } from '../../contract/approvals.ts'
@@ -29,6 +30,7 @@ function setUp(files: Record<string, string> = PROJECT) {
   }
   const os = { name: 'linux', homeFolder: tempFolder(), temporaryRoots: [] } as const
   const sourcePath = '/home/ada/shop'
+  const folder = tempFolder()
   const policy = createCommandPolicy({ os, env: {}, blockedFolders: () => [] })
   const context = { workspace: root }
   const run = vi.fn<WorkerSetting['run']>(async (command, args) => {
@@ -58,7 +60,7 @@ function setUp(files: Record<string, string> = PROJECT) {
         if (path.startsWith(`${sourcePath}/Private`)) throw new Error('That folder is blocked for Jarn.')
       },
     },
-  })({ taskId: 't', goal: '', root, sourcePath, folder: tempFolder(), policy: context, run })
+  })({ taskId: 't', goal: '', root, sourcePath, folder, policy: context, run })
   const beforeChange = vi.fn(async () => {})
   const call: ToolCall = {
     signal: new AbortController().signal,
@@ -67,7 +69,7 @@ function setUp(files: Record<string, string> = PROJECT) {
     markRecorded() {},
   }
   const use = (name: string, input: Record<string, unknown>) => tools[name]!.run(input, call)
-  return { root, sourcePath, tools, run, use, beforeChange }
+  return { root, folder, sourcePath, tools, run, use, beforeChange }
 }
 
 it('finds a bug, mends it and sees the test pass', async () => {
@@ -180,6 +182,27 @@ it.each([
   ['npm', ['install'], false],
 ])('knows whether %s %j only reads: %s', (command, args, reads) => {
   expect(setUp().tools.run_command!.isReadOnly({ command, args })).toBe(reads)
+})
+
+it('lists every entry of a JSON output whose middle was cut out', async () => {
+  const { use, run, folder } = setUp()
+  const path = join(folder, 'logs', '1.txt')
+  mkdirSync(dirname(path))
+  const text = JSON.stringify(Array.from({ length: 900 }, (_, id) => ({ id, notes: 'x'.repeat(90) })))
+  writeFileSync(path, text)
+  const list = { command: 'gh', args: ['pr', 'list'] }
+  run.mockResolvedValueOnce(boundOutput(text, text, text.length, path))
+  expect(await use('run_command', list)).toMatch(/^\[JSON output with 900 items/)
+  const elsewhere = boundOutput(text, text, text.length, join(folder, 'state.json'))
+  run.mockResolvedValueOnce(elsewhere)
+  expect(await use('run_command', list)).toBe(elsewhere)
+})
+
+it('shows no protected file of an earlier revision', async () => {
+  const { use, run } = setUp()
+  const show = use('run_command', { command: 'git', args: ['show', 'HEAD~2:config/.env'] })
+  await expect(show).rejects.toThrow('git show cannot read config/.env: it is a protected file.')
+  expect(run).not.toHaveBeenCalled()
 })
 
 it('tells a model that sends a shell line how to run programs', async () => {

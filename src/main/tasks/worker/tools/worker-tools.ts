@@ -6,6 +6,7 @@ import { findRipgrep } from '../../../projects/files/search/ripgrep.ts'
 import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import type { CreateWorkerTools } from '../../contract/worker-setting.ts'
+import { createFailureNotes } from './failure-notes.ts'
 import { createInstallGuard } from './install-guard.ts'
 import { createProjectPaths } from './project-paths.ts'
 import { createListFiles, createReadFile } from './read-tools.ts'
@@ -39,20 +40,13 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
       ripgrep,
       blockedFolders: () => (sourcePath ? blockedFolders.within(sourcePath) : []),
     })
+    const failureNotes = createFailureNotes({ root, system: os.name, toolchain })
     return {
       read_file: createReadFile(paths),
       list_files: createListFiles(paths),
       search: createSearchTool(search),
       write_file: createWriteFile(paths),
-      run_command: createRunCommand({
-        setting,
-        search,
-        system: os.name,
-        toolchain,
-        policy,
-        guardInstall,
-        isInstalled,
-      }),
+      run_command: createRunCommand({ setting, search, failureNotes, policy, guardInstall, isInstalled }),
     }
   }
 }
