@@ -100,6 +100,8 @@ it('changes something only after a yes, and sends what the card then shows', asy
   await jarn.press('Yes', 'island.html')
   await jarn.untilEnded('Create an issue for the tables')
   expect(await titles()).toEqual([...before, 'Order four tables'])
+  const [saved] = entriesOf(loggedAsk(jarn.userData, 'Create an issue for the tables'), 'step')
+  expect(saved?.result.state).toBe('verified')
 })
 
 it('refreshes a token once for parallel calls', async () => {

@@ -18,12 +18,12 @@ interface AskCall {
  */
 export function createAskCalls(host: Pick<ConnectorHost, 'forTask'>) {
   const asks = new Map<string, TaskTools>()
-  return async ({ askId, name, input, signal }: AskCall): Promise<{ text: string }> => {
+  return async ({ askId, name, input, signal }: AskCall) => {
     const tools = asks.get(askId) ?? host.forTask()
     setNewest(asks, askId, tools, MAX_ASKS)
-    const { text, isError, tool } = await tools.callFull(name, input, signal)
+    const { text, isError, tool, sentArgs } = await tools.callFull(name, input, signal)
     if (!tool.write) tools.sawUntrusted()
     if (isError) throw new Error(text)
-    return { text }
+    return { text, ...(sentArgs && { sentArgs }) }
   }
 }

@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
+import type { ConnectedReply } from '../../tools/service/connected/through-ledger.ts'
+import type { ServiceCall } from '../../tools/service/service-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
 
 const tool = (name: string, write = false): ConnectorTool => ({
@@ -7,7 +9,10 @@ const tool = (name: string, write = false): ConnectorTool => ({
   inputSchema: { type: 'object', properties: { id: { type: 'string' } }, required: ['id'] },
   ...{ descriptionHash: '', descriptionChanged: false },
 })
-const TOOLS = [tool('outlook_list_mail'), tool('outlook_calendar_view'), tool('linear_save_issue', true)]
+const TOOLS = [
+  ...[tool('outlook_list_mail'), tool('outlook_calendar_view')],
+  ...[tool('linear_get_issue'), tool('linear_save_issue', true)],
+]
 
 function setUp() {
   const deps = {
@@ -18,7 +23,10 @@ function setUp() {
     ]),
     tools: vi.fn(async () => TOOLS),
     hotTools: (_said: string, tools: readonly ConnectorTool[]) => tools.map(({ name }) => name),
-    callConnected: vi.fn(async () => ({ text: 'MailboxNotEnabledForRESTAPI' })),
+    callConnected: vi.fn(
+      async (_call: ServiceCall): Promise<ConnectedReply> => ({ text: 'MailboxNotEnabledForRESTAPI' }),
+    ),
+    catalogName: () => undefined,
   }
   return { deps, services: createConnectedServices(deps) }
 }
@@ -27,8 +35,8 @@ it('lists the usable services with the tools that fit the ask', async () => {
   const { deps, services } = setUp()
   expect(await services.rows('my mail')).toEqual([
     {
-      ...{ id: 'linear', name: 'Linear', write: true, hot: ['linear_save_issue'] },
-      inputs: { linear_save_issue: '{id*: string}' },
+      ...{ id: 'linear', name: 'Linear', write: true, hot: ['linear_get_issue', 'linear_save_issue'] },
+      inputs: { linear_get_issue: '{id*: string}', linear_save_issue: '{id*: string}' },
     },
     expect.objectContaining({
       id: 'outlook',
@@ -49,4 +57,27 @@ it('hides the calendar tools of an account that has no calendar', async () => {
   const signal = new AbortController().signal
   await services.call({ askId: '1', name: 'outlook_calendar_view', input: {}, signal })
   expect((await services.rows('my day'))[1]?.hot).toEqual(['outlook_list_mail'])
+})
+
+it('reads a write back, and does not repeat one whose reply was lost', async () => {
+  const { deps, services } = setUp()
+  const save = (askId: string) =>
+    services.call({
+      ...{ askId, name: 'linear_save_issue', input: { title: 'Order chairs' } },
+      signal: new AbortController().signal,
+    })
+  const issue = JSON.stringify({ id: 'T-9', title: 'Order chairs' })
+  deps.callConnected.mockResolvedValue({ text: issue })
+  expect(await save('1')).toEqual({ text: issue, readback: 'confirmed' })
+  expect(deps.callConnected).toHaveBeenLastCalledWith(
+    expect.objectContaining({ name: 'linear_get_issue', input: { id: 'T-9' } }),
+  )
+  const changed = { title: 'Order tables' }
+  deps.callConnected.mockResolvedValueOnce({ text: '{"id":"T-10"}', sentArgs: changed })
+  deps.callConnected.mockResolvedValueOnce({ text: JSON.stringify({ id: 'T-10', ...changed }) })
+  expect(await save('1')).toMatchObject({ readback: 'confirmed' })
+  deps.callConnected.mockRejectedValue(new Error('Request timed out'))
+  await expect(save('2')).rejects.toThrow('timed out')
+  await expect(save('2')).rejects.toThrow('Look it up')
+  expect(deps.callConnected).toHaveBeenCalledTimes(5)
 })

@@ -1,10 +1,14 @@
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
+import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
+import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
 import { NoCalendar } from '../../tools/service/connected/no-calendar.ts'
+import { type ConnectedReply, callThroughLedger } from '../../tools/service/connected/through-ledger.ts'
 import type { ServiceCall, ServiceCallResult } from '../../tools/service/service-tool.ts'
 import type { ServiceConnection } from '../controls/scope.ts'
 
@@ -12,6 +16,7 @@ import type { ServiceConnection } from '../controls/scope.ts'
 const TOOLS_WAIT_MS = 300
 const HOT_MAX = 30
 const SHAPES_MAX = 8
+const MAX_ASKS = 20
 
 export interface ConnectedServicesDeps {
   connections(): Promise<readonly ServiceConnection[]>
@@ -19,7 +24,9 @@ export interface ConnectedServicesDeps {
   tools(): Promise<readonly ConnectorTool[]>
   /** The names of the tools that fit the ask, the best first. */
   hotTools(said: string, tools: readonly ConnectorTool[], limit: number): string[]
-  callConnected(call: ServiceCall): Promise<ServiceCallResult>
+  callConnected(call: ServiceCall): Promise<ConnectedReply>
+  /** The service's name in the catalog. */
+  catalogName(service: string): string | undefined
 }
 
 /** The connected services as the planner sees and calls them. */
@@ -27,10 +34,27 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
   const noCalendar = new NoCalendar()
   /** The tools of the last list, by name. */
   let known = new Map<string, ConnectorTool>()
+  const ledgers = new Map<string, ConnectorLedger>()
 
-  function noteReply({ name }: ServiceCall, text: string): void {
-    const tool = known.get(name)
-    if (tool) noCalendar.note(tool.service, name, text)
+  function ledgerOf({ askId, ask = '' }: ServiceCall): ConnectorLedger {
+    const ledger =
+      ledgers.get(askId) ??
+      new ConnectorLedger({
+        ask,
+        route: 'agent-loop',
+        enforced: true,
+        serviceOf(name) {
+          const service = known.get(name)?.service
+          return service ? { service, name: deps.catalogName(service) ?? service } : undefined
+        },
+      })
+    setNewest(ledgers, askId, ledger, MAX_ASKS)
+    return ledger
+  }
+
+  async function findTool(name: string): Promise<ConnectorTool | undefined> {
+    if (!known.has(name)) known = new Map((await deps.tools()).map((tool) => [tool.name, tool]))
+    return known.get(name)
   }
 
   return {
@@ -58,15 +82,31 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       })
     },
 
+    /** Throws when the call fails, or may repeat a write that has already been made. */
     async call(call: ServiceCall): Promise<ServiceCallResult> {
-      try {
-        const result = await deps.callConnected(call)
-        noteReply(call, result.text)
-        return result
-      } catch (error) {
-        noteReply(call, messageOf(error))
-        throw error
-      }
+      const tool = await findTool(call.name)
+      // The call's error says what is wrong with the name.
+      if (!tool) return deps.callConnected(call)
+      const ledger = ledgerOf(call)
+      const refusal = ledger.guard(tool.name, !tool.write, call.input)
+      if (refusal) throw new Error(refusal)
+      return callThroughLedger({
+        ...{ tool, ledger, input: call.input, signal: call.signal },
+        tools: [...known.values()],
+        owners: new Map(),
+        extractIds: (text) => extractIdTokens(text).map(({ id }) => id),
+        async call(name, input, signal) {
+          const noteReply = (text: string) => noCalendar.note(tool.service, name, text)
+          try {
+            const reply = await deps.callConnected({ ...call, name, input, signal })
+            noteReply(reply.text)
+            return reply
+          } catch (error) {
+            noteReply(messageOf(error))
+            throw error
+          }
+        },
+      })
     },
   }
 }

@@ -32,7 +32,7 @@ async function callsOf(called: ConnectorTool, tools: ConnectorTool[], failing = 
     async call(name, input) {
       calls.push([name, input])
       if (name === failing) throw new Error('down')
-      return 'https://tracker.org/7 ENG-7'
+      return { text: 'https://tracker.org/7 ENG-7' }
     },
     ledger: {
       settle: (_tool, readOnly, ok) => Object.assign(receipt, readOnly && ok && { readback: 'verified' }),

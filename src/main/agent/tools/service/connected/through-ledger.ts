@@ -14,15 +14,22 @@ interface Ledger {
     ms: number,
     text: string,
     input: JsonObject,
+    asked?: JsonObject,
   ): { readback?: string }
   /** Returns a refusal, or null when the call may run. */
   guard(tool: string, readOnly: boolean, input: JsonObject): string | null
 }
 
+export interface ConnectedReply {
+  text: string
+  /** What was sent, when the user changed it on the card. */
+  sentArgs?: JsonObject
+}
+
 interface LedgerCall {
   tool: ConnectorTool
   input: JsonObject
-  call(toolName: string, input: JsonObject, signal: AbortSignal): Promise<string>
+  call(toolName: string, input: JsonObject, signal: AbortSignal): Promise<ConnectedReply>
   ledger: Ledger
   extractIds(text: string): string[]
   /** Every tool that is offered now. */
@@ -38,18 +45,18 @@ export async function callThroughLedger(options: LedgerCall): Promise<ServiceCal
 
   async function callAndSettle({ name, write }: ConnectorTool, args: JsonObject) {
     const startedAt = Date.now()
-    const settle = (ok: boolean, text: string) =>
-      ledger.settle(name, !write, ok, Date.now() - startedAt, text, args)
-    const text = await options.call(name, args, signal).catch((error) => {
+    const settle = (ok: boolean, text: string, sent = args) =>
+      ledger.settle(name, !write, ok, Date.now() - startedAt, text, sent, sent === args ? undefined : args)
+    const { text, sentArgs = args } = await options.call(name, args, signal).catch((error) => {
       settle(false, messageOf(error))
       throw error
     })
-    return { text, receipt: settle(true, text) }
+    return { text, sent: sentArgs, receipt: settle(true, text, sentArgs) }
   }
 
-  const { text, receipt } = await callAndSettle(tool, input)
+  const { text, sent, receipt } = await callAndSettle(tool, input)
   if (!tool.write) return { text }
-  const read = !signal.aborted && pickReadback(tool, input, options.extractIds(text), options.tools)
+  const read = !signal.aborted && pickReadback(tool, sent, options.extractIds(text), options.tools)
   if (read) {
     options.owners.set(read.tool.name, read.tool.service)
     if (!ledger.guard(read.tool.name, true, read.input))
