@@ -14,6 +14,7 @@ export function processesIn(folder: string, ledger = ledgerIn(folder), onChange 
     os,
     ledger,
     toolchain: {
+      primeLoginPath: async () => {},
       backgroundEnvironment: () => ({ PATH: process.env.PATH }),
       resolveExecutable: (name) => name,
     },

@@ -14,6 +14,7 @@ import { sshFailureHint } from '../../safety/commands/remote/connection.ts'
 import { programName, quoteArg } from '../../safety/commands/shell/word.ts'
 import { typedLine } from '../../safety/commands/typed-line.ts'
 import type { ProcessOptions, TaskProcesses } from '../contract/task-processes.ts'
+import type { TaskProcessEntry } from './ledger/ledger-file.ts'
 import type { ProcessLedger } from './ledger/process-ledger.ts'
 import { createProcessOutput, type ProcessOutput } from './process-output.ts'
 import { startInTerminal } from './start/in-terminal.ts'
@@ -30,7 +31,7 @@ const NOT_OWNED = 'This process does not belong to this task.'
 
 interface TaskProcessesDeps {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
-  toolchain: Pick<Toolchain, 'backgroundEnvironment' | 'resolveExecutable'>
+  toolchain: Pick<Toolchain, 'primeLoginPath' | 'backgroundEnvironment' | 'resolveExecutable'>
   policy: Pick<CommandPolicy, 'classifyCommand'>
   ledger: Pick<ProcessLedger, 'record' | 'exited' | 'stop' | 'stopNow'>
   /** The machine to which ssh connects with these arguments. */
@@ -67,6 +68,7 @@ interface Row {
   exitCode?: number | null
   output: ProcessOutput
   process: StartedProcess
+  recorded: TaskProcessEntry
   /** What was typed since the last Return. */
   typed: string
   remote?: string
@@ -144,7 +146,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
     /** Also ends what a process left running when it exited. */
     async function stopRows(stopped: readonly Row[]): Promise<number> {
       const count = markStopped(stopped)
-      await ledger.stop(stopped.map((row) => row.process.pid))
+      await ledger.stop(stopped.map(({ recorded }) => recorded))
       return count
     }
 
@@ -152,6 +154,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       async start(command, args, { pty = false, retain = false, approved = false, env } = {}) {
         if (isClosed) throw new Error(ENDED)
         if (!approved) requireAllowed(command, args)
+        await toolchain.primeLoginPath()
         const given = env ?? toolchain.backgroundEnvironment()
         const target = resolveCommandSpawn(command, args, os.name, given)
         const id = randomUUID()
@@ -169,7 +172,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           },
           onExit: exit.resolve,
         })
-        ledger.record({
+        const recorded = ledger.record({
           pid: started.pid,
           cwd: folder,
           label: oneLine(redactSecretShapes(title), LABEL_CHARS),
@@ -182,6 +185,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           status: 'running',
           output,
           process: started,
+          recorded,
           typed: '',
           remote,
           retained: retain,
@@ -194,7 +198,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           output.end()
           row.exitCode = exitCode
           row.status = 'stopped'
-          ledger.exited(started.pid)
+          ledger.exited(recorded)
           row.ended.resolve()
           changed()
         })
@@ -266,7 +270,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       closeNow() {
         isClosed = true
         markStopped(rows.values())
-        ledger.stopNow([...rows.values()].map((row) => row.process.pid))
+        ledger.stopNow([...rows.values()].map(({ recorded }) => recorded))
       },
     }
   }

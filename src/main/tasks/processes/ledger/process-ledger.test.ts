@@ -78,6 +78,8 @@ const LISTING = `
   501   500   500 Mon Dec 28 09:00:01 2026 esbuild --service
   600     1   600 Mon Dec 28 09:00:00 2026 /opt/homebrew/bin/tmux new
   700   699   700 Mon Dec 28 09:00:00 2026 -zsh
+  800    77   800 Mon Dec 28 09:00:00 2026 node server.js
+  801    77   801 Mon Dec 28 09:00:00 2026 python3 -m http.server
 `
 const entry = {
   pid: 500,
@@ -101,6 +103,13 @@ test.each([
   ['another command in another folder', { ...entry, commandHash: undefined, cwd: '/other' }, [], [], 1],
   ['a process whose parent still runs', { ...entry, ownerPid: 1 }, [], [], 1],
   ['a process that no entry names, in a copy', { ...entry, pid: 9 }, ['/copies'], [500], 0],
+  [
+    'everything in a copy that the same process has adopted',
+    { ...entry, pid: 800 },
+    ['/copies'],
+    [800, 500, 801],
+    0,
+  ],
   ['a process outside the copies', { ...entry, pid: 9 }, ['/copies/on'], [], 0],
 ])('judges %s', async (_case, recorded, roots, groups, leftAlone) => {
   const found = await findOrphans(parseProcessRows(LISTING), {

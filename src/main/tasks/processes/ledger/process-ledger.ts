@@ -32,7 +32,7 @@ export type ProcessLedger = ReturnType<typeof createProcessLedger>
 export function createProcessLedger({ os, path }: LedgerDeps) {
   const live = new Map<number, TaskProcessEntry>()
   /** Processes that have exited while others of their group go on. */
-  const exited = new Set<number>()
+  const exited = new Set<TaskProcessEntry>()
   let inherited: TaskProcessEntry[] = []
   let isLoaded = false
   let shutdown: string | undefined
@@ -41,32 +41,35 @@ export function createProcessLedger({ os, path }: LedgerDeps) {
     if (isLoaded) writeLedger(path, [...inherited, ...live.values()])
   }
 
-  function release(pids: readonly number[]): void {
-    for (const pid of pids) {
-      live.delete(pid)
-      exited.delete(pid)
+  /** An id may belong to a later process by now. */
+  const recorded = (entries: Iterable<TaskProcessEntry>) =>
+    [...entries].filter((entry) => live.get(entry.pid) === entry)
+
+  function release(entries: readonly TaskProcessEntry[]): void {
+    for (const entry of entries) {
+      live.delete(entry.pid)
+      exited.delete(entry)
     }
     save()
   }
 
   /** Returns those of the processes that were reached. */
-  function kill(pids: readonly number[], rows: readonly ProcessRow[]): number[] {
-    return pids.filter((pid) => {
+  function kill(entries: readonly TaskProcessEntry[], rows: readonly ProcessRow[]): TaskProcessEntry[] {
+    return entries.filter((entry) => {
+      const { pid } = entry
       // An id is free for another program only after the last process of its group has ended.
-      if (exited.has(pid) && rows.some((row) => row.pid === pid)) return true
+      if (exited.has(entry) && rows.some((row) => row.pid === pid)) return true
       const [own, ...below] = groupsBelow(rows, pid)
       for (const group of below) signalGroup(group, 'SIGKILL')
       return signalGroup(own!, 'SIGKILL')
     })
   }
 
-  const recorded = (pids: Iterable<number>) => [...pids].filter((pid) => live.has(pid))
-
   /** Kills the processes and all that they started, within this call. Returns how many were reached. */
-  function stopNow(pids: Iterable<number>): number {
-    const due = recorded(pids)
+  function stopNow(entries: Iterable<TaskProcessEntry>): number {
+    const due = recorded(entries)
     if (due.length === 0) return 0
-    if (os.name === 'win32') for (const pid of due) void endWindowsTree(os, pid)
+    if (os.name === 'win32') for (const { pid } of due) void endWindowsTree(os, pid)
     const reached = os.name === 'win32' ? due : kill(due, listProcessesNow())
     release(reached)
     return reached.length
@@ -98,35 +101,35 @@ export function createProcessLedger({ os, path }: LedgerDeps) {
       save()
     },
 
-    /** Call it right after the start of a process that leads a process group. */
+    /** Call it right after the start of a process that leads a process group. The other calls take what it returns. */
     record(
       started: Pick<TaskProcessEntry, 'pid' | 'cwd' | 'label' | 'retained' | 'taskId' | 'crewId'>,
-    ): void {
-      if (shutdown !== undefined) {
-        if (os.name === 'win32') void endWindowsTree(os, started.pid)
-        else signalGroup(started.pid, 'SIGKILL')
-        return
-      }
+    ): TaskProcessEntry {
       const entry: TaskProcessEntry = { ...started, startedAt: Date.now(), ownerPid: process.pid }
+      if (shutdown !== undefined) {
+        if (os.name === 'win32') void endWindowsTree(os, entry.pid)
+        else signalGroup(entry.pid, 'SIGKILL')
+        return entry
+      }
       live.set(entry.pid, entry)
-      exited.delete(entry.pid)
       save()
       unrefTimer(setTimeout(() => void identify(entry), IDENTIFY_AFTER_MS))
+      return entry
     },
 
     /** The process has exited. What it left running in its group stays recorded. */
-    exited(pid: number): void {
-      if (!live.has(pid)) return
-      if (os.name !== 'win32' && isGroupAlive(pid)) exited.add(pid)
-      else release([pid])
+    exited(entry: TaskProcessEntry): void {
+      if (live.get(entry.pid) !== entry) return
+      if (os.name !== 'win32' && isGroupAlive(entry.pid)) exited.add(entry)
+      else release([entry])
     },
 
     /** Kills the processes and all that they started. */
-    async stop(pids: Iterable<number>): Promise<void> {
-      const due = recorded(pids)
+    async stop(entries: Iterable<TaskProcessEntry>): Promise<void> {
+      const due = recorded(entries)
       if (due.length === 0) return
       if (os.name === 'win32') {
-        await Promise.all(due.map((pid) => endWindowsTree(os, pid)))
+        await Promise.all(due.map(({ pid }) => endWindowsTree(os, pid)))
         release(due)
         return
       }
@@ -140,7 +143,7 @@ export function createProcessLedger({ os, path }: LedgerDeps) {
     killAll(reason: string): number {
       shutdown ??= reason
       const names = [...live.values()].map(({ pid, label }) => `${pid} (${label})`)
-      const count = stopNow(live.keys())
+      const count = stopNow(live.values())
       if (names.length > 0)
         console.log(
           `[jarn-background] stopped ${count} task process group(s) on ${reason}: ${names.join(', ')}`,
