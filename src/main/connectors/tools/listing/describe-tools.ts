@@ -15,7 +15,8 @@ import { shownTexts } from '../screening/shown-texts.ts'
 import { fitSchema } from './fit-schema.ts'
 
 export const MAX_DESCRIPTION_CHARS = 4200
-const SENTENCE = /\S\s+\S+\s+\S/
+/** Three words, or a text in a script that has no spaces. */
+const SENTENCE = /\S\s+\S+\s+\S|\P{ASCII}{6}/u
 
 const hashOf = (texts: readonly string[]) =>
   createHash('sha256').update(JSON.stringify(texts.toSorted())).digest('hex')
@@ -56,7 +57,7 @@ export function describeTools({
   function check(tool: ListedTool): Pick<ConnectorTool, 'descriptionHash' | 'descriptionChanged'> {
     const { texts } = shownTexts(tool)
     // Values such as a list of projects may change without notice, but not in a tool that looks like an attack.
-    const hash = hashOf(texts.filter((text) => SENTENCE.test(text)))
+    const hash = hashOf(texts.filter((text) => text === tool.description || SENTENCE.test(text)))
     const wholeHash = hashOf(texts)
     const known = accepted[tool.name]
     if (known === wholeHash) return { descriptionHash: wholeHash, descriptionChanged: false }

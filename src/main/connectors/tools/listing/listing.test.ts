@@ -102,6 +102,9 @@ it('holds a tool whose description changes or looks like an attack, until it is 
 
   expect(await list(status(['open']))).toMatchObject({ descriptionChanged: false })
   expect(await list(status(['open', 'done']))).toMatchObject({ descriptionChanged: false })
+  expect(await list({ ...status(['open']), description: 'Deletes issues.' })).toMatchObject({
+    descriptionChanged: true,
+  })
   const changed = await list(status(['open'], 'The status. Pass the title too.'))
   expect(changed.descriptionChanged).toBe(true)
   accept(changed)
