@@ -1,5 +1,6 @@
-import { type JsonObject, parseJson } from '../../../shared/util/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { MODEL_ITEMS } from '../paging/compact-list.ts'
 import { unfenced } from '../paging/fenced-text.ts'
 import { hasMoreAfter, listAt, listPath } from '../paging/next-page.ts'
 
@@ -33,4 +34,11 @@ export function repliesWithMore(text: string): boolean {
   if (page === undefined) return MORE_IN_TEXT.test(body)
   const path = listPath(page)
   return hasMoreAfter(page, (path && listAt(page, path)) ?? []) === true
+}
+
+/** Whether the text was shortened for the model, so that it can't show that an item is missing. */
+export function isShortened(text: string): boolean {
+  if (/\.\.\.\[\d+ more characters truncated\]\s*(?:<\/untrusted_data-\w+>)?\s*$/.test(text)) return true
+  const { items, complete } = asObject(asObject(parseJson(unfenced(text)))?.jarn_paging) ?? {}
+  return complete === false || Number(items) > MODEL_ITEMS
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { ConnectorLedger } from './connector-ledger.ts'
 
@@ -146,4 +147,14 @@ it('recognises the write that the user edited on the card', () => {
   ledger.settle('tracker_create', false, false, 9, TIMED_OUT, { title: 'Edited title' }, issue)
   read({ query: 'edited title' }, { issues: [{ id: 'T-4', title: 'Edited title' }] })
   expect(ledger.guard('tracker_create', false, issue)).toMatch(/your lookup found/)
+})
+
+it('does not take an item for missing when the list was shortened', () => {
+  const { ledger, read, write } = open()
+  write('create', issue, TIMED_OUT)
+  read({ query: 'Login fails' }, { issues: [], jarn_paging: { items: 90, complete: true } })
+  expect(ledger.guard('tracker_create', false, issue)).toMatch(/without a clear result/)
+  const cut = '[{"id": "T-1"\n...[9 more characters truncated]'
+  ledger.settle('tracker_search', true, true, 5, wrapUntrusted('tracker', cut), { query: 'Login fails' })
+  expect(ledger.guard('tracker_create', false, issue)).toMatch(/without a clear result/)
 })

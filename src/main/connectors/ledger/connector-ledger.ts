@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { OfferedTools } from '../contract/task-tools.ts'
 import type { PagingStats } from '../paging/page-all.ts'
-import { capsSize, repliesWithMore, wantsAll, wantsFew } from './ask-scope.ts'
+import { capsSize, isShortened, repliesWithMore, wantsAll, wantsFew } from './ask-scope.ts'
 import { classifyCallError } from './call-error.ts'
 import { closingLines, type Unsaid } from './closing-lines.ts'
 import { extractIdTokens } from './intent/id-tokens.ts'
@@ -236,7 +236,8 @@ export class ConnectorLedger {
   #settleRead(tool: string, service: string, input: JsonObject, text: string): void {
     const morePages = repliesWithMore(text)
     for (const write of this.#writes)
-      if (write.service === service) settleWrite(write, { input, text, morePages })
+      if (write.service === service)
+        settleWrite(write, { input, text, isPart: morePages || isShortened(text) })
 
     const seen = this.#seenIds.get(service) ?? new Set()
     this.#seenIds.set(service, seen)

@@ -27,15 +27,15 @@ export function stampReceipt({ receipt, intent, landed, readback }: LedgerWrite)
 export interface Read {
   input: JsonObject
   text: string
-  /** The reply says that the list goes on. */
-  morePages: boolean
+  /** The text is not the whole list. */
+  isPart: boolean
 }
 
 /** Settles what a successful read shows of an earlier write to the same service. */
-export function settleWrite(write: LedgerWrite, { input, text, morePages }: Read): void {
+export function settleWrite(write: LedgerWrite, { input, text, isPart }: Read): void {
   const { intent, receipt, before } = write
   if (write.landed === 'no') return
-  const evidence = relateRead(intent, input, text, morePages)
+  const evidence = relateRead(intent, input, text, isPart)
   const { relation, byId, targeted, ids = [] } = evidence
   const isUnclear = write.landed === 'unknown'
   const settle = (landed: 'yes' | 'no') => {

@@ -24,7 +24,7 @@ const OF_MY_ITEMS = wordSet(
 )
 const HAVE =
   /\b(?:do i|i) (?:(?:still|currently|now) )?have\b|\bi(?:'?ve| have) (?:still )?got\b|\b(?:have i|i) got\b/
-const OPEN_ASK = /\b(?:open|unresolved|outstanding|unfinished|unpaid|remain|remaining|left|still)\b/
+export const OPEN_ASK = /\b(?:open|unresolved|outstanding|unfinished|unpaid|remain|remaining|left|still)\b/i
 /** The ask wants a page opened, or the items that the user created. */
 const NOT_A_LIST =
   /^(?:please |jarn |hey jarn |can you |could you )*open (?:up )?(?:a|an|the|my|our|this|that|it|them)\b|\bfrom me\b/

@@ -97,12 +97,12 @@ function foundByName(
   }
 }
 
-/** Relates a read that succeeded to an earlier write. `morePages` says that the reply is not the whole list. */
+/** Relates a read that succeeded to an earlier write. `isPart` says that the text is not the whole list. */
 export function relateRead(
   intent: WriteIntent,
   input: JsonObject,
   readText: string,
-  morePages: boolean,
+  isPart: boolean,
 ): ReadEvidence {
   const scope = scopeOf(intent, input)
   const targeted = scope.ids.some((id) => intent.ids.some((own) => idMatches(own, id)))
@@ -115,7 +115,7 @@ export function relateRead(
   if (shown) return { relation: 'found', targeted, byId: true, lines: shown.lines }
   const gone: ReadEvidence = { relation: 'found', targeted, byId: true, gone: true }
   const listsPlace =
-    !morePages && scope.namesPlace && !scope.isElsewhere && scope.others.length === 0 && isListing(body)
+    !isPart && scope.namesPlace && !scope.isElsewhere && scope.others.length === 0 && isListing(body)
   if (intent.removal && intent.ids.length > 0 && listsPlace) return gone
 
   const byName = foundByName(intent, body, scope)
@@ -124,6 +124,6 @@ export function relateRead(
     const words = normText(value)
     return soughtValues(intent).some((sought) => hasWords(sought, words))
   })
-  if (morePages || !searched || scope.isElsewhere) return { relation: 'inconclusive', targeted }
+  if (isPart || !searched || scope.isElsewhere) return { relation: 'inconclusive', targeted }
   return intent.removal ? gone : { relation: 'absent', targeted }
 }
