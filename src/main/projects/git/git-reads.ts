@@ -98,8 +98,9 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
   }
   const read = (root: string, args: readonly string[], timeoutMs = TIMEOUT_MS): Promise<string | null> =>
     runGit(root, args, { ...options, timeoutMs }).catch(() => null)
+  const lineOf = (output: string | null) => output?.trim() || null
   const readLine = async (root: string, ...args: string[]): Promise<string | null> =>
-    (await read(root, args, SHORT_TIMEOUT_MS))?.trim() || null
+    lineOf(await read(root, args, SHORT_TIMEOUT_MS))
 
   return {
     topFolder: async (folder: string) => {
@@ -108,7 +109,8 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
     },
     /** The same for all worktrees of a repository. */
     commonFolder: (root: string) => readLine(root, 'rev-parse', '--path-format=absolute', '--git-common-dir'),
-    currentBranch: (root: string) => readLine(root, 'symbolic-ref', '--quiet', '--short', 'HEAD'),
+    currentBranch: async (root: string) =>
+      lineOf(await read(root, ['symbolic-ref', '--quiet', '--short', 'HEAD'])),
     originAddress: (root: string) => readLine(root, 'config', '--get', 'remote.origin.url'),
     /** Such as "origin/main". */
     originDefault: (root: string) =>
@@ -138,8 +140,8 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
 
     /** How many commits HEAD and its upstream have that the other lacks. */
     async aheadBehind(root: string): Promise<{ ahead: number; behind: number }> {
-      const counts = await readLine(root, 'rev-list', '--left-right', '--count', 'HEAD...@{upstream}')
-      const [ahead = 0, behind = 0] = (counts ?? '').split(/\s+/).map(Number)
+      const counts = await read(root, ['rev-list', '--left-right', '--count', 'HEAD...@{upstream}'])
+      const [ahead = 0, behind = 0] = (counts ?? '').trim().split(/\s+/).map(Number)
       return { ahead, behind }
     },
 

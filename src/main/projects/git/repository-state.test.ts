@@ -33,7 +33,7 @@ function setUp() {
   })
   const fetchOrigin = vi.fn(createFetchOrigin(runGit, {}))
   const latestCommit = createLatestCommit({ reads, fetchOrigin, fetchWaitMs: 20_000 })
-  const read = createRepositoryState({ os, reads, findRoot, latestCommit })
+  const read = createRepositoryState({ os, reads, findRoot, latestCommit, userData: join(home, 'data') })
   const project = (path: string): FoundProject => ({
     projectPath: join(home, path),
     projectName: basename(path),
@@ -50,6 +50,7 @@ it("tells a repository's branches, changes, worktrees and distance to its origin
   git('branch', 'merged')
   git('branch', 'claude/fix-login')
   git('worktree', 'add', '-q', '-b', 'wip', join(home, 'wip tree'))
+  git('worktree', 'add', '-q', '--detach', join(home, 'data/tasks/1/checkout'))
   userGit(home, join(home, 'wip tree'))('commit', '-q', '--allow-empty', '-m', 'Try')
   git('commit', '-q', '--allow-empty', '-m', 'Say "hello"\n\nand more')
   writeFiles(root, { 'Übung.txt': 'new', 'a.txt': 'pears\n' })

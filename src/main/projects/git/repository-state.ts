@@ -56,6 +56,8 @@ interface RepositoryStateDeps {
   reads: GitReads
   findRoot(project: unknown, openFolders: readonly string[]): Promise<RootAnswer>
   latestCommit(root: string): Promise<LatestCommit | null>
+  /** Jarn's data folder, which holds its private copies of projects. The user did not make those worktrees. */
+  userData: string
   now?(): number
 }
 
@@ -66,7 +68,7 @@ function isActive({ name, at, upstream, gone }: Ref, now: number): boolean {
 
 /** Reads which branches, commits and uncommitted changes a repository has. */
 export function createRepositoryState(deps: RepositoryStateDeps) {
-  const { os, reads, findRoot, latestCommit, now = Date.now } = deps
+  const { os, reads, findRoot, latestCommit, userData, now = Date.now } = deps
 
   /** The names of the branches that are part of the base branch. */
   async function mergedNames(root: string, local: readonly Ref[]): Promise<Set<string>> {
@@ -132,7 +134,7 @@ export function createRepositoryState(deps: RepositoryStateDeps) {
       changes: Array.isArray(changes) ? changes : [],
       upstream,
       ...(upstream ? counts : { ahead: 0, behind: 0 }),
-      worktrees,
+      worktrees: worktrees.filter(({ path }) => !path.startsWith(userData + os.path.sep)),
       statusSkipped: changes === 'skipped',
       ...(newest && { latest: newest }),
     }

@@ -8,7 +8,8 @@ import { createRunGit, type RunGit } from './run-git.ts'
 /** The runner over the real git, for a user whose home folder this is. */
 export const runGitOf = (home: string): RunGit =>
   createRunGit({
-    os: { run: runTool },
+    // A busy machine must fail no test.
+    os: { run: (tool, args, options) => runTool(tool, args, { ...options, timeoutMs: 120_000 }) },
     toolchain: {
       primeLoginPath: async () => {},
       resolveExecutable: (command) => command,
