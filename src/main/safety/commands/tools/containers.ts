@@ -112,7 +112,7 @@ const copiesFiles: Rule = (call) => {
 }
 
 const compose = commands(
-  '-f< -p= --file< --project-name= --profile= --env-file= --project-directory= --progress= --ansi= --verbose --compatibility',
+  '-f< -p= --file< --project-name= --profile= --env-file= --project-directory< --progress= --ansi= --verbose --compatibility',
   {
     'ps logs images top ls version events port config stats volumes': reads(SHOWS),
     'up create start build pull watch': builds(

@@ -113,7 +113,7 @@ const rails: Rule = (call) => {
     return ask('runs code against the database that this task cannot check')
   const task = args.find((arg) => railsMigration.test(arg))
   if (task) return migration('rails', `${name} ${task}`, call)
-  return /^(?:new|deploy|credentials:\w+|secrets:\w+)$/.test(args[0]!)
+  return /^(?:new|deploy|(?:app|rails):template|credentials:\w+|secrets:\w+)$/.test(args[0]!)
     ? unlisted(call, args[0])
     : railsOptions(call)
 }

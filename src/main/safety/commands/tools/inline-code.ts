@@ -59,7 +59,7 @@ export function isHarmlessCode(at: number, call: Call): boolean {
     const words = bare.match(/(?<![$@%\w])[a-z_]\w*/gi) ?? []
     return (
       !/[`"'<>|&]|%[xqw]|\(\?\??\{|[@$]\{/.test(bare + code.match(SUBSTITUTION)) &&
-      !/\bdo\s*["'(]/.test(code) &&
+      !/\bdo\s*["'(]|\b_?ENV\b|\b_SERVER\b|\bGLOBALS\b/.test(code) &&
       words.every((word) => PRINTING.has(word))
     )
   }

@@ -10,7 +10,7 @@ import { django } from './databases.ts'
 import { isHarmlessCode } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
-import { builds, judgeBy, reading, runsOwnWrites, staysInside, unlisted } from './table.ts'
+import { builds, judgeBy, leavesProject, reading, runsOwnWrites, staysInside, unlisted } from './table.ts'
 
 const DOWNLOADERS = names('curl wget fetch http aria2c')
 const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -165,17 +165,20 @@ const runsScript: Rule = (call) => {
   const hasSubcommands = name === 'bun' || name === 'deno'
   const runs = (hasSubcommands && args[0] === 'run') || (name === 'tsx' && args[0] === 'watch')
   const given = runs ? args.slice(1) : args
-  const { operands, unlisted: option, run } = readOptions(given, OPTIONS[language]!)
+  const { operands, unlisted: option, run, values } = readOptions(given, OPTIONS[language]!)
   const ran = optionValues(given, '--run')[0]
   if (language === 'node' && ran !== undefined) return call.script(`npm run ${quoteArg(ran)}`, call.state)
   const foreign = run.find((module) => !loadsOwnCode(module, call))
   if (option ?? foreign) return foreign ? ask(INLINE) : unlisted(call, option)
+  // Settings and variables of another folder can load code too.
+  const setting = values.find((value) => leavesProject(value, call))
+  if (setting) return unlisted(call, setting)
   const [file] = operands
   if (language === 'php' && args.includes('-S')) return builds('-S=t=')(call)
   if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))
   if (file === undefined || file === '-') return scriptOnStdin(call)
   if (!hasSubcommands || /\/|\.[cm]?[jt]sx?$/.test(file)) return scriptFile(file, call)
-  return /^(?:test|fmt|lint|check|build|info|task|types|doc)$/.test(file)
-    ? runsOwnWrites(call)
-    : ask(UNREAD_SCRIPT)
+  if (!/^(?:test|fmt|lint|check|build|info|task|types|doc)$/.test(file)) return ask(UNREAD_SCRIPT)
+  const outside = operands.find((word) => leavesProject(word, call))
+  return outside ? unlisted(call, outside) : runsOwnWrites(call)
 }

@@ -158,7 +158,13 @@ export const JAVASCRIPT_RULES = rulesFor({
     builds(
       '-uiw --production --fix --strict --json --image> --circular --extensions= --summary --tsconfig= --threshold= --interactive --upgrade --pack --include= --exclude= --ts-config=',
     ),
-  'husky lint-staged commitlint changeset': builds('--from= --to= --edit? --empty --verbose -e', {
+  husky: (call) => {
+    const [action = '', hook = '', command = ''] = call.args
+    return /^(?:add|set)$/.test(action)
+      ? worst(call.script(command), writeTargets([hook], call))
+      : builds('', { match: /^(?:init|install|uninstall|\.husky)$/ })(call)
+  },
+  'lint-staged commitlint changeset': builds('--from= --to= --edit? --empty --verbose -e', {
     match: /^(?!publish$)/,
   }),
   pm2: commands('', {

@@ -3,6 +3,7 @@ import { placeOf } from '../places/place.ts'
 import { writeTargets } from '../places/targets.ts'
 import { has, isOption, names, optionValues, plainWord, positional } from '../shell/word.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
+import { printsEnvironment } from './builtins.ts'
 import { FOLDER_OPTIONS, projectScript } from './package-scripts.ts'
 import { runnerTool } from './runners.ts'
 import { builds, edits, isInProject, judgeBy, reading, reads, unlisted } from './table.ts'
@@ -131,6 +132,8 @@ function changes(manager: string, subcommand: string, rest: string[], call: Call
   // Every manager but npm runs a program of that name when there is no such script.
   return (
     projectScript(script, scriptArgs, { ...call, args: own }) ??
+    // Without a script of that name, "npm run env" prints the variables.
+    (script === 'env' ? printsEnvironment : undefined) ??
     (manager === 'npm' ? allow() : call.again([script, ...scriptArgs].map(plainWord)))
   )
 }

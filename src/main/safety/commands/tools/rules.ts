@@ -43,6 +43,9 @@ const PROJECT_BIN =
 const ALSO_IN_POSIX = names('rm cp mv mkdir touch tee tree more man history sort')
 const WINDOWS_SWITCH = /^(?:-[a-z]{3,}|\/[a-z?]{1,2})$/i
 
+/** The commands of PowerShell that print what a file holds. */
+const READS_FILES = names('gc get-content type cat more sls select-string import-csv ipcsv')
+
 const powershell: Rule = ({ args }) => {
   const at = args.findIndex((arg) => !/^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
   return /^-c(?:ommand)?$/i.test(args[at] ?? '') && powershellReadOnly(args.slice(at + 1).join(' '))
@@ -113,9 +116,13 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
 
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
-  const { name, rawArgs, fedArgs, state } = call
+  const { name, rawArgs, fedArgs, state, commands, index } = call
   // Windows signs in to the machine that such a path names, also within a list or after the name of an option.
-  if (state.shell && rawArgs.some(({ value }) => /(?:^|[,;=]|^[-/]\w+:|::)\/\/[^/\s]/.test(value)))
+  const targets = commands[index]!.redirects.flatMap(({ target }) => target ?? [])
+  if (
+    state.shell &&
+    [...rawArgs, ...targets].some(({ value }) => /(?:^|[,;=]|^[-/]\w+:|::)\/\/[^/\s]/.test(value))
+  )
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
@@ -126,6 +133,12 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const verdict = ruleVerdict(call, rule)
   if (state.prose) return verdict
   if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs))
+
+  // PowerShell computes such a path, as in "gc ('C:\\Users\\' + $name)".
+  const isComputed = ({ value, subs }: ShellWord) =>
+    READS_FILES.has(name) && value.includes('()') && subs.some((sub) => /["'$]/.test(sub))
+  if (state.shell && rawArgs.some(isComputed))
+    return worst(verdict, ask('gets arguments it cannot name in advance'))
 
   const isUnknown = ({ value, dynamic }: ShellWord) =>
     dynamic &&

@@ -67,6 +67,10 @@ export function isInProject(word: string, call: Call): boolean {
   return within(projectRoot(folder, call.context), real)
 }
 
+/** Whether an argument holds a path that leads out of the project. */
+export const leavesProject = (arg: string, call: Call) =>
+  /^(?:[~/]|\.\.)/.test(pathIn(arg)) && !isInProject(pathIn(arg), call)
+
 function isProjectFile(file: string, call: Call): boolean {
   const { disk } = call.context
   const path = resolvePath(file, call)
@@ -91,7 +95,6 @@ function listed(
 ): Verdict {
   const { operands, unlisted: option, run, written, values } = readOptions(call.args, options)
   if (option && asksForHelp(call.args)) return allow()
-  const elsewhere = (word: string) => /^(?:[~/]|\.\.)/.test(pathIn(word)) && !isInProject(pathIn(word), call)
   const unknown =
     option ??
     run.find((file) => !isProjectFile(file, call)) ??
@@ -103,7 +106,7 @@ function listed(
       ? values.find((value) => /^\.\.?\//.test(value) && !isProjectFile(value, call))
       : undefined) ??
     (kind === 'builds' && call.context.workspace === call.context.home
-      ? [...operands, ...values, ...written].find(elsewhere)
+      ? [...operands, ...values, ...written].find((word) => leavesProject(word, call))
       : undefined)
   return worst(
     unknown === undefined ? allow() : unlisted(call, unknown),
