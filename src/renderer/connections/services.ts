@@ -55,6 +55,9 @@ export function createServices(connectors: Connectors) {
     }
   }
 
+  /** The user may be in the browser, where they signed in. */
+  const comeForward = () => withoutWaiting(connectors.focusWindow)
+
   async function findServers(): Promise<void> {
     set({ found: await connectors.found().catch(() => []) })
   }
@@ -84,8 +87,7 @@ export function createServices(connectors: Connectors) {
     const isDone = result?.ok === true && view !== undefined && stateOf(view) === 'connected'
     if (isDone) {
       toast.success(`Connected ${nameOf(service)}`)
-      // The user was in the browser for the sign-in.
-      if (!view.local) withoutWaiting(connectors.focusWindow)
+      if (!view.local) comeForward()
     }
     return isDone
   }
@@ -128,8 +130,10 @@ export function createServices(connectors: Connectors) {
       run(`${service}:off`, () =>
         removes ? connectors.removeServer(service) : connectors.disconnect(connectionId),
       ),
-    setChanges: (service: string, connectionId: string, enable: boolean) =>
-      run(`${service}:changes`, () => connectors.setWrites(connectionId, enable)),
+    async setChanges(service: string, connectionId: string, enable: boolean): Promise<void> {
+      const result = await run(`${service}:changes`, () => connectors.setWrites(connectionId, enable))
+      if (enable && result?.ok) comeForward()
+    },
     /** Accepts the new descriptions of tools. */
     allowTools: (service: string, names: readonly string[]) =>
       run(`${service}:tools`, async () => {
@@ -146,12 +150,18 @@ export function createServices(connectors: Connectors) {
 
     async addServer(request: AddServerRequest) {
       const result = await run(ADDING, () => connectors.addServer(request))
-      if (result?.ok && 'service' in result) toast.success(`Connected ${nameOf(result.service)}`)
+      if (result?.ok && 'service' in result) {
+        toast.success(`Connected ${nameOf(result.service)}`)
+        comeForward()
+      }
       return result
     },
     async connectFound({ key, name }: FoundServerView): Promise<void> {
       const result = await run(`${ADDING}:${key}`, () => connectors.connectFound(key))
-      if (result?.ok) toast.success(`Connected ${name}`)
+      if (result?.ok) {
+        toast.success(`Connected ${name}`)
+        comeForward()
+      }
       await findServers()
     },
   }
