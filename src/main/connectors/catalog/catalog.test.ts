@@ -4,10 +4,12 @@ import { checkServerUrl } from '../../network/server-url.ts'
 import { CONNECTOR_CATALOG } from './built-in/services.ts'
 import { connectUnavailable, createCatalog } from './connector-catalog.ts'
 
-it('has a secure address and a guide text for every service', () => {
+it('has a secure address, a guide text and its own tools for every service', () => {
   const ids = CONNECTOR_CATALOG.map(({ id }) => id)
   expect(new Set(ids).size).toBe(ids.length)
-  for (const { id, endpoint, readOnlyEndpoint = endpoint, noWrites } of CONNECTOR_CATALOG) {
+  for (const { id, endpoint, readOnlyEndpoint = endpoint, noWrites, ...entry } of CONNECTOR_CATALOG) {
+    const recipes = [entry.listRead, entry.searchRead, ...(entry.overviewRead?.steps ?? [])]
+    for (const recipe of recipes) if (recipe) expect(recipe.tool).toMatch(new RegExp(`^${id}_[a-z_]+$`))
     expect(id).toMatch(/^[a-z]+$/)
     expect(checkServerUrl(endpoint), id).toMatchObject({ ok: true })
     expect(new URL(readOnlyEndpoint).origin, id).toBe(new URL(endpoint).origin)

@@ -7,6 +7,8 @@ const MONEY = inGroup('money', [
     endpoint: 'https://mcp.stripe.com',
     hot: 'retrieve_balance list_payment_intents list_customers list_invoices list_subscriptions',
     topics: 'payment, revenue, balance, subscription, customer, invoice, refund, payout, mrr',
+    // Everything in the account is the user's own.
+    listRead: { tool: 'stripe_list_invoices', nouns: ['invoice'], mine: {}, pageSize: 100 },
   },
   {
     id: 'paypal',

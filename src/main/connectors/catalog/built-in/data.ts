@@ -8,6 +8,12 @@ const DATABASES = inGroup('data', [
     readOnlyEndpoint: 'https://mcp.supabase.com/mcp?read_only=true',
     hot: 'list_projects list_tables execute_sql get_logs get_advisors',
     topics: 'database, table, schema, migration, edge function, sql, query',
+    overviewRead: {
+      steps: [
+        { tool: 'supabase_list_projects', noun: 'project' },
+        { tool: 'supabase_list_tables', noun: 'table' },
+      ],
+    },
   },
   {
     id: 'neon',
@@ -17,6 +23,12 @@ const DATABASES = inGroup('data', [
     scopeSets: { read: ['read'], write: ['write'] },
     hot: 'list_projects run_sql get_database_tables describe_table_schema',
     topics: 'database, postgres, branch, table, schema, sql',
+    overviewRead: {
+      steps: [
+        { tool: 'neon_list_projects', noun: 'project' },
+        { tool: 'neon_get_database_tables', noun: 'table' },
+      ],
+    },
   },
   {
     id: 'prisma',

@@ -9,6 +9,10 @@ const PLANNING = inGroup('planning', [
     scopeSets: { read: ['read'], write: ['write'] },
     hot: 'list_issues get_issue list_projects save_issue save_comment',
     topics: 'issue, ticket, bug, cycle, sprint, project, backlog, roadmap',
+    listRead: {
+      ...{ tool: 'linear_list_issues', nouns: ['issue', 'ticket'], pageSize: 100 },
+      mine: { assignee: 'me' },
+    },
   },
   {
     id: 'atlassian',
@@ -64,6 +68,10 @@ const DOCUMENTS = inGroup('documents', [
     endpoint: 'https://mcp.notion.com/mcp',
     hot: 'search fetch create_pages update_page',
     topics: 'page, doc, note, wiki, database, workspace',
+    searchRead: {
+      ...{ tool: 'notion_search', query: 'query', noun: 'page' },
+      nouns: ['page', 'doc', 'document', 'note', 'wiki'],
+    },
   },
   {
     id: 'google',
