@@ -219,9 +219,14 @@ it('copies a plain folder without keys, links and what can be installed again', 
 })
 
 it('leaves out of the changes what Jarn puts into the copy', async () => {
-  const { root, folder, copies } = setUp({ 'package.json': '{}', 'packages/web/a.txt': lines() })
+  const { root, folder, copies } = setUp({
+    'package.json': '{}',
+    '.gitignore': '.env\n',
+    'packages/web/a.txt': lines(),
+  })
   writeFiles(root, {
     '.env': 'TOKEN=1',
+    'packages/web/.env': 'TOKEN=3',
     'packages/web/.env.local': 'TOKEN=2',
     'node_modules/x/index.js': '1',
   })

@@ -25,6 +25,10 @@ interface Comparison {
 
 type Copy = Pick<TaskWorkspace, 'path' | 'base'>
 
+/** A pattern instead of the plain name: "git add" fails when an ignored file is named, even to exclude it. */
+const excludeFile = (name: string): string =>
+  `:(exclude,glob)${name.replace(/[*?[\]\\]/g, '\\$&').replace('.', '[.]')}`
+
 export const isFolder = async (path: string): Promise<boolean> =>
   (await stat(path).catch(() => null))?.isDirectory() === true
 
@@ -43,7 +47,7 @@ export function createPatches(runGit: RunGit) {
     const known =
       found.length > 0 && (await git(path, ['ls-tree', '--name-only', '-z', base, '--', ...found]))
     const copied = found.filter((name) => !(known || '').split('\0').includes(name))
-    return [...PROJECT_FILES, ...copied.map((name) => `:(exclude,literal)${name}`)]
+    return [...PROJECT_FILES, ...copied.map(excludeFile)]
   }
 
   /** Git describes a change in a repository inside the copy by a commit that the user's project doesn't have. */
