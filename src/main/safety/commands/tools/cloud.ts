@@ -177,7 +177,8 @@ export const CLOUD_RULES = rulesFor({
   ...Object.fromEntries(Object.entries(READS).map(([programs, known]) => [programs, cloudTool(known)])),
   aws,
   'terraform tofu': commands(dashWords('-chdir= -version'), {
-    'version providers graph': reads(dashWords(TERRAFORM)),
+    'version graph': reads(dashWords(TERRAFORM)),
+    providers: reads('', { match: /^(?!)/ }),
     // Only as plain text, the values that are marked as sensitive stay hidden.
     output: except(
       reads(dashWords(TERRAFORM)),

@@ -2,6 +2,7 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
 import { projectRoot, writeTargets } from '../places/targets.ts'
+import { isOption } from '../shell/word.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { compileOptions, type OptionList, type Options, readOptions } from './options.ts'
 
@@ -172,7 +173,8 @@ export function commands(leading: OptionList | Options, table: Record<string, Ru
       return worst(...held, unlisted(call, option))
     }
     const name = args[first] ?? ''
-    if (name === 'help') return allow()
+    // With an option, git opens a browser that the settings of the repository name.
+    if (name === 'help' && !args.slice(first + 1).some(isOption)) return allow()
     const row = rows.get(name) ?? (name ? rows.get('*') : reads())
     const inner = {
       ...call,
