@@ -47,7 +47,8 @@ async function register({
       signal: AbortSignal.timeout(REGISTER_TIMEOUT_MS),
       body: JSON.stringify({
         client_name: 'Jarn',
-        client_uri: siteUrl,
+        // A development build has no public site, and some services refuse any other address.
+        ...(isHttps(siteUrl) && { client_uri: siteUrl }),
         application_type: 'native',
         redirect_uris: [redirect],
         grant_types: ['authorization_code', 'refresh_token'],
