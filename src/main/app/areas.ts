@@ -10,6 +10,7 @@ import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installDaily } from '../daily/install.ts'
+import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
 import { createAppScriptRunner } from '../desktop/guards/app-script-runner.ts'
@@ -35,8 +36,11 @@ import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { coding } from '../not-yet/coding.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
+import { projects } from '../not-yet/projects.ts'
 import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
+import { skills } from '../not-yet/skills.ts'
+import { taskInputs } from '../not-yet/task-inputs.ts'
 import { tasks } from '../not-yet/tasks.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
@@ -57,6 +61,8 @@ import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installOverlay } from '../surfaces/overlay/install.ts'
 import { installPointing } from '../surfaces/overlay/pointing/install.ts'
+import { installTasks } from '../tasks/install.ts'
+import { createTaskParts } from '../tasks/parts.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
 import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
@@ -386,9 +392,45 @@ export function installAreas(deps: AreasDeps) {
     enhance,
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
-  installDaily({ ...base, surfaces, helper, media, memory, account })
+  const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
+  const { inputs, places, spokenOutcomeOf, ...deliveries } = taskInputs
+  const backgroundTasks = installTasks({
+    ...base,
+    backend,
+    memory,
+    mailbox,
+    commandPolicy,
+    toolchain,
+    parts: {
+      ...createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders }),
+      inputs,
+      places,
+      spokenOutcomeOf,
+    },
+    neighbours: {
+      start: { ...skills, observedOwner: () => null },
+      updates: {
+        ...projects,
+        ...deliveries,
+        getCharacterWindow: surfaces.getCharacterWindow,
+        getIslandWindow: surfaces.getIslandWindow,
+        publishOperations: backgroundTaskOperations(daily.hub),
+        followInPip() {},
+        getJobStore: () => null,
+        userModel: memory.feeder,
+      },
+    },
+  })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
-  installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt: voice })
+  installUpdates({
+    ...base,
+    storage,
+    account,
+    surfaces,
+    setup,
+    tasks: { ...tasks, backgroundBusy: backgroundTasks.backgroundBusy },
+    ptt: voice,
+  })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
 
   // Besides the links, these are the areas that no installer takes yet.

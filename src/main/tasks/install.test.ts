@@ -70,6 +70,7 @@ async function setUp() {
       projectSecrets: () => (text) => text,
       spokenOutcomeOf: ({ summary }) => summary,
       commandSteps: {} as never,
+      killAll: () => 0,
     },
     neighbours: {
       start: {

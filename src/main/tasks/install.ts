@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import type { Backend } from '../backend/install.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -37,7 +38,11 @@ type TaskParts = Pick<
   | 'crews'
   | 'agentTerminals'
   | 'commandTasks'
-> & { commandSteps: Pick<TaskManagerDeps['stepRunner'], 'resolveSpawn' | 'killTree'> }
+> & {
+  commandSteps: Pick<TaskManagerDeps['stepRunner'], 'resolveSpawn' | 'killTree'>
+  /** Ends every process that a task has started, when the application ends. */
+  killAll(reason: string): unknown
+}
 
 /** What pages may start, and who hears of the changes. */
 interface TaskNeighbours<Skill extends { version: string }, Runtime> {
@@ -69,7 +74,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const { platform, lifecycle, backend, mailbox, commandPolicy, toolchain, parts, neighbours } = deps
   const { os, application, messages } = platform
   const { userData } = application.paths
-  const { commandSteps, ...given } = parts
+  const { commandSteps, killAll, ...given } = parts
   const telemetry = createBackgroundTelemetry(track)
   const { projectRootOf } = neighbours.updates
   const manager = createTaskManager({
@@ -130,8 +135,15 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     registerTaskStart({ ...neighbours.start, messages, startTask: manager.start })
     mailbox.route('background', createBackgroundRoute(manager.answer))
   })
-  for (const phase of ['will-quit', 'relaunch', 'process-exit'] as const)
-    lifecycle.onCleanUp(phase, 'tasks', manager.dispose)
+  for (const phase of ['will-quit', 'relaunch', 'process-exit'] as const) {
+    lifecycle.onCleanUp(phase, 'tasks', () =>
+      runSteps(
+        `ending the background tasks at ${phase}`,
+        () => manager.dispose(),
+        () => killAll(phase),
+      ),
+    )
+  }
 
   return {
     manager,

@@ -40,7 +40,7 @@ function readOptions(args: readonly string[], { valueLetters, unsafeLetters }: t
   return { unsafe, login, rest: args.slice(at) }
 }
 
-function parseSsh(args: readonly string[]): SshTarget | null {
+export function parseSsh(args: readonly string[]): SshTarget | null {
   const before = readOptions(args, SSH)
   const [target = '', ...rest] = before.rest
   // ssh also reads options that follow the destination.

@@ -1,0 +1,6 @@
+/** The plans of the user's projects, and the project that a path belongs to. */
+export const projects = {
+  getPlans: () => null,
+  announcePlans() {},
+  projectRootOf: () => '',
+}

@@ -1,0 +1,19 @@
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
+
+/** Plans, sources, other machines and deliveries of background tasks. */
+export const taskInputs = {
+  inputs: {
+    parsePlan: () => [],
+    trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
+    copySources: async () => '',
+  },
+  places: {
+    folderGate: async () => {},
+    remoteHostsNote: async () => '',
+    rememberHost() {},
+    hostGrants: () => [],
+  },
+  spokenOutcomeOf: ({ summary }: Pick<BackgroundTask, 'summary'>) => summary,
+  draftFile: 'draft.md',
+  delegateFollowup: () => null,
+}

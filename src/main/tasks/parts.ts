@@ -1,0 +1,76 @@
+import { join } from 'node:path'
+import type { Platform } from '../../platform/platform.ts'
+import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
+import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
+import { resolveCommandSpawn } from '../desktop/toolchain/spawn/resolve-spawn.ts'
+import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { projectSecretMask } from '../projects/files/project-secrets.ts'
+import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import type { CommandPolicy } from '../safety/commands/policy.ts'
+import { parseSsh } from '../safety/commands/remote/ssh.ts'
+import { createProcessLedger } from './processes/ledger/process-ledger.ts'
+import { endWindowsTree } from './processes/ledger/windows-tree.ts'
+import { createProcessSets } from './processes/task-processes.ts'
+import { createProjectCopies } from './project-copy/project-copies.ts'
+import { createWorkerTools } from './worker/tools/worker-tools.ts'
+
+const LEDGER_FILE = 'task-processes.json'
+
+interface TaskPartsDeps {
+  platform: Pick<Platform, 'application' | 'os'>
+  lifecycle: Lifecycle
+  toolchain: Toolchain
+  commandPolicy: CommandPolicy
+  blockedFolders: BlockedFolders
+}
+
+/** Private copies, processes and tools of the workers. Processes that a crash left behind end at the start. */
+export function createTaskParts(deps: TaskPartsDeps) {
+  const { platform, lifecycle, toolchain, commandPolicy, blockedFolders } = deps
+  const { os, application } = platform
+  const { userData } = application.paths
+  const runGit = createRunGit({ os, toolchain })
+  const ledger = createProcessLedger({ os, path: join(userData, LEDGER_FILE) })
+
+  lifecycle.onStart('task processes', async () => {
+    ledger.load()
+    await ledger.reapOrphans({ roots: [join(userData, 'tasks')] })
+  })
+
+  return {
+    runtime: {
+      copies: createProjectCopies({
+        os,
+        runGit,
+        fetchOrigin: createFetchOrigin(runGit, process.env),
+        isBlockedPath: blockedFolders.isBlockedPath,
+        blockedWithin: blockedFolders.within,
+      }),
+      createProcesses: createProcessSets({
+        os,
+        toolchain,
+        policy: commandPolicy,
+        ledger,
+        sshDestination: (args) => parseSsh(args)?.destination,
+      }),
+      createResources: () => [],
+    },
+    createTools: createWorkerTools({
+      os,
+      env: process.env,
+      toolchain,
+      policy: commandPolicy,
+      blockedFolders,
+    }),
+    projectSecrets: projectSecretMask,
+    commandSteps: {
+      resolveSpawn: (command: string, args: readonly string[], env: Record<string, string | undefined>) =>
+        resolveCommandSpawn(command, args, os.name, env),
+      killTree: ({ pid }: { pid?: number }) => {
+        if (pid) void endWindowsTree(os, pid)
+      },
+    },
+    killAll: ledger.killAll,
+  }
+}
