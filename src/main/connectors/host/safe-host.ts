@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { ToolDefinition } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
@@ -118,18 +119,22 @@ export class SafeConnectorHost implements ConnectorHost {
 
   /** Says in our own words what a tool does, and fences the server's text as data. */
   toolDefinitions(tools: readonly ConnectorTool[]): ToolDefinition[] {
+    const byName = new Map(tools.map((tool) => [tool.name, tool]))
+    // One id serves the whole list: drawing one for each tool takes most of the time.
+    const id = randomBytes(8).toString('hex')
+    const fence = (label: string, text: string) => wrapUntrusted(label, text, () => id)
     return this.#toolUse.definitions(tools).map((definition) => {
       const text = definition.description ?? ''
-      const tool = tools.find(({ name }) => name === definition.name)
-      if (!tool) return { ...definition, description: wrapUntrusted('tool description', text) }
+      const tool = byName.get(definition.name)
+      if (!tool) return { ...definition, description: fence('tool description', text) }
       const service = this.entry(tool.service)?.name ?? tool.service
       const does = tool.write
         ? `Changes data in ${service}. The user confirms every change`
         : `Reads from ${service}`
       const head = `${does}. The server's own description follows as data:\n`
       const label = `${tool.service} tool description`
-      const room = MAX_DESCRIPTION_CHARS - head.length - wrapUntrusted(label, '').length
-      return { ...definition, description: head + wrapUntrusted(label, ellipsize(text, room)) }
+      const room = MAX_DESCRIPTION_CHARS - head.length - fence(label, '').length
+      return { ...definition, description: head + fence(label, ellipsize(text, room)) }
     })
   }
 
