@@ -252,12 +252,12 @@ function createRun(
     }
   }
 
-  const answered = (answer: Answer): ConnectorAskResult => {
-    const source = answerSource(entry, service, ledger.report(false).receipts, answer.card)
+  const answered = ({ text, card, walk }: Answer): ConnectorAskResult => {
+    const source = answerSource(entry, service, ledger.report(false).receipts, card)
     return {
       ...{ outcome: 'answered', writeProposed, toolCalls: calls.made(), costUsd, ms: elapsedMs() },
-      ...answer,
-      ...(source && { source }),
+      text,
+      ...presentFields({ card, walk, source }),
     }
   }
 
