@@ -63,6 +63,8 @@ import { installOverlay } from '../surfaces/overlay/install.ts'
 import { installPointing } from '../surfaces/overlay/pointing/install.ts'
 import { installTasks } from '../tasks/install.ts'
 import { createTaskParts } from '../tasks/parts.ts'
+import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
+import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
 import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
@@ -217,7 +219,15 @@ export function installAreas(deps: AreasDeps) {
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
   const mailbox = installMailbox({ ...base, surfaces })
-  const connectors = installConnectors({ ...base, releaseLocked, storage, account, mailbox, surfaces })
+  const connectors = installConnectors({
+    ...base,
+    releaseLocked,
+    storage,
+    account,
+    mailbox,
+    surfaces,
+    turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
+  })
   installAnalytics({ ...base, storage, account, setup })
   const permissions = installPermissionServices({
     ...base,

@@ -17,10 +17,12 @@ import { LOOPBACK_HOSTS } from '../network/private-address.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { ParkedConnectorAsks } from './asks/parked-asks.ts'
+import { type ConnectorAskDeps, runConnectorAsk } from './asks/run/run-connector-ask.ts'
+import { ConnectorLatency } from './asks/service-latency.ts'
 import { createServiceRequests } from './asks/service-requests.ts'
 import { CONNECTOR_CATALOG } from './catalog/built-in/services.ts'
 import { createCatalog } from './catalog/connector-catalog.ts'
-import { type ConnectorIpcDeps, registerConnectorIpc } from './channels/register-connector-ipc.ts'
+import { registerConnectorIpc } from './channels/register-connector-ipc.ts'
 import { connectorViews } from './channels/views/connector-views.ts'
 import { foundServerViews } from './channels/views/found-server-views.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
@@ -57,7 +59,7 @@ const FULL_DISK_ACCESS = 'x-apple.systempreferences:com.apple.preference.securit
 /** Leaves the start of a recording undisturbed. */
 const WARM_DEFER_MS = 300
 
-interface ConnectorsDeps extends Pick<ConnectorIpcDeps, 'runAsk'> {
+interface ConnectorsDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'network' | 'os' | 'secrets'>
   lifecycle: Lifecycle
   config: DesktopConfig
@@ -72,6 +74,8 @@ interface ConnectorsDeps extends Pick<ConnectorIpcDeps, 'runAsk'> {
     updateIsland(patch: IslandState): void
     showIsland(options: { reason: string }): unknown
   }
+  /** The model's turns for an ask that no single read answers. */
+  turnLoop: Pick<ConnectorAskDeps, 'turn' | 'runTurnLoop'>
   vendors?: VendorServices
   local?: LocalSources
   /** The catalog entries of the local sources. */
@@ -82,7 +86,7 @@ interface ConnectorsDeps extends Pick<ConnectorIpcDeps, 'runAsk'> {
 export function installConnectors(deps: ConnectorsDeps) {
   const { platform, lifecycle, config, storage, account, mailbox, surfaces, releaseLocked } = deps
   const { application, messages, network, os, secrets } = platform
-  const { vendors = new Map(), local, localEntries = [], runAsk } = deps
+  const { vendors = new Map(), local, localEntries = [], turnLoop } = deps
   const values = storage.openStore('connectors')
   const store = new ConnectorStore({ values, secrets })
   const servers = new ServerStore(storage.openStore('connector-servers'))
@@ -146,6 +150,9 @@ export function installConnectors(deps: ConnectorsDeps) {
 
   const parked = new ParkedConnectorAsks()
   const requests = createServiceRequests({ values, backend })
+  const latency = new ConnectorLatency()
+  const accountId = async () => (await account.auth.sessions.read())?.user.id
+
   lifecycle.onStart('connectors', () => {
     registerConnectorIpc({
       ...{ messages, host, catalog, gate, parked, requests },
@@ -154,8 +161,9 @@ export function installConnectors(deps: ConnectorsDeps) {
       views: connectorViews,
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
-      ...(runAsk && { runAsk }),
-      account: async () => (await account.auth.sessions.read())?.user.id,
+      runAsk: (request, signal) =>
+        runConnectorAsk({ host, park: parked, latency, account: accountId, ...turnLoop }, request, signal),
+      account: accountId,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),
     })
