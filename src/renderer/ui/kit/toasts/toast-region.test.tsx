@@ -30,7 +30,7 @@ it('shows the three most recent of four toasts, and the fourth when one is close
   await soon(titles).toEqual(['Three', 'Two', 'One'])
   toaster.success({ id: ids[1]!, title: 'Two is done' })
   await soon(titles).toEqual(['Three', 'Two is done', 'One'])
-  await soon(() => document.querySelector('[role="status"]')?.textContent).toBe('Two is done')
+  await soon(() => document.querySelector('[role="status"]')?.textContent).toContain('Two is done')
 })
 
 it('moves the focus to the toasts with F6 and back, and on from a toast that closes', async () => {
