@@ -5,6 +5,7 @@ import { KNOCK_IPC, type PttMode } from '../shared/ipc/ptt.ts'
 import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
+import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
@@ -13,6 +14,7 @@ export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
+    ...backgroundTaskMembers(client),
     ...outcomeMembers(client),
     ...mailboxAnswerMember(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),

@@ -5,6 +5,7 @@ import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
 import { audioMembers } from './audio.ts'
 import { backendMembers } from './backend.ts'
+import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { computerActMembers } from './computer-acts.ts'
@@ -29,6 +30,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...accountMembers(client),
     ...audioMembers(client),
     ...backendMembers(client),
+    ...backgroundTaskMembers(client),
     ...characterMembers(client),
     ...computerActMembers(client),
     ...dailyMembers(client),

@@ -15,8 +15,6 @@ export interface OptionalBridge {
     onTour?: Subscribe<string | null>
     onTourDemo?: Subscribe<boolean>
 
-    onBackgroundTasks?: Subscribe<unknown[]>
-
     onAgentSessions?: Subscribe<AgentSession[]>
     onRunningTools?: Subscribe<RunningTool[]>
     onDevServers?: Subscribe<LiveDevServer[]>

@@ -20,7 +20,7 @@ export function useLiveWork(): LiveWork {
       jarnIsland.onAgentSessions?.((sessions) => change({ sessions })),
       jarnIsland.onRunningTools?.((tools) => change({ tools })),
       jarnIsland.onDevServers?.((devServers) => change({ devServers })),
-      jarnIsland.onBackgroundTasks?.((tasks) => change({ tasks: tasks as TaskRow[] })),
+      window.jarnIsland.onBackgroundTasksUpdate((tasks) => change({ tasks: [...tasks] })),
     ]
     return () => {
       for (const stop of stops) stop?.()
