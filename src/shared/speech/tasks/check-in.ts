@@ -34,7 +34,7 @@ export function taskCurrentPage({
   return undefined
 }
 
-export const backgroundTaskJobName = ({ title, goal }: SpokenTask): string =>
+export const backgroundTaskJobName = ({ title, goal }: Pick<SpokenTask, 'title' | 'goal'>): string =>
   taskDisplayTitle(title || goal || '').replace(/[.!?]$/, '')
 
 const sentence = (text: string, cap = MAX_SENTENCE_CHARS) =>

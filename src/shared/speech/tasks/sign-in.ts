@@ -37,6 +37,20 @@ export function signInQuestionLine({ state, host, app, options = [], where }: Si
     : `${need} Want to sign in in ${browser}?`
 }
 
+const labelOf = (option: SignInOption, { app }: SignInPrompt): string =>
+  option === 'user-browser'
+    ? signInInBrowserChoice(app)
+    : option === 'show-jarn'
+      ? SIGN_IN_CHOICES.showJarn
+      : SIGN_IN_CHOICES.skip
+
+/** Returns the answers that are offered with the question, in order. */
+export function signInChoices(prompt: SignInPrompt): string[] {
+  if (prompt.state === 'showing') return [SIGN_IN_CHOICES.done]
+  if (!prompt.options?.length) return [SIGN_IN_CHOICES.show, SIGN_IN_CHOICES.notNow]
+  return prompt.options.map((option) => labelOf(option, prompt))
+}
+
 const MAX_REPLY_CHARS = 200
 const DECLINE_RE = phrase`\b(?:no|nope|not now|don't|do not|never|later|stop|cancel|skip)\b`
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
@@ -49,13 +63,8 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   if (!reply || reply.length > MAX_REPLY_CHARS) return undefined
   const options = prompt.options?.length ? prompt.options : (['show-jarn', 'skip'] as const)
   const offered = (option: SignInOption) => options.find((one) => one === option)
-  const labels = {
-    'user-browser': signInInBrowserChoice(prompt.app),
-    'show-jarn': SIGN_IN_CHOICES.showJarn,
-    skip: SIGN_IN_CHOICES.skip,
-  }
 
-  const labelled = options.find((option) => labels[option].toLowerCase() === reply)
+  const labelled = options.find((option) => labelOf(option, prompt).toLowerCase() === reply)
   if (labelled) return labelled
   if (reply === SIGN_IN_CHOICES.show.toLowerCase()) return offered('show-jarn') ?? options[0]
   if (DECLINE_RE.test(reply)) return 'skip'

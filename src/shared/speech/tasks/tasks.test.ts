@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { backgroundTaskCardLines } from './card-lines.ts'
 import { taskCheckInLine } from './check-in.ts'
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from './outcome.ts'
-import { type SignInPrompt, signInOptionOf } from './sign-in.ts'
+import { type SignInPrompt, signInChoices, signInOptionOf } from './sign-in.ts'
+import { spokenOutcomeOf } from './spoken-outcome.ts'
 import type { SpokenTask } from './spoken-task.ts'
+import { backgroundAckLine } from './start-lines.ts'
 
 test.each<[SpokenTask, string]>([
   [
@@ -49,6 +51,46 @@ test.each<[SpokenTask, string]>([
   expect(backgroundOutcomeSpeech(task).spoken).toBe(spoken)
 })
 
+const REPORT = `## Result
+
+Fixed the failing test in \`src/cart.test.ts\`: the total now rounds to two decimals.
+
+- \`src/cart.ts\`: rounds with \`toFixed(2)\`
+- All 14 tests pass (\`npm test\`, exit code 0).`
+
+test.each([
+  [REPORT, 'Fixed the failing test in cart.test.ts: the total now rounds to two decimals.'],
+  ['Updated three files:\n1. `a.ts`\n2. `b.ts`', 'Updated three files: a.ts, b.ts.'],
+  ['I found two ways. The second is simpler. Take it?', 'I found two ways. Take it?'],
+  ['All tests pass with exit code 0, confirming the fix.', 'All tests pass, confirming the fix.'],
+  ['The command exited with code 0, confirming the fix. Jobs run again.', 'Jobs run again.'],
+  ['I set STRIPE_SECRET_KEY=sk_live_abcdefghijk in `.env`.', 'I set STRIPE_SECRET_KEY in the dot env file.'],
+  [
+    'The file now reads "Install the package with npm, and then run the tests with Node 22." It builds.',
+    'The file now has the new text. It builds.',
+  ],
+])('the summary %j is told as %j', (summary, told) => {
+  expect(spokenOutcomeOf({ projectName: 'shop', summary })).toBe(`Done for shop: ${told}`)
+})
+
+test('a long outcome is cut at a clause within the limit, and an empty one still names the project', () => {
+  const summary = `I renamed the constant in the cart, ${'and in each of its many callers '.repeat(9)}too.`
+  expect(spokenOutcomeOf({ projectName: '', summary }, 80)).toBe(
+    'Done: I renamed the constant in the cart, and in each of its many callers.',
+  )
+  expect(spokenOutcomeOf({ projectName: 'shop', summary: '' })).toBe('The background task for shop finished.')
+})
+
+test('the start of a task tells its goal, but not a whole brief', () => {
+  expect(backgroundAckLine('shop', 'fix the failing test.')).toBe(
+    "On it in the background for shop. Fix the failing test. I'll tell you when it's done.",
+  )
+  const brief = `Compare the three frameworks. ${'Look at their size and speed. '.repeat(9)}`
+  expect(backgroundAckLine('', brief)).toBe(
+    "On it in the background. Compare the three frameworks. I'll tell you when it's done.",
+  )
+})
+
 test('a write that was only read back is uncertain, and a paused task is no completion', () => {
   expect(backgroundSpeechTag({ id: '7', status: 'completed', connectorOutcome: 'read_back' })).toEqual({
     route: 'task-completion',
@@ -75,6 +117,14 @@ test.each([
     withBrowser,
   )
   expect(signInOptionOf(reply, prompt)).toBe(without)
+})
+
+test.each<[Partial<SignInPrompt>, string[]]>([
+  [{}, ['Show me the page', 'Not now']],
+  [{ state: 'showing', options: ['skip'] }, ["I'm done"]],
+  [{ options: ['user-browser', 'skip'] }, ['Sign in in Arc', 'Skip signing in']],
+])('the sign-in question %j offers %j', (fields, choices) => {
+  expect(signInChoices({ state: 'offered', host: 'a.example', app: 'Arc', ...fields })).toEqual(choices)
 })
 
 test('a card lists three skipped items with their sizes, and nothing that belongs to another status', () => {
