@@ -2,12 +2,14 @@ import { BUTTONS } from './buttons.tsx'
 import { CONNECTIONS } from './connections.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
+import { GLASS } from './glass.tsx'
 import { POPUPS } from './popups.tsx'
 import { TOASTS } from './toasts.tsx'
 
 export const CONTROLS: Record<string, ControlSample> = {
   ...BUTTONS,
   ...FORMS,
+  ...GLASS,
   ...POPUPS,
   ...TOASTS,
   ...CONNECTIONS,

@@ -2,6 +2,10 @@ import { on, type Release, releaseAll } from '../kernel/events.ts'
 import { nameFromLabels } from './labels.ts'
 import { onFormReset, watchFieldsets } from './native-forms.ts'
 
+/** Hides an input without taking it out of reach of the browser's validation, whose message points at it. */
+export const HIDDEN_INPUT_STYLE =
+  'position:absolute;width:1px;height:1px;margin:0;opacity:0;pointer-events:none;clip-path:inset(50%)'
+
 interface HiddenInputOptions {
   /** Calls the listener whenever the control may have changed. */
   subscribe(listener: () => void): Release

@@ -70,6 +70,22 @@ const TEXT_LIKE = [
 const textInputs = (form: HTMLFormElement) =>
   [...form.elements].filter((el) => el instanceof HTMLInputElement && TEXT_LIKE.includes(el.type))
 
+type SubmitButton = HTMLButtonElement | HTMLInputElement
+
+const defaultButton = (form: HTMLFormElement) =>
+  [...form.elements].find((el): el is SubmitButton => (el as SubmitButton).type === 'submit')
+
+/** Sends a form as Enter in one of its native checkboxes would. */
+export function submitImplicitly(form: HTMLFormElement | null | undefined) {
+  const button = form && defaultButton(form)
+  if (button) button.click()
+  else if (form && textInputs(form).length <= 1) form.requestSubmit()
+}
+
+/** Whether a form reset leaves the value alone: a page that controls it without naming a default keeps it itself. */
+export const keepsValueOnReset = (controlled: unknown, defaultValue: unknown) =>
+  controlled !== undefined && defaultValue === undefined
+
 const segments = new WeakSet<Element>()
 
 /**
@@ -82,9 +98,8 @@ export function bindSegmentSubmit(input: HTMLInputElement): Release {
     const { form } = input
     if (!form || event.key !== 'Enter' || event.defaultPrevented || isComposing(event)) return
     const inputs = textInputs(form)
-    const hasButton = [...form.elements].some((el) => el.matches(':is([type="submit"], [type="image"])'))
     // The browser sends a form with a single input itself.
-    if (!hasButton && inputs.length > 1 && inputs.filter((el) => !segments.has(el)).length <= 1)
+    if (!defaultButton(form) && inputs.length > 1 && inputs.filter((el) => !segments.has(el)).length <= 1)
       form.requestSubmit()
   })
   return () => {

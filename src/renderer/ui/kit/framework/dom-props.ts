@@ -4,6 +4,8 @@ import type { Attributes } from '../kernel/part.ts'
 /** React's names of the attributes that the kit writes, where they differ. */
 const PROP_NAMES: Record<string, string> = {
   autocomplete: 'autoComplete',
+  // The attribute holds the default, and the property the current state.
+  checked: 'defaultChecked',
   for: 'htmlFor',
   readonly: 'readOnly',
   tabindex: 'tabIndex',
