@@ -15,6 +15,7 @@ import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnQuick } from './jarn-quick.ts'
 import { createJarnUpdate } from './jarn-update.ts'
 import { createJarnWindows } from './jarn-windows.ts'
+import { createJarnPip } from './task-view.ts'
 import { followTheme } from './theme.ts'
 
 /** Every page gets all of them and uses those that it needs. */
@@ -38,6 +39,7 @@ export function createBridgeObjects(
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),
     jarnOverlay: createJarnOverlay(client),
+    jarnPip: createJarnPip(client),
     jarnSpeech: { sttStreamUrl, voiceCallsUrl },
     jarnSentry: { enabled: sentryEnabled },
   }

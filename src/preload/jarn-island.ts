@@ -9,12 +9,14 @@ import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
+import { taskViewMembers } from './task-view.ts'
 
 export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
     ...backgroundTaskMembers(client),
+    ...taskViewMembers(client),
     ...outcomeMembers(client),
     ...mailboxAnswerMember(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
