@@ -1,5 +1,5 @@
 import type { playMainProcess } from '../../../src/renderer/island/main-process.testing.ts'
-import type { PanelPages } from '../../../src/renderer/island/panel/panel-view.tsx'
+import type { PanelPages } from '../../../src/renderer/island/panel/dashboard-pages.tsx'
 import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
 import type { IslandState } from '../../../src/shared/island/state.ts'
 

@@ -1,4 +1,5 @@
 import { ANSWERS } from './answers.ts'
+import { PAGES } from './pages.ts'
 import { PANELS } from './panels.tsx'
 import { QUESTIONS } from './questions.ts'
 import { RICH_ANSWERS } from './rich/answers.ts'
@@ -8,6 +9,7 @@ import { STRIPS } from './strips.ts'
 export const SAMPLES: Record<string, Sample> = {
   ...STRIPS,
   ...PANELS,
+  ...PAGES,
   ...QUESTIONS,
   ...ANSWERS,
   ...RICH_ANSWERS,

@@ -6,7 +6,9 @@ import { AnswerMode } from './answer/answer-mode.tsx'
 import { NotchJarn } from './character/notch-jarn.tsx'
 import { PausedChip } from './chips/status-chips.tsx'
 import { NoticeContext } from './controls/notice.tsx'
-import { type PanelPages, PanelView } from './panel/panel-view.tsx'
+import { createPageDataSource, PageDataContext } from './pages/page-data.ts'
+import { PANEL_PAGES, type PanelPages } from './panel/dashboard-pages.tsx'
+import { PanelView } from './panel/panel-view.tsx'
 import { useAskDraft } from './panel/use-ask-draft.ts'
 import { usePanelChips } from './panel/use-panel-chips.tsx'
 import { PermissionView } from './permission/permission-view.tsx'
@@ -30,10 +32,11 @@ import { RealtimeView } from './voice/realtime-view.tsx'
 import { WorkingView } from './working/working-view.tsx'
 
 /** Mirrors the main process's state, shows the view of the current mode and reports its size. */
-export function Island({ pages = {} }: { pages?: PanelPages }) {
+export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const [view, dispatch] = useReducer(nextView, INITIAL_VIEW)
   const [measured, setMeasured] = useState<Partial<Record<IslandMode, number>>>({})
   const [chipsHeight, setChipsHeight] = useState(0)
+  const [pageData] = useState(() => createPageDataSource(window))
   const { mirror, safeArea, presence } = view
   const [pillHovered, setPillHovered] = usePillHover(presence === 'hidden')
 
@@ -108,7 +111,9 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     switch (mode) {
       case 'panel':
         return (
-          <PanelView {...common} chips={panelChips} {...{ view, pages, ask, work, dispatch, addNotice }} />
+          <PageDataContext value={pageData}>
+            <PanelView {...common} chips={panelChips} {...{ view, pages, ask, work, dispatch, addNotice }} />
+          </PageDataContext>
         )
       case 'working':
         return (

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import { modeBaseWidth } from '../../../shared/island/sizes.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
@@ -14,6 +14,7 @@ import text from '../controls/text.module.css'
 import type { ViewEvent, ViewState } from '../shell/view-state.ts'
 import { AgentBadge } from './agent-badge.tsx'
 import { AskField } from './ask-field.tsx'
+import { DashboardPagesInner, type PanelPages } from './dashboard-pages.tsx'
 import styles from './panel.module.css'
 import { SignInSheet } from './sign-in-sheet.tsx'
 import { TabRow } from './tab-row.tsx'
@@ -25,9 +26,6 @@ import { useSlabMeasures } from './use-slab-measures.ts'
 /** The tab row's padding and the badge. */
 const BESIDE_TABS_W = 68
 const PAGE_SHARE_OF_SCREEN = 0.55
-
-/** The page of each tab, by the tab's id. A tab without a page is not shown. */
-export type PanelPages = Record<string, ComponentType>
 
 interface PanelViewProps {
   view: ViewState
@@ -65,7 +63,7 @@ export function PanelView({
   const signingIn = signedOut && view.signInWanted
   const tabs = PANEL_TABS.filter(({ id }) => id === 'connections' || id in pages)
   const tabRowShown = view.expanded && tabs.length > 0 && !signedOut
-  const Page = tab === null ? undefined : pages[tab]
+  const pageHeight = safeArea.fit?.maxPageH ?? screen.height * PAGE_SHARE_OF_SCREEN
 
   function pressTab(id: string): void {
     connections.setShown(id === 'connections' && !connections.open)
@@ -106,7 +104,12 @@ export function PanelView({
   )
 
   return (
-    <section ref={slab} className={classNames('notch-body--panel', styles.slab)} aria-label="Jarn">
+    <section
+      ref={slab}
+      className={classNames('notch-body--panel', styles.slab)}
+      style={{ '--page-height': `${pageHeight}px` } as CSSProperties}
+      aria-label="Jarn"
+    >
       <StripRow trail={trail}>{askSlot()}</StripRow>
 
       <div className={styles.extras}>
@@ -137,23 +140,18 @@ export function PanelView({
         </div>
       )}
 
-      {!signedOut && (tab === LIVE_TAB || Page) && (
-        <div
-          key={tab}
-          className={styles.sheet}
-          style={{ maxHeight: safeArea.fit?.maxPageH ?? screen.height * PAGE_SHARE_OF_SCREEN }}
-        >
-          {Page ? (
-            <Page />
-          ) : (
-            <LivePage
-              work={work}
-              openId={view.liveOpenId}
-              onOpen={(id) => dispatch({ kind: 'open live', id })}
-              onToast={addNotice}
-            />
-          )}
+      {!signedOut && tab === LIVE_TAB && (
+        <div className={styles.sheet}>
+          <LivePage
+            work={work}
+            openId={view.liveOpenId}
+            onOpen={(id) => dispatch({ kind: 'open live', id })}
+            onToast={addNotice}
+          />
         </div>
+      )}
+      {!signedOut && tab !== null && tab !== LIVE_TAB && (
+        <DashboardPagesInner page={tab} signedIn={view.signedIn === true} pages={pages} />
       )}
 
       {signedOut && (

@@ -12,6 +12,12 @@ import {
   styleSentence,
 } from './preferences.ts'
 
+/** "0" switches the answer style off. */
+const STYLE_MEMORY_KEY = 'jarn.memory.style'
+
+export const styleMemoryOn = (storage: Pick<Storage, 'getItem'>) => () =>
+  storage.getItem(STYLE_MEMORY_KEY) !== '0'
+
 export const DETACH_NOTICE_MS = 10 * 60_000
 
 export interface DatedPref extends StylePref {

@@ -1,4 +1,4 @@
-import { StyleInForce } from '../../../../shared/answer-style/style-in-force.ts'
+import { StyleInForce, styleMemoryOn } from '../../../../shared/answer-style/style-in-force.ts'
 import { loopMemoryWrite } from '../../../../shared/memory/loop-memory-write.ts'
 import { createPageMemory, type PageMemory } from '../../../../shared/memory/page-memory.ts'
 import type { ProjectBridge } from '../../../../shared/projects/bridge.ts'
@@ -10,9 +10,6 @@ import { PageUserModel } from '../../../../shared/user-model/page-user-model.ts'
 import { Reflection } from '../../../../shared/user-model/reflection/reflection.ts'
 import { userModelLines } from '../../../../shared/user-model/wording.ts'
 import { createWorkMirror } from '../../../../shared/work-sessions/work-mirror.ts'
-
-/** "0" switches the answer style off. */
-const STYLE_MEMORY_KEY = 'jarn.memory.style'
 
 export type CharacterMemory = ReturnType<typeof createCharacterMemory>
 
@@ -58,7 +55,7 @@ export function createCharacterMemory(page: Window, projectBridge: ProjectBridge
     userModel,
     reflection,
     projects: createProjectLearning(memory, projectBridge),
-    style: new StyleInForce(memory, () => storage.getItem(STYLE_MEMORY_KEY) !== '0'),
+    style: new StyleInForce(memory, styleMemoryOn(storage)),
     loopMemoryWrite: loopMemoryWrite.bind(null, memory),
     liveProjectNames: (): string[] => [
       ...(work.workMirror()?.sessions.map(({ projectName }) => projectName) ?? []),

@@ -1,0 +1,67 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import type { UserSettings } from '../../shared/user-settings/user-settings.ts'
+import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
+import { usePageData } from '../pages/page-data.ts'
+import { ProfilePage } from '../pages/profile/profile-page.tsx'
+import { dashToaster } from '../pages/toaster.ts'
+import styles from './panel.module.css'
+
+export interface PanelPageProps {
+  /** The settings of the account; null until they have loaded, and while signed out. */
+  settings: UserSettings | null
+  /** Shows the change at once and sends it to the service. */
+  save(change: Partial<UserSettings>): void
+}
+
+export type PanelPages = Record<string, ComponentType<PanelPageProps>>
+
+/** The page of each tab, by the tab's id. A tab without a page is not shown. */
+export const PANEL_PAGES: PanelPages = {
+  profile: ProfilePage,
+}
+
+function useDashboardSettings(signedIn: boolean): PanelPageProps {
+  const { choices } = usePageData()
+  const [settings, setSettings] = useState<UserSettings | null>(null)
+
+  useEffect(() => {
+    if (!signedIn) return
+    let isCurrent = true
+    void choices.fetchUserSettings().then((fetched) => {
+      if (isCurrent && fetched) setSettings(fetched)
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [choices, signedIn])
+
+  return {
+    settings,
+    save(change) {
+      setSettings((current) => current && { ...current, ...change })
+      void choices.saveUserSettings(change)
+    },
+  }
+}
+
+interface DashboardPagesProps {
+  page: string
+  signedIn: boolean
+  pages: PanelPages
+}
+
+/** Shows one page of the panel, and the toasts of all. */
+export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesProps) {
+  const settings = useDashboardSettings(signedIn)
+  const Page = pages[page]
+  return (
+    <>
+      <GlassToaster toaster={dashToaster} />
+      {Page && (
+        <div key={page} className={styles.sheet}>
+          <Page {...settings} />
+        </div>
+      )}
+    </>
+  )
+}
