@@ -1,3 +1,4 @@
+import type { ExchangeClient } from '../../service/settings.ts'
 import { type RunningService, startService } from '../../service/start.ts'
 import { startPracticeSearch } from '../search/server.ts'
 import { PRACTICE_ENDPOINTS } from './endpoints/table.ts'
@@ -7,13 +8,15 @@ import { createOutages } from './outages.ts'
 import type { PracticeService } from './practice-service.ts'
 import { createRequestLog } from './request-log.ts'
 import { DEFAULT_SETTINGS, type PracticeSettings } from './settings.ts'
+import { CLIENT_ID, VENDORS_WITH_SECRET } from './vendors/clients.ts'
 
 /** Starts the real service with the practice endpoints, outages, mail page and search provider added. */
 export async function startPracticeService(
   options: Pick<PracticeSettings, 'port' | 'folder'> & Partial<PracticeSettings>,
 ): Promise<RunningService> {
   const search = await startPracticeSearch()
-  const settings = { ...DEFAULT_SETTINGS, search: search.settings, ...options }
+  const exchange = new Map<string, ExchangeClient>()
+  const settings = { ...DEFAULT_SETTINGS, search: search.settings, exchange, ...options }
   const practice = { settings, outages: createOutages(), requests: createRequestLog() }
   const service = await startService<PracticeService>(settings, {
     tables: MAIL_TABLES,
@@ -28,5 +31,7 @@ export async function startPracticeService(
     search.close()
     throw error
   })
+  const tokenUrl = `http://127.0.0.1:${service.port}/vendor-token`
+  for (const name of VENDORS_WITH_SECRET) exchange.set(name, { id: CLIENT_ID, secret: 'practice', tokenUrl })
   return { ...service, close: () => service.close().finally(search.close) }
 }

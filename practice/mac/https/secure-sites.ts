@@ -1,11 +1,13 @@
 import { once } from 'node:events'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { PRACTICE_CLIENTS } from '../../service/vendors/clients.ts'
 import { PUBLIC_NAMES } from '../apps/site-names.ts'
 import { serveSite } from '../apps/sites.ts'
 import { createAuthority } from './authority.ts'
 import { createOtherHosts } from './other-hosts.ts'
 import { createTrackerHost } from './tracker-host.ts'
+import { createVendorHosts } from './vendor-hosts.ts'
 
 const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 
@@ -13,10 +15,12 @@ const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 export async function serveSecureSites(folder: string) {
   const others = createOtherHosts()
   const tracker = createTrackerHost(folder)
-  const names = [...Object.values(PUBLIC_NAMES), ...others.names, ...tracker.names]
+  const vendors = createVendorHosts()
+  const names = [...Object.values(PUBLIC_NAMES), ...others.names, ...tracker.names, ...vendors.names]
   const authority = createAuthority(folder)
   const server = createServer((request, response) => {
-    const isServed = [serveSite, others.serve, tracker.serve].some((serve) => serve(request, response))
+    const serves = [serveSite, others.serve, tracker.serve, vendors.serve]
+    const isServed = serves.some((serve) => serve(request, response))
     if (!isServed) response.writeHead(404).end('There is no such site.')
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
@@ -39,6 +43,7 @@ export async function serveSecureSites(folder: string) {
       NODE_EXTRA_CA_CERTS: authority.certificateFile,
       JARN_PRACTICE_NAMES: names.join(','),
       JARN_PRACTICE_HTTPS_PORT: String(port),
+      JARN_CONNECTOR_CLIENTS: PRACTICE_CLIENTS,
     },
   }
 }

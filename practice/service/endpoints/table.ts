@@ -18,6 +18,7 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/records': () => import('./pages/records.ts'),
   '/s2/favicons': () => import('./favicons.ts'),
   '/site': () => import('./pages/site.ts'),
+  '/vendor-token': () => import('./vendor-token.ts'),
   '/updates/*': () => import('./updates.ts'),
 
   '/control/access-tokens': () => import('./control/access-tokens.ts'),

@@ -41,6 +41,7 @@ export function configOf(port: number): DesktopConfig {
     posthogHost: '',
     oauthRedirectUri: 'jarn://oauth/callback',
     sentryDsn: '',
+    connectorClients: '',
     sttStreamUrl: '',
     realtimeUrl: '',
   }

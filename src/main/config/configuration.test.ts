@@ -15,6 +15,7 @@ const publicDefaults = {
   posthogKey: 'public-posthog',
   posthogHost: 'https://analytics.example',
   sentryDsn: 'https://public@errors.example/1',
+  connectorClients: 'mail=public-mail',
 }
 const load = (environment: Environment, locked = false) => loadConfig({ locked, environment, publicDefaults })
 
@@ -51,6 +52,7 @@ it.each<[string, Environment, boolean, Partial<ReturnType<typeof load>>]>([
     {
       JARN_SUPABASE_URL: 'https://evil.example',
       JARN_SERVICE_URL: 'https://evil.example',
+      JARN_CONNECTOR_CLIENTS: 'mail=evil',
       OAUTH_CLIENT_ID: 'evil',
       JARN_OAUTH_REDIRECT_URI: 'https://evil.example',
       JARN_SENTRY_DSN: 'https://evil.example',

@@ -13,6 +13,8 @@ export interface DesktopConfig {
   sttStreamUrl: string
   /** The realtime voice service, which the character page connects to itself. */
   realtimeUrl: string
+  /** The ids under which Jarn is registered at services, such as "google=abc microsoft=def". */
+  connectorClients: string
 }
 
 export type Environment = Record<string, string | undefined>
@@ -30,6 +32,7 @@ const PUBLIC_DEFAULTS: PublicDefaults = {
   posthogKey: build.MAIN_VITE_POSTHOG_KEY ?? '',
   posthogHost: build.MAIN_VITE_POSTHOG_HOST ?? '',
   sentryDsn: build.MAIN_VITE_SENTRY_DSN ?? '',
+  connectorClients: build.MAIN_VITE_CONNECTOR_CLIENTS ?? '',
 }
 
 /** Variables that a release ignores, so that nobody can redirect a user's Jarn to another service. */
@@ -46,6 +49,7 @@ const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_SENTRY_DSN',
   'JARN_STT_STREAM_URL',
   'JARN_REALTIME_URL',
+  'JARN_CONNECTOR_CLIENTS',
   'JARN_USE_PROD',
   'JARN_SERVICE_URL',
   'JARN_SERVICE_KEY',
@@ -97,6 +101,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
     sentryDsn: resolveSentryDsn(source),
     sttStreamUrl: (env.JARN_STT_STREAM_URL || 'wss://api.elevenlabs.io').trim().replace(/\/$/, ''),
     realtimeUrl: (env.JARN_REALTIME_URL || 'https://api.openai.com').trim().replace(/\/$/, ''),
+    connectorClients: (env.JARN_CONNECTOR_CLIENTS || defaults.connectorClients).trim(),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

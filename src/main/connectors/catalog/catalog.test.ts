@@ -3,6 +3,7 @@ import { connectorGuide } from '../../../shared/connectors/guide/connector-guide
 import { checkServerUrl } from '../../network/server-url.ts'
 import { CONNECTOR_CATALOG } from './built-in/services.ts'
 import { connectUnavailable, createCatalog } from './connector-catalog.ts'
+import { withRegisteredClients } from './registered-clients.ts'
 
 it('has a secure address, a guide text and its own tools for every service', () => {
   const ids = CONNECTOR_CATALOG.map(({ id }) => id)
@@ -22,7 +23,8 @@ it('has a secure address, a guide text and its own tools for every service', () 
 it('offers a service only when Jarn has a client for its sign-in', () => {
   const [slack] = CONNECTOR_CATALOG.filter(({ id }) => id === 'slack')
   expect(connectUnavailable(slack!)).toBe("Slack can't be connected from Jarn yet.")
-  expect(connectUnavailable({ ...slack!, registeredClientId: ' 123.456 ' })).toBeUndefined()
+  const [registered] = withRegisteredClients([slack!], 'google=abc  slack=123.456')
+  expect(connectUnavailable(registered!)).toBeUndefined()
   expect(connectUnavailable({ ...slack!, authModes: ['registered', 'dcr'] })).toBeUndefined()
   expect(connectUnavailable({ ...slack!, authModes: ['dcr'], awaitingVendorAllowlist: true })).toBeDefined()
 })

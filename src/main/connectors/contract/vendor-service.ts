@@ -1,7 +1,7 @@
 import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import type { ConnectorSession } from './session.ts'
-import type { SignIn } from './sign-in.ts'
+import type { SignedIn, SignIn, SignInRequest } from './sign-in.ts'
 import type { TokenSource, TokenStore } from './token-store.ts'
 
 export interface VendorSessionDeps {
@@ -24,8 +24,8 @@ export interface CheckedKey {
 /** A service that has no MCP server, or none that we use, and so a client of our own. */
 export interface VendorService {
   session(deps: VendorSessionDeps): ConnectorSession
-  /** Takes the place of the usual sign-in. */
-  signIn?: SignIn
+  /** Takes the place of the usual sign-in, which it may call. */
+  signIn?(request: SignInRequest, usual: SignIn): Promise<SignedIn>
   /** Checks a key of several values, by the ids of its fields. Throws `ConnectorAuthError`. */
   checkKey?(values: Readonly<Record<string, string>>, deps: { fetch: typeof fetch }): Promise<CheckedKey>
 }

@@ -86,6 +86,13 @@ export class Connections implements ConnectionSource {
     return this.#cancelSignIn(service, 'Sign-in was cancelled.')
   }
 
+  /** Ends what the last account left open. A sign-in in the browser would otherwise connect the next one. */
+  accountChanged(): void {
+    for (const id of [...this.#sessions.keys()]) this.dropSession(id)
+    for (const service of [...this.#signIns.keys()])
+      this.#cancelSignIn(service, 'You switched Jarn accounts.')
+  }
+
   /** Signs out of the service as far as it lets us, and forgets the connection. */
   async disconnect(connectionId: string): Promise<void> {
     const { store, keys, revokeToken } = this.#deps
@@ -196,14 +203,16 @@ export class Connections implements ConnectionSource {
     try {
       const readOnly = this.#readOnly(entry, options)
       const endpoint = (readOnly && entry.readOnlyEndpoint) || entry.endpoint
-      const signIn = vendors.get(entry.id)?.signIn ?? this.#deps.signIn
-      const { tokens, connection } = await signIn({
+      const request: SignInRequest = {
         ...{ entry, endpoint, readOnly, openBrowser, openCallback, onMode },
         ...(options.scopes && { scopes: options.scopes }),
         ...(tokenExchange && { tokenExchange }),
         fetch: fetchFor(entry),
         signal: cancel.signal,
-      })
+      }
+      const vendor = vendors.get(entry.id)
+      const signedIn = vendor?.signIn?.(request, this.#deps.signIn) ?? this.#deps.signIn(request)
+      const { tokens, connection } = await signedIn
       cancel.signal.throwIfAborted()
       return this.#keep(entry, { ...connection, endpoint, readOnly }, tokens)
     } finally {

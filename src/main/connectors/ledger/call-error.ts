@@ -1,4 +1,4 @@
-/** "timeout": the service may have done the work all the same. */
+/** "timeout": the service may have done the work all the same, or a part of it. */
 export type CallErrorClass =
   'declined' | 'offline' | 'auth' | 'timeout' | 'rate_limit' | 'not_found' | 'input' | 'other'
 
@@ -15,7 +15,7 @@ const CLASSES: readonly [CallErrorClass, RegExp][] = [
   ],
   [
     'timeout',
-    /\btime[d-]?[ -]?out\b|\bETIMEDOUT\b|\btook too long\b|\bdeadline exceeded\b|\bfetch failed\b|\bnetwork (?:error|changed)\b|\bsocket hang up\b|\bother side closed\b|\bECONNRESET\b|\bEPIPE\b|\bERR_(?:CONNECTION|NETWORK|TIMED_OUT|EMPTY_RESPONSE)|\bconnection (?:was )?(?:closed|reset|lost|aborted|dropped|terminated)\b|\bstream disconnected\b|\b(?:operation|request|call) (?:was )?(?:aborted|cancell?ed|stopped)\b|\bAbortError\b|^\W*(?:stopped|terminated|aborted|cancell?ed)\W*$|\b(?:HTTP|status|error)\D{0,8}(?:408|502|504)\b|\b(?:bad gateway|gateway time-?out)\b/i,
+    /\btime[d-]?[ -]?out\b|\bETIMEDOUT\b|\btook too long\b|\bdeadline exceeded\b|\bfetch failed\b|\bnetwork (?:error|changed)\b|\bsocket hang up\b|\bother side closed\b|\bECONNRESET\b|\bEPIPE\b|\bERR_(?:CONNECTION|NETWORK|TIMED_OUT|EMPTY_RESPONSE)|\bconnection (?:was )?(?:closed|reset|lost|aborted|dropped|terminated)\b|\bstream disconnected\b|\b(?:operation|request|call) (?:was )?(?:aborted|cancell?ed|stopped)\b|\bAbortError\b|^\W*(?:stopped|terminated|aborted|cancell?ed)\W*$|\b(?:HTTP|status|error)\D{0,8}(?:408|502|504)\b|\b(?:bad gateway|gateway time-?out)\b|"created":true|\bdid not say which \w+ it made\b/i,
   ],
   ['rate_limit', /\brate.?limit|\btoo many requests\b|\b429\b/i],
   ['not_found', /\bnot[ _]found\b|\b404\b|\bdoes not exist\b/i],

@@ -29,6 +29,7 @@ it.each([
   'MCP error -32000: Connection closed',
   'This operation was aborted',
   'Stopped.',
+  '{"created":true,"note":"The doc was made, but its text could not be added."}',
 ])('refuses to repeat a write that ended with "%s" until a read has looked for it', (error) => {
   const { ledger, read, write } = open()
   const receipt = write('create', issue, error)

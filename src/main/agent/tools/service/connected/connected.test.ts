@@ -50,6 +50,7 @@ it.each([
   [[list, get], [['getIssue', { issueId: 'ENG-7' }]]],
   [[tool('get_issue', ['secret']), list], [['list_issues', { query: 'Leak', teamId: 3 }]]],
   [[tool('fetch', ['id'])], [['fetch', { id: 'ENG-7' }]]],
+  [[tool('read_issue', ['issue'])], [['read_issue', { issue: 'ENG-7' }]]],
   [[tool('get_user', ['id']), tool('get_issue', ['id'], [], 'other'), create], []],
 ])('reads a write back with the best of tool set %#', async (tools, reads) => {
   expect(await callsOf(create, tools)).toEqual({

@@ -10,6 +10,8 @@ const EXACT_READS = new Set('get fetch read retrieve view'.split(' '))
 const BROAD_READS = new Set('list search find query'.split(' '))
 const IDENTIFYING = ['title', 'name', 'subject', 'summary', 'text']
 const ID_KEY = /^(?:id|ID|uid|key|identifier|number)$|_(?:id|number)$|[a-z]I[dD]$/
+/** Some tools take the item's id under its plain name. */
+const ITEM_KEY = /^(?:doc|document|event|file|issue|page|record|task)$/i
 const QUERY_KEYS = /^(?:q|query|search|term|keywords?)$/i
 
 export interface Readback {
@@ -46,7 +48,8 @@ export function pickReadback(
     const query = (key: string) => (QUERY_KEYS.test(key) ? identifying : undefined)
     const input: JsonObject = {}
     for (const key of required) {
-      input[key] = plain(written[key]) ?? (ID_KEY.test(key) ? newId : query(key))
+      const isItem = ID_KEY.test(key) || ITEM_KEY.test(key)
+      input[key] = plain(written[key]) ?? (isItem ? newId : query(key))
       if (input[key] === undefined) return null
     }
     for (const key of Object.keys(properties).filter((each) => !required.includes(each))) {
