@@ -59,6 +59,15 @@ it('has no practice endpoints, sends no mail and has no judge', async () => {
   expect(await post('/functions/v1/desktop-judge', {})).toMatchObject({ status: 503, error: 'unconfigured' })
 })
 
+it("keeps a signed-in user's request for a service", async () => {
+  const post = await start()
+  const path = '/functions/v1/desktop-connector-request'
+  const wish = { name: 'Basecamp', note: 'To-dos, please', source: 'input' }
+  expect(await post(path, wish, { authorization: `Bearer ${publicKey}` })).toMatchObject({ status: 401 })
+  expect(await post(path, { ...wish, name: '' })).toMatchObject({ status: 400 })
+  expect(await post(path, wish)).toEqual({ status: 200, ok: true })
+})
+
 it('refuses a request that reaches it under another host name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
   const { port, close } = await startService({ port: 0, folder, log() {} })

@@ -37,9 +37,9 @@ const views = () => jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.lis
 const connectionOf = async (name: string) => (await views()).find((view) => view.service === name)?.connection
 const linear = () => connectionOf('linear')
 
-/** Runs a script that leads to a sign-in, and allows the access in the browser. */
-async function allowInBrowser(script: string): Promise<unknown> {
-  const outcome = jarn.run('island.html', script)
+/** Does what leads to a sign-in, and allows the access in the browser. */
+async function allowInBrowser<Outcome>(signIn: () => Promise<Outcome>): Promise<Outcome> {
+  const outcome = signIn()
   const allow = `(() => { const button = document.querySelector('[value=allow]'); button?.click(); return button !== null })()`
   await soon(() => jarn.inFrontTab(allow).catch(() => false)).toBe(true)
   return outcome
@@ -47,11 +47,16 @@ async function allowInBrowser(script: string): Promise<unknown> {
 
 beforeAll(() => jarn.signIn())
 
-it('connects a service in the browser, and stays connected after a restart', async () => {
-  expect(await allowInBrowser(`jarnConnectors.connect('linear')`)).toEqual({ ok: true })
+it('offers to connect the service that an ask needs, and answers the ask after the sign-in', async () => {
+  await jarn.ask('How many open issues are in Linear?')
+  await soon(jarn.island).toContain('Connect Linear')
+  await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
+  await soon(jarn.island).toContain(`You have ${(await tracker()).issues.length} open issues in Linear`)
   expect(await linear()).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
   expect(await jarn.inFrontTab('document.title')).toBe('Back to Jarn')
+})
 
+it('keeps the tokens out of files and logs, and stays connected after a restart', async () => {
   const kept = readFileSync(join(jarn.macFolder, '..', 'https', 'tracker.json'), 'utf8')
   const tokens = [...kept.matchAll(/"(?:AccessToken|RefreshToken):([^"]+)"/g)].map(([, token]) => token!)
   expect(tokens.length).toBeGreaterThan(1)
@@ -83,7 +88,8 @@ it('changes something only after a yes, and sends what the card then shows', asy
   const titles = async () => (await tracker()).issues.map(({ title }) => title)
   const before = await titles()
   const { id } = (await linear())!
-  expect(await allowInBrowser(`jarnConnectors.setWrites('${id}', true)`)).toEqual({ ok: true })
+  const turnOn = () => jarn.run('island.html', `jarnConnectors.setWrites('${id}', true)`)
+  expect(await allowInBrowser(turnOn)).toEqual({ ok: true })
   expect(await linear()).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 3 })
 
   await askForIssue('Create an issue for the chairs', 'Order chairs')

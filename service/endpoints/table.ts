@@ -19,6 +19,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-answer-next': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-ax-ground': () => import('./functions/desktop-ax-ground.ts'),
   '/functions/v1/desktop-computer-turn': () => import('./functions/desktop-computer-turn.ts'),
+  '/functions/v1/desktop-connector-request': () => import('./functions/desktop-connector-request.ts'),
   '/functions/v1/desktop-install-attribution': () => import('./functions/desktop-install-attribution.ts'),
   '/functions/v1/desktop-intent': () => import('./functions/desktop-intent.ts'),
   '/functions/v1/desktop-intent-next': () => import('./functions/desktop-intent.ts'),

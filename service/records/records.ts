@@ -1,6 +1,6 @@
 import type { Sql } from '../tables/database.ts'
 
-export type RecordKind = 'event' | 'log' | 'error' | 'report' | 'backend event'
+export type RecordKind = 'event' | 'log' | 'error' | 'report' | 'service request' | 'backend event'
 export interface ServiceRecord {
   at: string
   kind: RecordKind

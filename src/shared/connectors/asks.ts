@@ -1,3 +1,4 @@
+import type { LocalAnswerParts } from './local-answer.ts'
 import type { ConnectorResultCard, ResultItem } from './result-card.ts'
 
 export type ConnectorVerb = 'read' | 'write'
@@ -40,6 +41,10 @@ export type ConnectorResumeEvent = { id: string; service: string; name: string }
   | { ok: false; line: string }
 )
 
+/** Ends the answers that have a walk: through several items, or to the only one. */
+export const CONNECTOR_WALK_OFFER = 'Want me to take you through them?'
+export const OPEN_ONE_OFFER = 'Want me to open it?'
+
 /** The items that the user may be taken through. */
 export interface ConnectorWalk {
   service: string
@@ -69,6 +74,8 @@ export type ConnectorAskResult =
       card?: ConnectorResultCard
       walk?: ConnectorWalk
       source?: ConnectorAnswerSource
+      /** From a source on this computer. */
+      local?: LocalAnswerParts
     }
   /** The ask has to be run another way. */
   | { outcome: 'fallback'; reason: string; detail: string; ms: number }

@@ -136,7 +136,7 @@ export interface IslandBackdrop {
 
 /** What the user must do before a parked ask can go on: connect a service, or allow an access. */
 export interface ParkedAction {
-  kind: 'connect' | 'allow'
+  kind: 'connect' | 'paste-key' | 'allow'
   label: string
   hint?: string
   /** The id of a request for local access begins with `LOCAL_ACCESS_PREFIX`. */

@@ -7,6 +7,8 @@ import type {
   ResultCard,
 } from '../answers/records.ts'
 import type { StockQuote } from '../answers/stock/quote.ts'
+import type { ConnectorAnswerSource } from '../connectors/asks.ts'
+import type { ConnectorResultCard } from '../connectors/result-card.ts'
 import type { PermissionCardPayload } from '../ipc/permissions.ts'
 import type {
   AnswerTimelineEntry,
@@ -81,6 +83,9 @@ export interface IslandState {
   answerChips?: string[] | null
   answerCards?: ResultCard[] | null
   answerEmbeds?: NotchEmbed[] | null
+  /** What the ask found or changed in a connected service. */
+  answerServiceCard?: ConnectorResultCard | null
+  answerServiceSource?: ConnectorAnswerSource | null
   answerCopyTargets?: CopyTarget[] | null
   answerFiles?: { path: string; name: string; dir?: boolean }[] | null
   /** The ask that demonstrates what the answer explains. */

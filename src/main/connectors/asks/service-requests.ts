@@ -1,3 +1,4 @@
+import type { ConnectorRequest } from '../../../shared/backend/protocol/connector-request.ts'
 import { CONNECTOR_GROUPS } from '../../../shared/connectors/groups.ts'
 import type { ServiceRequest, ServiceRequestResult } from '../../../shared/connectors/requests.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
@@ -62,7 +63,7 @@ export function createServiceRequests({ values, backend, now = Date.now }: Servi
     if (!endpoint || !(await backend.getAccessToken())) return false
     const response = await fetchAuthed(backend, endpoint, {
       headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-      body: JSON.stringify(request),
+      body: JSON.stringify(request satisfies ConnectorRequest),
       signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
     })
     discard(response)

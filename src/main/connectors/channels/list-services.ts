@@ -8,6 +8,8 @@ import type { LocalSources } from '../contract/local-sources.ts'
 
 /** An ask waits for the answer, so it does not wait longer for the backend. */
 const ROUTING_WAIT_MS = 400
+/** A service that hangs leaves the list without the number of tools. */
+const TOOLS_WAIT_MS = 10_000
 
 interface ListDeps {
   host: Pick<
@@ -38,7 +40,7 @@ export async function listServices(
     return routing ? settledWithin(ready, ROUTING_WAIT_MS, false) : ready.catch(() => false)
   }
   const [states, choices, edgeExchangeReady] = await Promise.all([
-    routing ? undefined : reading,
+    routing ? undefined : settledWithin(reading, TOOLS_WAIT_MS, undefined),
     readChoices(),
     isExchangeReady(),
   ])

@@ -20,6 +20,7 @@ const CLAIMANTS = [
   { name: 'arithmetic', runningTask: 'goesOn' },
   { name: 'timers', runningTask: 'goesOn' },
   { name: 'home-city', runningTask: 'ends' },
+  { name: 'services', runningTask: 'ends' },
 ] as const satisfies readonly { name: string; runningTask: keyof Claims }[]
 
 type Claimant = (typeof CLAIMANTS)[number]

@@ -7,7 +7,7 @@ import type { TaskOffers } from '../offers/task-offers.ts'
 import type { AppendConvo } from '../task/conversation/conversation-record.ts'
 import type { CurrentTask } from '../task/current-task.ts'
 import type { GuideSession } from '../task/guide-session.ts'
-import { finished } from '../task/guide-state.ts'
+import { finished, type NextStepOffer } from '../task/guide-state.ts'
 import type { IslandMirror } from '../task/island/mirror.ts'
 import { NO_ANSWER, NO_QUESTION, NO_TASK } from '../task/island/patches.ts'
 import type { HeldQuestions } from '../task/questions/held-questions.ts'
@@ -42,6 +42,10 @@ export interface LocalFinishOptions {
   links?: AnswerLink[]
   stockToday?: Omit<NonNullable<IslandState['answerStockToday']>, 'forAnswer'>
   lingerMs?: number
+  /** Offered at the end of the answer; null offers nothing. */
+  nextStep?: NextStepOffer | null
+  /** What else the card shows. */
+  shown?: IslandState
 }
 
 /** Ends the tasks that the page answers itself. */
@@ -64,7 +68,9 @@ export function createLocalFinish({
     questions.drop()
     appendConvo(plain, ok, { saidAs: 'local-answer', links })
 
-    const offer = ok ? offers.offerNextStep({ answer: plain, route }) : null
+    const { nextStep } = options
+    const offer =
+      ok && nextStep !== null ? offers.offerNextStep({ answer: plain, route, server: nextStep }) : null
     const message = withNextStepLine(plain, offer)
     island.narrate(message, options.appHint)
     task.setState({ ...finished(message, ok), nextStep: offer ?? undefined })
@@ -90,6 +96,7 @@ export function createLocalFinish({
       answerStockToday: stockToday ? { ...stockToday, forAnswer: answer } : null,
       answerLinks: links,
       contextChips: [],
+      ...options.shown,
     })
   }
 

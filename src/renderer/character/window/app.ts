@@ -31,6 +31,7 @@ import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
+import { mountServiceAsks } from './modules/services/service-asks.ts'
 import { mountTimers } from './modules/timers.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
 import { mountWriteReplies } from './modules/write-replies.ts'
@@ -197,6 +198,7 @@ export class App {
       mountArithmetic({ controller, recent }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
+      mountServiceAsks({ connectors: page.jarnConnectors, controller, intake }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),

@@ -45,7 +45,11 @@ export function answerFacts(mirror: IslandState) {
     hasBackgroundSnapshot: Boolean(mirror.backgroundResult),
     hasVisuals:
       answerSections.some(({ visual }) => visual) || any(mirror.answerTimeline) || Boolean(stockOf(mirror)),
-    hasCards: any(mirror.answerCards) || any(mirror.answerEmbeds) || any(mirror.answerFiles),
+    hasCards:
+      any(mirror.answerCards) ||
+      any(mirror.answerEmbeds) ||
+      any(mirror.answerFiles) ||
+      Boolean(mirror.answerServiceCard || mirror.answerServiceSource),
     // Links and buttons wait for a tap just as chips do.
     hasChips:
       any(mirror.answerChips) ||

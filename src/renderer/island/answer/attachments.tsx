@@ -1,6 +1,8 @@
 import type { IslandState } from '../../../shared/island/state.ts'
 import { copyAgentText } from '../controls/copy.ts'
 import { ResultCards } from '../results/cards/result-cards.tsx'
+import { ConnectorResultView } from '../results/connectors/result-view.tsx'
+import { ConnectorSourceChip } from '../results/connectors/source-chip.tsx'
 import { FileHits } from '../results/file-hits.tsx'
 import { Boundary } from '../visuals/boundary.tsx'
 import { useOpenUrl } from '../visuals/evidence-link.tsx'
@@ -23,6 +25,8 @@ export function Attachments({ mirror, onAsk }: { mirror: IslandState; onAsk(ask:
         <NotchEmbeds embeds={answerEmbeds} onOpenUrl={openUrl} onCopy={copyAgentText} onAsk={onAsk} />
       )}
       <ResultCards cards={answerCards} onOpenUrl={openUrl} />
+      <ConnectorResultView card={mirror.answerServiceCard} />
+      <ConnectorSourceChip source={mirror.answerServiceSource} />
       {failure}
       <FileHits files={answerFiles ?? []} />
       <AnswerTimeline entries={answerTimeline} />

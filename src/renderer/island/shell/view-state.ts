@@ -88,6 +88,8 @@ export const CLEARED_ANSWER: IslandState = {
   answerLinks: [],
   answerCards: [],
   answerEmbeds: [],
+  answerServiceCard: null,
+  answerServiceSource: null,
   answerFiles: [],
   answerCopyTargets: [],
   answerCopied: false,

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
+import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
 import type { ConnectorResultCard, ResultItem } from '../../../../shared/connectors/result-card.ts'
 import { collectionAnswerText, countLine, foundOneLine } from './count-line.ts'
 import { partialAnswer } from './partial-answer.ts'
-import { CONNECTOR_WALK_OFFER, connectorWalkItems, walkListUrl } from './walk.ts'
+import { connectorWalkItems, walkListUrl } from './walk.ts'
 
 const service = 'Tracker'
 const latest = { title: '**Login** fails.', subtitle: 'ENG-42 · Todo' }

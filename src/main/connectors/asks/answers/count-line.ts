@@ -1,10 +1,14 @@
-import type { ConnectorWalk } from '../../../../shared/connectors/asks.ts'
+import {
+  CONNECTOR_WALK_OFFER,
+  type ConnectorWalk,
+  OPEN_ONE_OFFER,
+} from '../../../../shared/connectors/asks.ts'
 import type { ConnectorResultCard, ResultItem } from '../../../../shared/connectors/result-card.ts'
 import { firstPageLine } from '../../ledger/closing-lines.ts'
 import type { PagingStats } from '../../paging/page-all.ts'
 import { plural, setNounOf } from './set-noun.ts'
 import { spokenItem, spokenTitle } from './spoken-item.ts'
-import { CONNECTOR_WALK_OFFER, connectorWalkItems, foundItems } from './walk.ts'
+import { connectorWalkItems, foundItems } from './walk.ts'
 
 export interface Count {
   /** The service's spoken name. */
@@ -43,7 +47,7 @@ export function foundOneLine(service: string, title: string, noun = '', place = 
   const named = noun ? `your ${name}${endsWithNoun ? '' : ` ${noun}`}` : name
   const under = spokenTitle(place)
   const where = under && under.toLowerCase() !== name.toLowerCase() ? `, under ${under}` : ''
-  return `I found ${named} in ${service}${where}. Want me to open it?`
+  return `I found ${named} in ${service}${where}. ${OPEN_ONE_OFFER}`
 }
 
 export const withWalkOffer = (text: string, walk: ConnectorWalk | undefined): SpokenAnswer =>

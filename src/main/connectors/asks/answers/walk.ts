@@ -4,8 +4,6 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { distinctItems } from '../../results/items.ts'
 import { MAX_WALK_ITEMS } from '../../results/limits.ts'
 
-export const CONNECTOR_WALK_OFFER = 'Want me to take you through them?'
-
 const SPOKEN_NUMBER = /(?<![\p{L}\p{N}_-])\d{1,5}(?![\p{L}\p{N}_-])/u
 /** What an answer says that does not cover the whole list. */
 const NOT_ALL = /\bat least\b|covers only the first page/i

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
-import { CONNECTOR_WALK_OFFER } from '../answers/walk.ts'
 import { answerFromItems } from './answer-from-items.ts'
 import { readCoversAsk } from './covers-ask.ts'
 import { directListRead } from './list-read.ts'

@@ -1,7 +1,7 @@
 import type { ConnectorAskRequest } from '../../../../shared/connectors/asks.ts'
+import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import { CONNECTOR_WALK_OFFER } from '../answers/walk.ts'
 
 const MAX_ASK_CHARS = 1500
 const MAX_SCREEN_CHARS = 8000

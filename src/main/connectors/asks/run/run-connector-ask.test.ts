@@ -1,9 +1,9 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import type { WorkerBlock, WorkerTurnRequest } from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { ConnectorAskRequest } from '../../../../shared/connectors/asks.ts'
+import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
 import { runBackgroundWorker } from '../../../tasks/worker/run-worker.ts'
 import { ReauthRequired } from '../../contract/errors.ts'
-import { CONNECTOR_WALK_OFFER } from '../answers/walk.ts'
 import { connectTracker } from '../connected-tracker.testing.ts'
 import { ParkedConnectorAsks } from '../parked-asks.ts'
 import { type ConnectorAskDeps, runConnectorAsk } from './run-connector-ask.ts'
@@ -99,6 +99,19 @@ it.each([
     'Tracker was slow to finish, so this is what came back so far: Issue 1, Issue 2 and Issue 3, and 97 more.',
   )
   expect([latency.timedOut.mock.calls, latency.record.mock.calls]).toEqual([[['tracker']], []])
+})
+
+it('answers in time when the service never lists its tools', async () => {
+  const forTask: typeof host.forTask = (options) => ({
+    ...host.forTask(options),
+    definitions: () => new Promise<never>(() => {}),
+  })
+  const latency = { budgetMs: () => 20, record: vi.fn(), timedOut: vi.fn() }
+  const { text, toolCalls } = await run(request('How many open issues are there in Tracker?'), [], {
+    ...{ host: { ...host, forTask }, latency },
+  })
+  expect(text).toBe('Tracker took too long to answer. Ask me again in a moment.')
+  expect(toolCalls).toBe(0)
 })
 
 it('makes one issue when the reply of the first attempt is lost', async () => {

@@ -158,7 +158,8 @@ function createRun(
     throw new NoConnectorTools(`${entry.name} has no tools Jarn may use right now.`)
   }
   const definitions = () => {
-    offered ??= discover()
+    // A service may take longer to list its tools than the ask has time.
+    offered ??= untilAborted(discover(), signal)
     return offered
   }
 

@@ -4,6 +4,11 @@ const namings = [...USUAL_NAMINGS, MINE]
 const FILES = 'file+, folder+, doc+, document+, deck+, photo+, pdf+, spreadsheet+'
 
 export const WORK_READ = [
+  readRule('linear', 'Linear', {
+    nouns: 'issue+, ticket+, bug+, task+, project+, cycle+, backlog, triage',
+    namings,
+  }),
+  readRule('notion', 'Notion', { nouns: 'page+, doc+, document+, note+, database+, task+, wiki', namings }),
   readRule('atlassian', 'Jira', {
     nouns: 'ticket+, issue+, bug+, task+, sprint+, epic+, board+, project+, backlog, stories, story',
     namings,
@@ -58,6 +63,8 @@ export const WORK_READ = [
 ]
 
 export const WORK_WRITE = [
+  writeRule('linear', 'Linear', { nouns: 'issue+, ticket+, bug+, task+' }),
+  writeRule('notion', 'Notion', { nouns: 'page+, doc+, document+, note+' }),
   writeRule('atlassian', 'Jira', { nouns: 'ticket+, issue+, bug+, task+, stories, story, epic+' }),
   writeRule('clickup', 'ClickUp', { nouns: 'task+, list+, doc+, subtask+' }),
   writeRule('airtable', 'Airtable', { nouns: 'record+, row+, entries, entry' }),

@@ -5,7 +5,17 @@ import type { PromptDoc } from './prompt-doc.ts'
 
 /** One button of the answer card. */
 export interface AnswerAction {
-  kind: 'close' | 'cancel' | 'decline' | 'connect' | 'allow' | 'explain-more' | 'open' | 'copy' | 'do-it'
+  kind:
+    | 'close'
+    | 'cancel'
+    | 'decline'
+    | 'connect'
+    | 'paste-key'
+    | 'allow'
+    | 'explain-more'
+    | 'open'
+    | 'copy'
+    | 'do-it'
   label: string
   hint?: string
   /** Submitted as a new ask when the action runs. */

@@ -26,7 +26,7 @@ const isLocalAccess = (parkId: string | undefined) => parkId?.startsWith(LOCAL_A
 
 /** Describes the bridge call behind a connect or an allow; undefined when the action lacks its target. */
 function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | undefined {
-  const { connect, allowHold } = window.jarnConnectors
+  const { connect, allowHold, openWindow } = window.jarnConnectors
   const { localAccessAllow } = optionalBridge().jarn
   const plainAllow = label === 'Allow'
   if (kind === 'connect') {
@@ -37,6 +37,17 @@ function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | unde
       notes: {
         started: 'Finish signing in in your browser. Jarn picks this up after.',
         failed: 'Jarn could not open the sign-in. Try again.',
+      },
+    }
+  }
+  if (kind === 'paste-key') {
+    if (!service) return undefined
+    return {
+      call: async () => ({ ok: await openWindow({ show: 'service', service }) }),
+      log: `[jarn-connectors] notch Add key tapped for ${service}`,
+      notes: {
+        started: 'Paste the key in Connections. Jarn picks this up after.',
+        failed: 'Jarn could not open Connections. Try again.',
       },
     }
   }
@@ -117,6 +128,7 @@ export function useAnswerActions({ dismiss, onAskMore, onShowHow }: AnswerHandle
         dismiss()
         break
       case 'connect':
+      case 'paste-key':
       case 'allow': {
         const planned = launchOf(action)
         if (planned && !launched) void launch(planned)

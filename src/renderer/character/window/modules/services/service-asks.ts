@@ -1,0 +1,144 @@
+import {
+  CONNECTOR_WALK_OFFER,
+  type ConnectorAskResult,
+  type ConnectorResumeEvent,
+  type ConnectorWalk,
+  OPEN_ONE_OFFER,
+} from '../../../../../shared/connectors/asks.ts'
+import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
+import { releaseAll } from '../../../../../shared/util/release-all.ts'
+import { detectConnectorAsk } from '../../../ask-kinds/connectors/detect.ts'
+import type { GuideController } from '../../../controller/guide-controller.ts'
+import type { AskIntake } from '../../../intake/ask-intake.ts'
+import type { NextStepOffer } from '../../../task/guide-state.ts'
+import { ParkedOffers, parkedAction } from './parked-offer.ts'
+
+/** An ask that goes on later than this would surprise the user. */
+const RESUME_MAX_WAIT_MS = 10 * 60_000
+const WALK_ASK = 'Take me through them'
+const WALK_SPOKEN_MAX = 5
+
+type Answered = Extract<ConnectorAskResult, { outcome: 'answered' }>
+
+interface ServiceAsksDeps {
+  connectors: Window['jarnConnectors']
+  controller: GuideController
+  intake: Pick<AskIntake, 'claims'>
+}
+
+/** What a yes to the question at the end of the answer does. */
+function nextStepOf(walk: ConnectorWalk | undefined): NextStepOffer | null {
+  const [first, second] = walk?.items ?? []
+  if (second) return { ask: WALK_ASK, line: CONNECTOR_WALK_OFFER }
+  return first?.url ? { ask: `Open ${first.url}`, line: OPEN_ONE_OFFER } : null
+}
+
+const isUsable = ({ connection }: ConnectorView) => connection !== undefined && !connection.needsReauth
+
+/** Answers asks that plainly read or change one connected service, and offers to connect one that is not. */
+export function mountServiceAsks({ connectors, controller, intake }: ServiceAsksDeps): () => void {
+  const { task, island, local, session, telemetry } = controller
+  const offers = new ParkedOffers(controller, connectors)
+  /** The services that Jarn has offered to connect. If the user leaves it at that, later asks go to the loop. */
+  const offered = new Set<string>()
+  let walk: ConnectorWalk | undefined
+  let source = 'typed'
+  let waiting: { event: ConnectorResumeEvent; at: number } | undefined
+
+  async function serviceOf(ask: string) {
+    const match = detectConnectorAsk(ask)
+    if (!match) return undefined
+    const views = await connectors.list({ routing: true }).catch(() => [])
+    const view = views.find(({ service }) => service === match.service)
+    return view && (isUsable(view) || !offered.has(view.service)) ? { ...match, view } : undefined
+  }
+
+  function show({ text, parked, card, source: from, ...result }: Answered, view: ConnectorView): void {
+    const needsKey = view.staticKey !== undefined
+    walk = result.walk
+    if (parked && !parked.hold) offered.add(view.service)
+    offers.set(parked && { notice: parked, needsKey, run: task.runId })
+    local.finishLocal(text, {
+      say: text,
+      standing: true,
+      nextStep: nextStepOf(walk),
+      shown: {
+        answerServiceCard: card ?? null,
+        answerServiceSource: from ?? null,
+        answerAction: parked ? parkedAction(parked, needsKey) : null,
+      },
+    })
+  }
+
+  function takeThrough({ service, items, more = 0, listUrl }: ConnectorWalk): void {
+    const spoken = items.slice(0, WALK_SPOKEN_MAX).map(({ title }) => title)
+    const rest = items.length - spoken.length + more
+    local.finishLocal(`In ${service}:`, {
+      say: [...spoken, ...(rest > 0 ? [`And ${rest} more.`] : [])].join('. '),
+      standing: true,
+      nextStep: null,
+      shown: { answerServiceCard: { service, kind: 'found', items, more } },
+      ...(listUrl && { links: [{ label: `All in ${service}`, url: listUrl }] }),
+    })
+  }
+
+  async function answerFromService(run: number): Promise<boolean> {
+    const { userAsk, taskAskId: id } = task
+    if (walk && userAsk === WALK_ASK) {
+      telemetry.routeLog('local', 'service-walk')
+      takeThrough(walk)
+      telemetry.finalizeTask('local', 'done')
+      return true
+    }
+    const found = await serviceOf(userAsk)
+    if (!found || task.stale(run)) return false
+    const { service, name, verb, view } = found
+    island.narrate(verb === 'read' ? `Looking in ${name}` : `Working in ${name}`)
+    const cancel = () => void connectors.cancelAsk(id).catch(() => {})
+    const stopWatching = releaseAll(task.onBegin(cancel), controller.onTeardown(cancel))
+    const result = await connectors.ask({ id, ask: userAsk, service, verb }).catch(() => undefined)
+    stopWatching()
+    if (task.stale(run)) {
+      telemetry.finalizeTask('connector', 'aborted', {}, run)
+      return true
+    }
+    if (result?.outcome !== 'answered') return false
+    source = task.source
+    telemetry.routeLog('connector', service)
+    show(result, view)
+    telemetry.finalizeTask('connector', 'done')
+    return true
+  }
+
+  function goOn(event: ConnectorResumeEvent): void {
+    offers.set(undefined)
+    task.stoppedReceipt = null
+    if (event.ok) void controller.start(event.ask, { source })
+    else local.finish(event.line, event.line)
+  }
+
+  function goOnWhenFree(): boolean {
+    if (!waiting || task.getState().active) return false
+    const { event, at } = waiting
+    waiting = undefined
+    if (Date.now() - at > RESUME_MAX_WAIT_MS) return false
+    goOn(event)
+    return true
+  }
+
+  return releaseAll(
+    controller.askClaims.register('services', { asTask: answerFromService }),
+    intake.claims.register('parked-ask', (text) => offers.takeReply(text)),
+    session.addQueuedQuestion(goOnWhenFree),
+    connectors.onResume((event) => {
+      waiting = { event, at: Date.now() }
+      goOnWhenFree()
+    }),
+    controller.onAccountReset(() => {
+      offers.set(undefined)
+      offered.clear()
+      walk = undefined
+      waiting = undefined
+    }),
+  )
+}
