@@ -30,8 +30,7 @@ export function createPageAddresses(folder: string, port: () => number): PageAdd
 }
 
 /**
- * Picks a host name for a window. Page storage belongs to the host, so the name derives from the page's;
- * further windows with the same page get a number.
+ * Picks a host name for a window after its page's name; further windows with the same page get a number.
  */
 export function pickHost(address: string, taken: readonly string[]): string {
   if (!address.startsWith('file:')) return 'web'

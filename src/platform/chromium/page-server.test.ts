@@ -1,6 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { createServer, get } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { get } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
@@ -19,7 +18,7 @@ beforeAll(async () => {
   writeFileSync(join(pages, 'assets', 'a b.js'), 'the script')
   writeFileSync(join(folder, 'secret.txt'), 'a secret')
   symlinkSync(join(folder, 'secret.txt'), join(pages, 'link.txt'))
-  server = createPageServer(pages, join(folder, 'port'))
+  server = createPageServer(pages, { text: () => '[0,[]]' })
   await server.listen()
   return () => rmSync(folder, { recursive: true })
 })
@@ -47,22 +46,6 @@ it('serves page files and refuses every other path', async () => {
   ]
   for (const path of others) expect(await request(path), path).toMatch(/^404 /)
   expect(await request('/island.html', `example.com:${server.port}`)).toMatch(/^404 /)
-})
-
-it('reuses its port, and takes another when that one is in use', async () => {
-  const next = createPageServer(pages, join(folder, 'port'))
-  const { port } = server
-  await next.listen()
-  expect(next.port).not.toBe(port)
-
-  const other = createServer()
-  await new Promise<void>((resolve) => other.listen(0, '127.0.0.1', resolve))
-  const free = (other.address() as AddressInfo).port
-  await new Promise((resolve) => other.close(resolve))
-  writeFileSync(join(folder, 'kept'), String(free))
-  const kept = createPageServer(pages, join(folder, 'kept'))
-  await kept.listen()
-  expect(kept.port).toBe(free)
 })
 
 it.each([

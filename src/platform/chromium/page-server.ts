@@ -1,11 +1,12 @@
 import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
-import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { STORAGE_PATH } from './bridge-script.ts'
 import { decode, encode } from './codec.ts'
 import { servePageFile } from './page-files.ts'
+import type { PageStorage } from './page-storage.ts'
 
 /** The connection of one document's bridge. It closes with the document. */
 export interface PageConnection {
@@ -32,11 +33,8 @@ export interface PageServer {
 
 const PROOF_TIMEOUT_MS = 5000
 
-/**
- * Serves the built pages and carries their messages, on loopback only. Page storage belongs to the origin, so
- * the port is saved in `portFile` and reused at the next start.
- */
-export function createPageServer(folder: string, portFile: string): PageServer {
+/** Serves the built pages and their storage, and carries their messages, on loopback only. */
+export function createPageServer(folder: string, storage: Pick<PageStorage, 'text'>): PageServer {
   const expected = new Map<string, ExpectedPage>()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
   let port = 0
@@ -46,8 +44,9 @@ export function createPageServer(folder: string, portFile: string): PageServer {
   function makeServer(): Server {
     const server = createServer((request, response) => {
       // Checks the host name, because a web page could point its own name here and gain this origin's rights.
-      if (isOurHost(request.headers.host)) void servePageFile(folder, request, response)
-      else response.writeHead(404).end()
+      if (!isOurHost(request.headers.host)) response.writeHead(404).end()
+      else if (request.url === STORAGE_PATH) response.end(storage.text())
+      else void servePageFile(folder, request, response)
     })
     server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
       const { origin } = request.headers
@@ -104,23 +103,10 @@ export function createPageServer(folder: string, portFile: string): PageServer {
       return port
     },
     async listen() {
-      const before = Number(readIfThere(portFile))
-      if (before && (await tryPort(before))) return
-      if (before)
-        console.warn(`port ${before} is taken: this time the pages start without what they had stored`)
       // This range is below the system's ephemeral ports.
       while (!(await tryPort(randomInt(20_000, 32_000))));
-      if (!before) writeFileSync(portFile, String(port))
     },
     expect: (secret, page) => void expected.set(secret, page),
     forget: (secret) => void expected.delete(secret),
-  }
-}
-
-function readIfThere(file: string): string | undefined {
-  try {
-    return readFileSync(file, 'utf8')
-  } catch {
-    return undefined
   }
 }

@@ -6,12 +6,15 @@ import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { soon } from '../../../tests/soon.testing.ts'
 import { bridgeScript } from './bridge-script.ts'
-import { createPageServer } from './page-server.ts'
+import { createPageServer, type PageConnection } from './page-server.ts'
+import { createPageStorage } from './page-storage.ts'
 
 const executablePath = process.env.JARN_CHROMIUM ?? '/usr/bin/chromium'
 const secret = 'the-secret-of-this-window'
 const folder = mkdtempSync(join(tmpdir(), 'jarn-page-'))
-const server = createPageServer(folder, join(folder, 'port'))
+const storageFile = join(folder, 'storage.json')
+const storage = createPageStorage(storageFile)
+const server = createPageServer(folder, storage)
 let browser: Browser
 let bundle: string
 
@@ -54,6 +57,7 @@ async function open(script: string) {
       tell = (channel, news) => connection.send(['tell', channel, [news]])
       return {
         take(message) {
+          if (message[0] !== 'call') return
           asked.push(message)
           connection.send(['answer', message[1], (message[3] as unknown[])[0]])
         },
@@ -127,4 +131,34 @@ it('hides its socket, secret and messages from a page that patches the built-ins
   for (const kept of ['the socket', secret, 'for the bridge only']) {
     expect(found.filter((text) => text.includes(kept))).toEqual([])
   }
+})
+
+it('shares storage between windows on different sites, and keeps it', async () => {
+  writeFileSync(join(folder, 'plain.html'), '')
+  async function openWindow(site: string) {
+    const origin = `http://${site}.localhost:${server.port}`
+    const connected = (connection: PageConnection) => ({
+      take: (message: unknown[]) => storage.take(connection, message),
+      closed: () => storage.forget(connection),
+    })
+    server.expect(site, { origin: () => origin, connected })
+    const page = await browser.newPage()
+    const settings = { secret: site, port: server.port, bootArguments: [], systemName: 'darwin' as const }
+    await page.addInitScript(bridgeScript(bundle, settings))
+    await page.goto(`${origin}/plain.html`)
+    return { page, read: (key: string) => page.evaluate((name) => localStorage.getItem(name), key) }
+  }
+
+  const island = await openWindow('island')
+  await island.page.evaluate(() => localStorage.setItem('theme', 'light'))
+  await soon(() => storage.text()).toContain('light')
+  const character = await openWindow('character')
+  expect(await character.read('theme')).toBe('light')
+  await character.page.evaluate(() => {
+    for (const value of ['1', '2', '3']) localStorage.setItem('count', value)
+    localStorage.removeItem('theme')
+  })
+  await soon(async () => [await island.read('count'), await island.read('theme')]).toEqual(['3', null])
+  expect(await character.read('count')).toBe('3')
+  await soon(() => createPageStorage(storageFile).text()).toBe('[0,[["count","3"]]]')
 })

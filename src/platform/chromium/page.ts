@@ -1,6 +1,7 @@
 import type { PageEndpoint } from '../page-endpoint.ts'
-import type { BridgeSettings } from './bridge-script.ts'
+import { type BridgeSettings, STORAGE } from './bridge-script.ts'
 import { decode, encode } from './codec.ts'
+import { shareStorage } from './shared-storage.ts'
 
 // The page's scripts share this realm and can patch built-ins to read messages or impersonate the bridge. So
 // everything used after they start is copied here and called through `apply`; tables have no prototype, and
@@ -35,7 +36,8 @@ export function createChromiumPage(): PageEndpoint {
   let lastId = 0
 
   // A page from the development server connects to the same page server as a built one.
-  const host = location.port === `${port}` ? location.host : `localhost:${port}`
+  const isServedHere = location.port === `${port}`
+  const host = isServedHere ? location.host : `localhost:${port}`
   const socket = new WebSocket(`ws://${host}/`)
   const early = table<string>()
   let earlyCount = 0
@@ -56,12 +58,18 @@ export function createChromiumPage(): PageEndpoint {
     })
   }
 
+  const takeStored = isServedHere ? shareStorage(say) : undefined
+
   function take(text: string) {
     const message = decode(text) as unknown[]
     const [kind, first, second] = [message[0], message[1] as string | number, message[2]]
     if (kind === 'tell') {
       const heard = listeners[first]
       for (const id in heard) apply(heard[id as never] as () => void, undefined, second as unknown[])
+      return
+    }
+    if (kind === STORAGE.change) {
+      takeStored?.(first as string, second as string | null, message[3] === true)
       return
     }
     const call = calls[first]

@@ -5,6 +5,7 @@ import type { Mac } from './mac.ts'
 import type { MessageHub } from './messages.ts'
 import { type PageAddresses, pickHost } from './page-addresses.ts'
 import type { PageConnection, PageServer } from './page-server.ts'
+import type { PageStorage } from './page-storage.ts'
 import type { Answers } from './peer.ts'
 import type { AnswersPages } from './permissions.ts'
 import type { HostCalls } from './protocol.ts'
@@ -12,6 +13,7 @@ import type { HostCalls } from './protocol.ts'
 export interface PageDeps {
   mac: Mac
   server: PageServer
+  storage: PageStorage
   addresses: PageAddresses
   messages: MessageHub
   permissions: AnswersPages
@@ -44,7 +46,7 @@ interface FrameIdentity {
 }
 
 export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageDeps): FramePage {
-  const { mac, server, addresses, messages, permissions } = deps
+  const { mac, server, storage, addresses, messages, permissions } = deps
   const events = createEvents<PageEvents>()
   let host: string | undefined
   let origin: string | undefined
@@ -81,9 +83,10 @@ export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageD
         } else if (kind === 'permission') {
           const [call, permission] = rest as [number, string]
           void answer(next, call, () => permissions.ask(page, permission))
-        }
+        } else storage.take(next, [kind, ...rest])
       },
       closed() {
+        storage.forget(next)
         if (connection === next) leaveDocument()
       },
     }

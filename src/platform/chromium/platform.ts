@@ -14,6 +14,7 @@ import { createNotifications } from './notifications.ts'
 import { createOperatingSystem } from './operating-system.ts'
 import { createPageAddresses } from './page-addresses.ts'
 import { createPageServer } from './page-server.ts'
+import { createPageStorage } from './page-storage.ts'
 import { createPermissions } from './permissions.ts'
 import { createPower } from './power.ts'
 import { createScreen } from './screen.ts'
@@ -45,12 +46,14 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
   const { macFolder, system } = settings
   const events = createEvents<ApplicationEvents>()
   const pages = join(settings.build, 'renderer')
-  const server = createPageServer(pages, join(settings.userData, 'page-port'))
+  const storage = createPageStorage(join(settings.userData, 'page-storage.json'))
+  const server = createPageServer(pages, storage)
   const messages = createMessages()
   const permissions = createPermissions(mac)
   const windows = createWindows({
     mac,
     server,
+    storage,
     addresses: createPageAddresses(pages, () => server.port),
     messages,
     permissions,

@@ -12,6 +12,7 @@ import { joinFakeMac } from './mac.testing.ts'
 import { createMessages } from './messages.ts'
 import { createPageAddresses } from './page-addresses.ts'
 import { createPageServer } from './page-server.ts'
+import { createPageStorage } from './page-storage.ts'
 import { createPermissions } from './permissions.ts'
 import { createWindows } from './windows.ts'
 
@@ -22,12 +23,14 @@ async function start() {
   const { fake, mac } = await joinFakeMac({ loadFrame: () => {} })
   for (const page of ['island.html', 'overlay.html']) writeFileSync(join(fake.folder, page), '')
   writeFileSync(join(fake.folder, 'bridge.cjs'), 'bridge()')
-  const server = createPageServer(fake.folder, join(fake.folder, 'port'))
+  const storage = createPageStorage(join(fake.folder, 'storage'))
+  const server = createPageServer(fake.folder, storage)
   await server.listen()
   const messages = createMessages()
   const windows = createWindows({
     mac,
     server,
+    storage,
     addresses: createPageAddresses(fake.folder, () => server.port),
     messages,
     permissions: createPermissions(mac),
