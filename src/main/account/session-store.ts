@@ -15,6 +15,11 @@ export class SessionStore {
     this.#storage = storage
   }
 
+  /** The signed-in user, or undefined before the first read. */
+  get userId(): string | undefined {
+    return this.#held?.user.id
+  }
+
   async read(): Promise<StoredSession | null> {
     if (this.#unsaved) await this.#save()
     if (this.#held === undefined) {

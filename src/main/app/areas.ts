@@ -386,7 +386,7 @@ export function installAreas(deps: AreasDeps) {
     capture: (display) => perception.capture.captureScreenJpeg({ display, route: 'pointing' }),
     composite: compositeWithNativeImage,
   })
-  installDebugServer({ ...base, surfaces, input, backend, stagingGrants, setup, voice, agent })
+  installDebugServer({ ...base, surfaces, input, backend, stagingGrants, setup, voice, agent, connectors })
 
   const menus = installMenus({
     ...base,

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import type { ConnectorAskResult } from '../../shared/connectors/asks.ts'
 import type { ConnectorCatalogEntry } from '../../shared/connectors/catalog-entry.ts'
 import { CONNECTORS_IPC } from '../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
@@ -22,13 +23,21 @@ import { ConnectorLatency } from './asks/service-latency.ts'
 import { createServiceRequests } from './asks/service-requests.ts'
 import { CONNECTOR_CATALOG } from './catalog/built-in/services.ts'
 import { createCatalog } from './catalog/connector-catalog.ts'
+import { withRegisteredClients } from './catalog/registered-clients.ts'
+import {
+  type BenchDeps,
+  type BenchReadRequest,
+  benchConnectorList,
+  benchConnectorRead,
+  benchConnectorTools,
+} from './channels/bench/bench-reads.ts'
 import { registerConnectorIpc } from './channels/register-connector-ipc.ts'
+import type { RunConnectorAsk } from './channels/running-asks.ts'
 import { connectorViews } from './channels/views/connector-views.ts'
 import { foundServerViews } from './channels/views/found-server-views.ts'
 import type { ConnectorHost } from './contract/connector-host.ts'
 import type { LocalSources } from './contract/local-sources.ts'
 import type { ConnectorTool } from './contract/tool.ts'
-import type { VendorServices } from './contract/vendor-service.ts'
 import { createAskCalls } from './host/ask-calls.ts'
 import { Connections } from './host/connections.ts'
 import { ConnectorStore } from './host/connector-store.ts'
@@ -39,6 +48,7 @@ import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
 import { createAddedServers } from './servers/added-servers.ts'
 import { ServerStore } from './servers/server-store.ts'
+import { VENDORS } from './services/vendors.ts'
 import { authedFetch } from './sessions/authed-fetch.ts'
 import { ConnectionTokenSource } from './sessions/connection-token-source.ts'
 import { McpSession } from './sessions/mcp-session.ts'
@@ -76,21 +86,25 @@ interface ConnectorsDeps {
   }
   /** The model's turns for an ask that no single read answers. */
   turnLoop: Pick<ConnectorAskDeps, 'turn' | 'runTurnLoop'>
-  vendors?: VendorServices
   local?: LocalSources
   /** The catalog entries of the local sources. */
   localEntries?: readonly ConnectorCatalogEntry[]
+  /** Answers asks from the local sources without a model; undefined for any other ask. */
+  answerLocally?: (...ask: Parameters<RunConnectorAsk>) => Promise<ConnectorAskResult | undefined>
 }
 
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
 export function installConnectors(deps: ConnectorsDeps) {
   const { platform, lifecycle, config, storage, account, mailbox, surfaces, releaseLocked } = deps
   const { application, messages, network, os, secrets } = platform
-  const { vendors = new Map(), local, localEntries = [], turnLoop } = deps
+  const { local, localEntries = [], turnLoop } = deps
+  const vendors = VENDORS
   const values = storage.openStore('connectors')
-  const store = new ConnectorStore({ values, secrets })
+  const { sessions } = account.auth
+  const store = new ConnectorStore({ values, secrets, owner: () => sessions.userId })
   const servers = new ServerStore(storage.openStore('connector-servers'))
-  const catalog = createCatalog([...CONNECTOR_CATALOG, ...localEntries], () => servers.entries())
+  const services = withRegisteredClients(CONNECTOR_CATALOG, config.connectorClients)
+  const catalog = createCatalog([...services, ...localEntries], () => servers.entries())
   const safety = new ConnectorSafetyStore({
     storagePath: join(application.paths.userData, 'connector-changes.json'),
   })
@@ -148,12 +162,20 @@ export function installConnectors(deps: ConnectorsDeps) {
     toolsOver: (safeHost) => createToolUse({ source: connections, host: safeHost, gate }),
   })
 
+  const bench: BenchDeps = {
+    host: () => host,
+    isBuiltIn: catalog.isBuiltIn,
+    writesEnabled: (id) => host.writesOn(id),
+    ...(local && { messagesRead: () => local.messagesRead() }),
+  }
   const parked = new ParkedConnectorAsks()
   const requests = createServiceRequests({ values, backend })
   const latency = new ConnectorLatency()
-  const accountId = async () => (await account.auth.sessions.read())?.user.id
+  const accountId = async () => (await sessions.read())?.user.id
 
-  lifecycle.onStart('connectors', () => {
+  lifecycle.onStart('connectors', async () => {
+    // The connections are those of the account that this read finds.
+    await accountId().catch(() => {})
     registerConnectorIpc({
       ...{ messages, host, catalog, gate, parked, requests },
       ...(local && { local }),
@@ -161,7 +183,8 @@ export function installConnectors(deps: ConnectorsDeps) {
       views: connectorViews,
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
-      runAsk: (request, signal) =>
+      runAsk: async (request, signal) =>
+        (await deps.answerLocally?.(request, signal)) ??
         runConnectorAsk({ host, park: parked, latency, account: accountId, ...turnLoop }, request, signal),
       account: accountId,
       onResume: (event) =>
@@ -169,6 +192,7 @@ export function installConnectors(deps: ConnectorsDeps) {
     })
     void requests.flush()
   })
+  lifecycle.onAccountChange('connectors', () => connections.accountChanged())
   lifecycle.onCleanUp('will-quit', 'connectors', () => gate.dispose())
 
   return {
@@ -186,5 +210,10 @@ export function installConnectors(deps: ConnectorsDeps) {
       })),
     catalogName: (service: string) => host.entry(service)?.name,
     serviceRead: createServiceRead(host),
+    debugReads: {
+      list: () => benchConnectorList(bench),
+      tools: (service: string) => benchConnectorTools(bench, service),
+      read: (request: Partial<BenchReadRequest>) => benchConnectorRead(bench, request),
+    },
   }
 }

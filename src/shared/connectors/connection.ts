@@ -10,6 +10,8 @@ export type ConnectorAuthMode = (typeof CONNECTOR_AUTH_MODES)[number]
 export interface ConnectorConnection {
   /** Kept when the user signs in to the same service again. */
   id: string
+  /** The Jarn account that made the connection. Another account neither sees nor uses it. */
+  owner?: string
   /** The id of the catalog entry. */
   service: string
   endpoint: string

@@ -42,7 +42,9 @@ function setUp({ hasLocalSources = true } = {}) {
     seal: (text: string) => Buffer.from(text).map((byte) => byte ^ 255),
     unseal: (sealed: Uint8Array) => Buffer.from(sealed.map((byte) => byte ^ 255)).toString(),
   } satisfies Secrets
-  const store = new ConnectorStore({ values: createKeyValueStores(folder).open('connectors'), secrets })
+  const account = { id: 'ada' }
+  const values = createKeyValueStores(folder).open('connectors')
+  const store = new ConnectorStore({ values, secrets, owner: () => account.id })
   const session = () => ({ listTools: vi.fn(), callTool: vi.fn(), close: vi.fn(async () => {}) })
   const sessions: ReturnType<typeof session>[] = []
   const events: unknown[][] = []
@@ -73,7 +75,7 @@ function setUp({ hasLocalSources = true } = {}) {
     track: (event: string, properties: object) => void events.push([event, properties]),
   }
   const file = () => readFileSync(join(folder, 'connectors.json'), 'utf8')
-  return { connections: new Connections(deps), deps, store, secrets, sessions, events, file }
+  return { connections: new Connections(deps), deps, store, secrets, sessions, events, file, account }
 }
 
 it('keeps the id, the last use and the accepted tools when the user signs in again', async () => {
@@ -88,7 +90,7 @@ it('keeps the id, the last use and the accepted tools when the user signs in aga
   deps.signIn.mockResolvedValue(signedIn('second'))
   const second = await connections.connect('tracker', { readOnly: false })
   expect(second).toMatchObject({ id: first.id, lastUsedAt: 5, endpoint: 'https://mcp.tracker.com/mcp' })
-  expect(connections.connections()[0]).toEqual(second)
+  expect(connections.connections()[0]).toMatchObject(second)
   expect(connections.acceptedTools(first.id)).toEqual({ list: 'abc' })
   expect(store.loadTokens(first.id)).toMatchObject({ accessToken: 'second' })
   expect(file()).not.toContain('second')
@@ -115,6 +117,25 @@ it('revokes the tokens at a disconnect, and a refresh that ends later brings not
   expect(store.get(again.id)?.needsReauth).toBeUndefined()
   store.markSignedOut(again.id, store.loadTokens(again.id))
   expect(store.get(again.id)?.needsReauth).toBe(true)
+})
+
+it('keeps the connections of two Jarn accounts apart', async () => {
+  const { connections, deps, store, sessions, account } = setUp()
+  const { id } = await connections.connect('tracker')
+  const tokens = store.loadTokens(id)!
+  connections.session(connections.connections()[0]!)
+  account.id = 'ben'
+  connections.accountChanged()
+  expect(sessions[0]!.close).toHaveBeenCalled()
+  expect(connections.connections().map(({ service }) => service)).toEqual(['files'])
+  expect(store.replaceTokens(id, tokens, { ...tokens, accessToken: 'refreshed' })).toBe(true)
+
+  deps.signIn.mockResolvedValue(signedIn('second'))
+  const own = await connections.connect('tracker')
+  expect(own.id).not.toBe(id)
+  account.id = 'ada'
+  expect(connections.connections()[0]).toMatchObject({ id })
+  expect(store.loadTokens(id)?.accessToken).toBe('refreshed')
 })
 
 it('ends a sign-in that is cancelled or replaced, and stores nothing of it', async () => {

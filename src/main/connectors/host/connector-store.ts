@@ -19,22 +19,34 @@ const isConnection = (row: Partial<ConnectorConnection>): row is ConnectorConnec
   Array.isArray(row.scopes) &&
   typeof row.connectedAt === 'number'
 
+interface ConnectorStoreDeps {
+  values: KeyValueStore
+  secrets: Secrets
+  /** The id of the Jarn account that is signed in. */
+  owner?(): string | undefined
+}
+
 /** The user's connections, their sealed tokens, and the tool descriptions that the user accepted. */
 export class ConnectorStore implements TokenStore {
   readonly #values: KeyValueStore
   readonly #secrets: Secrets
+  readonly #owner: () => string | undefined
 
-  constructor({ values, secrets }: { values: KeyValueStore; secrets: Secrets }) {
+  constructor({ values, secrets, owner = () => undefined }: ConnectorStoreDeps) {
     this.#values = values
     this.#secrets = secrets
+    this.#owner = owner
   }
 
+  /** The connections of the account that is signed in. */
   list(): ConnectorConnection[] {
-    return objectsOf(this.#values.get(CONNECTIONS)).flatMap((row) => (isConnection(row) ? [row] : []))
+    const current = this.#owner()
+    return this.#all().filter(({ owner }) => owner === current)
   }
 
+  /** Also finds a connection of another account, whose call may still be under way. */
   get(id: string): ConnectorConnection | undefined {
-    return this.list().find((connection) => connection.id === id)
+    return this.#all().find((connection) => connection.id === id)
   }
 
   byService(service: string): ConnectorConnection | undefined {
@@ -42,13 +54,13 @@ export class ConnectorStore implements TokenStore {
   }
 
   upsert(connection: ConnectorConnection): void {
-    const rest = this.list().filter(({ id }) => id !== connection.id)
-    this.#values.set(CONNECTIONS, [...rest, connection])
+    const rest = this.#all().filter(({ id }) => id !== connection.id)
+    this.#values.set(CONNECTIONS, [...rest, definedFields({ ...connection, owner: this.#owner() })])
   }
 
   /** A field that is undefined is removed. Does nothing for an unknown connection. */
   patch(id: string, fields: Partial<ConnectorConnection>): void {
-    const patched = this.list().map((connection) =>
+    const patched = this.#all().map((connection) =>
       connection.id === id ? definedFields({ ...connection, ...fields }) : connection,
     )
     this.#values.set(CONNECTIONS, patched)
@@ -60,7 +72,7 @@ export class ConnectorStore implements TokenStore {
     this.#values.delete(toolsKey(id))
     this.#values.set(
       CONNECTIONS,
-      this.list().filter((connection) => connection.id !== id),
+      this.#all().filter((connection) => connection.id !== id),
     )
   }
 
@@ -109,6 +121,10 @@ export class ConnectorStore implements TokenStore {
 
   acceptToolHash(connectionId: string, mcpName: string, hash: string): void {
     this.#values.set(toolsKey(connectionId), { ...this.acceptedTools(connectionId), [mcpName]: hash })
+  }
+
+  #all(): ConnectorConnection[] {
+    return objectsOf(this.#values.get(CONNECTIONS)).flatMap((row) => (isConnection(row) ? [row] : []))
   }
 
   #stillHas(connectionId: string, tokens: ConnectorTokenSet | null): boolean {

@@ -125,7 +125,7 @@ function timeoutOf(value: unknown): number {
 }
 
 /** Runs one tool that only reads. Everything that could write is refused here, and again by the host's write gate. */
-export async function benchConnectorRead(deps: BenchDeps, request: BenchReadRequest) {
+export async function benchConnectorRead(deps: BenchDeps, request: Partial<BenchReadRequest>) {
   const { service, tool, args = {} } = request
   if (typeof service !== 'string' || typeof tool !== 'string' || !service || !tool)
     return { ok: false as const, refused: 'bad_args' as const, error: 'service and tool are required' }

@@ -10,6 +10,7 @@ import { clickDryRoute } from '../dry-runs/click.ts'
 import type { StagingGrants } from '../dry-runs/staging-grants.ts'
 import type { DebugRoutes } from '../route.ts'
 import { characterRoutes } from './character.ts'
+import { type ConnectorReads, connectorRoutes } from './connectors.ts'
 import { type EmitPttEdge, inputRoutes } from './input.ts'
 import { intentReplayRoute } from './intent-replay.ts'
 import { islandRoutes } from './island.ts'
@@ -28,11 +29,12 @@ export interface DebugRoutesDeps {
   setup: { getStageWindow(): AppWindow | null }
   voice: { debugEmitPttEdge: EmitPttEdge }
   agent: { debugLanes: DebugLanes | undefined }
+  connectors: { debugReads: ConnectorReads }
 }
 
 /** Every route but those of the traces, which the server answers itself. */
 export function createDebugRoutes(deps: DebugRoutesDeps): DebugRoutes {
-  const { platform, surfaces, input, backend, stagingGrants, setup, voice, agent } = deps
+  const { platform, surfaces, input, backend, stagingGrants, setup, voice, agent, connectors } = deps
   const { application, messages } = platform
   const { getCharacterWindow, getIslandWindow } = surfaces
   const { ensureOverlayWindow } = surfaces.overlays
@@ -40,6 +42,7 @@ export function createDebugRoutes(deps: DebugRoutesDeps): DebugRoutes {
     ...inputRoutes(input, voice.debugEmitPttEdge),
     ...characterRoutes(getCharacterWindow),
     ...plannerRoutes(agent.debugLanes),
+    ...connectorRoutes(connectors.debugReads),
     ...islandRoutes(surfaces),
     ...pageRoutes({ getCharacterWindow, getIslandWindow, getStageWindow: setup.getStageWindow }),
     ...pictureRoutes({ getCharacterWindow, getIslandWindow, ensureOverlayWindow }),
