@@ -17,6 +17,9 @@ export interface StandingGrant {
 const GRANTABLE_EFFECTS: readonly unknown[] = ['read', 'change', 'send', 'publish']
 const RUNGS: readonly unknown[] = [1, 2, 3, 4]
 
+/** No standing approval covers a step on which one of these gate rules fired. */
+export const HARD_FLOOR_RULES: readonly string[] = ['P2', 'P3', 'P4', 'P5', 'P6', 'P8', 'P10']
+
 /** The safety floor: no standing approval covers money, a deletion, or a destination that the loop read. */
 export function isStandingGrantAllowed(grant: {
   effect?: unknown

@@ -1,5 +1,6 @@
 import type { AskReceipt, ReceiptStep } from '../../../../shared/loop/controls.ts'
 import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
+import { HARD_FLOOR_RULES } from '../../../../shared/loop/standing-grant.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
@@ -9,8 +10,6 @@ import { foldRecord } from '../../loop/history/ask-record.ts'
 import { maskedText } from './scope.ts'
 
 const STANDING_EFFECTS = ['change', 'send', 'publish']
-/** No standing approval covers a step on which one of these gate rules fired. */
-const HARD_FLOOR_RULES = ['P2', 'P3', 'P4', 'P5', 'P6', 'P8', 'P10']
 
 function cleanShot(path = ''): string | undefined {
   const relative = path.replaceAll('\\', '/').replace(/^\/+/, '')
