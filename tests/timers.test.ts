@@ -66,6 +66,9 @@ it('adds a later reminder to Reminders once the person allows it', async () => {
   const explanation = 'macOS is asking whether Jarn may use Calendar and Reminders.'
   await soon(jarn.island).toContain(explanation)
   await jarn.press('Allow', '.alert')
+  const alert = `document.querySelector('.alert')?.textContent ?? ''`
+  await soon(() => jarn.onScreen(alert)).toContain('access your reminders')
+  await jarn.press('Allow', '.alert')
   await soon(jarn.island).toContain('I added “send the invoice” to Reminders, due tomorrow at 9 AM.')
   await soon(jarn.island).not.toContain(explanation)
   const items = readFileSync(join(jarn.home, 'Library/Reminders/items.jsonl'), 'utf8')

@@ -1,9 +1,10 @@
-import type { PermissionId, PermissionWord } from '../../src/platform/chromium/protocol.ts'
+import type { OwnDataPermission, PermissionId, PermissionWord } from '../../src/platform/chromium/protocol.ts'
 import type { ScreenPage } from './chromium/screen-page.ts'
 import type { StateKeeper } from './state.ts'
 
+const ownData: OwnDataPermission[] = ['calendar', 'reminders', 'contacts']
 /** The person gives these in the system's prompt itself; the others only in the settings. */
-const givenInPrompt: PermissionId[] = ['microphone', 'automation']
+const givenInPrompt: PermissionId[] = ['microphone', 'automation', ...ownData]
 
 export function createPermissions(state: StateKeeper, screen: ScreenPage) {
   const asking = new Map<PermissionId, Promise<PermissionWord>>()
@@ -15,9 +16,11 @@ export function createPermissions(state: StateKeeper, screen: ScreenPage) {
 
   return {
     set,
+    /** Grants what Jarn needs to work. Whether it may read the user's data, the person says when it asks. */
     grantAll() {
       const permissions = { ...state.facts().permissions }
-      for (const permission of Object.keys(permissions) as PermissionId[]) permissions[permission] = 'granted'
+      for (const permission of Object.keys(permissions) as PermissionId[])
+        if (!(ownData as PermissionId[]).includes(permission)) permissions[permission] = 'granted'
       state.change({ permissions })
     },
     /** Raises the system's prompt where it has never asked; otherwise answers at once. */

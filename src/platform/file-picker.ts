@@ -3,6 +3,8 @@ export interface FileRequest {
   buttonLabel: string
   /** Extensions have no dot; "*" stands for every file. */
   filters: { name: string; extensions: string[] }[]
+  /** Lets the user choose one folder, and no files. */
+  folder?: true
 }
 
 export interface FilePicker {

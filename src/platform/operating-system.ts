@@ -50,6 +50,8 @@ export interface OperatingSystem {
   openAddress(address: string): Promise<void>
   /** Opens a file or folder in its default application. Rejects with the system's message when none handles it. */
   openPath(path: string): Promise<void>
+  /** Shows a file or folder, selected, in the system's file manager. */
+  showInFolder(path: string): Promise<void>
   /** Moves a file or folder to the system's Trash. */
   trash(path: string): Promise<void>
 }

@@ -15,7 +15,21 @@ const notes = [
   note('Call with Mara\nShe can take the dog in June.\nAsk about the spare key.'),
   note('Books to read\nThe long winter\nA field guide to mosses'),
 ]
+
+export interface NoteShown {
+  id: string
+  title: string
+  text: string
+  modified: string
+}
+
 const titleOf = (text: string) => text.trim().split('\n')[0] || 'New note'
+
+/** The notes, as other apps may read them. */
+export const notesShown = (): NoteShown[] =>
+  notes.map(({ text, changed }, at) => ({
+    ...{ id: `note ${at}`, title: titleOf(text), text, modified: changed.toISOString() },
+  }))
 
 function openNotes(mac: MacForApps) {
   let current = notes[0]

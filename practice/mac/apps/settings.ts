@@ -47,6 +47,27 @@ const permissionPanes: PermissionPane[] = [
     why: 'These apps may tell other apps what to do.',
     anchor: 'Privacy_Automation',
   },
+  {
+    permission: 'calendar',
+    title: 'Calendars',
+    icon: 'calendar',
+    why: 'These apps may read and change your calendars.',
+    anchor: 'Privacy_Calendars',
+  },
+  {
+    permission: 'reminders',
+    title: 'Reminders',
+    icon: 'list',
+    why: 'These apps may read and change your reminders.',
+    anchor: 'Privacy_Reminders',
+  },
+  {
+    permission: 'contacts',
+    title: 'Contacts',
+    icon: 'card',
+    why: 'These apps may read and change your contacts.',
+    anchor: 'Privacy_Contacts',
+  },
 ]
 
 const appearances: { value: Appearance; label: string }[] = [

@@ -33,7 +33,7 @@ import { runTool, systemTools } from './system-tools.ts'
 
 /** These need no permission to control other apps. */
 const freeCommands = new Set(
-  'audiocap audiovol audiomute localsource meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
+  'audiocap audiovol audiomute localsource filefind meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
     ' ',
   ),
 )

@@ -27,7 +27,7 @@ const ending = (next: 'exit' | 'crash', code: number, stdout: string, stderr = '
 // Only these read their input: callers of the others may leave it open for ever.
 
 const commandReadsInput = ([word = '', ...args]: string[]) =>
-  ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'localsource'].includes(word) ||
+  ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'localsource', 'filefind'].includes(word) ||
   (word === 'pbstate' && args.includes('--field'))
 
 function toolReadsInput(tool: string, args: string[]): boolean {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { freemem, totalmem } from 'node:os'
-import { basename } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
@@ -42,6 +42,8 @@ const open: Tool = async (mac, args) => {
   // What follows is for the app itself, and the practice apps take no arguments.
   const end = args.indexOf('--args')
   const { options, rest } = readArguments(end < 0 ? args : args.slice(0, end), ['-a', '-b'])
+  // Files has no selection to show, so it opens the folder.
+  if (options.has('-R')) return open(mac, rest.map(dirname), '')
   const bundle = rest.find((what) => what.endsWith('.app') && existsSync(what))
   const app = options.get('-b') ?? options.get('-a') ?? bundle
   if (app !== undefined) {

@@ -2,11 +2,25 @@ import { existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 const FOLDERS = ['Desktop', 'Documents', 'Downloads', 'Library', '.Trash']
+/** A document of one page with one line. */
+const pdfOf = (line: string) => `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 420 595]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>endobj
+4 0 obj<</Length ${line.length + 33}>>stream
+BT /F1 14 Tf 40 520 Td (${line}) Tj ET
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Root 1 0 R>>
+%%EOF
+`
+
 const FIRST_FILES = {
   'Desktop/To do.txt': 'Call the plumber\nReturn the library books\nBuy stamps\n',
   'Documents/Travel plan.txt': 'Thursday: train at 08:12, platform 4\nFriday: boat to the island\n',
   'Documents/Letters/Landlord.txt':
     'Dear Ms Okafor,\n\nthe kitchen tap drips again.\n\nKind regards\nRobin\n',
+  'Documents/Home/Home insurance.pdf': pdfOf('Home insurance, policy HI-2207, until 30 June'),
   'Documents/Budget.csv': 'item,amount\nrent,920\nfood,310\ntrain,86\n',
 }
 

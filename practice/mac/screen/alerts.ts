@@ -101,6 +101,21 @@ const prompts: Record<PermissionId, { sign: IconName; message: string; detail: s
     message: '“Jarn” would like to control other apps.',
     detail: 'It can then read their documents and do in them what you ask for.',
   },
+  calendar: {
+    sign: 'calendar',
+    message: '“Jarn” would like to access your calendar.',
+    detail: 'It can then answer questions about your appointments.',
+  },
+  reminders: {
+    sign: 'list',
+    message: '“Jarn” would like to access your reminders.',
+    detail: 'It can then read them and add new ones.',
+  },
+  contacts: {
+    sign: 'card',
+    message: '“Jarn” would like to access your contacts.',
+    detail: 'It can then look up numbers and addresses.',
+  },
   screen: {
     sign: 'desk',
     message: '“Jarn” would like to see this screen.',

@@ -12,6 +12,7 @@ import type { MessageBox } from '../../../src/platform/dialogs.ts'
 import type { FileRequest } from '../../../src/platform/file-picker.ts'
 import type { DisplaySafeArea, Point, Rectangle } from '../../../src/platform/screen.ts'
 import type { BrowserCalls } from '../apps/browser/calls.ts'
+import type { NoteShown } from '../apps/notes.ts'
 import type { Appearance, PracticeApp } from '../apps/practice-app.ts'
 import type { AppFacts } from './apps.ts'
 import type { Chord } from './keys.ts'
@@ -32,6 +33,9 @@ export const firstState: ShownState = {
     accessibility: 'not-determined',
     input: 'not-determined',
     automation: 'not-determined',
+    calendar: 'not-determined',
+    reminders: 'not-determined',
+    contacts: 'not-determined',
   },
   openAtLogin: false,
   locked: false,
@@ -70,6 +74,8 @@ export interface ScreenCalls extends BrowserCalls {
   showNotification: MacCalls['showNotification']
   popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
   setTray(tray: Parameters<MacCalls['setTray']>[0]): void
+  /** The notes of the app Notes, as it has them now. */
+  listNotes(): NoteShown[]
   /** Returns whether the person allowed it. */
   askPermission(asked: { permission: PermissionId }): boolean
   /** Both return whether there is an app for it. */

@@ -4,11 +4,14 @@ import { showAlert } from './alerts.ts'
 import { levels } from './desk.ts'
 
 /** Asks for files by their paths. */
-export async function pickFiles(screen: HTMLElement, { title, buttonLabel }: FileRequest): Promise<string[]> {
+export async function pickFiles(
+  screen: HTMLElement,
+  { title, buttonLabel, folder }: FileRequest,
+): Promise<string[]> {
   const field = element('input', { type: 'text', ariaLabel: 'Paths' })
   const text = {
     message: title,
-    detail: 'Type the full paths, separated by semicolons.',
+    detail: folder ? 'Type the full path of a folder.' : 'Type the full paths, separated by semicolons.',
     buttons: [buttonLabel, 'Cancel'],
     owner: 'Jarn',
     field,

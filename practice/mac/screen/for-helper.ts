@@ -1,4 +1,5 @@
 import type { Answers } from '../../../src/platform/chromium/peer.ts'
+import { notesShown } from '../apps/notes.ts'
 import type { MenuCommand } from '../apps/practice-app.ts'
 import { alertWindows, showAlert } from './alerts.ts'
 import type { Apps } from './apps.ts'
@@ -17,7 +18,7 @@ export interface HelperSideDeps {
 
 type HelperSide = Pick<
   ScreenCalls,
-  'listWindows' | 'listApps' | 'changeWindow' | 'listMenus' | 'runCommand' | 'showAlert'
+  'listWindows' | 'listApps' | 'changeWindow' | 'listMenus' | 'listNotes' | 'runCommand' | 'showAlert'
 >
 
 /** The native helper's view of windows, apps and menus, and its operations on them. */
@@ -57,6 +58,7 @@ export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
 
   return {
     listWindows,
+    listNotes: notesShown,
     listApps: apps.list,
     changeWindow({ window: id, bounds, minimized, fullScreen, zoomed, focus, close }) {
       const window = desk.windows().find((each) => each.id === id)

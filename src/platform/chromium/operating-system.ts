@@ -30,6 +30,10 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
       timeoutMs: timeoutMs && timeoutMs + extraMs,
     })
   }
+  async function open(...args: string[]): Promise<void> {
+    const { code, stderr } = await run('/usr/bin/open', args)
+    if (code !== 0) throw new Error(stderr.trim())
+  }
   return {
     name,
     get version() {
@@ -43,9 +47,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     applicationFor: (scheme) => ({ http: 'Browser', https: 'Browser', jarn: 'Jarn' })[scheme] ?? '',
     openAddress: (address) => mac.call('openAddress', { address }),
     trash: async (path) => moveToTrash(path, homedir()),
-    async openPath(path) {
-      const { code, stderr } = await run('/usr/bin/open', [path])
-      if (code !== 0) throw new Error(stderr.trim())
-    },
+    openPath: (path) => open(path),
+    showInFolder: (path) => open('-R', path),
   }
 }

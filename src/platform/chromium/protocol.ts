@@ -35,7 +35,10 @@ export interface FrameState {
   paintsHidden?: boolean
 }
 
-export type PermissionId = 'microphone' | 'screen' | 'accessibility' | 'input' | 'automation'
+export type PermissionId =
+  'microphone' | 'screen' | 'accessibility' | 'input' | 'automation' | OwnDataPermission
+/** These let an app read the user's data. */
+export type OwnDataPermission = 'calendar' | 'reminders' | 'contacts'
 export type PermissionWord = 'granted' | 'denied' | 'restricted' | 'not-determined'
 
 /** The state that the host mirrors, so that it can be read synchronously. */

@@ -3,10 +3,12 @@ import type { FilePicker } from '../file-picker.ts'
 
 export function createFilePicker(): FilePicker {
   return {
-    async pickFiles(request) {
+    async pickFiles({ folder, ...request }) {
       const { canceled, filePaths } = await dialog.showOpenDialog({
         ...request,
-        properties: ['openFile', 'multiSelections', 'treatPackageAsDirectory'],
+        properties: folder
+          ? ['openDirectory', 'createDirectory']
+          : ['openFile', 'multiSelections', 'treatPackageAsDirectory'],
       })
       return canceled ? [] : filePaths
     },

@@ -24,5 +24,8 @@ export function createOperatingSystem(): OperatingSystem {
       const refusal = await shell.openPath(file)
       if (refusal) throw new Error(refusal)
     },
+    async showInFolder(file) {
+      shell.showItemInFolder(file)
+    },
   }
 }

@@ -1,38 +1,115 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { alertOwners } from '../../screen/system-apps.ts'
+import type { PermissionId } from '../../../../src/platform/chromium/protocol.ts'
 import type { MacForHelper } from '../deps.ts'
+import { createOwnData, type PracticeEvent } from '../local-sources/own-data.ts'
+import { fileFind } from '../spotlight/filefind.ts'
 import { type Command, Refusal, requestOf } from './command.ts'
 
-/** The Mac's own sources. So far only Reminders, which keeps its items in "Library/Reminders/items.jsonl". */
-export function createLocalSourceCommands(mac: MacForHelper): Record<string, Command> {
-  let access = 'not-determined'
+/** The permission of each part of the user's data, and the word for its absence. */
+const PARTS = {
+  calendar: { permission: 'calendar', off: ['calendar_off'] },
+  reminders: { permission: 'reminders', off: ['reminders_off'] },
+  contacts: { permission: 'contacts', off: ['contacts_off'] },
+  notes: { permission: 'automation', off: ['access_off', { detail: 'notes' }] },
+} as const satisfies Record<string, { permission: PermissionId; off: [string, object?] }>
+type Part = keyof typeof PARTS
 
-  async function askForAccess() {
-    const pressed = await mac.screen.call('showAlert', {
-      app: alertOwners.prompt,
-      message: '“Jarn” would like to access your Calendar and Reminders.',
-      buttons: ['Allow', 'Don’t Allow'],
-    })
-    access = pressed === 0 ? 'granted' : 'denied'
+/** What a request for access asks about. */
+const REQUESTS: Record<string, Part[]> = {
+  calendar: ['calendar', 'reminders'],
+  events: ['calendar'],
+  contacts: ['contacts'],
+  notes: ['notes'],
+}
+
+interface Search {
+  query?: string
+  start?: string
+  end?: string
+  limit?: number
+}
+
+const holds = (row: object, query = '') => {
+  const text = JSON.stringify(row).toLowerCase()
+  return query
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => text.includes(word))
+}
+
+function isInRange({ start, end, all_day }: PracticeEvent, range: Search): boolean {
+  const until = all_day ? `${end}T23:59` : end
+  return (
+    Date.parse(until) > Date.parse(range.start ?? '1970-01-01') &&
+    Date.parse(all_day ? `${start}T00:00` : start) < Date.parse(range.end ?? '2100-01-01')
+  )
+}
+
+/** The Mac's own sources. Other apps see the user's data through them only with the user's permission. */
+export function createLocalSourceCommands(mac: MacForHelper): Record<string, Command> {
+  const data = createOwnData(mac.home)
+  const access = () => {
+    const words = mac.state().permissions
+    return Object.fromEntries(
+      Object.entries(PARTS).map(([part, { permission }]) => [part, words[permission]]),
+    )
   }
 
-  async function createReminder(input: string) {
-    if (access !== 'granted') throw new Refusal('reminders_off')
-    const { title, due } = requestOf<{ title?: string; due?: string }>(input)
+  async function listEvents(search: Search) {
+    const found = (await data.events()).filter((row) => holds(row, search.query) && isInRange(row, search))
+    const sorted = found.toSorted((one, other) => one.start.localeCompare(other.start))
+    return { events: sorted.slice(0, search.limit), truncated: sorted.length > (search.limit ?? 200) }
+  }
+
+  async function createReminder({ title, due }: { title?: string; due?: string }) {
     if (!title || Number.isNaN(Date.parse(due ?? ''))) throw new Refusal('bad_input')
     const folder = join(mac.home, 'Library', 'Reminders')
     await mkdir(folder, { recursive: true })
     await appendFile(join(folder, 'items.jsonl'), `${JSON.stringify({ title, due })}\n`)
-    return { ok: true, created: { list: 'Reminders' } }
+    return { created: { list: 'Reminders' } }
+  }
+
+  async function findNotes({ query, limit }: Search) {
+    const notes = await mac.screen.call('listNotes')
+    return { notes: notes.filter((note) => holds(note, query)).slice(0, limit) }
+  }
+
+  async function readNote({ id }: { id?: string }) {
+    const note = (await mac.screen.call('listNotes')).find((each) => each.id === id)
+    if (!note) throw new Refusal('not_found')
+    return note
+  }
+
+  const ops: Record<string, { needs: Part; run(input: object): Promise<object> }> = {
+    calendar_list_events: { needs: 'calendar', run: listEvents },
+    calendar_search: { needs: 'calendar', run: listEvents },
+    reminders_list: { needs: 'reminders', run: async () => ({ reminders: await data.reminders() }) },
+    reminders_create: { needs: 'reminders', run: createReminder },
+    contacts_search: {
+      needs: 'contacts',
+      run: async ({ query }: Search) => ({
+        contacts: (await data.contacts()).filter((row) => holds(row, query)),
+      }),
+    },
+    notes_search: { needs: 'notes', run: findNotes },
+    notes_read: { needs: 'notes', run: readNote },
   }
 
   return {
-    async localsource({ args: [op], input }) {
-      if (op === 'reminders_create') return createReminder(input)
-      if (op !== 'access' && op !== 'request') throw new Refusal('bad_input', { detail: 'unknown op' })
-      if (op === 'request' && access === 'not-determined') await askForAccess()
-      return { ok: true, calendar: access, reminders: access }
+    filefind: fileFind,
+    async localsource({ args: [word = ''], input }) {
+      if (word === 'access') return { ok: true, ...access() }
+      if (word === 'request') {
+        const { source = '' } = requestOf<{ source?: string }>(input)
+        for (const part of REQUESTS[source] ?? []) await mac.askPermission(PARTS[part].permission)
+        return { ok: true, ...access() }
+      }
+      const op = Object.hasOwn(ops, word) ? ops[word]! : undefined
+      if (!op) throw new Refusal('bad_input', { detail: 'unknown op' })
+      const { permission, off } = PARTS[op.needs]
+      if (mac.state().permissions[permission] !== 'granted') throw new Refusal(...(off as [string, object?]))
+      return { ok: true, ...(await op.run(requestOf(input))) }
     },
   }
 }
