@@ -1,4 +1,5 @@
 import type { ConnectorAskRequest, ConnectorAskResult, ConnectorResumeEvent } from '../connectors/asks.ts'
+import type { LocalAccessResult, LocalAccessSource } from '../connectors/local-access.ts'
 import type {
   AddServerRequest,
   AddServerResult,
@@ -30,6 +31,8 @@ export const CONNECTORS_IPC = {
   allowHold: 'jarn:connectors:allowHold',
   request: 'jarn:connectors:request',
   resume: 'jarn:connectors:resume',
+  allowAccess: 'jarn:connectors:localAccess:allow',
+  accessGranted: 'jarn:connectors:localAccess:granted',
 } as const
 
 /** `error` is a sentence for the user. */
@@ -70,8 +73,12 @@ declare module './ipc.ts' {
     /** Lifts the hold for which an ask waits. */
     [CONNECTORS_IPC.allowHold]: (parkId: string) => ConnectorOutcome
     [CONNECTORS_IPC.request]: (request: ServiceRequest) => ServiceRequestResult
+    /** Gets the access for which an ask waits. */
+    [CONNECTORS_IPC.allowAccess]: (source: string) => LocalAccessResult
   }
   interface ConnectorsEvents {
     [CONNECTORS_IPC.resume]: (event: ConnectorResumeEvent) => void
+    /** The ask that waits for this access can go on. */
+    [CONNECTORS_IPC.accessGranted]: (event: { source: LocalAccessSource }) => void
   }
 }

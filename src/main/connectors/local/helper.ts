@@ -17,7 +17,7 @@ export interface LocalFailure {
   error: string
   detail?: string
 }
-type LocalReply = (JsonObject & { ok: true }) | LocalFailure
+export type LocalReply = (JsonObject & { ok: true }) | LocalFailure
 
 /** Runs one op on the Mac's own sources, such as Calendar and Reminders. Never rejects. */
 export type LocalHelper = (op: string, input: object, signal?: AbortSignal) => Promise<LocalReply>

@@ -2,7 +2,7 @@ import { realpathSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
-import { normalizeBlockedFolders } from './normalize.ts'
+import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
 import type { Environment } from './windows-paths.ts'
 
 export const BLOCKED_FOLDERS_KEY = 'privacy.blockedFolders'
@@ -41,6 +41,8 @@ export function createBlockedFolders({ store, os, env }: BlockedFoldersDeps) {
   const isBlockedPath = (path: string) => blockedFolderOf(path, load().roots, os.name) !== ''
 
   return {
+    /** The form in which a folder is listed; null for one that can't be blocked. */
+    normalize: (folder: unknown) => normalizeBlockedFolder(folder, os.homeFolder, os.name, env),
     list: () => load().listed,
     isBlockedPath,
     within: (root: string) => blockedFoldersWithin(root, load().roots, os.name),

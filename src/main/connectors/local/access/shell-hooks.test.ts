@@ -1,14 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import type { SystemName } from '../../platform/operating-system.ts'
-import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
-import { createLocalAccessHooks } from './local-access-hooks.ts'
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import { fakeApplication, fakeWindow } from '../../../lifecycle/application.testing.ts'
+import { createShellHooks } from './shell-hooks.ts'
 
 const PANE = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Calendars'
 
 function setUp(name: SystemName = 'darwin', answer = 'opens') {
   const { application, emit } = fakeApplication()
   const island = fakeWindow()
-  const hooks = createLocalAccessHooks({
+  const hooks = createShellHooks({
     os: {
       name,
       async run(_tool, [address]) {
@@ -18,9 +18,7 @@ function setUp(name: SystemName = 'darwin', answer = 'opens') {
     },
     application,
     windows: { all: () => [island.window] },
-    readMessagesChoice: () => null,
     getCharacterWindow: () => null,
-    grantedEvent: 'test:granted',
   })
   return { hooks, emit, island }
 }
@@ -33,7 +31,6 @@ it.each<[SystemName, string, boolean]>([
 ])('on %s, reports whether the settings opened when the system %s', async (name, answer, opened) => {
   const { hooks } = setUp(name, answer)
   expect(await hooks.openSettings(PANE)).toBe(opened)
-  expect(hooks.messagesRead()).toEqual({ enabled: false })
 })
 
 it('emits when the user returns to the application or any window, until unsubscribed', () => {

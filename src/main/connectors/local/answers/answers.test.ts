@@ -1,0 +1,157 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ConnectorAskResult } from '../../../../shared/connectors/asks.ts'
+import type { FileFindResult } from '../../../../shared/connectors/file-find.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import type { LocalHelper, LocalReply } from '../helper.ts'
+import { createLocalAnswers } from './answer-local-ask.ts'
+
+/** A Monday. */
+const NOW = new Date(2026, 11, 28, 10)
+
+const EVENTS = [
+  { title: 'Standup', start: '2026-12-28T09:30', end: '2026-12-28T09:45' },
+  { title: 'Lunch with Mara', start: '2026-12-28T12:30', end: '2026-12-28T13:30', location: 'Café Larkspur' },
+  {
+    title: 'Budget review',
+    start: '2026-12-28T16:00',
+    end: '2026-12-28T17:00',
+    notes: 'https://meet.google.com/abc.',
+  },
+  {
+    title: 'Dentist appointment',
+    start: '2026-12-31T15:15',
+    end: '2026-12-31T16:00',
+    location: 'Harbour Street 4',
+  },
+  { title: 'Declined talk', start: '2026-12-29T15:00', end: '2026-12-29T16:00', my_status: 'declined' },
+  { title: 'Island', start: '2027-01-02', end: '2027-01-03', all_day: true },
+]
+const MARA = {
+  name: 'Mara Lindqvist',
+  phones: [{ label: 'Mobile', value: '+44 7700 900123' }],
+  birthday: '1988-03-05',
+}
+const ANNAS = [
+  { name: 'Anna Cole', phones: [{ value: '1' }] },
+  { name: 'Joanna Reyes', phones: [{ value: '2' }] },
+]
+const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
+  calendar_list_events: () => ({ events: EVENTS }),
+  calendar_search: ({ query }) => ({
+    events: EVENTS.filter(({ title }) => title.toLowerCase().includes(String(query))),
+  }),
+  contacts_search: ({ query }) => ({ contacts: query === 'mara' ? [MARA] : query === 'anna' ? ANNAS : [] }),
+  notes_search: ({ query }) => ({ notes: query === 'garden' ? [{ id: 'n', title: 'Garden ideas' }] : [] }),
+  notes_read: () => ({ text: 'Garden ideas\nPlant the beans behind the shed.' }),
+  reminders_list: () => ({
+    reminders: [{ title: 'Send the invoice', due: '2026-12-29T09:00' }, { title: 'Buy stamps' }],
+  }),
+}
+
+const helper = vi.fn<LocalHelper>()
+const findFiles = vi.fn()
+const answer = createLocalAnswers({
+  ...{ helper, findFiles, home: '/Users/ada' },
+  messagesRead: () => ({ enabled: false }),
+  ownReminders: () => [{ title: 'check the oven', due: NOW.getTime() + 600_000 }],
+  entry: (service) => ({ name: service, icon: service }),
+})
+const ask = (text: string) =>
+  answer({ id: 'a', ask: text, service: 'calendar', verb: 'read' }, new AbortController().signal)
+const told = (result: ConnectorAskResult | undefined) =>
+  result?.outcome === 'answered' ? result.text : result?.outcome
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
+  helper.mockImplementation(async (op, input) => ({ ...REPLIES[op]!(input as JsonObject), ok: true }))
+  return () => vi.useRealTimers()
+})
+
+it.each([
+  [
+    "What's on my calendar today?",
+    'You have 2 more events today: Lunch with Mara at 12:30 PM and Budget review at 4 PM.',
+  ],
+  ['what do I have tomorrow', 'You have one event tomorrow: Declined talk at 3 PM.'],
+  ['what am I doing this weekend', 'You have one event this weekend: Island on Saturday, January 2.'],
+  ['any meetings on Wednesday', 'You have nothing on your calendar on Wednesday, December 30.'],
+  ['how many meetings do I have today', 'You have 3 events today.'],
+  ['am I free tomorrow at 3', "You're free tomorrow at 3 PM."],
+  ['am I free today at 1', 'You have Lunch with Mara from 12:30 PM to 1:30 PM today.'],
+  [
+    'when am I free this afternoon',
+    "You're free this afternoon from 12 PM to 12:30 PM, from 1:30 PM to 4 PM and from 5 PM to 6 PM.",
+  ],
+  [
+    'when is my dentist appointment',
+    'Your calendar has Dentist appointment, on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',
+  ],
+  ['when is my next meeting', 'Your next event is Lunch with Mara, today at 12:30 PM, at Café Larkspur.'],
+  ['what time is my last meeting today', 'Your last event is Budget review, today at 4 PM, on Google Meet.'],
+  ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123."],
+  ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
+  ["what's Mara's email address", 'Mara Lindqvist has no email address in your contacts.'],
+  ["what's Anna's number", "Anna Cole's number is 1."],
+  ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
+  [
+    'what are my reminders',
+    'You have 3 reminders: check the oven, due today at 10:10 AM; Send the invoice, due tomorrow at 9 AM; Buy stamps.',
+  ],
+  [
+    'do I have any reminders tomorrow',
+    'You have one reminder tomorrow: Send the invoice, due tomorrow at 9 AM.',
+  ],
+])('answers "%s"', async (text, expected) => {
+  expect(told(await ask(text))).toBe(expected)
+})
+
+it.each(["what's Zed's number", 'what did I note about the sea', 'when is my interview'])(
+  'leaves "%s" to others when the source does not know',
+  async (text) => {
+    expect(told(await ask(text))).toBe('fallback')
+  },
+)
+
+it('lets the ask wait for an access that macOS can still give, and names the pane for one that it refused', async () => {
+  const off =
+    (access: string) =>
+    async (op: string): Promise<LocalReply> =>
+      op === 'access' ? { ok: true, calendar: access } : { ok: false, error: 'calendar_off' }
+  helper.mockImplementation(off('not-determined'))
+  expect(await ask('what do I have today')).toMatchObject({
+    text: 'Can I look at your calendar to answer that? Tap Allow or say yes.',
+    local: { access: { source: 'calendar', button: 'Allow' } },
+  })
+  helper.mockImplementation(off('denied'))
+  expect(await ask('what do I have today')).toMatchObject({
+    text: "Calendar access is off for Jarn. Tap Open Settings, turn on Jarn, and I'll finish this.",
+    local: { access: { button: 'Open Settings' } },
+  })
+})
+
+it('tells an app that was never allowed from one that the user refused', async () => {
+  const notes =
+    (access: string) =>
+    async (op: string): Promise<LocalReply> =>
+      op === 'access' ? { ok: true, notes: access } : { ok: false, error: 'access_off', detail: 'notes' }
+  helper.mockImplementation(notes('not-determined'))
+  expect(await ask('what did I note about the garden')).toBeUndefined()
+  helper.mockImplementation(notes('denied'))
+  expect(told(await ask('what did I note about the garden'))).toContain('Automation, under Jarn.')
+})
+
+it('shows the files that it found, and says when there are none', async () => {
+  const hit = { path: '/Users/ada/Documents/Home insurance.pdf', name: 'Home insurance.pdf' }
+  const result = { ok: true, hits: [hit], total: 1 } as FileFindResult
+  findFiles.mockResolvedValueOnce(result)
+  expect(await ask('find the insurance PDF')).toMatchObject({
+    text: 'I found Home insurance.pdf in Documents.',
+    local: { files: [hit] },
+    source: { service: 'files', tools: [{ tool: 'files_find', ok: true }] },
+  })
+  expect(findFiles).toHaveBeenCalledWith(
+    expect.objectContaining({ textTerms: ['insurance'], kinds: ['pdf'] }),
+  )
+  findFiles.mockResolvedValueOnce({ ...result, hits: [], total: 0 })
+  expect(told(await ask('find the insurance PDF'))).toBe('I found no PDF for “insurance” on this Mac.')
+})

@@ -1,0 +1,161 @@
+import type { CalendarAsk } from '../../../../shared/asks/local-sources/calendar-ask.ts'
+import type { TimeSpan } from '../../../../shared/asks/local-sources/time-span.ts'
+import { calendarDays } from '../../../../shared/util/calendar-days.ts'
+import { countOf, listWords } from '../../../../shared/util/words.ts'
+import { type LocalEvent, parseEventRows } from '../calendar/event-rows.ts'
+import type { LocalAnswer, SourceReads } from './answer.ts'
+import { calendarEmbed } from './calendar-embed.ts'
+import { dayText, spanText, timeText, whenText } from './time-words.ts'
+
+const DAY_MS = 24 * 3_600_000
+const COMING_DAYS = 14
+const FIND_DAYS = 366
+const MAX_EVENTS = 200
+const MAX_NAMED = 4
+/** "Am I free at 3?" asks for this long. */
+const MOMENT_MS = 30 * 60_000
+const SHORTEST_GAP_MS = 30 * 60_000
+/** When people mean by "when am I free tomorrow?" */
+const WAKING_HOURS = { from: 8, to: 20 }
+
+const today = (now: number): TimeSpan => {
+  const from = new Date(now).setHours(0, 0, 0, 0)
+  return { from, to: new Date(from).setDate(new Date(from).getDate() + 1) }
+}
+const overlaps = ({ start, end }: LocalEvent, from: number, to: number) =>
+  start < to && (end > from || start >= from)
+
+async function eventsIn({ read }: SourceReads, from: number, to: number): Promise<LocalEvent[]> {
+  const range = { start: new Date(from).toISOString(), end: new Date(to).toISOString(), limit: MAX_EVENTS }
+  const { events } = await read('calendar_list_events', range)
+  return parseEventRows(events).filter((event) => overlaps(event, from, to))
+}
+
+function nameIn({ title, start, allDay }: LocalEvent, isOneDay: boolean, now: number): string {
+  if (isOneDay) return allDay ? `${title}, all day` : `${title} at ${timeText(start)}`
+  return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
+}
+
+function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number): LocalAnswer {
+  const isNow = span.from <= now && now < span.to
+  const left = isNow ? events.filter(({ end }) => end > now) : events
+  const when = spanText(span, now)
+  const more = left.length < events.length ? ' more' : ''
+  if (left.length === 0) return { text: `You have nothing${more} on your calendar ${when}.` }
+  const isOneDay = calendarDays(span.from, span.to - 1) === 0
+  const named = left.slice(0, MAX_NAMED).map((event) => nameIn(event, isOneDay, now))
+  const rest = left.length - named.length
+  const names =
+    rest > 0
+      ? `${named.join(isOneDay ? ', ' : '; ')} and ${rest} more`
+      : isOneDay
+        ? listWords(named)
+        : named.join('; ')
+  const count = left.length === 1 ? `one${more} event` : `${left.length}${more} events`
+  return { text: `You have ${count} ${when}: ${names}.`, embeds: calendarEmbed(left) }
+}
+
+const rangeText = ({ start, end }: { start: number; end: number }) =>
+  `from ${timeText(start)} to ${timeText(end)}`
+
+/** The times between the events, within the hours in which people are up. */
+function gapsOf(busy: readonly LocalEvent[], { from, to }: TimeSpan) {
+  const day = new Date(from)
+  const hour = (at: number) => new Date(day.getFullYear(), day.getMonth(), day.getDate(), at).getTime()
+  const end = Math.min(to, hour(WAKING_HOURS.to))
+  const gaps: { start: number; end: number }[] = []
+  let start = Math.max(from, hour(WAKING_HOURS.from))
+  for (const event of busy) {
+    if (event.start - start >= SHORTEST_GAP_MS) gaps.push({ start, end: Math.min(event.start, end) })
+    start = Math.max(start, event.end)
+  }
+  if (end - start >= SHORTEST_GAP_MS) gaps.push({ start, end })
+  return gaps
+}
+
+async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean): Promise<LocalAnswer> {
+  const { now } = reads
+  const isDay = calendarDays(given.from, given.to - 1) === 0
+  const span = {
+    from:
+      isDay && calendarDays(now, given.from) === 0 && !given.isMoment
+        ? Math.max(now, given.from)
+        : given.from,
+    to: given.isMoment ? given.from + MOMENT_MS : given.to,
+  }
+  const events = await eventsIn(reads, span.from, span.to)
+  const busy = events.filter((event) => event.busy)
+  const when = spanText(given, now)
+  if (busy.length === 0) {
+    const [wholeDay] = events.filter(({ allDay }) => allDay)
+    const beside = wholeDay ? ` Your calendar only has ${wholeDay.title}, all day.` : ''
+    return { text: `You're free ${when}.${beside}`, embeds: calendarEmbed(events) }
+  }
+  const embeds = calendarEmbed(busy)
+  const named = busy
+    .slice(0, MAX_NAMED)
+    .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, false, now)))
+  const rest = busy.length > named.length ? ` and ${busy.length - named.length} more` : ''
+  const taken = `${isDay && !rest ? listWords(named) : named.join(isDay ? ', ' : '; ')}${rest}`
+  if (given.isMoment || !isDay)
+    return { text: `You have ${taken}${isDay ? ` ${dayText(given.from, now)}` : ''}.`, embeds }
+  const gaps = gapsOf(busy, span).map(rangeText)
+  const free = gaps.length > 0 ? `You're free ${when} ${listWords(gaps)}.` : `You have no free time ${when}.`
+  return { text: whenFree ? free : `${free} You have ${taken}.`, embeds }
+}
+
+const placeOf = ({ location, video }: LocalEvent) =>
+  video ? `on ${video.provider}` : location && `at ${location}`
+
+function oneEvent(event: LocalEvent, lead: string, now: number, where: boolean): LocalAnswer {
+  const place = placeOf(event)
+  const time = event.allDay ? dayText(event.start, now) : whenText(event.start, now)
+  const unknown = where && !place ? " Your calendar doesn't say where." : ''
+  return {
+    text: `${lead} ${event.title}, ${time}${place ? `, ${place}` : ''}.${unknown}`,
+    embeds: calendarEmbed([event]),
+  }
+}
+
+async function findAnswer(reads: SourceReads, { words = [], span, where }: CalendarAsk) {
+  const { now, read } = reads
+  const from = span?.from ?? now
+  const to = span?.to ?? now + FIND_DAYS * DAY_MS
+  const { events } = await read('calendar_search', {
+    ...{ query: words.join(' '), limit: 20 },
+    ...{ start: new Date(from).toISOString(), end: new Date(to).toISOString() },
+  })
+  const found = parseEventRows(events).filter((event) => event.end > now || span)
+  const [next, ...later] = found
+  if (!next) return undefined
+  const answer = oneEvent(next, 'Your calendar has', now, where === true)
+  const again = later.length > 0 && !span ? ` After that, ${whenText(later[0]!.start, now)}.` : ''
+  return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
+}
+
+/** Returns undefined when the calendar does not know. */
+export async function answerFromCalendar(
+  reads: SourceReads,
+  ask: CalendarAsk,
+): Promise<LocalAnswer | undefined> {
+  const { now } = reads
+  const { want, where = false, whenFree = false } = ask
+  if (want === 'find') return findAnswer(reads, ask)
+  if (want === 'free') return freeAnswer(reads, ask.span ?? today(now), whenFree)
+  if (want === 'next' || want === 'first' || want === 'last') {
+    const span = ask.span ?? (want === 'next' ? { from: now, to: now + COMING_DAYS * DAY_MS } : today(now))
+    const events = (await eventsIn(reads, span.from, span.to)).filter(
+      ({ allDay, start }) => !allDay && (want !== 'next' || start > now),
+    )
+    const event = events.at(want === 'last' ? -1 : 0)
+    if (event) return oneEvent(event, `Your ${want} event is`, now, where)
+    return {
+      text: `You have nothing on your calendar ${ask.span || want !== 'next' ? spanText(span, now) : 'in the next two weeks'}.`,
+    }
+  }
+  const span = ask.span ?? today(now)
+  const events = await eventsIn(reads, span.from, span.to)
+  if (want === 'list') return listAnswer(events, span, now)
+  const count = events.length === 0 ? 'no events' : countOf(events.length, 'event')
+  return { text: `You have ${count} ${spanText(span, now)}.`, embeds: calendarEmbed(events) }
+}

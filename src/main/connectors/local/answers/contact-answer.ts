@@ -1,0 +1,104 @@
+import type { ContactAsk, ContactField } from '../../../../shared/asks/local-sources/contact-ask.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { listWords } from '../../../../shared/util/words.ts'
+import type { LocalAnswer, SourceReads } from './answer.ts'
+
+const MAX_PEOPLE = 3
+const FIELDS: Record<Exclude<ContactField, 'birthday' | 'all'>, { rows: string; noun: string }> = {
+  phone: { rows: 'phones', noun: 'number' },
+  email: { rows: 'emails', noun: 'email address' },
+  address: { rows: 'addresses', noun: 'address' },
+}
+
+interface Person {
+  name: string
+  row: JsonObject
+}
+
+const valuesOf = (row: JsonObject, rows: string) =>
+  objectsOf(row[rows])
+    .map(({ label, value }) => ({
+      label: trimmedText(label, 40).toLowerCase(),
+      value: trimmedText(value, 200),
+    }))
+    .filter(({ value }) => value)
+
+/** "March 5"; the year of birth stays out of it, because many contacts have none. */
+function birthdayOf(row: JsonObject): string {
+  const [, month, day] = /(\d\d)-(\d\d)$/.exec(trimmedText(row.birthday)) ?? []
+  if (!month) return ''
+  return new Date(2000, Number(month) - 1, Number(day)).toLocaleDateString('en-US', {
+    ...{ month: 'long', day: 'numeric' },
+  })
+}
+
+/** Every word of the name must begin a word of the contact's, so that "Ann" doesn't find "Joanna". */
+function isNamed(row: JsonObject, said: string): boolean {
+  const known = normText(
+    [row.name, row.nickname, row.company].map((text) => trimmedText(text)).join(' '),
+  ).split(' ')
+  return normText(said)
+    .split(' ')
+    .every((word) => known.some((each) => each.startsWith(word)))
+}
+
+function factOf({ name, row }: Person, field: ContactField): string {
+  if (field === 'birthday') {
+    const birthday = birthdayOf(row)
+    return birthday ? `${name}'s birthday is on ${birthday}` : `${name} has no birthday in your contacts`
+  }
+  if (field === 'all') {
+    const known = Object.values(FIELDS).flatMap(({ rows }) => valuesOf(row, rows)[0]?.value ?? [])
+    return known.length > 0 ? `${name}: ${known.join(', ')}` : `${name} is in your contacts, with only a name`
+  }
+  const { rows, noun } = FIELDS[field]
+  const values = valuesOf(row, rows)
+  if (values.length === 0) return `${name} has no ${noun} in your contacts`
+  if (values.length === 1) return `${name}'s ${noun} is ${values[0]!.value}`
+  return `${name} has ${listWords(values.map(({ label, value }) => (label ? `${value} (${label})` : value)))}`
+}
+
+function embedOf({ name, row }: Person) {
+  const first = (rows: string) => valuesOf(row, rows)[0]?.value
+  return {
+    ...{ kind: 'contact' as const, name },
+    ...presentFields({
+      company: trimmedText(row.company, 80),
+      phone: first('phones')?.slice(0, 40),
+      email: first('emails'),
+      location: first('addresses'),
+    }),
+  }
+}
+
+/** Returns undefined when nobody of that name is in the contacts. */
+export async function answerFromContacts(
+  { read }: SourceReads,
+  { name: said, field }: ContactAsk,
+): Promise<LocalAnswer | undefined> {
+  const { contacts } = await read('contacts_search', { query: said, limit: 10 })
+  const people = objectsOf(contacts)
+    .filter((row) => isNamed(row, said))
+    .map((row) => ({ name: trimmedText(row.name, 80), row }))
+    .filter(({ name }) => name)
+  if (people.length === 0) return undefined
+  const shown = people.slice(0, MAX_PEOPLE)
+  const more =
+    people.length > shown.length ? ` ${people.length - shown.length} more are in your contacts.` : ''
+  const [only] = shown
+  const copied = field === 'birthday' || field === 'all' ? [] : valuesOf(only!.row, FIELDS[field].rows)
+  return {
+    text: `${shown.map((person) => factOf(person, field)).join('. ')}.${more}`,
+    embeds: shown.map(embedOf),
+    ...(shown.length === 1 &&
+      copied.length > 0 && {
+        copyTargets: copied.slice(0, 2).map(({ label, value }) => ({
+          ...{ kind: 'value' as const, text: value },
+          label: label || FIELDS[field as keyof typeof FIELDS].noun,
+        })),
+      }),
+  }
+}

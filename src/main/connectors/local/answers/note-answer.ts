@@ -1,0 +1,54 @@
+import type { NoteAsk } from '../../../../shared/asks/local-sources/note-ask.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
+import type { LocalAnswer, SourceReads } from './answer.ts'
+
+const MAX_SHOWN_CHARS = 1500
+const MAX_SPOKEN_CHARS = 280
+const MAX_OTHERS = 3
+
+/** The text of a note below its title, which Notes repeats as the first line. */
+function bodyOf(text: string, title: string): string {
+  const [first = '', ...rest] = text.trim().split('\n')
+  return (normText(first) === normText(title) ? rest.join('\n') : text).trim()
+}
+
+/** The lines that hold one of the words, or else the beginning. */
+function spokenPart(body: string, words: readonly string[]): string {
+  const lines = body.split('\n').map((line) => line.trim())
+  const matching = lines.filter((line) => words.some((word) => normText(line).includes(normText(word))))
+  const told = body.length > MAX_SPOKEN_CHARS && matching.length > 0 ? matching : lines
+  return ellipsize(
+    told
+      .filter(Boolean)
+      .join('. ')
+      .replace(/([.!?:])\. /g, '$1 '),
+    MAX_SPOKEN_CHARS,
+  )
+}
+
+/** Returns undefined when no note is about it. */
+export async function answerFromNotes(
+  { read }: SourceReads,
+  { words }: NoteAsk,
+): Promise<LocalAnswer | undefined> {
+  const reply = await read('notes_search', { query: words.join(' '), limit: 10 })
+  const notes = objectsOf(reply.notes).map(({ id, title }) => ({
+    id: trimmedText(id),
+    title: trimmedText(title, 120) || 'Untitled note',
+  }))
+  const isTitled = ({ title }: { title: string }) =>
+    words.every((word) => normText(title).includes(normText(word)))
+  const best = notes.find(isTitled) ?? notes[0]
+  if (!best) return undefined
+  const { text: whole } = await read('notes_read', { id: best.id })
+  const body = bodyOf(trimmedText(whole), best.title)
+  const others = notes.filter((note) => note !== best).slice(0, MAX_OTHERS)
+  const also = others.length > 0 ? `\n\nAlso in: ${others.map(({ title }) => title).join(', ')}.` : ''
+  if (!body) return { text: `Your note “${best.title}” has no text below its title.${also}` }
+  return {
+    text: `Your note “${best.title}” says:\n\n${ellipsize(body, MAX_SHOWN_CHARS)}${also}`,
+    say: `Your note ${best.title} says: ${spokenPart(body, words)}`,
+  }
+}

@@ -1,0 +1,29 @@
+import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+
+const PROVIDERS: [provider: string, host: RegExp][] = [
+  ['Zoom', /(?:^|\.)zoom\.us$/],
+  ['Google Meet', /^meet\.google\.com$/],
+  ['Microsoft Teams', /^teams\.(?:microsoft|live)\.com$/],
+  ['Webex', /(?:^|\.)webex\.com$/],
+  ['FaceTime', /^facetime\.apple\.com$/],
+  ['Whereby', /(?:^|\.)whereby\.com$/],
+]
+const ADDRESS = /https:\/\/[^\s<>"')\]]+/gi
+
+/** The first video meeting that an event's address, place or notes link to. */
+export function findVideoLink({
+  url,
+  location,
+  notes,
+}: JsonObject): { provider: string; url: string } | null {
+  for (const text of [url, location, notes]) {
+    for (const [found] of textOr(text, '').matchAll(ADDRESS)) {
+      const address = trimEndChars(found, '.,;')
+      const host = URL.parse(address)?.hostname ?? ''
+      const provider = PROVIDERS.find(([, hosts]) => hosts.test(host))?.[0]
+      if (provider) return { provider, url: address }
+    }
+  }
+  return null
+}

@@ -1,0 +1,102 @@
+import type { Platform } from '../../../platform/platform.ts'
+import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { Helper } from '../../desktop/helper/install.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import { watchConsentPrompt } from '../../permissions/consent-notice.ts'
+import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
+import type { Storage } from '../../storage/install.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Surfaces } from '../../surfaces/install.ts'
+import { createFindFiles } from '../files/find-files.ts'
+import { registerFileIpc } from '../files/register-file-ipc.ts'
+import { createSpotlightTools } from '../files/spotlight-tools.ts'
+import { fullDiskAccessState } from './access/full-disk-access.ts'
+import { LocalAccess } from './access/local-access.ts'
+import { createShellHooks } from './access/shell-hooks.ts'
+import { createLocalAnswers } from './answers/answer-local-ask.ts'
+import type { OwnReminder } from './answers/reminder-answer.ts'
+import { parseEventRows } from './calendar/event-rows.ts'
+import { localSourceCatalog } from './catalog.ts'
+import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
+import { createLocalSources } from './sources.ts'
+
+interface LocalSourcesAreaDeps {
+  platform: Pick<Platform, 'application' | 'filePicker' | 'messages' | 'os' | 'windows'>
+  lifecycle: Lifecycle
+  storage: Pick<Storage, 'settings'>
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'updateIsland'>
+  helper: Pick<Helper, 'runHelperOnce'>
+  blockedFolders: BlockedFolders
+  /** The reminders that Jarn keeps itself. */
+  ownReminders(): readonly OwnReminder[]
+}
+
+/** The calendar, contacts, notes and files of this computer, and what the user lets Jarn read of them. */
+export function installLocalSources(deps: LocalSourcesAreaDeps) {
+  const { platform, lifecycle, storage, surfaces, helper, blockedFolders, ownReminders } = deps
+  const { application, filePicker, messages, os, windows } = platform
+  const { updateIsland, getCharacterWindow } = surfaces
+
+  const run = jarnAxLocalHelper(os.name, helper.runHelperOnce)
+  const guarded: LocalHelper = async (...call) =>
+    axControlAllowed() ? run(...call) : { ok: false, error: 'privacy_gate' }
+  const watchPrompt = <Reply>(name: string, request: Promise<Reply>) =>
+    watchConsentPrompt(name, request, updateIsland)
+  const pickFolder = async (request: { title: string; buttonLabel: string }) =>
+    (await filePicker.pickFiles({ ...request, filters: [], folder: true }))[0] ?? null
+  const findFiles = createFindFiles({
+    home: os.homeFolder,
+    blocked: blockedFolders,
+    ...createSpotlightTools(os, helper.runHelperOnce),
+  })
+
+  const entries = localSourceCatalog(os.name)
+  const { openSettings, send, onAppActive } = createShellHooks({
+    os,
+    application,
+    windows,
+    getCharacterWindow,
+  })
+  const sources = createLocalSources({
+    ...{ helper: guarded, values: storage.settings, pickFolder, watchPrompt, findFiles },
+    openSettings,
+    fullDiskAccess: () => fullDiskAccessState(os.homeFolder, os.name),
+  })
+  const messagesRead = async () => ({ enabled: (await sources.messagesRead()).on })
+  const access = new LocalAccess({
+    ...{ helper: guarded, watchPrompt, messagesRead, openSettings, send, onAppActive },
+    setMessagesRead: async (on) => ({ enabled: (await sources.setMessagesRead(on)).on }),
+  })
+
+  lifecycle.onStart('local sources', () => {
+    registerFileIpc({
+      ...{ messages, findFiles, pickFolder, blocked: blockedFolders },
+      ...{ openPath: os.openPath, showInFolder: os.showInFolder },
+    })
+    createDomainIpcShim(messages, IPC_DOMAIN.connectors).handle(
+      CONNECTORS_IPC.allowAccess,
+      { callers: TASK_PAGES },
+      (_event, source) => access.allow(source),
+    )
+  })
+  lifecycle.onCleanUp('will-quit', 'local sources', () => access.dispose())
+
+  return {
+    entries,
+    sources,
+    /** Undefined for an ask that these sources don't answer at once. */
+    answer: createLocalAnswers({
+      ...{ helper: guarded, messagesRead, findFiles, ownReminders, home: os.homeFolder },
+      entry: (service) => entries.find(({ id }) => id === service),
+    }),
+    /** Null while Jarn may not read the calendar. It never asks for access. */
+    async calendarEvents(fromMs: number, toMs: number) {
+      const range = { start: new Date(fromMs).toISOString(), end: new Date(toMs).toISOString(), limit: 50 }
+      const reply = await guarded('calendar_list_events', range)
+      return reply.ok ? parseEventRows(reply.events) : null
+    },
+  }
+}

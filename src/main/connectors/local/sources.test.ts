@@ -1,0 +1,100 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createKeyValueStores } from '../../storage/key-value-store.ts'
+import { helperErrorText } from './error-text.ts'
+import type { LocalHelper, LocalReply } from './helper.ts'
+import { createLocalSources } from './sources.ts'
+
+function setUp(replies: Record<string, LocalReply> = {}, picked: string | null = null) {
+  const helper = vi.fn<LocalHelper>(async (op) => replies[op] ?? { ok: true })
+  const openSettings = vi.fn(async () => true)
+  const watched: string[] = []
+  const sources = createLocalSources({
+    ...{ helper, openSettings },
+    values: createKeyValueStores(tempFolder()).open('settings'),
+    pickFolder: async () => picked,
+    fullDiskAccess: async () => 'denied',
+    watchPrompt(name, request) {
+      watched.push(name)
+      return request
+    },
+    findFiles: vi.fn(),
+  })
+  return { sources, helper, watched, openSettings }
+}
+
+it.each<[LocalReply & { tool?: string }, string]>([
+  [
+    { ok: false, error: 'calendar_off' },
+    'Calendar access is off. You can turn it on in System Settings, Privacy, Calendars.',
+  ],
+  [
+    { ok: false, error: 'access_off', detail: 'spotify_unconfirmed' },
+    'Jarn could not confirm it may control Spotify. Turn the source off and on again in Profile, Connections.',
+  ],
+  [
+    { ok: false, error: 'access_off', tool: 'music_play' },
+    'Music access is off. You can turn it on in System Settings, Privacy and Security, Automation, under Jarn.',
+  ],
+  [{ ok: false, error: 'not_found', detail: 'x'.repeat(200) }, `Not found: ${'x'.repeat(160)}.`],
+  [
+    { ok: false, error: 'failed', detail: 'not_installed', tool: 'spotify_play' },
+    'Spotify is not installed on this Mac.',
+  ],
+  [{ ok: false, error: 'failed', detail: 'timed out' }, 'The Mac could not do that: timed out.'],
+])('says what %o means', ({ tool, ...reply }, text) => {
+  expect(helperErrorText(reply as LocalReply & { ok: false }, tool)).toBe(text)
+})
+
+it('turns a source on once macOS has granted one of its parts', async () => {
+  const access = { ok: true, calendar: 'not-determined', reminders: 'not-determined' } as const
+  const { sources, helper, watched } = setUp({
+    access,
+    request: { ok: true, calendar: 'denied', reminders: 'granted' },
+  })
+  await sources.enable('calendar')
+  expect(watched).toEqual(['Calendar and Reminders'])
+  expect(helper).toHaveBeenLastCalledWith('request', { source: 'calendar' })
+})
+
+it('names what is off when macOS grants nothing', async () => {
+  const music = { ok: true, music: 'denied', spotify: 'not_installed' } as const
+  const { sources, watched } = setUp({ access: music, request: music })
+  await expect(sources.enable('music')).rejects.toThrow(/^Music access is off\. [^.]*\.$/)
+  expect(watched).toEqual([])
+  await expect(sources.enable('pigeons')).rejects.toThrow('Unknown local source: pigeons')
+})
+
+it('keeps the paths of a model inside the vault that the user chose', async () => {
+  const folder = tempFolder()
+  const vault = join(folder, 'Vault')
+  mkdirSync(vault)
+  symlinkSync(folder, join(vault, 'out'))
+  const { sources, helper } = setUp({ obsidian_vaults: { ok: true, vaults: [] } }, vault)
+  await sources.enable('obsidian')
+  const session = sources.session('obsidian')
+  const read = (path: string) => session.callTool('obsidian_read', { path, vault_root: '/' })
+  await read('Daily/today.md')
+  expect(helper).toHaveBeenLastCalledWith(
+    'obsidian_read',
+    { path: 'Daily/today.md', vault_root: vault },
+    undefined,
+  )
+  helper.mockClear()
+  for (const path of ['../secret.md', '/etc/passwd', 'out/secret.md'])
+    expect(await read(path)).toMatchObject({ isError: true })
+  expect(helper).not.toHaveBeenCalled()
+})
+
+it('reads messages only while the user lets it, and opens the pane of the access that it needs too', async () => {
+  const { sources, helper, openSettings } = setUp({ messages_recent: { ok: true, messages: [] } })
+  const session = sources.session('messages')
+  expect(await session.callTool('messages_recent', {})).toMatchObject({ isError: true })
+  expect(helper).not.toHaveBeenCalled()
+  expect(await sources.setMessagesRead(true)).toEqual({ on: true, fullDiskAccess: 'denied' })
+  expect(openSettings).toHaveBeenCalledWith(expect.stringContaining('Privacy_AllFiles'))
+  expect((await session.callTool('messages_recent', {})).isError).toBeUndefined()
+  expect((await sources.setMessagesRead(false)).on).toBe(false)
+})

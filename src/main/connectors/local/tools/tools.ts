@@ -1,0 +1,163 @@
+import type { ListedTool } from '../../contract/session.ts'
+import { choice, creates, date, flag, limit, reads, text } from './definition.ts'
+
+/** The tools of each source on this computer. The helper has an op with the name of each tool. */
+export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = new Map([
+  [
+    'calendar',
+    [
+      reads(
+        'calendar_list_events',
+        "Lists the events of the user's calendars in a time range, the earliest first.",
+        {
+          'start!': date,
+          'end!': date,
+          limit: limit(200),
+        },
+      ),
+      reads('calendar_search', 'Finds events whose title, place, notes or guests hold all the words.', {
+        'query!': text(),
+        start: date,
+        end: date,
+        limit: limit(50),
+      }),
+      creates('calendar_create_event', 'Adds an event to a calendar.', {
+        'title!': text(),
+        'start!': date,
+        'end!': date,
+        all_day: flag('The event lasts whole days.'),
+        location: text(),
+        notes: text(),
+        calendar: text("The calendar's name. Without it, the user's default calendar."),
+      }),
+      reads('reminders_list', 'Lists the open reminders, those that are due first.', {
+        due_before: date,
+        list: text("The list's name."),
+        completed: flag('Lists the completed ones instead.'),
+        limit: limit(200),
+      }),
+      creates('reminders_create', 'Adds a reminder.', {
+        'title!': text(),
+        due: date,
+        notes: text(),
+        list: text("The list's name. Without it, the user's default list."),
+      }),
+    ],
+  ],
+  [
+    'contacts',
+    [
+      reads(
+        'contacts_search',
+        'Finds people by name, company or nickname, with their numbers and addresses.',
+        {
+          'query!': text(),
+          limit: limit(25),
+        },
+      ),
+    ],
+  ],
+  [
+    'notes',
+    [
+      reads('notes_search', 'Finds notes whose title or text holds all the words, the newest first.', {
+        'query!': text(),
+        limit: limit(25),
+      }),
+      reads('notes_read', 'Reads the whole text of a note.', { 'id!': text('As `notes_search` gives it.') }),
+      creates('notes_create', 'Writes a new note.', { 'title!': text(), 'body!': text(), folder: text() }),
+      creates('notes_append', 'Adds text to the end of a note.', { 'id!': text(), 'text!': text() }),
+    ],
+  ],
+  [
+    'messages',
+    [
+      reads('messages_recent', 'Lists the latest messages, with one person or with everybody.', {
+        person: text('A name, a phone number or a mail address.'),
+        since: date,
+        limit: limit(100),
+      }),
+      creates('messages_send', 'Sends a message to one person.', {
+        'to!': text('A phone number or a mail address.'),
+        'text!': text(),
+      }),
+    ],
+  ],
+  [
+    'mail',
+    [
+      reads('mail_search', 'Finds mails by words in the subject, the sender or the text, the newest first.', {
+        query: text(),
+        from: text(),
+        since: date,
+        unread: flag('Only unread mails.'),
+        limit: limit(50),
+      }),
+      reads('mail_read', 'Reads one mail.', { 'id!': text('As `mail_search` gives it.') }),
+      creates('mail_create_draft', 'Writes a draft. The user sends it.', {
+        'to!': { type: 'array', items: text() },
+        'subject!': text(),
+        'body!': text(),
+      }),
+    ],
+  ],
+  [
+    'music',
+    [
+      reads('music_now_playing', 'Says what Apple Music plays now.'),
+      reads('music_search_library', "Finds songs, albums and playlists in the user's own library.", {
+        'query!': text(),
+        limit: limit(25),
+      }),
+      creates('music_play', "Plays something from the user's library in Apple Music.", {
+        'query!': text(),
+        kind: choice('song', 'album', 'playlist', 'artist'),
+      }),
+      creates('music_control', 'Controls Apple Music.', {
+        'action!': choice('play', 'pause', 'next', 'previous'),
+      }),
+      reads('spotify_now_playing', 'Says what Spotify plays now.'),
+      creates('spotify_play', 'Finds something on Spotify and plays it.', {
+        'query!': text(),
+        kind: choice('track', 'album', 'playlist', 'artist'),
+      }),
+      creates('spotify_control', 'Controls Spotify.', {
+        'action!': choice('play', 'pause', 'next', 'previous'),
+      }),
+    ],
+  ],
+  [
+    'maps',
+    [
+      reads('maps_search', 'Finds places by name or kind.', {
+        'query!': text(),
+        near: text(),
+        limit: limit(20),
+      }),
+      reads('maps_travel_time', 'Says how long a way takes.', {
+        'to!': text(),
+        from: text('Without it, where the user is.'),
+        by: choice('car', 'walking', 'transit'),
+      }),
+    ],
+  ],
+  [
+    'obsidian',
+    [
+      reads(
+        'obsidian_search',
+        "Finds notes of the user's Obsidian vault whose name or text holds all the words.",
+        {
+          'query!': text(),
+          limit: limit(25),
+        },
+      ),
+      reads('obsidian_read', 'Reads a note.', { 'path!': text('The path inside the vault.') }),
+      creates('obsidian_create', 'Writes a new note.', {
+        'path!': text('The path inside the vault, ending in ".md".'),
+        'text!': text(),
+      }),
+      creates('obsidian_append', 'Adds text to the end of a note.', { 'path!': text(), 'text!': text() }),
+    ],
+  ],
+])

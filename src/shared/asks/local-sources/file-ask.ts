@@ -1,0 +1,105 @@
+import { phrase } from '../../util/phrase-pattern.ts'
+import { subjectWords } from './subject-words.ts'
+import { type TimeSpan, takeTimeSpan } from './time-span.ts'
+
+export const FILE_KINDS = [
+  'pdf',
+  'doc',
+  'slides',
+  'sheet',
+  'image',
+  'video',
+  'audio',
+  'folder',
+  'text',
+  'archive',
+] as const
+export type FileKind = (typeof FILE_KINDS)[number]
+export type FileDate = 'added' | 'used' | 'modified'
+
+export interface FileAsk {
+  source: 'files'
+  words?: string[]
+  kind?: FileKind
+  span?: TimeSpan
+  /** Which of a file's dates the ask means. */
+  date?: FileDate
+  /** Only the newest file is wanted. */
+  latest?: true
+}
+
+const KIND_WORDS: [kind: FileKind | undefined, words: RegExp][] = [
+  ['pdf', phrase`pdfs?(?: files?| documents?)?`],
+  ['slides', phrase`presentations?|slides|slide decks?|decks?|power ?points?|keynotes?`],
+  ['sheet', phrase`spreadsheets?|excel(?: files?| sheets?)?|csvs?(?: files?)?`],
+  ['image', phrase`screen ?shots?|photos?|pictures?|images?|pngs?|jpe?gs?`],
+  ['video', phrase`videos?|movies?|screen recordings?`],
+  ['audio', phrase`audio files?|voice memos?|mp3s?`],
+  ['archive', phrase`zips?(?: files?)?|archives?`],
+  ['folder', phrase`folders?|directory`],
+  ['doc', phrase`documents?|docs?|docx|word (?:files?|documents?|docs?)|letters?`],
+  [undefined, phrase`files?|downloads?`],
+]
+const anyKind = phrase`${KIND_WORDS.map(([, words]) => words.source)}`
+/** Papers that people look for without saying what kind of file they are. */
+const PAPERS = phrase`
+  resume|résumé|cv|cover letter|lease|contract|tax returns?|payslips?|thesis|essay|homework|insurance policy|birth certificate|
+  passport scan|boarding pass|business plan|floor plan|pay stub`
+
+const HEAD = phrase`
+  find me|find|locate|look for|search for|search|where's|where is|where are|where did i (?:save|put|leave|store)|show me|show|
+  get me|get|bring up|pull up|do i have|have i got|i need|i'm looking for|i can't find|can't find|help me find`
+const DETERMINER = phrase`(?:(?:my|the|that|those|all|all my|all the|any|a|an|some|this) )?`
+const LATEST = phrase`(?:(?<latest>latest|last|newest|most recent|recent) )?`
+const ACTED = phrase`
+  (?:that |which )?(?:(?:i|we|did i|have i) (?:just |recently |last )?(?:(?<added>download(?:ed)?|saved?|scanned|took|take)|(?<modified>made|make|created?|edit(?:ed)?|wrote|write|changed?|worked(?: on)?|work(?: on)?|was working(?: on)?)|(?<used>open(?:ed)?|used?|read|looked at))(?: lately| recently)?)`
+const PLACE = phrase`
+  (?: (?:on|in|from) (?:my |this |the )?(?:mac|computer|laptop|downloads?(?: folder)?|documents?(?: folder)?|desktop|files|disk|home folder))?`
+const ABOUT = phrase`about|on|called|named|titled|for|with|from|of|to(?= (?:my|the) )|regarding|mentioning|that (?:says|mentions?|contains?)|containing`
+
+const FORMS = [
+  phrase`^(?:${HEAD}) ${DETERMINER}${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: (?:${ABOUT}) (?<about>.+?))??(?: ${ACTED})?${PLACE}$`,
+  phrase`^(?:(?:${HEAD}) )?(?:my|the) ${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: ${ACTED})?${PLACE}$`,
+  phrase`^(?:${HEAD}) my ${LATEST}(?<subject>(?:[\w-]+ ){0,2}?(?:${PAPERS})(?: (?:for|from|of) .+)?)${PLACE}$`,
+  phrase`^(?:what|which) (?:(?<kind>${anyKind}) )?${ACTED}${PLACE}$`,
+]
+/** Without "my" or "I", these are looked for on the web. */
+const PUBLIC_KINDS: (FileKind | undefined)[] = ['image', 'video', 'audio']
+const MINE = /\b(?:my|i|we|our|mac|computer|laptop|downloads|desktop|screen ?shots?)\b/
+/** "The letter A", "a movie tonight", "the document window". */
+const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|restaurants?|near me|button|window|tab|menu|page|screen|best|how to|free|windows|settings?|this (?:file|folder|document))\b`
+
+/** "Find the insurance PDF" */
+export function readFileAsk(text: string, now: number): FileAsk | null {
+  if (NO_FILE.test(text)) return null
+  const { rest, span } = takeTimeSpan(text, now, 'back')
+  for (const form of FORMS) {
+    const groups = form.exec(rest)?.groups
+    if (!groups) continue
+    const said = groups.kind ?? ''
+    const kind = KIND_WORDS.find(([, words]) => new RegExp(`^(?:${words.source})$`, 'i').test(said))?.[0]
+    const isPublic = /\b(?:an?|some) /.test(rest.split(said)[0] ?? '') || PUBLIC_KINDS.includes(kind)
+    if (isPublic && !MINE.test(text)) continue
+    const isScreenshot = /screen ?shot/.test(said)
+    const words = subjectWords(
+      [groups.subject, groups.about, isScreenshot ? 'screenshot' : ''].filter(Boolean).join(' '),
+    )
+    const hasSubject = groups.subject || groups.about
+    const date =
+      (['added', 'modified', 'used'] as const).find((each) => groups[each]) ??
+      (/download/.test(text) ? 'added' : undefined)
+    if ((hasSubject && !words) || !(words || kind || span || date || groups.latest)) continue
+    // "Where are my files?" names nothing to look for.
+    if (!words && !span && !date && !groups.latest) continue
+    const latest = groups.latest !== undefined && !/s$/.test(said)
+    return {
+      source: 'files',
+      ...(words && { words }),
+      ...(kind && { kind }),
+      ...(span && { span }),
+      ...(date && { date }),
+      ...(latest && { latest }),
+    }
+  }
+  return null
+}

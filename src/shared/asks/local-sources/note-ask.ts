@@ -1,0 +1,30 @@
+import { phrase } from '../../util/phrase-pattern.ts'
+import { subjectWords } from './subject-words.ts'
+
+export interface NoteAsk {
+  source: 'notes'
+  /** What the note is about. */
+  words: string[]
+}
+
+const ABOUT = phrase`about|on|regarding|concerning|for|mentioning|that mentions?|called|named|titled|with|from`
+const MINE = phrase`(?:my|the|a|an|any|that|some)(?: apple)?`
+const SEARCH = phrase`find|show|show me|get|get me|look up|look for|search for|search|read|read me|check|see|pull up|bring up|where's|where is|where are|do i have|have i got|is there|are there|what's in|what is in|what's on|what does|what do`
+const FORMS = [
+  phrase`^what (?:did|have) i (?:note|noted|write|written|jot|jotted|put|take notes?|taken notes?)(?: down)?(?: in (?:my )?notes)? (?:${ABOUT}) (?<subject>.+?)(?: in my notes)?$`,
+  phrase`^what (?:notes do i have|notes did i (?:take|make|write)|are my notes|do my notes say|does my note say|is in my notes|'s in my notes|have i got in my notes) (?:${ABOUT}) (?<subject>.+)$`,
+  phrase`^(?:${SEARCH}) (?:${MINE} )?notes? (?:i (?:made|wrote|took|have) )?(?:say )?(?:${ABOUT}) (?<subject>.+)$`,
+  phrase`^(?:${SEARCH}) my (?<subject>.+?) notes?(?: say)?$`,
+  phrase`^(?:my )?notes (?:about|on|regarding) (?<subject>.+)$`,
+  phrase`^where did i (?:write|note|jot)(?: down)? (?<subject>.+)$`,
+]
+
+/** "What did I note about the garden?" */
+export function readNoteAsk(text: string): NoteAsk | null {
+  if (!/\b(?:notes?|noted|wr(?:ite|itten|ote)|jot(?:ted)?|put)\b/.test(text)) return null
+  for (const form of FORMS) {
+    const words = subjectWords(form.exec(text)?.groups?.subject)
+    if (words) return { source: 'notes', words }
+  }
+  return null
+}
