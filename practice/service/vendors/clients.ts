@@ -5,4 +5,6 @@ export const CLIENT_ID = 'practice'
 export const VENDORS_WITH_SECRET = ['google']
 
 /** In the form of the application's configuration. */
-export const PRACTICE_CLIENTS = VENDORS_WITH_SECRET.map((service) => `${service}=${CLIENT_ID}`).join(' ')
+export const PRACTICE_CLIENTS = [...VENDORS_WITH_SECRET, 'microsoft']
+  .map((service) => `${service}=${CLIENT_ID}`)
+  .join(' ')

@@ -12,7 +12,12 @@ export function vendorForTests({ hosts }: PlayedVendor) {
     const request = new Request(input, init)
     const text = await request.clone().text()
     const { method, url, headers } = request
-    calls.push({ method, url: decodeURIComponent(url), headers, body: text && JSON.parse(text) })
+    calls.push({
+      method,
+      url: decodeURIComponent(url),
+      headers,
+      body: headers.get('content-type') === 'application/json' ? JSON.parse(text) : text,
+    })
     const answer = next.shift()
     if (answer) return answer()
     const address = new URL(url)

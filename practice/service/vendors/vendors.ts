@@ -1,4 +1,5 @@
 import { playGoogle } from './google.ts'
+import { playMicrosoft } from './microsoft.ts'
 import type { PlayedVendor } from './vendor.ts'
 
-export const playVendors = (): PlayedVendor[] => [playGoogle()]
+export const playVendors = (): PlayedVendor[] => [playGoogle(), playMicrosoft()]

@@ -1,7 +1,10 @@
-import type { VendorServices } from '../contract/vendor-service.ts'
+import type { VendorService, VendorServices } from '../contract/vendor-service.ts'
 import { GoogleSourceSession } from './google/google-session.ts'
+import { MsGraphSourceSession } from './microsoft/graph-session.ts'
+import { signInMicrosoft } from './microsoft/sign-in.ts'
 
 /** The services with a client of our own, by the id of their catalog entry. */
-export const VENDORS: VendorServices = new Map([
+export const VENDORS: VendorServices = new Map<string, VendorService>([
   ['google', { session: (deps) => new GoogleSourceSession(deps) }],
+  ['microsoft', { session: (deps) => new MsGraphSourceSession(deps), signIn: signInMicrosoft }],
 ])

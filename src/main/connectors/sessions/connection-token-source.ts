@@ -14,6 +14,8 @@ interface TokenSourceDeps {
   store: TokenStore
   fetch: typeof fetch
   exchange?: TokenExchange | undefined
+  /** The scopes that a refresh names. Without them the service keeps those of the sign-in. */
+  refreshScope?: string
   now?: () => number
 }
 
@@ -87,7 +89,7 @@ export class ConnectionTokenSource implements TokenSource {
 
   /** Throws `ReauthRequired` when the tokens can't be refreshed. */
   async #request(previous: ConnectorTokenSet): Promise<ConnectorTokenSet> {
-    const { connection, exchange, fetch: send } = this.#deps
+    const { connection, exchange, refreshScope: scope, fetch: send } = this.#deps
     const { service, authMode, clientId, tokenEndpoint, resource } = connection
     const { refreshToken } = previous
     if (authMode === 'static' || !refreshToken || !clientId) throw new ReauthRequired()
@@ -96,6 +98,7 @@ export class ConnectionTokenSource implements TokenSource {
       return edgeRefresh(exchange, { provider: service, clientId, refreshToken, previous }, this.#now)
     }
     if (!tokenEndpoint || (!resource && authMode !== 'registered')) throw new ReauthRequired()
-    return refreshTokens(send, { tokenEndpoint, clientId, resource, refreshToken, previous }, this.#now)
+    const grant = { tokenEndpoint, clientId, resource, scope, refreshToken, previous }
+    return refreshTokens(send, grant, this.#now)
   }
 }

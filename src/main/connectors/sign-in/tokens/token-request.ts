@@ -58,13 +58,14 @@ interface RefreshRequest {
   tokenEndpoint: string
   clientId: string
   resource?: string | undefined
+  scope?: string | undefined
   refreshToken: string
   previous: ConnectorTokenSet
 }
 
 export async function refreshTokens(
   send: typeof fetch,
-  { tokenEndpoint, clientId, resource, refreshToken, previous }: RefreshRequest,
+  { tokenEndpoint, clientId, resource, scope, refreshToken, previous }: RefreshRequest,
   now: () => number,
 ): Promise<ConnectorTokenSet> {
   const fields = {
@@ -73,6 +74,7 @@ export async function refreshTokens(
     client_id: clientId,
     client_secret: previous.clientSecret,
     resource,
+    scope,
   }
   return renewedTokens(await tokenRequest(send, tokenEndpoint, fields, now), previous)
 }
