@@ -15,6 +15,7 @@ import type { CharacterMenuDeps } from './character-menu.ts'
 import { createCharacterMenu } from './character-menu.ts'
 import { createEnableMicrophone } from './enable-microphone.ts'
 import type { LoginItem } from './login-item.ts'
+import { registerLoginItemOps } from './login-item-ops.ts'
 import { registerMicrophoneFailures } from './microphone-failures.ts'
 import { createOpenNotch } from './notch.ts'
 import type { ShortcutQueryDeps } from './shortcut-query.ts'
@@ -101,6 +102,7 @@ export function installMenus(deps: MenusDeps) {
     registerKeys(deps)
     registerMicrophoneFailures({ platform, permissions })
     redraw = openTray(deps)
+    registerLoginItemOps({ messages: platform.messages, loginItem: deps.loginItem, redrawTray: redraw })
   })
   // The menu offers to sign in or out.
   lifecycle.onAccountChange('menus', () => redraw?.())

@@ -185,6 +185,8 @@ export function createLoginItem({ platform, settings, lastRunVersion }: LoginIte
       ].join(' | ')
     },
 
+    available: () => loginItemPlatform,
+
     /** The tray's toggle. `rebuild` redraws the menu. */
     loginItemRow(rebuild: () => void): MenuRow[] {
       if (!loginItemPlatform) return []

@@ -18,13 +18,22 @@ export interface PrivacyGateSettings {
   axControl: boolean
 }
 
+export interface LoginItemState {
+  openAtLogin: boolean
+  /** False where the system has no login items. */
+  available: boolean
+}
+
 declare module './ipc.ts' {
   interface SettingsOps {
     'jarn:theme:get': () => Theme | null
     'jarn:theme:set': (theme: Theme) => { ok: boolean }
     'jarn:privacy:set': (patch: Partial<PrivacyGateSettings>) => PrivacyGateSettings
+    'jarn:loginItem:get': () => LoginItemState
+    'jarn:loginItem:set': (on: boolean) => LoginItemState
     'jarn:voice:get': () => VoiceStyle | null
-    'jarn:voice:set': (style: VoiceStyle) => { ok: boolean }
+    /** With `preview` Jarn says a sentence in the new voice. */
+    'jarn:voice:set': (style: VoiceStyle, options?: { preview: boolean }) => { ok: boolean }
     'jarn:useCase:get': () => UseCaseId | null
     'jarn:useCase:set': (useCase: UseCaseId) => { ok: boolean }
     'jarn:modelTier:set': (tier: string) => void
