@@ -12,6 +12,7 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     /** Null when signed out or when no name is known. */
     userName: () => invokeOp(IPC_DOMAIN.memory, 'jarn:userName'),
     worldNames: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:names'),
+    worldProjects: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:projects'),
     openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),
     signInWithPassword: (email: string, password: string) =>
       invokeOp(auth, 'jarn:auth:signInWithPassword', email, password),

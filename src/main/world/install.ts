@@ -86,6 +86,16 @@ export function installWorld(deps: WorldAreaDeps) {
       await world.sync()
       return world.names().map(({ name }) => name)
     })
+    registerDomainOp(
+      messages,
+      IPC_DOMAIN.memory,
+      'jarn:world:projects',
+      { callers: TASK_PAGES },
+      async () => {
+        await world.sync()
+        return world.projects()
+      },
+    )
     memory.onWiped(world.memoryWiped)
     memory.onForgotten(world.factsForgotten)
     void world.start()

@@ -107,6 +107,16 @@ it('ranks names by use and leaves out signed-out accounts', async () => {
   expect(names[0]?.weight).toBe(1)
 })
 
+it('lists a project under the names of its folder and its repository, unless the folder is blocked', async () => {
+  const { world, state } = await readWorld()
+  expect(world.projects()).toEqual([
+    { projectName: 'shop', projectPath: '/work/shop' },
+    { projectName: 'storefront', projectPath: '/work/shop' },
+  ])
+  state.blocked = '/work/shop'
+  expect(world.projects()).toEqual([])
+})
+
 it('moves an alias to the fact that it was last learned for', async () => {
   const { world } = await readWorld()
   expect(world.learn('My Baby!', 'repo:acme/docs')).toBe(true)

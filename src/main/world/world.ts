@@ -9,6 +9,7 @@ import { type Machine, userCard } from './facts/card.ts'
 import type { WorldFact } from './facts/fact.ts'
 import { worldNames } from './facts/names.ts'
 import { isWebAddress, openTargetOf, type WorldTarget } from './facts/open-target.ts'
+import { projectFolders } from './facts/project-folders.ts'
 import { type NearScore, searchFacts, tellingWords } from './facts/search.ts'
 import { idsSoundingLike } from './facts/sound-index.ts'
 import type { WorldReader } from './readers/reader.ts'
@@ -104,6 +105,7 @@ export function createWorld(deps: WorldDeps) {
     },
     status: scheduler.status,
     names: () => worldNames(facts(), now()),
+    projects: () => projectFolders(facts(), now()),
     card: () => (accountStore.store() ? userCard(facts(), deps, now()) : undefined),
 
     start(): Promise<void> {

@@ -112,6 +112,8 @@ declare module './ipc.ts' {
     'jarn:userName': () => UserName | null
     /** The names of the user's projects, sites and apps, the most used first. */
     'jarn:world:names': () => string[]
+    /** The folders of the user's projects, the most used first. */
+    'jarn:world:projects': () => { projectName: string; projectPath: string }[]
   }
   interface MemoryEvents {
     [MEMORY_IPC.changed]: (snapshot: MemorySnapshot) => void
