@@ -91,6 +91,6 @@ export function playGoogle() {
             : notFound(),
       'docs.googleapis.com': answerDocs,
       'sheets.googleapis.com': answerSheets,
-    },
-  } satisfies PlayedVendor & { documents: PracticeDoc[]; sheet: typeof sheet }
+    } satisfies PlayedVendor['hosts'],
+  }
 }

@@ -135,6 +135,6 @@ export function playMicrosoft() {
         request.headers.has('authorization')
           ? new Response('', { status: 400 })
           : new Response(files.find(({ id }) => pathname === `/${id}`)?.text),
-    },
-  } satisfies PlayedVendor & { mail: Message[]; chat: object[]; files: object[] }
+    } satisfies PlayedVendor['hosts'],
+  }
 }
