@@ -34,7 +34,12 @@ function useWindowMotion(): 'hidden' | 'open' | 'closing' {
 }
 
 export function Connections() {
-  const [services] = useState(() => createServices(window.jarnConnectors))
+  const [services] = useState(() => {
+    const created = createServices(window.jarnConnectors)
+    // The list arrives while the page is drawn for the first time.
+    void created.load()
+    return created
+  })
   const state = useSyncExternalStore(services.subscribe, services.get)
   const { views, isListFailed } = state
   const [selected, setSelected] = useState<SidebarItem>('all')
@@ -55,9 +60,8 @@ export function Connections() {
     const takeRequest = () =>
       void window.jarnConnectors.takePending().then((request) => request && show(request))
     takeRequest()
-    void services.load()
     return window.jarnConnectors.onWindowRequested(takeRequest)
-  }, [services, show])
+  }, [show])
 
   const openCard = useCallback(
     ({ preset, service }: CatalogCard) => {
