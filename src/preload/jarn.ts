@@ -52,7 +52,10 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     onThemeChanged: (callback: (theme: Theme) => void) =>
       onDomainEvent(settings, 'jarn:themeChanged', callback),
     getVoice: () => invokeOp(settings, 'jarn:voice:get'),
-    setVoice: (style: VoiceStyle) => invokeOp(settings, 'jarn:voice:set', style),
+    setVoice: (style: VoiceStyle, options?: { preview: boolean }) =>
+      invokeOp(settings, 'jarn:voice:set', style, options),
+    getLoginItem: () => invokeOp(settings, 'jarn:loginItem:get'),
+    setLoginItem: (on: boolean) => invokeOp(settings, 'jarn:loginItem:set', on),
     getUseCase: () => invokeOp(settings, 'jarn:useCase:get'),
     setUseCase: (useCase: UseCaseId) => invokeOp(settings, 'jarn:useCase:set', useCase),
     onUseCaseChanged: (callback: (useCase: UseCaseId) => void) =>

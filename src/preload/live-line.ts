@@ -11,6 +11,7 @@ export function liveLineMembers({ invokeOp, onDomainEvent }: IpcClient) {
     realtimeEnd: () => invokeOp(voice, 'jarn:realtime:end'),
     setRealtimeMicKind: (kind: MicKind) => invokeOp(voice, 'jarn:realtime:micKind', kind),
     onRealtimeEnd: (callback: () => void) => onDomainEvent(voice, 'realtime:end', callback),
+    onVoicePicked: (callback: () => void) => onDomainEvent(voice, 'realtime:voicePicked', callback),
     onRealtimeReconnect: (callback: () => void) => onDomainEvent(voice, 'realtime:reconnect', callback),
     onRealtimeToggleMute: (callback: () => void) => onDomainEvent(voice, 'realtime:toggleMute', callback),
     onRealtimePrewarm: (callback: () => void) => onDomainEvent(voice, 'realtime:prewarm', callback),

@@ -2,6 +2,7 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import { isUseCaseId } from '../../shared/backend/use-cases.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { isVoiceStyle } from '../../shared/ipc/settings.ts'
+import { asObject } from '../../shared/util/json.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitToWindows, type WindowTarget } from '../ipc/domain-events.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
@@ -22,9 +23,12 @@ export function registerLocalChoices({ messages, store, windows }: LocalChoicesD
     const style = store.get('voiceStyle')
     return isVoiceStyle(style) ? style : null
   })
-  registerDomainOp(messages, settings, 'jarn:voice:set', fromTask, (_event, style) => {
-    if (isVoiceStyle(style)) store.set('voiceStyle', style)
-    return { ok: isVoiceStyle(style) }
+  registerDomainOp(messages, settings, 'jarn:voice:set', fromTask, (_event, style, options) => {
+    if (!isVoiceStyle(style)) return { ok: false }
+    store.set('voiceStyle', style)
+    if (asObject(options)?.preview === true)
+      emitToWindows(windows.all(), IPC_DOMAIN.voice, 'realtime:voicePicked')
+    return { ok: true }
   })
   registerDomainOp(messages, settings, 'jarn:useCase:get', fromTask, () => {
     const useCase = store.get('useCase')

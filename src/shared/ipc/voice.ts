@@ -38,6 +38,8 @@ declare module './ipc.ts' {
     'realtime:end': () => void
     'realtime:reconnect': () => void
     'realtime:toggleMute': () => void
+    /** The user has just picked another voice. */
+    'realtime:voicePicked': () => void
     /** The user is likely to speak soon, so the voice line may connect now. */
     'realtime:prewarm': () => void
     /** The audio service process ended, which closed every open stream. */

@@ -16,6 +16,9 @@ export const PTT_TRIGGER_LABEL: Record<PttTrigger, string> = {
   'ctrl-space': 'Ctrl + Space',
 }
 
+export const pttTriggersOn = (isWindows: boolean): readonly PttTrigger[] =>
+  isWindows ? WIN_PTT_TRIGGERS : MAC_PTT_TRIGGERS
+
 export function asPttTrigger(value: unknown): PttTrigger | undefined {
   return [...MAC_PTT_TRIGGERS, ...WIN_PTT_TRIGGERS].find((trigger) => trigger === value)
 }

@@ -5,7 +5,10 @@ export const isSendKey = (event: KeyboardEvent) =>
   event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing
 
 /** The island's window takes no keys until it is asked to, so a click alone would not focus a field. */
-export function takeKeyboard({ currentTarget }: PointerEvent<HTMLElement>): void {
-  const focus = () => currentTarget.focus({ preventScroll: true })
+export function giveKeyboardTo(field: HTMLElement): void {
+  const focus = () => field.focus({ preventScroll: true })
   window.jarnIsland.nudgeFocus(true).then(focus, focus)
 }
+
+export const takeKeyboard = ({ currentTarget }: PointerEvent<HTMLElement>): void =>
+  giveKeyboardTo(currentTarget)

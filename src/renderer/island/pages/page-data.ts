@@ -2,10 +2,11 @@ import { createContext, use } from 'react'
 import { StyleInForce, styleMemoryOn } from '../../shared/answer-style/style-in-force.ts'
 import { createPageMemory } from '../../shared/memory/page-memory.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
+import { createStills } from './profile/character/stills.ts'
 
 export type PageData = ReturnType<typeof createPageData>
 
-/** The account's choices and the saved memory, for as long as the island's window lives. */
+/** What the pages keep for as long as the island's window lives, such as the account's choices. */
 function createPageData(page: Window) {
   const { jarnMemory: bridge, localStorage: storage } = page
   const memory = createPageMemory({
@@ -20,6 +21,7 @@ function createPageData(page: Window) {
   })
   return {
     choices: createPageChoices(page),
+    stills: createStills(),
     memory,
     style: new StyleInForce(memory, styleMemoryOn(storage)),
   }

@@ -1,6 +1,7 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type ComponentType, type PointerEvent, useEffect, useState } from 'react'
 import type { UserSettings } from '../../shared/user-settings/user-settings.ts'
 import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
+import { giveKeyboardTo } from '../controls/keyboard.ts'
 import { usePageData } from '../pages/page-data.ts'
 import { ProfilePage } from '../pages/profile/profile-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
@@ -44,6 +45,11 @@ function useDashboardSettings(signedIn: boolean): PanelPageProps {
   }
 }
 
+function takeKeyboardForText({ target }: PointerEvent): void {
+  const field = (target as Element).closest<HTMLElement>('input:not([type="radio"]), textarea')
+  if (field) giveKeyboardTo(field)
+}
+
 interface DashboardPagesProps {
   page: string
   signedIn: boolean
@@ -58,7 +64,7 @@ export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesPro
     <>
       <GlassToaster toaster={dashToaster} />
       {Page && (
-        <div key={page} className={styles.sheet}>
+        <div key={page} className={styles.sheet} onPointerDown={takeKeyboardForText}>
           <Page {...settings} />
         </div>
       )}

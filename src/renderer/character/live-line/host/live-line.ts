@@ -169,6 +169,7 @@ export function hostLiveLine(deps: HostDeps) {
     jarn.onNotchClose(() => controls.stopAssistantResponse('notch-stop')),
     jarn.onRealtimeEnd(() => controls.endRealtimeConvo()),
     jarn.onRealtimeReconnect(() => void connection.startRealtimeConvo({ sessionId: slot.sessionId })),
+    jarn.onVoicePicked(controls.previewVoice),
     jarn.onRealtimePrewarm(controls.yieldToPanel),
     jarn.onRealtimeToggleMute(controls.toggleRealtimeMuteLocal),
     jarn.onPttDrawing(holds.setPttDrawing),

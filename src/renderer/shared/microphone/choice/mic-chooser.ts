@@ -8,7 +8,7 @@ import { type MicChoice, type MicReason, micChoiceFor } from './rules.ts'
 const FACTS_WAIT_MS = 1500
 const FAINT_HOLDS_TO_DROP = 2
 /** Set to "1" in the page's storage to keep a wireless headset's own microphone. */
-const ALLOW_BLUETOOTH_MIC_KEY = 'jarn.allowBluetoothMic'
+export const ALLOW_BLUETOOTH_MIC_KEY = 'jarn.allowBluetoothMic'
 
 const OVERRIDE_NAMES: Partial<Record<MicReason, string>> = {
   'builtin-over-bluetooth': 'built-in mic',

@@ -1,0 +1,107 @@
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../../../../shared/character/catalog.ts'
+import { flatHeadMarkup } from '../../../../frames/figure/drawing.ts'
+import { pickCharacter } from '../../../../shared/character/pick-character.ts'
+import type { PanelPageProps } from '../../../panel/dashboard-pages.tsx'
+import { usePageData } from '../../page-data.ts'
+import styles from './character.module.css'
+import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from './characters.ts'
+import { type CharacterSnap, useCharacterSnaps } from './stills.ts'
+
+const CHAR_FACE_PX = 40
+/** Where a character usually stands in its frame. */
+const USUAL_BOX = { cx: 0.5, cy: 0.5, size: 0.9 }
+
+const previewAddress = (art: string) => `./frames/preview.html?src=${encodeURIComponent(art)}`
+
+/** Scales and shifts a preview frame, so that the character stands where and as large as in its still. */
+function liveFrameStyle(face: number, still: CharacterSnap | undefined): CSSProperties {
+  const { cx, cy, size } = still?.box ?? USUAL_BOX
+  const edge = face / size
+  return { width: edge, height: edge, left: face / 2 - cx * edge, top: face / 2 - cy * edge }
+}
+
+const Head = ({ color }: { color: string }) => (
+  <img src={`data:image/svg+xml,${encodeURIComponent(flatHeadMarkup(color))}`} alt="" draggable={false} />
+)
+
+interface FaceProps {
+  choice: CharacterChoice
+  isSelected: boolean
+  still: CharacterSnap | undefined
+}
+
+/** Only the selected character moves: each live preview costs its own drawing. */
+function Face({ choice: { id, name, art, accent = '' }, isSelected, still }: FaceProps) {
+  if (art && isSelected)
+    return (
+      <iframe
+        title={`${name} preview`}
+        src={previewAddress(art)}
+        tabIndex={-1}
+        style={liveFrameStyle(CHAR_FACE_PX, still)}
+      />
+    )
+  if (art && still) return <img src={still.url} alt="" draggable={false} />
+  return id === NO_CHARACTER ? <span className={styles.none}>✕</span> : <Head color={accent} />
+}
+
+/** The account's choice wins over the computer's, whichever arrives first. */
+export function CharacterSection({ settings, save }: PanelPageProps) {
+  const { stills } = usePageData()
+  const [selected, setSelected] = useState('')
+  const accountApplied = useRef(false)
+  const hiddenFrame = useRef<HTMLIFrameElement>(null)
+  const pendingArt = useCharacterSnaps(ANIMATED_ARTS, stills, hiddenFrame)
+
+  useEffect(() => {
+    const show = (id: string) => accountApplied.current || setSelected(id || DEFAULT_CHARACTER)
+    window.jarn.getCharacter().then(show, () => show(''))
+  }, [])
+  useEffect(() => {
+    const character = settings?.character
+    if (!character) return
+    accountApplied.current = true
+    setSelected(character)
+    window.jarn.setCharacter(character).catch(() => {})
+  }, [settings])
+
+  function pick(id: string): void {
+    setSelected(id)
+    pickCharacter(id, 'settings', { prev: selected, save })
+  }
+  return (
+    <div role="radiogroup" className={styles.tiles} aria-label="Character">
+      {CHARACTERS.map((choice) => (
+        <label key={choice.id} className={styles.tile}>
+          <input
+            type="radio"
+            name="character"
+            checked={choice.id === selected}
+            onChange={() => pick(choice.id)}
+          />
+          <span className={styles.face} style={{ width: CHAR_FACE_PX, height: CHAR_FACE_PX }}>
+            <Face
+              choice={choice}
+              isSelected={choice.id === selected}
+              still={choice.art && stills.get(choice.art)}
+            />
+          </span>
+          {choice.name}
+        </label>
+      ))}
+      {pendingArt && (
+        // biome-ignore lint/a11y/useIframeTitle: nobody sees or reaches this frame
+        <iframe
+          key={pendingArt}
+          ref={hiddenFrame}
+          className={styles.hidden}
+          title=""
+          aria-hidden="true"
+          tabIndex={-1}
+          src={`${previewAddress(pendingArt)}&snap=1`}
+        />
+      )}
+    </div>
+  )
+}

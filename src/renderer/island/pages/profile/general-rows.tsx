@@ -1,0 +1,39 @@
+import type { LoginItemState } from '../../../../shared/ipc/settings.ts'
+import { ownLine } from '../../../shared/platform-wording.ts'
+import { Shortcut } from '../../../ui/kit/controls/shortcut.tsx'
+import { SettingsRow } from '../rows/row.tsx'
+import { SwitchRow } from '../rows/switch-row.tsx'
+import { useFetched } from '../rows/use-fetched.ts'
+import { useSetting } from '../rows/use-setting.ts'
+
+export function LoginItemRow() {
+  const [{ openAtLogin, available }, change] = useSetting<LoginItemState>(
+    { openAtLogin: false, available: true },
+    { read: window.jarn.getLoginItem, write: (next) => window.jarn.setLoginItem(next.openAtLogin) },
+  )
+  if (!available) return null
+  return (
+    <SwitchRow
+      icon="login"
+      tint="green"
+      title="Start at login"
+      about={ownLine('Jarn is there when you have signed in to your Mac.')}
+      checked={openAtLogin}
+      onChange={(on) => change({ openAtLogin: on, available })}
+    />
+  )
+}
+
+/** The keys that show and hide the character. */
+export function CharacterKeysRow() {
+  const { value: keys } = useFetched(async () => (await window.jarn.getShortcut()).characterHotkey, null)
+  if (!keys?.registered) return null
+  return (
+    <SettingsRow
+      icon="keyboard"
+      tint="gray"
+      title="Show or hide the character"
+      control={<Shortcut keys={keys.accelerator} />}
+    />
+  )
+}

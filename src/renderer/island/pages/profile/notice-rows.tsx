@@ -1,0 +1,81 @@
+import type { NotifySettings } from '../../../../shared/daily/notifications.ts'
+import { NOTIFY_KINDS } from '../../../../shared/daily/notifications.ts'
+import { Button } from '../../../ui/kit/controls/button.tsx'
+import { SettingsSelect } from '../rows/menu.tsx'
+import { SettingsRow } from '../rows/row.tsx'
+import { SwitchRow } from '../rows/switch-row.tsx'
+import { useSetting } from '../rows/use-setting.ts'
+import styles from './profile.module.css'
+
+const KIND_LABELS = { timer: 'Timers', reminder: 'Reminders', job: 'Background work', meeting: 'Meetings' }
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => {
+  const value = `${String(hour).padStart(2, '0')}:00`
+  const label = new Date(2000, 0, 1, hour).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
+  return { value, label }
+})
+/** Another time of day may have been stored by an ask. */
+const hoursWith = (time: string) =>
+  HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
+
+const INITIAL: NotifySettings = { quietHours: { enabled: false, start: '22:00', end: '07:00' }, muted: [] }
+
+export function NoticeRows() {
+  const [{ quietHours, muted }, change] = useSetting(INITIAL, {
+    read: window.jarnDaily.notifySettings,
+    write: window.jarnDaily.setNotifySettings,
+  })
+  const changeHours = (hours: Partial<NotifySettings['quietHours']>) =>
+    change({ muted, quietHours: { ...quietHours, ...hours } })
+
+  return (
+    <>
+      <SettingsRow icon="bell" tint="red" title="Notices" about="Jarn tells you of these by itself.">
+        <fieldset className={styles.kinds} aria-label="Notices">
+          {NOTIFY_KINDS.map((kind) => (
+            <Button
+              key={kind}
+              small
+              aria-pressed={!muted.includes(kind)}
+              onClick={() =>
+                change({
+                  quietHours,
+                  muted: muted.includes(kind) ? muted.filter((other) => other !== kind) : [...muted, kind],
+                })
+              }
+            >
+              {KIND_LABELS[kind]}
+            </Button>
+          ))}
+        </fieldset>
+      </SettingsRow>
+      <SwitchRow
+        icon="moon"
+        tint="purple"
+        title="Quiet hours"
+        about="Jarn holds its notices until they end."
+        checked={quietHours.enabled}
+        onChange={(enabled) => changeHours({ enabled })}
+      >
+        {quietHours.enabled && (
+          <div className={styles.hours}>
+            From
+            <SettingsSelect
+              label="Quiet from"
+              value={quietHours.start}
+              options={hoursWith(quietHours.start)}
+              onChange={(start) => changeHours({ start })}
+            />
+            to
+            <SettingsSelect
+              label="Quiet until"
+              value={quietHours.end}
+              options={hoursWith(quietHours.end)}
+              onChange={(end) => changeHours({ end })}
+            />
+          </div>
+        )}
+      </SwitchRow>
+    </>
+  )
+}

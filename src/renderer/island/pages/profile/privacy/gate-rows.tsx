@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
+import { SwitchRow } from '../../rows/switch-row.tsx'
+import { useFetched } from '../../rows/use-fetched.ts'
+
+/** What Jarn may do on this computer, whatever the system allows it. */
+export function GateRows() {
+  // A change of nothing returns what is in force.
+  const { value: gates, set } = useFetched<PrivacyGateSettings>(() => window.jarnPrivacy.set({}), {
+    screenCapture: true,
+    axControl: true,
+  })
+  const [isSaving, setIsSaving] = useState(false)
+
+  async function change(write: () => Promise<Partial<PrivacyGateSettings>>): Promise<void> {
+    setIsSaving(true)
+    const changed = await write().catch(() => ({}))
+    set({ ...gates, ...changed })
+    setIsSaving(false)
+  }
+  async function toggleSight() {
+    const { screenSightPaused } = await window.jarn.loop.toggleScreenSight()
+    return { screenCapture: !screenSightPaused }
+  }
+
+  return (
+    <>
+      <SwitchRow
+        icon="eye"
+        tint="blue"
+        title="See your screen"
+        about={
+          gates.screenCapture
+            ? 'Jarn looks at your screen when an ask needs it.'
+            : 'Paused. Jarn does not look at your screen.'
+        }
+        checked={gates.screenCapture}
+        disabled={isSaving}
+        onChange={() => void change(toggleSight)}
+      />
+      <SwitchRow
+        icon="pointer"
+        tint="blue"
+        title="Use your apps"
+        about={
+          gates.axControl
+            ? 'Jarn reads your apps, clicks and types in them.'
+            : 'Off. Jarn leaves your apps alone.'
+        }
+        checked={gates.axControl}
+        disabled={isSaving}
+        onChange={(axControl) => void change(() => window.jarnPrivacy.set({ axControl }))}
+      />
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import { MEMORY_ENABLED_KEY } from '../../../../shared/memory/store/memory-cache.ts'
+import { usePageData } from '../../page-data.ts'
+import { ConfirmRow } from '../../rows/confirm-row.tsx'
+import { SwitchRow } from '../../rows/switch-row.tsx'
+import { useSetting } from '../../rows/use-setting.ts'
+
+interface MemoryRowsProps {
+  enabled: boolean
+  onEnabled(enabled: boolean): void
+}
+
+/** What Jarn keeps of the user. */
+export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
+  const { memory } = usePageData()
+  const { configure } = window.jarn.screenTimeline
+  const isRecording = async (on?: boolean) =>
+    (await configure(on === undefined ? {} : { enabled: on })).enabled
+  const [timeline, setTimeline] = useSetting<boolean>(false, {
+    read: () => isRecording(),
+    write: isRecording,
+  })
+
+  function change(on: boolean): void {
+    // The other windows read the same storage.
+    localStorage.setItem(MEMORY_ENABLED_KEY, on ? '1' : '0')
+    onEnabled(on)
+    window.jarnMemory.setEnabled(on).catch(() => {})
+  }
+  async function erase(): Promise<void> {
+    memory.purgeMemory()
+    if (!(await memory.memoryPersisted())) throw new Error('the memory was not erased')
+  }
+
+  return (
+    <>
+      <SwitchRow
+        icon="brain"
+        tint="pink"
+        title="Memory"
+        about={
+          enabled
+            ? 'Jarn remembers facts, rules and how you like answers.'
+            : 'Off. Jarn uses and saves nothing that it remembers.'
+        }
+        checked={enabled}
+        onChange={change}
+      />
+      <ConfirmRow
+        icon="trash"
+        tint="red"
+        title="Erase memory"
+        about="Deletes everything that Jarn remembers of you, on all your computers."
+        action="Erase"
+        question="Erase all of it? You cannot bring it back."
+        onConfirm={erase}
+      />
+      <SwitchRow
+        icon="timer"
+        tint="orange"
+        title="Screen history"
+        about={
+          timeline
+            ? 'Jarn keeps the last hours of your screen on this computer. Turning this off deletes them.'
+            : 'Off. Turned on, Jarn can answer what you saw earlier. It stays on this computer.'
+        }
+        checked={timeline}
+        onChange={setTimeline}
+      />
+    </>
+  )
+}
