@@ -13,6 +13,7 @@ import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
+import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
 
 const LEDGER_FILE = 'task-processes.json'
@@ -55,6 +56,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
         sshDestination: (args) => parseSsh(args)?.destination,
       }),
       createResources: () => [],
+      createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
     },
     createTools: createWorkerTools({
       os,

@@ -27,12 +27,16 @@ interface CommandsDeps {
   approvals: Approvals
   policy: Pick<CommandPolicy, 'classifyCommand' | 'terminalCallDecision'>
   context: PolicyContext
+  /** Says what a worker should know about a failed command beside its output. */
+  failureNotes(output: string, command: string, args: readonly string[]): Promise<string[]>
 }
 
 /** Runs the commands of a task's worker, under the command policy and the user's approvals. */
 export function createTaskCommands(deps: CommandsDeps) {
   const { processes, approvals, policy, context } = deps
   let owned: Promise<void> | undefined
+  /** What the terminal's sessions run, by their ids. */
+  const commands = new Map<string, readonly [command: string, args: readonly string[]]>()
 
   const start: TaskProcesses['start'] = async (command, args, options) => {
     if (!READS.test([basename(command), ...args].join(' '))) {
@@ -73,24 +77,34 @@ export function createTaskCommands(deps: CommandsDeps) {
     }
   }
 
+  async function read(sessionId: string, waitMs: unknown) {
+    const row = await processes.read(sessionId, typeof waitMs === 'number' ? waitMs : 0)
+    const ran = commands.get(sessionId)
+    if (row.status === 'running' || !row.exitCode || !ran) return row
+    const notes = await deps.failureNotes(row.output ?? '', ...ran).catch(() => [])
+    return notes.length > 0 ? { ...row, notes } : row
+  }
+
   async function callTerminal(call: TerminalCall & { waitMs?: unknown; pty?: unknown; retain?: unknown }) {
     const { action, command = '', args = [], sessionId = '', text = '', waitMs } = call
     switch (action) {
-      case 'start':
+      case 'start': {
         require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
-        return JSON.stringify(
-          await start(command, args, {
-            approved: true,
-            pty: call.pty === true,
-            retain: call.retain === true,
-          }),
-        )
+        const { pty, retain } = call
+        const session = await start(command, args, {
+          approved: true,
+          pty: pty === true,
+          retain: retain === true,
+        })
+        commands.set(session.id, [command, args])
+        return JSON.stringify(session)
+      }
       case 'input':
         require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         await processes.input(sessionId, text)
         return 'Input delivered.'
       case 'read':
-        return JSON.stringify(await processes.read(sessionId, typeof waitMs === 'number' ? waitMs : 0))
+        return JSON.stringify(await read(sessionId, waitMs))
       case 'list':
         return JSON.stringify(processes.list())
       case 'stop':

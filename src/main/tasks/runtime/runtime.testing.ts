@@ -114,6 +114,7 @@ export const runtimeDeps = (
   copies: plainCopies(),
   createProcesses: playedProcesses(run, started),
   createResources: () => [],
+  createFailureNotes: () => async () => [],
   policy: {
     classifyCommand: (command, args) => judge([command, ...args].join(' ')),
     terminalCallDecision: ({ command = '', args = [], text = '' }) =>

@@ -5,6 +5,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { commandKey } from '../../safety/commands/approval.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import type { ToolCall } from '../contract/worker-tool.ts'
 import { runtimeDeps, scratchFolder } from './runtime.testing.ts'
 import { type RuntimeDeps, TaskRuntime } from './task-runtime.ts'
 
@@ -70,6 +71,20 @@ it('runs a command that needs a yes once for each yes', async () => {
   await expect(publish()).rejects.toThrow('needs the user')
   expect(started).toEqual(['npm publish'])
   await expect(runtime.run('fail', [], { signal })).rejects.toThrow('Exit 2: ran fail')
+})
+
+it('explains why a command in its terminal has failed', async () => {
+  const createFailureNotes = () => async (output: string, command: string) => [`${command}: ${output}`]
+  const { terminal } = (await setUp({ createFailureNotes }).open()).tools
+  const call = (input: object) =>
+    terminal!.run({ ...input }, {} as ToolCall).then((output) => JSON.parse(String(output)))
+  for (const [command, notes] of [
+    ['fail', ['fail: ran fail']],
+    ['npm', undefined],
+  ] as const) {
+    const { id } = await call({ action: 'start', command })
+    expect((await call({ action: 'read', sessionId: id, waitMs: 1000 })).notes).toEqual(notes)
+  }
 })
 
 it("starts no command that may write before the user's dependencies are unlinked from the copy", async () => {

@@ -14,6 +14,7 @@ import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
 import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
+import type { FailureNotes } from '../worker/tools/failure-notes.ts'
 import { withInterruptedResults } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
@@ -34,6 +35,8 @@ export interface RuntimeDeps {
   createProcesses: CreateTaskProcesses
   createResources: CreateRuntimeResources
   policy: Pick<CommandPolicy, 'classifyCommand' | 'terminalCallDecision'>
+  /** Returns the function that explains the failed commands of a folder. */
+  createFailureNotes(root: string): FailureNotes
   /** Whether a stored approval still counts: the user may have taken it back. */
   keepsApproval(key: string): boolean
   idleMs?: number
@@ -125,6 +128,7 @@ export class TaskRuntime {
       approvals: this.approvals,
       policy: deps.policy,
       context: this.policyContext,
+      failureNotes: deps.createFailureNotes(workspace.path),
     })
     this.#armExpiry()
   }
