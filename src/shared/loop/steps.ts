@@ -39,6 +39,7 @@ export const READ_TOOLS: readonly string[] = [
   'memory_search',
   'docs_fetch',
   'world_search',
+  'tools_search',
 ]
 
 /** Whether a step of this tool counts as work on the user's computer. */

@@ -67,6 +67,7 @@ import { openTool } from '../tools/open/open-tool.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
 import { historySearchTool } from '../tools/search/history-search.ts'
 import { memorySearchTool } from '../tools/search/memory-search.ts'
+import { toolsSearchTool } from '../tools/search/tools-search.ts'
 import { worldSearchTool } from '../tools/search/world-search.ts'
 import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
@@ -369,6 +370,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
     history_search: historySearchTool(log),
     world_search: worldSearchTool(world.searchFacts),
+    tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),
     memory_write: memory.writeTool,
     guide: guideTool({

@@ -15,6 +15,7 @@ export const LOOP_TOOL_NAMES = [
   'memory_search',
   'docs_fetch',
   'world_search',
+  'tools_search',
   'guide',
 ] as const
 export type LoopToolName = (typeof LOOP_TOOL_NAMES)[number]

@@ -68,6 +68,9 @@ export async function askSituation(
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
   if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
   dropThreadFromMemory(situation)
+  // The built-in row lists all its tools.
+  if (situation.services.every(({ id }) => id === 'built_in'))
+    situation.tools = situation.tools.filter((tool) => tool !== 'tools_search')
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)
   situation.means = meansOf(routesOf(situation), deps.loop.budget?.maxMs ?? DEFAULT_BUDGET.maxMs)
   deps.debugDump?.({ ask_id, sessions: situation.sessions, windows: situation.windows })

@@ -51,6 +51,18 @@ it('lists the usable services with the tools that fit the ask', async () => {
   ])
 })
 
+it('finds the tools that the ask did not bring along, and can call them then', async () => {
+  const { deps, services } = setUp()
+  const rows = await services.search('save an issue in linear')
+  expect(rows).toContain('linear_save_issue (linear, write): \n  input: {id*: string}')
+  await services.call({
+    ...{ askId: '1', name: 'linear_get_issue', input: { id: 'T-1' } },
+    signal: new AbortController().signal,
+  })
+  expect(deps.callConnected).toHaveBeenCalledOnce()
+  expect(deps.tools).toHaveBeenCalledOnce()
+})
+
 it('hides the calendar tools of an account that has no calendar', async () => {
   const { services } = setUp()
   await services.rows('my day')

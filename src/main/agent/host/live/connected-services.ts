@@ -6,6 +6,7 @@ import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
+import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
 import { NoCalendar } from '../../tools/service/connected/no-calendar.ts'
 import { type ConnectedReply, callThroughLedger } from '../../tools/service/connected/through-ledger.ts'
@@ -16,6 +17,7 @@ import type { ServiceConnection } from '../controls/scope.ts'
 const TOOLS_WAIT_MS = 300
 const HOT_MAX = 30
 const SHAPES_MAX = 8
+const FOUND_MAX = 12
 const MAX_ASKS = 20
 
 export interface ConnectedServicesDeps {
@@ -79,6 +81,21 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           hot: ownHot,
           inputs: presentFields(Object.fromEntries(shapes)) as Record<string, string>,
         }
+      })
+    },
+
+    /** Describes the tools that fit a query, also those that `rows` has left out. */
+    async search(query: string): Promise<string[]> {
+      const tools = (await deps.tools()).filter((tool) => !noCalendar.hides(tool))
+      known = new Map(tools.map((tool) => [tool.name, tool]))
+      return toolSearchRows(query, {
+        tools: tools.map(({ inputSchema, ...tool }) => ({
+          ...tool,
+          service: deps.catalogName(tool.service) ?? tool.service,
+          shape: inputShape(inputSchema),
+        })),
+        names: deps.hotTools(query, tools, FOUND_MAX),
+        cards: [],
       })
     },
 

@@ -26,3 +26,11 @@ export const worldSearch = plannerTool({
   input: z.object({}),
   gated: false,
 })
+
+export const toolsSearch = plannerTool({
+  description:
+    'Finds tools of the connected services that are not among their `hot` ones, with the arguments they take. A service step can then call them.',
+  target: 'what the tool should do, with the name of the service',
+  input: z.object({}),
+  gated: false,
+})

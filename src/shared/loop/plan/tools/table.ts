@@ -10,7 +10,7 @@ import { memoryWrite } from './memory-write.ts'
 import { open } from './open.ts'
 import type { PlannerTool } from './planner-tool.ts'
 import { run } from './run.ts'
-import { historySearch, memorySearch, worldSearch } from './searches.ts'
+import { historySearch, memorySearch, toolsSearch, worldSearch } from './searches.ts'
 import { service } from './service.ts'
 import { session } from './session.ts'
 
@@ -30,5 +30,6 @@ export const PLANNER_TOOLS = {
   memory_search: memorySearch,
   docs_fetch: docsFetch,
   world_search: worldSearch,
+  tools_search: toolsSearch,
   guide,
 } satisfies Record<LoopToolName, PlannerTool>
