@@ -117,6 +117,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         spawn: vi.fn(),
         applicationFor: () => 'Safari',
         openPath: vi.fn(),
+        showInFolder: vi.fn(),
         trash: async () => {},
         openAddress: async (address) => {
           if (!open(address)) throw new Error('nothing opens it')

@@ -1,4 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
+import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -17,7 +18,6 @@ import { fullDiskAccessState } from './access/full-disk-access.ts'
 import { LocalAccess } from './access/local-access.ts'
 import { createShellHooks } from './access/shell-hooks.ts'
 import { createLocalAnswers } from './answers/answer-local-ask.ts'
-import type { OwnReminder } from './answers/reminder-answer.ts'
 import { parseEventRows } from './calendar/event-rows.ts'
 import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
@@ -30,13 +30,13 @@ interface LocalSourcesAreaDeps {
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'updateIsland'>
   helper: Pick<Helper, 'runHelperOnce'>
   blockedFolders: BlockedFolders
-  /** The reminders that Jarn keeps itself. */
-  ownReminders(): readonly OwnReminder[]
+  /** Jarn's own timers, which also keep the reminders that are due soon. */
+  timers(): readonly TimerEntry[]
 }
 
 /** The calendar, contacts, notes and files of this computer, and what the user lets Jarn read of them. */
 export function installLocalSources(deps: LocalSourcesAreaDeps) {
-  const { platform, lifecycle, storage, surfaces, helper, blockedFolders, ownReminders } = deps
+  const { platform, lifecycle, storage, surfaces, helper, blockedFolders, timers } = deps
   const { application, filePicker, messages, os, windows } = platform
   const { updateIsland, getCharacterWindow } = surfaces
 
@@ -89,14 +89,22 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     sources,
     /** Undefined for an ask that these sources don't answer at once. */
     answer: createLocalAnswers({
-      ...{ helper: guarded, messagesRead, findFiles, ownReminders, home: os.homeFolder },
+      ...{ helper: guarded, messagesRead, findFiles, home: os.homeFolder },
+      ownReminders: () =>
+        timers().flatMap(({ reminder, label, dueAt }) =>
+          reminder && label ? { title: label, due: dueAt } : [],
+        ),
       entry: (service) => entries.find(({ id }) => id === service),
     }),
     /** Null while Jarn may not read the calendar. It never asks for access. */
     async calendarEvents(fromMs: number, toMs: number) {
       const range = { start: new Date(fromMs).toISOString(), end: new Date(toMs).toISOString(), limit: 50 }
       const reply = await guarded('calendar_list_events', range)
-      return reply.ok ? parseEventRows(reply.events) : null
+      if (!reply.ok) return null
+      return parseEventRows(reply.events).map(({ video, ...event }) => ({
+        ...event,
+        ...(video && { video }),
+      }))
     },
   }
 }
