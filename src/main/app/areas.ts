@@ -11,6 +11,7 @@ import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installDaily } from '../daily/install.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
+import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
 import { createAppScriptRunner } from '../desktop/guards/app-script-runner.ts'
@@ -403,6 +404,7 @@ export function installAreas(deps: AreasDeps) {
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
+  mailbox.subscribe(mailboxOperations(daily.hub))
   const { inputs, places, spokenOutcomeOf, ...deliveries } = taskInputs
   const backgroundTasks = installTasks({
     ...base,

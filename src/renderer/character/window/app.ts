@@ -29,6 +29,7 @@ import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
+import { mountQuestionMailbox } from './modules/question-mailbox.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
 import { mountServiceAsks } from './modules/services/service-asks.ts'
@@ -183,6 +184,7 @@ export class App {
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
       mountWriteReplies({ jarn, intake }),
+      mountQuestionMailbox({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
       mountExplanationCard({ jarn, controller }),
       mountDebug({
