@@ -2,6 +2,7 @@ import '../../src/renderer/island/island.css'
 import { createRoot } from 'react-dom/client'
 import { Island } from '../../src/renderer/island/island.tsx'
 import { CUTOUT, NO_CUTOUT, playMainProcess } from '../../src/renderer/island/main-process.testing.ts'
+import { IPC_DOMAIN } from '../../src/shared/ipc/ipc.ts'
 import { SAMPLES } from './samples/samples.ts'
 
 const query = new URLSearchParams(location.search)
@@ -19,6 +20,9 @@ const main = playMainProcess({
   onWindowHeight: (height) => window.frameElement?.setAttribute('height', String(height)),
   onShown: () => void play(),
 })
+const { background } = IPC_DOMAIN
+main.answer(background, 'jarn:backgroundTasks:list', () => sample.tasks ?? [])
+main.answer(background, 'jarn:backgroundTasks:control', () => ({ text: sample.diff }))
 const { jarnIsland = {}, ...objects } = sample.bridge ?? {}
 Object.assign(window.jarnIsland, jarnIsland)
 Object.assign(window, objects)

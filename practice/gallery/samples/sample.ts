@@ -2,11 +2,15 @@ import type { playMainProcess } from '../../../src/renderer/island/main-process.
 import type { PanelPages } from '../../../src/renderer/island/panel/dashboard-pages.tsx'
 import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
 import type { IslandState } from '../../../src/shared/island/state.ts'
+import type { BackgroundTask } from '../../../src/shared/tasks/task.ts'
 
 export interface Sample {
   state?: IslandState
   signedIn?: boolean
   pages?: PanelPages
+  tasks?: BackgroundTask[]
+  /** What the review of a task returns. */
+  diff?: string
   /** Bridge members that the application does not have yet. */
   bridge?: Partial<Omit<OptionalBridge, 'jarn'>>
   /** Sends further events once the island is shown. */

@@ -5,11 +5,13 @@ import { QUESTIONS } from './questions.ts'
 import { RICH_ANSWERS } from './rich/answers.ts'
 import type { Sample } from './sample.ts'
 import { STRIPS } from './strips.ts'
+import { TASKS } from './tasks.ts'
 
 export const SAMPLES: Record<string, Sample> = {
   ...STRIPS,
   ...PANELS,
   ...PAGES,
+  ...TASKS,
   ...QUESTIONS,
   ...ANSWERS,
   ...RICH_ANSWERS,

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import type { AgentSession, RunningTool } from '../../../shared/coding/live-work.ts'
+import type { BackgroundTask, TaskCrewLink } from '../../../shared/tasks/task.ts'
+import { sampleTask } from '../tasks/task.testing.ts'
 import { attentionCallFor, attentionItems } from './attention.ts'
 import { foldRunningTools, projectLabels, relativeTime, sessionActivityLine } from './sessions.ts'
 import { friendlyStep } from './steps.ts'
-import type { TaskRow } from './tasks.ts'
 
 const NOW = Date.parse('2026-03-02T12:00:00Z')
 const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()
@@ -26,13 +27,8 @@ const session = (sessionId: string, fields: Partial<AgentSession> = {}): AgentSe
   ...fields,
 })
 
-const task = (id: string, fields: Partial<TaskRow> = {}): TaskRow => ({
-  id,
-  status: 'running',
-  createdAt: ago(5),
-  updatedAt: ago(1),
-  ...fields,
-})
+const task = (id: string, fields: Partial<BackgroundTask> = {}) =>
+  sampleTask({ id, createdAt: ago(5), updatedAt: ago(1), ...fields })
 
 it('places a tool under the newest session of its folder that runs in the same terminal app', () => {
   const tool = (projectPath: string) => ({ projectPath, hostApp: 'Terminal' }) as RunningTool
@@ -87,7 +83,7 @@ it('words ages in whole units', () => {
 })
 
 it('lists what waits first, counts a crew once, and leaves out what is not live', () => {
-  const crew = { crewId: 'crew' }
+  const crew = { crewId: 'crew' } as TaskCrewLink
   const items = attentionItems(
     [
       session('finished'),
@@ -100,7 +96,10 @@ it('lists what waits first, counts a crew once, and leaves out what is not live'
       task('worker', { crew, status: 'waiting_for_input' }),
       task('failed', { status: 'failed' }),
       task('silent', { updatedAt: ago(600) }),
-      task('interrupted', { status: 'paused', execution: { interruptedAt: ago(1) } }),
+      task('interrupted', {
+        status: 'paused',
+        execution: { mode: 'local-background', recoverable: true, interruptedAt: ago(1) },
+      }),
     ],
     NOW,
   )

@@ -1,13 +1,14 @@
 import { plainSummary } from '../../../shared/answers/results/session-result.ts'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
-import { agentMarkLabel } from './sessions.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { providerName } from '../tasks/model/card-facts.ts'
 import {
   backgroundTaskLive,
   backgroundTaskViews,
   backgroundTaskWaiting,
-  type TaskRow,
   timeOf,
-} from './tasks.ts'
+} from '../tasks/model/lists.ts'
+import { agentMarkLabel } from './sessions.ts'
 
 const SUMMARY_CHARS = 120
 const URGENCY = { waiting: 0, working: 1, finished: 2 }
@@ -46,8 +47,8 @@ const sessionItem = (session: AgentSession): AttentionItem => ({
   ...(session.subagents.length > 0 && { children: session.subagents.length }),
 })
 
-function crewItem([first, ...others]: TaskRow[]): AttentionItem {
-  const { id, projectName, title, provider } = first!
+function crewItem([first, ...others]: BackgroundTask[]): AttentionItem {
+  const { id, projectName, title } = first!
   const crew = [first!, ...others]
   return {
     id,
@@ -55,7 +56,7 @@ function crewItem([first, ...others]: TaskRow[]): AttentionItem {
     name: projectName || title || 'task',
     why: crew.some(backgroundTaskWaiting) ? 'waiting' : 'working',
     at: Math.max(...crew.map(({ updatedAt }) => timeOf(updatedAt))),
-    mark: provider === 'claude' ? 'Claude Code' : provider === 'codex' ? 'Codex' : 'Jarn',
+    mark: providerName(first!),
     ...(others.length > 0 && { children: others.length }),
   }
 }
@@ -63,7 +64,7 @@ function crewItem([first, ...others]: TaskRow[]): AttentionItem {
 /** Lists what runs or waits, most urgent first. A crew counts as one item. */
 export function attentionItems(
   sessions: AgentSession[],
-  tasks: TaskRow[],
+  tasks: readonly BackgroundTask[],
   now = Date.now(),
 ): AttentionItem[] {
   const live = backgroundTaskViews(tasks).active.filter((task) => backgroundTaskLive(task, now))

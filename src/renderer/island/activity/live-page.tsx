@@ -1,3 +1,6 @@
+import { LiveTasks, liveTasks } from '../tasks/list/live-tasks.tsx'
+import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
+import { BackgroundTaskDetails } from '../tasks/task-page.tsx'
 import styles from './activity.module.css'
 import { AgentGroupRow, DevServerRow, RunningToolRow } from './rows.tsx'
 import { SessionScreen } from './session-screen.tsx'
@@ -17,8 +20,20 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   const sessions = work.sessions.filter(({ hostedByJarn }) => !hostedByJarn)
   const labels = projectLabels(sessions)
   const { tools, hosted } = foldRunningTools(sessions, work.tools)
+  const { tasks, loaded, error } = work.taskList
   const open = sessions.find(({ sessionId }) => sessionId === openId)
 
+  if (openId && !open) {
+    return (
+      <BackgroundTaskDetails
+        taskId={openId}
+        tasks={tasks}
+        loaded={loaded}
+        loadError={error}
+        onBack={() => onOpen(undefined)}
+      />
+    )
+  }
   if (open) {
     const label = labels.get(open.sessionId)!
     return (
@@ -31,11 +46,12 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       />
     )
   }
-  if (sessions.length + tools.length + work.devServers.length === 0) {
-    return <p className={styles.empty}>Nothing is running right now.</p>
-  }
+  const isQuiet =
+    sessions.length + tools.length + work.devServers.length === 0 && liveTasks(work.taskList).length === 0
   return (
     <div className={styles.list}>
+      {isQuiet && <p className={styles.empty}>Nothing is running right now.</p>}
+      <LiveTasks list={work.taskList} onOpen={onOpen} />
       {sessions.map((session) => (
         <AgentGroupRow
           key={session.sessionId}
@@ -51,6 +67,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       {work.devServers.map((server) => (
         <DevServerRow key={server.url} server={server} />
       ))}
+      <BackgroundTaskHistory tasks={tasks} loadError={error} />
     </div>
   )
 }

@@ -1,30 +1,32 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
-import type { TaskRow } from './tasks.ts'
+import { type TaskList, useBackgroundTasks } from '../tasks/use-background-tasks.ts'
 
 export interface LiveWork {
   sessions: AgentSession[]
   tools: RunningTool[]
   devServers: LiveDevServer[]
-  tasks: TaskRow[]
+  taskList: TaskList
 }
+
+type MachineWork = Omit<LiveWork, 'taskList'>
 
 /** Follows the lists of what runs on the machine, as the main process pushes them. */
 export function useLiveWork(): LiveWork {
-  const [work, setWork] = useState<LiveWork>({ sessions: [], tools: [], devServers: [], tasks: [] })
+  const taskList = useBackgroundTasks()
+  const [work, setWork] = useState<MachineWork>({ sessions: [], tools: [], devServers: [] })
   useEffect(() => {
     const { jarnIsland } = optionalBridge()
-    const change = (lists: Partial<LiveWork>) => setWork((others) => ({ ...others, ...lists }))
+    const change = (lists: Partial<MachineWork>) => setWork((others) => ({ ...others, ...lists }))
     const stops = [
       jarnIsland.onAgentSessions?.((sessions) => change({ sessions })),
       jarnIsland.onRunningTools?.((tools) => change({ tools })),
       jarnIsland.onDevServers?.((devServers) => change({ devServers })),
-      window.jarnIsland.onBackgroundTasksUpdate((tasks) => change({ tasks: [...tasks] })),
     ]
     return () => {
       for (const stop of stops) stop?.()
     }
   }, [])
-  return work
+  return { ...work, taskList }
 }

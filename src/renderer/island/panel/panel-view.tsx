@@ -88,7 +88,7 @@ export function PanelView({
 
   const badge = !signedOut && (
     <AgentBadge
-      items={attentionItems(work.sessions, work.tasks)}
+      items={attentionItems(work.sessions, work.taskList.tasks)}
       open={tab === LIVE_TAB}
       tourHot={tour === LIVE_TAB}
       onOpen={() => pressTab(LIVE_TAB)}

@@ -16,7 +16,16 @@ const ClaudeCodeMark = () => (
 
 const CodexMark = () => <SquareTerminal strokeWidth={1.75} aria-hidden="true" />
 
+/** The character's head. The character itself can sit in one place only. */
+const JarnMark = () => (
+  <svg viewBox="0 0 24 24" fill="none" stroke="currentColor" strokeWidth="1.75" aria-hidden="true">
+    <rect x="3.5" y="7" width="17" height="13" rx="5" />
+    <path d="M12 7V3.5M9 12.5v2M15 12.5v2" strokeLinecap="round" />
+  </svg>
+)
+
 function agentMarkFor(label: string) {
+  if (label === 'Jarn') return JarnMark
   if (/^claude(?: code)?$/i.test(label.trim())) return ClaudeCodeMark
   return /^codex(?: cli)?$/i.test(label.trim()) ? CodexMark : undefined
 }

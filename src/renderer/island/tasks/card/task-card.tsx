@@ -1,0 +1,178 @@
+import { useRef, useState } from 'react'
+import { plainSummary } from '../../../../shared/answers/results/session-result.ts'
+import { backgroundTaskCardLines } from '../../../../shared/speech/tasks/card-lines.ts'
+import { isFinished, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { Button } from '../../../ui/kit/controls/button.tsx'
+import text from '../../controls/text.module.css'
+import { TaskDiff } from '../../results/task-diff.tsx'
+import { joined } from '../../visuals/labels.ts'
+import { Pill } from '../../visuals/pill.tsx'
+import { Disclosure } from '../disclosure.tsx'
+import { backgroundTaskCardFacts } from '../model/card-facts.ts'
+import { backgroundTaskActive } from '../model/lists.ts'
+import { type BackgroundTaskTone, backgroundTaskLabel, backgroundTaskTone } from '../model/status.ts'
+import { backgroundTaskHeadline, backgroundTaskRequest, backgroundTaskTitle } from '../model/titles.ts'
+import styles from './card.module.css'
+import { ApplyConflict } from './sections/apply-conflict.tsx'
+import { CheckIn } from './sections/check-in.tsx'
+import { TaskEvidence } from './sections/evidence.tsx'
+import { InterruptedSteps } from './sections/interrupted.tsx'
+import { TaskReply } from './sections/reply.tsx'
+import { TaskPicture, TaskResources } from './sections/resources.tsx'
+import { TaskResult } from './sections/result.tsx'
+import { reachedSpendingLimit, SpendingLimit } from './sections/spending-limit.tsx'
+import { BackgroundTaskPlan, BackgroundTaskSteps } from './sections/steps.tsx'
+import { BackgroundSearch } from './sections/web-search.tsx'
+import { BackgroundAgentControls } from './task-controls.tsx'
+import { type AgentControls, useTaskControls } from './use-task-controls.ts'
+
+const PREVIEW_CHARS = 240
+
+const PILL_TONES: Record<BackgroundTaskTone, 'accent' | 'neutral' | 'warn' | 'good' | 'danger'> = {
+  starting: 'accent',
+  working: 'accent',
+  waiting: 'neutral',
+  paused: 'neutral',
+  needs: 'warn',
+  done: 'good',
+  failed: 'danger',
+  stopped: 'danger',
+}
+
+/** Stops a task that runs, or clears one that doesn't. */
+function StopOrClear({ task }: { task: BackgroundTask }) {
+  const isCanceling = useRef(false)
+  const [error, setError] = useState('')
+  const canClear = task.status !== 'running' && task.status !== 'queued' && !task.dismissedAt
+
+  async function press(call: () => Promise<boolean>, refusal: string, failure: string): Promise<void> {
+    if (isCanceling.current) return
+    isCanceling.current = true
+    setError('')
+    await call().then(
+      (done) => setError(done ? '' : refusal),
+      () => setError(failure),
+    )
+    isCanceling.current = false
+  }
+  const stop = () =>
+    press(
+      () => window.jarnIsland.cancelBackgroundTask(task.id),
+      'This task has already stopped.',
+      'The task could not be canceled.',
+    )
+  const clear = () =>
+    press(
+      () => window.jarnIsland.dismissBackgroundTask(task.id),
+      'Stop this task before clearing it.',
+      'The task could not be cleared.',
+    )
+  return (
+    <>
+      {!isFinished(task) && <Button onClick={stop}>Stop</Button>}
+      {canClear && isFinished(task) && <Button onClick={clear}>Clear</Button>}
+      <p role="status" className={text.note} data-tone="danger">
+        {error}
+      </p>
+    </>
+  )
+}
+
+/** What the worker said at the end, or why it stopped. */
+function endTextOf({ status, summary, error = '' }: BackgroundTask): string {
+  if (status === 'completed') return summary
+  return status === 'failed' ? error || summary : ''
+}
+
+const ReviewedChanges = ({ controls: { diff } }: { controls: AgentControls }) =>
+  diff === undefined ? null : <TaskDiff text={diff} />
+
+/** Everything about the task, beginning with what waits for the user. */
+function Details({ task, tasks, controls }: CardParts) {
+  const isActive = backgroundTaskActive(task)
+  const isOver = isFinished(task)
+  /** Says itself why the task is paused. */
+  const hasNotice = needsResultCheck(task) || reachedSpendingLimit(task)
+  const endText = endTextOf(task)
+  const root = task.applied ? task.projectPath : task.resultPath
+  // What has a section of its own is left out here.
+  const notes = backgroundTaskCardLines({
+    ...task,
+    activity: undefined,
+    heldCommand: undefined,
+    budgetStop: undefined,
+    applyConflict: undefined,
+  })
+  return (
+    <>
+      {isActive && !isOver && !hasNotice && <CheckIn task={task} tasks={tasks} />}
+      <InterruptedSteps task={task} controls={controls} />
+      <SpendingLimit task={task} controls={controls} />
+      <ApplyConflict task={task} />
+      <ReviewedChanges controls={controls} />
+      {task.status === 'waiting_for_input' && <TaskReply task={task} controls={controls} />}
+      {endText && <TaskResult text={endText} root={root} onOpenFile={controls.openFile} />}
+      <BackgroundTaskPlan task={task} />
+      <BackgroundTaskSteps task={task} tasks={tasks} compact={isOver} />
+      <BackgroundSearch task={task} />
+      {isOver && <TaskEvidence task={task} />}
+      <TaskResources task={task} controls={controls} />
+      <TaskPicture controls={controls} />
+      {isWorkerTask(task) && !isOver && task.status !== 'waiting_for_input' && (
+        <TaskReply task={task} controls={controls} />
+      )}
+      <Disclosure summary="About this task">
+        <div className={styles.about}>
+          <p>You asked: {backgroundTaskRequest(task)}</p>
+          {notes.map((line) => (
+            <p key={line}>{line}</p>
+          ))}
+        </div>
+      </Disclosure>
+    </>
+  )
+}
+
+interface CardParts {
+  task: BackgroundTask
+  tasks: readonly BackgroundTask[]
+  controls: AgentControls
+}
+
+interface BackgroundTaskCardProps {
+  task: BackgroundTask
+  tasks?: readonly BackgroundTask[]
+  /** On the task's own page. */
+  expanded?: boolean
+}
+
+export function BackgroundTaskCard({ task, tasks = [], expanded = false }: BackgroundTaskCardProps) {
+  const controls = useTaskControls(task)
+  const { provider, budget, next } = backgroundTaskCardFacts(task)
+  const endText = endTextOf(task)
+  return (
+    <article className={styles.card} aria-label={backgroundTaskTitle(task)}>
+      <header>
+        <h2>{backgroundTaskHeadline(task)}</h2>
+        <Pill tone={PILL_TONES[backgroundTaskTone(task, tasks)]}>{backgroundTaskLabel(task, tasks)}</Pill>
+      </header>
+      <small className={text.oneLine}>
+        {joined(provider, task.surface !== 'web' && task.projectName, budget)}
+      </small>
+      {expanded ? (
+        <Details task={task} tasks={tasks} controls={controls} />
+      ) : (
+        <>
+          {endText && <p className={styles.preview}>{plainSummary(endText, PREVIEW_CHARS)}</p>}
+          <BackgroundTaskSteps task={task} compact />
+          <ReviewedChanges controls={controls} />
+        </>
+      )}
+      {expanded && isFinished(task) && next && <p className={text.note}>{next}</p>}
+      <BackgroundAgentControls task={task} controls={controls}>
+        <StopOrClear task={task} />
+      </BackgroundAgentControls>
+    </article>
+  )
+}

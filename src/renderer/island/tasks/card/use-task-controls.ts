@@ -1,0 +1,148 @@
+import { type MouseEvent, useRef, useState } from 'react'
+import { STILL_PAUSING, type TaskAction, type TaskControls } from '../../../../shared/tasks/controls.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { numberOr, textOr } from '../../../../shared/util/json.ts'
+import { pause } from '../../../../shared/util/pause.ts'
+import { resultBridge } from '../../../not-yet/result-bridge.ts'
+import { backgroundTaskPrimaryAction } from '../model/card-facts.ts'
+import { errorText } from './error-text.ts'
+
+const PICTURE_SIZE = { width: 1280, height: 800 }
+const PAUSING_RETRY_MS = 500
+const PAUSING_RETRIES = 20
+
+/** The picture of a page or simulator that a control returned. */
+export interface AgentPreview {
+  /** Names the resource. */
+  id: string
+  image: string
+  url: string
+  kind: string
+  width: number
+  height: number
+}
+
+type ControlInput = { [field: string]: unknown }
+
+function previewOf(reply: ControlInput, input: ControlInput): AgentPreview | undefined {
+  const { image, url, kind, width, height } = reply
+  if (typeof image !== 'string') return undefined
+  return {
+    id: String(input.resourceId ?? ''),
+    image,
+    url: textOr(url, ''),
+    kind: textOr(kind, 'browser'),
+    width: numberOr(width, 0) || PICTURE_SIZE.width,
+    height: numberOr(height, 0) || PICTURE_SIZE.height,
+  }
+}
+
+export type AgentControls = ReturnType<typeof useTaskControls>
+
+/** The state of the controls that act on one task. Only one of them runs at a time. */
+export function useTaskControls(task: BackgroundTask) {
+  const [busy, setBusy] = useState(false)
+  const isBusy = useRef(false)
+  const [error, setError] = useState('')
+  const [preview, setPreview] = useState<AgentPreview>()
+  const [diff, setDiff] = useState<string>()
+  const [message, setMessage] = useState('')
+  const primary = backgroundTaskPrimaryAction(task)
+  const isOver = task.status === 'completed' || task.status === 'failed' || task.status === 'canceled'
+  const canApply = Boolean(diff?.trim()) && isOver && !task.applied && !task.crew
+
+  /** Runs one action, unless another one still runs. */
+  async function alone(action: () => Promise<void>): Promise<void> {
+    if (isBusy.current) return
+    isBusy.current = true
+    setBusy(true)
+    setError('')
+    try {
+      await action()
+    } catch (failure) {
+      setError(errorText(failure))
+    }
+    isBusy.current = false
+    setBusy(false)
+  }
+
+  async function call(action: TaskAction, input: ControlInput): Promise<ControlInput> {
+    for (let attempt = 0; ; attempt++) {
+      try {
+        return { ...(await window.jarnIsland.controlBackgroundTask(task.id, action, input as never)) }
+      } catch (failure) {
+        // The run that asked has not ended yet.
+        if (attempt >= PAUSING_RETRIES || !errorText(failure).includes(STILL_PAUSING)) throw failure
+        await pause(PAUSING_RETRY_MS)
+      }
+    }
+  }
+
+  const control = (action: TaskAction, input: ControlInput = {}) =>
+    alone(async () => {
+      const reply = await call(action, input)
+      const picture = previewOf(reply, input)
+      if (picture) setPreview(picture)
+      if (action === 'review') setDiff(textOr((reply as TaskControls['review']['result']).text, ''))
+      if (action === 'message' || action === 'resume') {
+        setMessage('')
+        setPreview(undefined)
+        setDiff(undefined)
+      }
+    })
+
+  const open = (path: string, fallback: string) =>
+    alone(async () => {
+      const reply = await resultBridge()
+        .jarn.openResultArtifact?.(path)
+        .catch(() => undefined)
+      if (!reply?.ok) throw new Error(reply?.error || fallback)
+    })
+  const openReport = () => open(task.reportPath ?? '', 'The report could not be opened.')
+
+  function runPrimary(): Promise<void> {
+    if (canApply) return control('apply')
+    switch (primary?.action) {
+      case undefined:
+        return Promise.resolve()
+      case 'open-report':
+        return openReport()
+      case 'open-results':
+        return open(task.resultPath ?? '', 'The results folder could not be opened.')
+      default:
+        return control(primary!.action)
+    }
+  }
+
+  /** Passes a click on the picture on to the page or simulator that it shows. */
+  function clickPicture({ nativeEvent, currentTarget }: MouseEvent<HTMLElement>): void {
+    if (!preview || busy) return
+    const { width, height } = currentTarget.getBoundingClientRect()
+    const at = {
+      resourceId: preview.id,
+      x: (nativeEvent.offsetX * preview.width) / width,
+      y: (nativeEvent.offsetY * preview.height) / height,
+    }
+    void (preview.kind === 'simulator'
+      ? control('simulator-input', { ...at, action: 'tap' })
+      : control('browser-input', { ...at, action: 'click' }))
+  }
+
+  return {
+    busy,
+    error,
+    preview,
+    /** The reviewed changes as a unified diff; empty when there are none. */
+    diff,
+    message,
+    setMessage,
+    canApply,
+    primaryLabel: canApply ? 'Apply changes' : primary?.label,
+    control,
+    send: (text: string) => control('message', { text }),
+    runPrimary,
+    openReport,
+    openFile: (path: string) => open(path, 'This file could not be opened.'),
+    clickPicture,
+  }
+}

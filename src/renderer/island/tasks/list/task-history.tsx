@@ -1,0 +1,44 @@
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import text from '../../controls/text.module.css'
+import { BackgroundTaskCard } from '../card/task-card.tsx'
+import { Disclosure } from '../disclosure.tsx'
+import { backgroundTaskViews } from '../model/lists.ts'
+import styles from './list.module.css'
+
+const DATE_FORMAT = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+})
+
+interface BackgroundTaskHistoryProps {
+  tasks: readonly BackgroundTask[]
+  loadError: string
+}
+
+/** The finished tasks, folded away. */
+export function BackgroundTaskHistory({ tasks, loadError }: BackgroundTaskHistoryProps) {
+  const { finished } = backgroundTaskViews(tasks)
+  if (finished.length === 0 && !loadError) return null
+  return (
+    <section className={styles.history} aria-label="Finished Jarn tasks">
+      <Disclosure
+        summary="Jarn tasks"
+        aside={finished.length > 0 ? `${finished.length} finished` : 'None yet'}
+      >
+        <ul>
+          {finished.map((task) => (
+            <li key={task.id}>
+              <time dateTime={task.updatedAt}>{DATE_FORMAT.format(new Date(task.updatedAt))}</time>
+              <BackgroundTaskCard task={task} />
+            </li>
+          ))}
+        </ul>
+      </Disclosure>
+      <p role="status" className={text.note}>
+        {loadError}
+      </p>
+    </section>
+  )
+}

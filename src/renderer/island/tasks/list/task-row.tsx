@@ -1,0 +1,67 @@
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { countOf } from '../../../../shared/util/words.ts'
+import activity from '../../activity/activity.module.css'
+import { StatusDot } from '../../chips/status-chips.tsx'
+import text from '../../controls/text.module.css'
+import { ToolTile } from '../../tiles/tool-tile.tsx'
+import { joined } from '../../visuals/labels.ts'
+import { providerName } from '../model/card-facts.ts'
+import { backgroundTaskActive, backgroundTaskWaiting, timeOf } from '../model/lists.ts'
+import { backgroundTaskLabel, backgroundTaskNowLine } from '../model/status.ts'
+import { backgroundTaskHeadline, backgroundTaskRequest } from '../model/titles.ts'
+import styles from './list.module.css'
+
+const ROW_HEADLINE_MAX_CHARS = 60
+
+/** How far an active task is: in its plan, or else in time. */
+function progressHint({ planSteps = [], status, createdAt }: BackgroundTask): string {
+  const at = planSteps.findIndex((step) => step.status === 'active')
+  if (at >= 0) return `Step ${at + 1} of ${planSteps.length}`
+  const minutes = Math.floor((Date.now() - timeOf(createdAt)) / 60_000)
+  return status === 'running' && minutes >= 1 ? countOf(minutes, 'minute') : ''
+}
+
+interface BackgroundTaskRowProps {
+  task: BackgroundTask
+  tasks?: readonly BackgroundTask[]
+  onOpen(id: string): void
+}
+
+export function BackgroundTaskRow({ task, tasks = [], onOpen }: BackgroundTaskRowProps) {
+  const { id, status, surface, handoff, projectName, summary } = task
+  const provider = providerName(task)
+  const isNative = provider !== 'Jarn'
+  const isActive = backgroundTaskActive(task)
+  const now = isNative ? summary : backgroundTaskNowLine(task, tasks)
+  const where = joined(
+    isActive && !isNative && progressHint(task),
+    isNative && provider,
+    surface !== 'web' && !handoff && projectName,
+  )
+  const label = backgroundTaskLabel(task, tasks)
+  return (
+    <button
+      type="button"
+      className={activity.row}
+      title={joined(backgroundTaskRequest(task), projectName, label)}
+      onClick={() => onOpen(id)}
+    >
+      <ToolTile label={provider} size={28} />
+      <span className={activity.lines}>
+        <span className={styles.title}>
+          <strong className={text.oneLine}>{backgroundTaskHeadline(task, ROW_HEADLINE_MAX_CHARS)}</strong>
+          <small>
+            {label}
+            {isActive && <StatusDot state={backgroundTaskWaiting(task) ? 'waiting' : 'working'} />}
+          </small>
+        </span>
+        {now && (
+          <span className={styles.now} data-waiting={status === 'waiting_for_input'}>
+            {now}
+          </span>
+        )}
+        {where && <small className={styles.where}>{where}</small>}
+      </span>
+    </button>
+  )
+}

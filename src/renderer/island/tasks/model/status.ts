@@ -1,0 +1,106 @@
+import { firstSentence } from '../../../../shared/loop/wording/first-sentence.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { currentHost, stepLine } from './step-words.ts'
+import { backgroundTaskIsWaiting, backgroundTaskWaitLine } from './waiting.ts'
+
+export type BackgroundTaskTone =
+  'starting' | 'working' | 'waiting' | 'needs' | 'paused' | 'done' | 'failed' | 'stopped'
+
+/** What the task manager writes into the summary before the task has done anything. */
+const STARTUP_SUMMARY = /^(?:starting|queued|continuing(?: with your answer)?)$/i
+
+const OUTCOME_WORDS = new Map([
+  ['uncertain', 'Needs a result check'],
+  ['verified', 'Verified'],
+  ['applied', 'Applied'],
+  ['proposed', 'Ready for review'],
+])
+
+const justStarting = ({ status, steps, activity, summary }: BackgroundTask) =>
+  status === 'running' && steps.length === 0 && !activity && STARTUP_SUMMARY.test(summary.trim())
+
+export function backgroundTaskLabel(
+  task: BackgroundTask,
+  tasks: readonly BackgroundTask[] = [],
+  now = Date.now(),
+): string {
+  const { status, outcome = '' } = task
+  if (status === 'failed') return 'Failed'
+  if (status === 'canceled') return 'Canceled'
+  const result = OUTCOME_WORDS.get(outcome)
+  if (result) return result
+  switch (status) {
+    case 'queued':
+      return backgroundTaskIsWaiting(task, tasks, now) ? 'Waiting' : 'Starting'
+    case 'running':
+      return justStarting(task) ? 'Starting' : 'Working'
+    case 'paused':
+      return 'Paused'
+    case 'waiting_for_input':
+      return 'Needs your input'
+    case 'completed':
+      return 'Done'
+  }
+}
+
+export function backgroundTaskTone(
+  task: BackgroundTask,
+  tasks: readonly BackgroundTask[] = [],
+): BackgroundTaskTone {
+  const { status, outcome } = task
+  switch (status) {
+    case 'queued':
+      return backgroundTaskIsWaiting(task, tasks) ? 'waiting' : 'starting'
+    case 'running':
+      return backgroundTaskLabel(task, tasks) === 'Starting' ? 'starting' : 'working'
+    case 'waiting_for_input':
+      return 'needs'
+    case 'paused':
+      return 'paused'
+    case 'completed':
+      return outcome === 'uncertain' || outcome === 'proposed' ? 'needs' : 'done'
+    case 'failed':
+      return 'failed'
+    default:
+      return 'stopped'
+  }
+}
+
+function runningLine(task: BackgroundTask): string {
+  const { activity, steps, summary } = task
+  if (activity) return activity
+  const step = steps.findLast(({ label }) => label)
+  if (!step) return (!STARTUP_SUMMARY.test(summary.trim()) && firstSentence(summary)) || 'Starting…'
+  const host = step.command === 'browser' && currentHost(task)
+  return host ? `${stepLine(step)} on ${host}` : stepLine(step)
+}
+
+/** One line of what the task does, waits for or came to. */
+export function backgroundTaskNowLine(
+  task: BackgroundTask,
+  tasks: readonly BackgroundTask[] = [],
+  now = Date.now(),
+): string {
+  const { status, heldCommand: held, question, budgetStop, error = '', summary, spokenSummary = '' } = task
+  switch (status) {
+    case 'queued':
+      return backgroundTaskWaitLine(task, tasks, now) || 'Starting…'
+    case 'waiting_for_input':
+      if (held?.host) return `Wants your okay to look around on ${held.host}`
+      if (held) return `Wants your okay to run ${held.command}`
+      return question || 'Waiting for your answer'
+    case 'paused': {
+      if (budgetStop) return 'Paused at its spending safety net'
+      const reason = firstSentence(error) || firstSentence(summary)
+      return reason && !/^paused\b/i.test(reason) ? `Paused: ${reason}` : 'Paused. Resume when you are ready.'
+    }
+    case 'completed':
+      return firstSentence(spokenSummary) || firstSentence(summary) || 'Done'
+    case 'failed':
+      return firstSentence(error) || firstSentence(summary) || 'It stopped.'
+    case 'canceled':
+      return 'Stopped'
+    case 'running':
+      return runningLine(task)
+  }
+}

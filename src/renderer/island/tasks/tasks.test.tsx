@@ -1,0 +1,95 @@
+import { expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { STILL_PAUSING } from '../../../shared/tasks/controls.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { button, showIsland } from '../show-island.testing.tsx'
+import { sampleStep, sampleTask } from './task.testing.ts'
+
+const { background } = IPC_DOMAIN
+
+/** Opens the page of the first task. `update` pushes it with other fields. */
+async function openTask(fields: Partial<BackgroundTask>) {
+  const task = sampleTask(fields)
+  const control = vi.fn((_action: string, _input: unknown): object => ({}))
+  const main = await showIsland({})
+  main.answer(background, 'jarn:backgroundTasks:control', (_id, action, input) => control(action, input))
+  const update = (changes: Partial<BackgroundTask>) =>
+    main.emit(background, 'jarn:backgroundTasks:update', [{ ...task, ...changes }])
+  update({})
+  await page.getByRole('button', { name: /Open tasks$/ }).click()
+  await page
+    .getByRole('button', { name: /^Jarn|Fix the failing test/ })
+    .first()
+    .click()
+  return { main, control, update }
+}
+
+it('shows the text of a task as text, whatever it holds', async () => {
+  const text = '<img src="x" onerror="window.hacked = true"> [click](javascript:alert(1)) **bold**'
+  const { update } = await openTask({ activity: text, steps: [sampleStep(text, 'other')] })
+  await soon(() => document.querySelector('article')?.textContent).toContain('<img src="x"')
+  update({ status: 'completed', outcome: 'proposed', summary: text })
+  await soon(() => document.querySelector('article strong')?.textContent).toBe('bold')
+  expect(document.querySelector('article :is(img, a)')).toBeNull()
+  expect(window).not.toHaveProperty('hacked')
+})
+
+it('answers a question, and tries again while the run that asked is still ending', async () => {
+  const { control } = await openTask({ status: 'waiting_for_input', question: 'Which database?' })
+  control.mockImplementationOnce(() => {
+    throw new Error(`The task is ${STILL_PAUSING}. Try again in a moment.`)
+  })
+  await page.getByRole('textbox', { name: 'Answer' }).fill('The new one')
+  await userEvent.keyboard('{Enter}')
+  await soon(() => control.mock.calls).toHaveLength(2)
+  expect(control.mock.calls[1]).toEqual(['message', { text: 'The new one' }])
+  await soon(() => page.getByRole('textbox', { name: 'Answer' }).element()).toHaveProperty('value', '')
+})
+
+it('offers to apply only changes that were reviewed', async () => {
+  const { control, update } = await openTask({
+    status: 'completed',
+    outcome: 'proposed',
+    summary: 'Mended.',
+    workspaceChanges: true,
+  })
+  control.mockReturnValueOnce({ text: 'diff --git a/a.ts b/a.ts\n@@ -1 +1 @@\n-one\n+two\n' })
+  await button('Review changes').click()
+  await soon(() => document.querySelector('[data-kind="added"]')?.textContent).toContain('two')
+  control.mockImplementationOnce(() => {
+    throw new Error("Error invoking remote method 'jarn:domain:background': Error: The disk is full.")
+  })
+  await button('Apply changes').click()
+  await expect.element(page.getByText('The disk is full.', { exact: true })).toBeVisible()
+  await button('Apply changes').click()
+  await soon(() => control.mock.calls.map(([action]) => action)).toEqual(['review', 'apply', 'apply'])
+  update({ status: 'completed', outcome: 'applied', applied: true, summary: 'Mended.' })
+  await expect.element(button('Undo the changes')).toBeVisible()
+})
+
+it('passes a click on the picture on in the size of the page', async () => {
+  const { control } = await openTask({
+    resources: [{ id: 'tab', kind: 'browser', title: 'Cart', status: 'running' }],
+  })
+  const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  control.mockReturnValue({ image: pixel, width: 1000, height: 1000 })
+  await button('Show').click()
+  const picture = page.getByRole('img', { name: "The task's page" })
+  await soon(() => picture.element().getBoundingClientRect().width).toBeGreaterThan(100)
+  const { width, height } = picture.element().getBoundingClientRect()
+  await picture.click({ position: { x: width / 2, y: height / 4 } })
+  await soon(() => control.mock.calls.at(-1)?.[0]).toBe('browser-input')
+  const { x, y } = control.mock.calls.at(-1)![1] as { x: number; y: number }
+  expect([Math.round(x / 10), Math.round(y / 10)]).toEqual([50, 25])
+})
+
+it('says why a stop or a load did not work', async () => {
+  const { main, update } = await openTask({})
+  main.answer(background, 'jarn:backgroundTasks:cancel', () => false)
+  await button('Stop').click()
+  await expect.element(page.getByText('This task has already stopped.')).toBeVisible()
+  update({ id: 'another' })
+  await expect.element(page.getByText('This task is no longer available.')).toBeVisible()
+})
