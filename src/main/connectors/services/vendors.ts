@@ -1,7 +1,12 @@
 import type { VendorService, VendorServices } from '../contract/vendor-service.ts'
+import { GumroadSession } from './finance/gumroad.ts'
+import { LemonSqueezySession } from './finance/lemon-squeezy.ts'
+import { WiseSession } from './finance/wise.ts'
 import { GoogleSourceSession } from './google/google-session.ts'
 import { MsGraphSourceSession } from './microsoft/graph-session.ts'
 import { signInMicrosoft } from './microsoft/sign-in.ts'
+import { QuickBooksSession } from './quickbooks/quickbooks-session.ts'
+import { signInQuickBooks } from './quickbooks/sign-in.ts'
 import { VercelSourceSession } from './vercel/vercel-session.ts'
 
 /** The services with a client of our own, by the id of their catalog entry. */
@@ -9,4 +14,8 @@ export const VENDORS: VendorServices = new Map<string, VendorService>([
   ['google', { session: (deps) => new GoogleSourceSession(deps) }],
   ['microsoft', { session: (deps) => new MsGraphSourceSession(deps), signIn: signInMicrosoft }],
   ['vercel', { session: (deps) => new VercelSourceSession(deps) }],
+  ['lemonsqueezy', { session: (deps) => new LemonSqueezySession(deps) }],
+  ['gumroad', { session: (deps) => new GumroadSession(deps) }],
+  ['wise', { session: (deps) => new WiseSession(deps) }],
+  ['quickbooks', { session: (deps) => new QuickBooksSession(deps), signIn: signInQuickBooks }],
 ])
