@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest'
 import { detectConnectorAsk, normalizeConnectorAsk } from './detect.ts'
-import { containerServiceOf, firstServiceClause, remoteServiceWords } from './service-words.ts'
+import {
+  containerServiceOf,
+  firstServiceClause,
+  namesSeveralServices,
+  remoteServiceWords,
+} from './service-words.ts'
 
 test.each([
   ['Hey Jarn, could you please show my Jira tickets?', 'read Jira'],
   ['please create a Jira ticket for the login bug', 'write Jira'],
   ['insert a record into our airtable', 'write Airtable'],
   ['our two newest wise payments', 'read Wise'],
+  ['which Linear issues are due this week', 'read Linear'],
   ['refunds through square yesterday', 'read Square'],
   ['polar.sh revenue', 'read Polar'],
   ['paddle mrr', 'read Paddle'],
@@ -24,6 +30,10 @@ test.each([
   'delete my jira tickets',
   'show my jira tickets and email them to Ben',
   'pay my xero invoices',
+  'create a Linear issue for this error',
+  'make a Jira ticket from the email I have open',
+  'summarize the Notion doc on my screen',
+  'show my tasks in linear order',
   'in wise words',
   'meet me on square one',
   'in my square footage',
@@ -40,6 +50,8 @@ test('normalising removes request words in at most four passes', () => {
 })
 
 test('finds the service that holds the data, and the first of several services', () => {
+  expect(namesSeveralServices('Which is better, Linear or Jira?')).toBe(true)
+  expect(namesSeveralServices('Show my Linear issues in Linear')).toBe(false)
   expect(containerServiceOf('visitors from github in mixpanel')).toBe('mixpanel')
   expect(containerServiceOf('events in sentry and in posthog', 'posthog')).toBe('posthog')
   expect(firstServiceClause('show my stripe revenue and my shopify orders')).toBe('show my stripe revenue')

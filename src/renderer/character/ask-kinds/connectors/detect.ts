@@ -17,6 +17,11 @@ const MOVES_MONEY = phrase`(?:^|\b(?:and|then) )(?:pay|refund|transfer|wire|char
 const DENIAL = phrase`^(?:don't|do not|never|stop)\b`
 const UI_OR_LESSON = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|where is the|click|button|set up|install)\b`
 const CHAIN = phrase`\b(?:then|after that|and (?:send|email|post|create|make|write|open|put|add|tell|share))\b`
+/** A service does not know what the user looks at. */
+const NEEDS_SCREEN = phrase`
+  \b(?:this|these)\b(?! (?:week|month|year|quarter|sprint|cycle|morning|afternoon|evening|weekend)\b)|
+  \b(?:about|for|from|with|like) (?:that|it|those|them)\b|\b(?:on|from) (?:my|the) (?:screen|clipboard|desktop)\b|
+  \bin front of me\b|\bI have open\b|\bhere\b|\b(?:attached|selected|highlighted)\b`
 const DESTRUCTIVE = phrase`\b(?:delete|remove|erase|wipe|truncate|reset)\b`
 const DEICTIC = phrase`\b(?:this (?:page|chart|graph|screen|dashboard|tab|table)|on (?:my|the) screen|here)\b`
 /** A question about the company or its prices, unless the ask also speaks of the user's own account. */
@@ -95,7 +100,7 @@ export const READ_RULES = [...WORK_READ, ...COMMERCE_READ, ...FINANCE_READ, ...H
 /** Returns the service that an ask plainly reads or writes. Anything more than that is left to the planner. */
 export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
   const text = normalizeConnectorAsk(ask)
-  if ([DENIAL, CHAIN, MOVES_MONEY].some((refusal) => refusal.test(text))) return null
+  if ([DENIAL, CHAIN, MOVES_MONEY, NEEDS_SCREEN].some((refusal) => refusal.test(text))) return null
   const isPublic = PUBLIC_FACT.test(text) && !OWN_ACCOUNT.test(text)
   // The read tables see only that a service is named, which "delete my Jira tickets" does too.
   const read =

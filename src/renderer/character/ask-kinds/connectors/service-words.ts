@@ -34,6 +34,9 @@ export function firstServiceClause(text: string): string {
   return services.size >= 2 ? clauses[0]! : text
 }
 
+export const namesSeveralServices = (text: string): boolean =>
+  new Set(text.toLowerCase().match(new RegExp(SERVICE_WORD, 'g'))).size > 1
+
 /** Returns the words that name a remote service and nothing else, sorted. */
 export function remoteServiceWords(catalog: readonly CatalogService[]): string[] {
   const words = catalog

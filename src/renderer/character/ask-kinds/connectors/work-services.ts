@@ -5,6 +5,7 @@ const FILES = 'file+, folder+, doc+, document+, deck+, photo+, pdf+, spreadsheet
 
 export const WORK_READ = [
   readRule('linear', 'Linear', {
+    word: 'linear(?! (?:order|time|algebra|regression|scale|equation|function|motion))',
     nouns: 'issue+, ticket+, bug+, task+, project+, cycle+, backlog, triage',
     namings,
   }),

@@ -8,6 +8,7 @@ import {
 import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { detectConnectorAsk } from '../../../ask-kinds/connectors/detect.ts'
+import { namesSeveralServices } from '../../../ask-kinds/connectors/service-words.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
 import type { NextStepOffer } from '../../../task/guide-state.ts'
@@ -47,7 +48,8 @@ export function mountServiceAsks({ connectors, controller, intake }: ServiceAsks
 
   async function serviceOf(ask: string) {
     const match = detectConnectorAsk(ask)
-    if (!match) return undefined
+    // An ask about two services needs the planner.
+    if (!match || namesSeveralServices(ask)) return undefined
     const views = await connectors.list({ routing: true }).catch(() => [])
     const view = views.find(({ service }) => service === match.service)
     return view && (isUsable(view) || !offered.has(view.service)) ? { ...match, view } : undefined
