@@ -22,7 +22,17 @@ const AGENT_ORDER = ['host', 'fast-lane', 'computer-use', 'tools', 'situation', 
 const CHARACTER_ORDER = [
   'window',
   // What the page says and hears
-  ...['advisor', 'computer-turns', 'delivery', 'live-line', 'personal', 'workspaces', 'listening', 'intake'],
+  ...[
+    'advisor',
+    'computer-turns',
+    'delivery',
+    'live-line',
+    'personal',
+    'workspaces',
+    'listening',
+    'intake',
+    'background',
+  ],
   // The controller, and what it hands a task to
   ...['speaking', 'controller', 'coach', 'confirm', 'spoken-turns', 'outcomes', 'offers', 'explain'],
   // The task, and pure functions on asks

@@ -1,13 +1,13 @@
 import { beforeAll, expect } from 'vitest'
 import type { RealtimeLineState } from '../src/shared/island/records.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { type JarnOptions, jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const FOLLOW_LINE = `void jarnIsland.onUpdate((update) => { if ('realtime' in update) window.shownLine = update.realtime })`
 
 /** A signed-in world with a voice service, in which the talk keys work. */
-export function liveLineForTests() {
-  const jarn = jarnForTests({ withVoice: true })
+export function liveLineForTests(options: JarnOptions = {}) {
+  const jarn = jarnForTests({ ...options, withVoice: true })
   const session = () => jarn.voice.openSessions()[0]
   const events = (type: string) => session()?.events(type) ?? []
 

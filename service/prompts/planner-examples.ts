@@ -127,6 +127,26 @@ export const PLANNER_EXAMPLES: PlannerExample[] = [
     }),
   },
   {
+    given: "The user's project larkspur lies in ~/code/larkspur.",
+    ask: 'the date tests in larkspur fail since the upgrade, can you sort that out',
+    plan: wirePlan({
+      reading: 'repair the date tests of the project larkspur',
+      interpretation: emptyInterpretation('do', 'ack_only'),
+      steps: [
+        wireStep({
+          id: 'repair',
+          tool: 'delegate',
+          text: 'Make the date tests pass again; they fail since the last upgrade of a dependency. Find the cause and mend it in the code, not by changing what the tests expect. Finish when the whole test suite passes, and say what was wrong.',
+          input: '{"cwd":"~/code/larkspur"}',
+          effect: 'change',
+          say: 'Repairing the date tests in the background',
+        }),
+      ],
+      ack: "I'm on the tests",
+      why: 'work on code takes minutes',
+    }),
+  },
+  {
     given: 'Memory knows Sam Ortiz and Sam Lee, and nothing points to either.',
     ask: 'tell Sam the deal is off',
     plan: wirePlan({

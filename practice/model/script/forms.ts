@@ -11,6 +11,7 @@ const FORMS = [
   { verb: 'save', shown: 'note that X', pattern: /^note that (?<what>.+)$/is },
   { verb: 'forget', shown: 'drop the note that X', pattern: /^drop the note that (?<what>.+)$/is },
   { verb: 'recall', shown: 'recall X', pattern: /^recall (?<what>.+)$/i },
+  { verb: 'fix', shown: 'fix X in PROJECT', pattern: /^fix (?<what>.+) in (?<where>[\w-]+)$/i },
 ] as const
 
 export interface Clause {

@@ -64,6 +64,15 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
       return wireStep({ id, tool: 'answer', text: remembered(what, situation) })
     case 'press':
       return wireStep({ id, tool: 'computer', target, text, effect: 'change' })
+    case 'fix':
+      return wireStep({
+        id,
+        tool: 'delegate',
+        text,
+        input: JSON.stringify({ cwd: where }),
+        effect: 'change',
+        say: `Fixing ${what} in ${where} in the background`,
+      })
     case 'type':
     case 'send':
       return wireStep({

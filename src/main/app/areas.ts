@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
+import { spokenOutcomeOf } from '../../shared/speech/tasks/spoken-outcome.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
@@ -65,6 +66,7 @@ import { installPointing } from '../surfaces/overlay/pointing/install.ts'
 import { installTasks } from '../tasks/install.ts'
 import { createTaskParts } from '../tasks/parts.ts'
 import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
+import { createConnectedServices } from '../tasks/worker/tools/connected-services.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
@@ -354,6 +356,7 @@ export function installAreas(deps: AreasDeps) {
     computerAct,
     browsers,
     handsSources,
+    startTask: (input) => backgroundTasks.manager.start(input),
   })
   const voice = installVoice({
     ...base,
@@ -405,7 +408,7 @@ export function installAreas(deps: AreasDeps) {
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   mailbox.subscribe(mailboxOperations(daily.hub))
-  const { inputs, places, spokenOutcomeOf, ...deliveries } = taskInputs
+  const { inputs, places, ...deliveries } = taskInputs
   const backgroundTasks = installTasks({
     ...base,
     backend,
@@ -418,6 +421,7 @@ export function installAreas(deps: AreasDeps) {
       inputs,
       places,
       spokenOutcomeOf,
+      connectedServices: createConnectedServices(connectors.host),
     },
     neighbours: {
       start: { ...skills, observedOwner: () => null },

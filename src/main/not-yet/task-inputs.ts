@@ -1,5 +1,3 @@
-import type { BackgroundTask } from '../../shared/tasks/task.ts'
-
 /** Plans, sources, other machines and deliveries of background tasks. */
 export const taskInputs = {
   inputs: {
@@ -13,7 +11,6 @@ export const taskInputs = {
     rememberHost() {},
     hostGrants: () => [],
   },
-  spokenOutcomeOf: ({ summary }: Pick<BackgroundTask, 'summary'>) => summary,
   draftFile: 'draft.md',
   delegateFollowup: () => null,
 }

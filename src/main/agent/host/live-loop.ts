@@ -34,6 +34,7 @@ import type { Verdicts } from '../../safety/verdicts/install.ts'
 import type { Storage } from '../../storage/install.ts'
 import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
+import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
@@ -58,6 +59,7 @@ import { createSessionNowReader } from '../situation/threads/sessions.ts'
 import { reuseOpenTarget } from '../targets/addresses.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
+import { delegateTool } from '../tools/delegate/delegate-tool.ts'
 import { filesTool } from '../tools/files/files-tool.ts'
 import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
 import { focusForGuide } from '../tools/guide/focus.ts'
@@ -144,6 +146,7 @@ export interface LiveLoopParams {
   terminals: Terminals
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
+  startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -373,6 +376,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),
     memory_write: memory.writeTool,
+    delegate: delegateTool({
+      home: os.homeFolder,
+      projects: params.world.projects,
+      startTask: params.startTask,
+    }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),
       start: bridge.runGuide,

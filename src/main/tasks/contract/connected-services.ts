@@ -1,8 +1,10 @@
 import type { ToolDefinition } from '../../../shared/backend/protocol/worker-turn.ts'
-import type { WorkerTool } from './worker-tool.ts'
+import type { WorkerTool, WorkerTools } from './worker-tool.ts'
 
 /** The tools of the user's connected services that one run may use, with the ledger of their calls. */
 export interface ConnectedServices {
+  /** Tools that search for those which no turn offers, and call them. Absent when each turn offers all. */
+  finders?: WorkerTools
   /** What each model turn is told of them. */
   offered(): { connectorTools: ToolDefinition[]; hotTools?: string[]; attachTools?: boolean }
   /** Returns undefined for a name that is no tool of a connected service. */

@@ -6,6 +6,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { SOURCES_FOLDER } from '../contract/project-copies.ts'
+import { endedRun } from '../records/run-record.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import { testFileFromGoal } from '../worker/goal-test-file.ts'
@@ -121,12 +122,14 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       rememberHostGrant: (host) => places.rememberHost(host),
       record({ tool, output, failed, detail }) {
         const name = TOOL_LABELS[tool] ?? tool.replaceAll('_', ' ')
+        const shown = redact(output)
+        const run = tool === 'run_command' ? endedRun(redact(detail), { output: shown, failed }) : undefined
         task.steps.push({
           label: ellipsize(oneLine(redact(`${name} ${detail}`)), LABEL_CHARS),
           command: tool,
           status: failed ? 'failed' : 'completed',
-          output: boundedOutput(redact(output), OUTPUT_CHARS),
-          exitCode: null,
+          output: boundedOutput(run?.output ?? shown, OUTPUT_CHARS),
+          exitCode: run?.exitCode ?? null,
         })
         // The list goes to the pages with every change, so only the latest outputs stay long.
         const older = task.steps.at(-LONG_OUTPUTS - 1)
@@ -176,7 +179,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         checkpoint,
         turn: deps.turn,
         signal,
-        tools: { ...tools, ...runtime.tools, ...plan.tools },
+        tools: { ...tools, ...runtime.tools, ...plan.tools, ...connected?.finders },
         planNudge: plan.nudge,
         note: plan.note,
         connected,

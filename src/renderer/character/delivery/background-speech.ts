@@ -37,7 +37,6 @@ export class BackgroundSpeech {
   #outcomes: readonly OperationOutcome[] = []
   /** Something waits that is worth opening a line for. */
   #wantsLine = false
-  #epoch = 0
 
   constructor(deps: BackgroundSpeechDeps) {
     const { jarn, line, speech, storage, agentSessions, taskIsOpen } = deps
@@ -112,18 +111,10 @@ export class BackgroundSpeech {
 
   /** The conversation has moved on: replies and questions that still wait are dropped. */
   clearBackgroundSpeech(): void {
-    this.#epoch += 1
     this.queued.dropReplies()
   }
 
-  /** Returns a function that tells whether the conversation has not moved on since. */
-  watchConversation(): () => boolean {
-    const epoch = this.#epoch
-    return () => epoch === this.#epoch
-  }
-
   resetForAccount(): void {
-    this.#epoch += 1
     this.#wantsLine = false
     this.queued.clear()
     this.#inbox.clear()

@@ -12,6 +12,7 @@ import { TapGreeting } from './greeting/tap-greeting.ts'
 import type { QueuedDeliveriesDeps } from './queue/queued-deliveries.ts'
 import { ResultCheckReminder } from './quiet/result-check-reminder.ts'
 import { taskRestHold } from './rest-hold.ts'
+import { createTaskReport } from './tasks/task-report.ts'
 
 interface DeliveryDeps extends Pick<QueuedDeliveriesDeps, 'agentSessions'> {
   jarn: Window['jarn']
@@ -104,7 +105,11 @@ export function mountDelivery(deps: DeliveryDeps) {
   withoutWaiting(async () => {
     for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)
   })
-  return { background, resultChecks, dispose: release }
+  const reportTask = createTaskReport({
+    ...{ jarn, background, contract: speech.contract },
+    isBusy: () => task.getState().active || questions.isUp,
+  })
+  return { background, resultChecks, reportTask, dispose: release }
 }
 
 function onQuestionDown({ task }: GuideController, callback: () => void): () => void {

@@ -13,6 +13,7 @@ type Claim = (text: string, source: 'voice' | 'typed') => boolean
 const CLAIMANTS = [
   { name: 'write-card', inputs: ['spoken', 'spoken-answer'] },
   { name: 'held-question', inputs: ['spoken-answer'] },
+  { name: 'task-question', inputs: ['typed', 'spoken'] },
   { name: 'parked-ask', inputs: ['typed', 'spoken', 'spoken-answer'] },
   { name: 'standing-offer', inputs: ['typed'] },
 ] as const satisfies readonly { name: string; inputs: readonly InputKind[] }[]

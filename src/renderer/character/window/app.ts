@@ -21,6 +21,7 @@ import type { Speech } from '../speaking/speech.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
+import { mountBackgroundTasks } from './modules/background-tasks.ts'
 import { mountDebug } from './modules/debug/mount.ts'
 import { mountExplanationCard } from './modules/explanation-card.ts'
 import { mountHomeCity } from './modules/home-city.ts'
@@ -110,6 +111,7 @@ export class App {
       personal: this.personal,
       micChooser: microphone.chooser,
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
+      concernsTasks: (words) => backgroundTasks.concerns(words),
       intake: {
         submitAsk: (text, options) => intake.submitAsk(text, options),
         refuseSecret: (text, source) => intake.refuseSecret(text, source),
@@ -156,6 +158,10 @@ export class App {
       greetingSources: { listSessions: () => sessionStore.listSessions(), memoryForAsk: memory.memoryForAsk },
       isCapturing: this.listening.isCapturing,
     })
+    const backgroundTasks = mountBackgroundTasks({
+      ...{ jarn, controller, intake, recent },
+      reportTask: this.delivery.reportTask,
+    })
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -168,6 +174,7 @@ export class App {
       this.listening.dispose,
       line.release,
       this.delivery.dispose,
+      backgroundTasks.release,
       intake.onInput(line.noteInput),
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.task.onBegin(() => speech.noteAskStarted()),

@@ -132,6 +132,12 @@ function merge(view: ViewState, patch: IslandState): ViewState {
   }
 }
 
+/** Whoever opens the island wants more than the one line of a peek. */
+const withoutPeek = (view: ViewState): ViewState => ({
+  ...view,
+  mirror: { ...view.mirror, sessionPeek: null },
+})
+
 const AT_REST = { expanded: false, tab: null, composingReply: false, signInWanted: false }
 
 export function nextView(view: ViewState, event: ViewEvent): ViewState {
@@ -158,14 +164,18 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
     case 'left': {
       // A leave that was called off has been followed by "shown" or "opened" already.
       if (view.presence !== 'leaving') return view
-      const mirror = { ...view.mirror, sessionPeek: null }
-      return { ...view, ...(!view.preserveView && AT_REST), mirror, inUse: false, presence: 'hidden' }
+      return { ...withoutPeek(view), ...(!view.preserveView && AT_REST), inUse: false, presence: 'hidden' }
     }
     case 'expand':
-      return { ...view, expanded: true, signInWanted: view.signedIn !== true, shows: view.shows + 1 }
+      return {
+        ...withoutPeek(view),
+        expanded: true,
+        signInWanted: view.signedIn !== true,
+        shows: view.shows + 1,
+      }
     case 'compose':
       return {
-        ...view,
+        ...withoutPeek(view),
         focusRequests: view.focusRequests + 1,
         inUse: true,
         // The view of a spoken reply has no text field, so it gives way to the panel.

@@ -1,5 +1,6 @@
 import { taskDisplayTitle } from '../../asks/display-title.ts'
 import { parseJson, textOr } from '../../util/json.ts'
+import { wholeWords } from '../../util/phrase-pattern.ts'
 import { siteHost } from '../../util/site-host.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 import { countOf } from '../../util/words.ts'
@@ -36,6 +37,15 @@ export function taskCurrentPage({
 
 export const backgroundTaskJobName = ({ title, goal }: Pick<SpokenTask, 'title' | 'goal'>): string =>
   taskDisplayTitle(title || goal || '').replace(/[.!?]$/, '')
+
+/** The job name as it reads inside a sentence. A name keeps its capital, unless the user wrote it without one. */
+export function jobInSentence(task: Pick<SpokenTask, 'title' | 'goal'>): string {
+  const job = backgroundTaskJobName(task)
+  const [first = ''] = /^[\p{L}'’]+/u.exec(job) ?? []
+  const said =
+    first && !/^I\b/.test(job) ? wholeWords(first).exec(task.goal || task.title || '')?.[0] : undefined
+  return said === first.toLowerCase() ? said + job.slice(first.length) : job
+}
 
 const sentence = (text: string, cap = MAX_SENTENCE_CHARS) =>
   finishedSentence(clipAtSentence(toPlainText(text), cap))

@@ -11,14 +11,13 @@ const CODE_WORK_RE = phrase`
   \b(?:code|codebase|repo|repository|tests?|bugs?|refactor|implement|function|component|endpoint|api|script|parser|commit|
   pull request|branch)\b`
 
+export const isCodeWork = (goal: string): boolean => CODE_WORK_RE.test(goal)
+
 /** Whether a goal is work in a desktop app, as opposed to work on code that merely mentions one. */
 export function isDeskAppGoal(goal: string): boolean {
   const text = imperativeOf(goal)
   const opening = text.split(/[?.!;]|, (?:and|then|but)\b| and then /, 1)[0]!
-  return (
-    (DESK_MAKE_RE.test(text) && !CODE_WORK_RE.test(opening)) ||
-    (DESK_APP_RE.test(text) && !CODE_WORK_RE.test(text))
-  )
+  return (DESK_MAKE_RE.test(text) && !isCodeWork(opening)) || (DESK_APP_RE.test(text) && !isCodeWork(text))
 }
 
 export interface WebTool {

@@ -57,7 +57,7 @@ const DEICTIC_RE = phrase`
   (?: (?:running|going|up|over|there|instead))?(?: (?:for|in|on)(?: [\w./-]+){1,2})?$`
 
 /** Whether a goal only points back at earlier work, as "keep that one running" does. */
-function backgroundGoalIsDeictic(goal: string): boolean {
+export function backgroundGoalIsDeictic(goal: string): boolean {
   return DEICTIC_RE.test(trimEndChars(oneLine(goal).replace(DEICTIC_LEAD_RE, ''), '.!?'))
 }
 

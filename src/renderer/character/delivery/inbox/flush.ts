@@ -3,7 +3,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { attempt } from '../attempt.ts'
 import { type CardBridge, fileAsCards } from '../cards.ts'
 import type { SpeakingSession } from '../free-line.ts'
-import { projectAnswerSpeech } from '../projects/answer-speech.ts'
+import { resultSpeech } from '../tasks/result-speech.ts'
 import type { OutcomeInbox } from './outcome-inbox.ts'
 
 /**
@@ -29,7 +29,7 @@ export function flushOutcomeInbox(
   // The outcomes that the opener counts stay in the away list.
   const hubIds = decision.kind === 'speak' ? decision.hubIds : []
   // Only an outcome's text is reworded: a reminder holds the user's own words.
-  const text = answerLeadForSpeech(hubIds.length > 0 ? projectAnswerSpeech(decision.text) : decision.text)
+  const text = answerLeadForSpeech(hubIds.length > 0 ? resultSpeech(decision.text) : decision.text)
   const notice = decision.kind === 'speak'
   const spoken = text !== '' && attempt(() => session?.speak(text, { notice }) ?? false, false)
   inbox.settled(decision, spoken)

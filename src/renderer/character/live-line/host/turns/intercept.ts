@@ -20,6 +20,8 @@ export interface TurnSources {
     personalContextForAsk(ask: string): Promise<PersonalContext>
     withPersonalContext(header: string, context: PersonalContext): string
   }
+  /** The words answer, steer or start a background task. */
+  concernsTasks(words: string): boolean
   tryHandleWinterSnow(words: string): boolean
   /** Resolves to a line about the saved home city, or to null. */
   learnHomeFromTurn(words: string): Promise<string | null>
@@ -98,6 +100,10 @@ export function createIntercept(deps: InterceptDeps) {
       if (!session || intake.refuseSecret(ask, 'voice')) return true
       if (heard.replyToHeldQuestion() !== null) {
         intake.submitAsk(words, { answering: true })
+        return true
+      }
+      if (deps.concernsTasks(words)) {
+        intake.submitAsk(words)
         return true
       }
       if (deps.tryHandleWinterSnow(words)) return true

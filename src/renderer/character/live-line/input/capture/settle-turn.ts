@@ -1,4 +1,3 @@
-import { claimSignInReply } from '../../../../not-yet/tasks.ts'
 import { interactionEnd } from '../../../../shared/trace/interaction-clock.ts'
 import { transcriptIsAnAsk } from '../../../spoken-turns/transcript-is-ask.ts'
 import type { Line } from '../../line.ts'
@@ -19,7 +18,7 @@ interface SettleDeps {
 async function interceptCommittedUserAsk(line: TurnLine, ask: string, reason: string): Promise<void> {
   const { turns, owner } = line
   const isSameTurn = turns.watch()
-  const taken = (await claimSignInReply(ask)) || (await owner.interceptUserAsk(ask))
+  const taken = await owner.interceptUserAsk(ask)
   if (!isSameTurn() || line.life.closed) return
   // An ask that is being carried out must not be joined with the next words and run again.
   if (taken) turns.thinkingAbout = ''

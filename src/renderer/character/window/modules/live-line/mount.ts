@@ -20,7 +20,10 @@ import { mountSnowAsks } from './snow-asks.ts'
 const CONTINUES_WITHIN_MS = 10 * 60_000
 
 interface LiveLineDeps
-  extends Pick<HostDeps, 'controller' | 'speech' | 'intake' | 'personal' | 'learnHomeFromTurn'> {
+  extends Pick<
+    HostDeps,
+    'controller' | 'speech' | 'intake' | 'personal' | 'learnHomeFromTurn' | 'concernsTasks'
+  > {
   page: Window
   memory: CharacterMemory
   recent: RecentConversation

@@ -2,4 +2,4 @@ import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
 import { speakableTokens } from '../../../../shared/speech/speakable-tokens.ts'
 
 /** Returns a written result without the code, paths and markup that a voice cannot say. */
-export const projectAnswerSpeech = (text: string): string => toSpokenText(speakableTokens(text))
+export const resultSpeech = (text: string): string => toSpokenText(speakableTokens(text))

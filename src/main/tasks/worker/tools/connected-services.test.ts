@@ -1,0 +1,56 @@
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { connectTracker } from '../../../connectors/asks/connected-tracker.testing.ts'
+import type { ToolCall, WorkerTool } from '../../contract/worker-tool.ts'
+import { createConnectedServices } from './connected-services.ts'
+
+const { tracker, host, confirmWriteArgs } = await connectTracker({ issueCount: 230 })
+afterAll(() => tracker.close())
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  tracker.state.next = 'answer'
+})
+
+const call = { signal: new AbortController().signal } as ToolCall
+const run = async (tool: WorkerTool | undefined, input: object = {}) =>
+  String(await tool!.run({ ...input }, call))
+
+async function servicesFor(goal: string) {
+  const services = await createConnectedServices(host)({ goal } as BackgroundTask)
+  return services!
+}
+
+it('offers the tools of a service that the goal names, and reports the calls', async () => {
+  const services = await servicesFor('Sum up the open issues in Tracker')
+  expect(services.offered().connectorTools.map(({ name }) => name)).toContain('tracker_list_issues')
+  const list = services.tool('tracker_list_issues')!
+  expect(list.isReadOnly({})).toBe(true)
+  expect(await run(list, { cursor: '200' })).toContain('Issue 230')
+  expect(services.report(false)).toMatchObject({ receipts: [{ tool: 'tracker_list_issues', ok: true }] })
+})
+
+it('finds a tool that no turn offers, and calls it', async () => {
+  const { offered, finders, report } = await servicesFor('Fix the failing test in shop')
+  expect(offered().connectorTools).toEqual([])
+  expect(await run(finders!.find_tools, { query: 'list the issues', limit: 2 })).toContain(
+    'tracker_list_issues',
+  )
+  expect(await run(finders!.call_tool, { name: 'tracker_list_issues' })).toContain('Issue 1')
+  await expect(run(finders!.call_tool, { name: 'nothing' })).rejects.toThrow('Use find_tools.')
+  expect(report(false)).toMatchObject({ finds: 1, viaCallTool: ['tracker_list_issues'] })
+})
+
+it('repeats no change whose reply was lost', async () => {
+  const services = await servicesFor('Create an issue in Tracker for the failing test')
+  const create = services.tool('tracker_save_issue')
+  const issue = { title: 'The cart test fails' }
+  tracker.state.next = 'lose reply'
+  await expect(run(create, issue)).rejects.toThrow()
+  await expect(run(create, issue)).rejects.toThrow(/^Not run: .* Look it up/)
+  expect(confirmWriteArgs).toHaveBeenCalledTimes(1)
+})
+
+it('gives a task nothing while no service is connected', async () => {
+  const connected = createConnectedServices({ ...host, connections: () => [] })
+  expect(await connected({ goal: 'Fix it' } as BackgroundTask)).toBeUndefined()
+})

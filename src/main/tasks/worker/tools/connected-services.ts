@@ -1,0 +1,106 @@
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
+import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
+import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
+import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
+import type { ConnectedServices } from '../../contract/connected-services.ts'
+import type { WorkerTool, WorkerTools } from '../../contract/worker-tool.ts'
+
+const FOUND_DEFAULT = 5
+const FOUND_MAX = 10
+const NOT_FOUND =
+  'No tool of a connected service fits. Search with other words, or go on without the service.'
+
+type ServiceHost = Pick<ConnectorHost, 'connections' | 'forTask' | 'tools' | 'hotTools' | 'toolDefinitions'>
+
+/** Returns the function that gives a task the user's connected services. Without any it returns undefined. */
+export function createConnectedServices(host: ServiceHost) {
+  return async function connectedServices({ goal }: BackgroundTask): Promise<ConnectedServices | undefined> {
+    if (host.connections().length === 0) return undefined
+    const tools = host.forTask()
+    const offered = await tools.definitions(goal)
+    const ledger = new ConnectorLedger({
+      ask: goal,
+      route: 'background-task',
+      enforced: true,
+      serviceOf: tools.serviceOf,
+    })
+    ledger.loaded(offered)
+    const definitions = new Map(offered.tools.map((tool) => [tool.name, tool]))
+    const attached = offered.hot.flatMap((name) => definitions.get(name) ?? [])
+    const found = { searches: 0, called: new Set<string>() }
+
+    function toolOf(name: string): WorkerTool | undefined {
+      if (!definitions.has(name)) return undefined
+      const readOnly = tools.isReadOnly(name)
+      return {
+        isReadOnly: () => readOnly,
+        async run(input, { signal }) {
+          const refusal = ledger.guard(name, readOnly, input)
+          if (refusal) throw new Error(refusal)
+          const calls = createServiceCalls({
+            ...{ tools, ledger, signal },
+            schemaOf: (tool) => asObject(definitions.get(tool)?.input_schema) ?? undefined,
+            beforeWrite() {},
+            onSignedOut() {},
+          })
+          // A task may need every item, so the model fetches the further pages itself.
+          const { text, isError } = await calls.call(name, input, { whole: false })
+          if (isError) throw new Error(text)
+          return text
+        },
+      }
+    }
+
+    async function findTools({ query, service, limit }: JsonObject): Promise<string> {
+      found.searches += 1
+      const wanted = textOr(service, '').toLowerCase()
+      const all = await host.tools()
+      const own = all.filter((tool) => !wanted || tool.service.toLowerCase() === wanted)
+      const max = Math.min(FOUND_MAX, Math.max(1, numberOr(limit, FOUND_DEFAULT)))
+      const names = host.hotTools(textOr(query, ''), own, max)
+      const fitting = host.toolDefinitions(own.filter(({ name }) => names.includes(name)))
+      for (const tool of fitting) definitions.set(tool.name, tool)
+      return fitting.length > 0 ? JSON.stringify(fitting) : NOT_FOUND
+    }
+
+    /** Only some of the tools are attached to each turn. These reach the others. */
+    const finders: WorkerTools = {
+      find_tools: { isReadOnly: () => true, run: findTools },
+      call_tool: {
+        isReadOnly: ({ name }) => toolOf(textOr(name, ''))?.isReadOnly({}) ?? true,
+        async run({ name, input }, call) {
+          const tool = toolOf(textOr(name, ''))
+          if (!tool)
+            throw new Error(`No connected service has a tool called "${textOr(name, '')}". Use find_tools.`)
+          found.called.add(textOr(name, ''))
+          return tool.run(asObject(input) ?? {}, call)
+        },
+      },
+    }
+
+    return {
+      ...(attached.length < definitions.size && { finders }),
+      offered: () => ({ connectorTools: attached, hotTools: offered.hot }),
+      tool: toolOf,
+      sawUntrusted: tools.sawUntrusted,
+      openingNote() {
+        const note = ledger.signedOutNote()
+        return note && `\n\n${note}`
+      },
+      nudge: () => ledger.nudge(),
+      finish: (answer) => ledger.finish(answer),
+      report(failed) {
+        const { receipts, outcome } = ledger.report(failed)
+        return {
+          receipts,
+          outcome,
+          attached: attached.length,
+          connectedTools: definitions.size,
+          finds: found.searches,
+          viaCallTool: [...found.called],
+        }
+      },
+    }
+  }
+}

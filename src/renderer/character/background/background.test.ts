@@ -1,0 +1,200 @@
+import { expect, it, vi } from 'vitest'
+import type { StartedTask } from '../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { createBackgroundTaskRouter } from './router.ts'
+import { startAskOf, startPlaceOf } from './start-ask.ts'
+import { taskReplyOf } from './task-replies.ts'
+import { TaskReports } from './task-reports.ts'
+import { taskTalkOf } from './task-talk.ts'
+
+const MINUTE_MS = 60_000
+const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE_MS).toISOString()
+
+function taskOf(id: string, fields: Partial<BackgroundTask> = {}): BackgroundTask {
+  const goal = fields.goal ?? fields.title ?? id
+  return {
+    ...{ id, goal, title: goal, kind: 'agent-task', provider: 'jarn', projectPath: '', projectName: '' },
+    ...{ status: 'running', summary: '', steps: [], createdAt: ago(5), updatedAt: ago(1) },
+    ...fields,
+  }
+}
+
+const projects = ['shop', 'blog'].map((projectName) => ({ projectName, projectPath: `/code/${projectName}` }))
+const FIX = taskOf('fix', { title: 'Fix the failing test in shop', projectName: 'shop' })
+const HOTELS = taskOf('hotels', { title: 'Research hotels in Lisbon', createdAt: ago(9) })
+const LOGIN = taskOf('login', { title: 'Redesign the login page', projectName: 'site', status: 'completed' })
+
+/** What the page does with an ask while two tasks run. Null leaves it to the planner. */
+function routeOf(ask: string): string | null {
+  const talk = taskTalkOf(ask, [FIX, HOTELS, LOGIN])
+  if (talk)
+    return `${talk.kind}: ${talk.tasks.map(({ id }) => id).join(', ')}${talk.text ? `: ${talk.text}` : ''}`
+  const start = startAskOf(ask)
+  const place = start && startPlaceOf(start, projects)
+  if (!place) return null
+  if (place.kind === 'project') return `start in ${place.project.projectName}: ${start.goal}`
+  return place.kind === 'unclear' ? 'which project?' : `start: ${start.goal}`
+}
+
+it.each([
+  // Starts a task
+  ['In the background, fix the failing test in shop', 'start in shop: fix the failing test in shop'],
+  ['could you update the readme of blog in the background?', 'start in blog: update the readme of blog'],
+  ['in the background for shop: upgrade the dependencies', 'start in shop: upgrade the dependencies'],
+  ['delegate: refactor the cart module in shop', 'start in shop: refactor the cart module in shop'],
+  ['run the tests in the background', 'which project?'],
+  [
+    "research the best noise-cancelling headphones in the background and tell me when you're done",
+    'start: research the best noise-cancelling headphones',
+  ],
+  [
+    'have an agent write a comparison of Postgres and SQLite',
+    'start: write a comparison of Postgres and SQLite',
+  ],
+  // Adds to one
+  ['tell the shop task to also update the changelog', 'tell: fix: also update the changelog'],
+  // Asks about one
+  ["how's it going?", 'check-in: fix, hotels'],
+  ['any progress?', 'check-in: fix, hotels'],
+  ['how is the shop task going', 'check-in: fix'],
+  ['any update on the hotels?', 'check-in: hotels'],
+  ['is the login page done yet?', 'check-in: login'],
+  ["what's running in the background?", 'check-in: fix, hotels'],
+  ['are you done?', 'check-in: fix, hotels'],
+  // Steers one
+  ['stop that', 'stop: fix, hotels'],
+  ['cancel the shop task please', 'stop: fix'],
+  ['pause the hotel research', 'pause: hotels'],
+  // Is none of its business
+  ['fix the failing test in shop', null],
+  ['open Spotify in the background', null],
+  ['play some jazz in the background', null],
+  ['do that in the background', null],
+  ['keep that running in the background', null],
+  ['download the invoice in the background', null],
+  ['send Mara the file in the background', null],
+  ['write a summary of this page in the background', null],
+  ['clean up my inbox in the background', null],
+  ['make the background blue', null],
+  ['in the background for tomorrow: book a table', null],
+  ["while I'm away, water the plants", null],
+  ['start a background task to find out why the checkout is slow', null],
+  ['how are you doing?', null],
+  ['how is the weather going to be?', null],
+  ['how is Mara doing?', null],
+  ['any news about Lisbon?', null],
+  ['how long is the bridge?', null],
+  ['is the store open?', null],
+  ['stop', null],
+  ['stop the music', null],
+  ['cancel my meeting', null],
+  ['cancel the timer', null],
+  ['pause it', null],
+  ['quit Safari', null],
+  ['tell Mara to call me', null],
+  ['tell me a joke', null],
+])('%j is routed to %j', (ask, route) => {
+  expect(routeOf(ask)).toBe(route)
+})
+
+it('takes "how is it going?" for a greeting when the only task stopped long ago', () => {
+  const old = taskOf('old', { status: 'paused', updatedAt: ago(180) })
+  expect(taskTalkOf('how is it going?', [old])).toBeNull()
+  expect(taskTalkOf('how is the task going?', [old])?.tasks).toEqual([old])
+})
+
+const waiting = { status: 'waiting_for_input' } as const
+const PORT = taskOf('port', { ...waiting, question: 'Which port should the server use, 3000 or 8080?' })
+const PUBLISH = taskOf('publish', {
+  ...waiting,
+  question: 'May I run npm publish?',
+  heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+})
+const SIGN_IN = taskOf('sign-in', {
+  ...waiting,
+  signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
+})
+const SIGNING_IN = taskOf('signing-in', { ...waiting, signIn: { state: 'showing', host: 'a.example' } })
+
+it.each([
+  ['8080', PORT, '8080', '8080'],
+  ['the second one', PORT, 'the second one', 'the second one'],
+  ['I would rather have 3000 because the other one is taken', PORT, true, true],
+  ['the one from yesterday', PORT, 'the one from yesterday', null],
+  ['open Notes', PORT, null, null],
+  ['what is the weather', PORT, null, null],
+  ['thanks', PORT, null, null],
+  ['yes', PUBLISH, 'yes', null],
+  ['yes, publish it', PUBLISH, 'yes, publish it', null],
+  ['yes and open Notes and then send the long report to Mara', PUBLISH, null, null],
+  ['8080', PUBLISH, null, null],
+  ['sure', SIGN_IN, 'Sign in in Arc', 'Sign in in Arc'],
+  ['not now', SIGN_IN, 'Skip signing in', 'Skip signing in'],
+  ["I'm in", SIGNING_IN, "I'm done", "I'm done"],
+  ['play some jazz', SIGN_IN, null, null],
+])('%j, said to the task %o, is sent as %j, and as %j when it was typed', (text, task, spoken, typed) => {
+  const sent = (source: 'voice' | 'typed') => taskReplyOf(text, [task], task.id, source)?.text ?? null
+  expect([sent('voice'), sent('typed')]).toEqual(
+    [spoken, typed].map((reply) => (reply === true ? text : reply)),
+  )
+  expect(taskReplyOf(text, [task], undefined, 'voice')).toBeNull()
+})
+
+function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask)) {
+  const router = createBackgroundTaskRouter({ startBackgroundTask: start, getProjects: async () => projects })
+  return { router, start }
+}
+
+it('starts one task for an ask that arrives twice, and says so when it joined an earlier one', async () => {
+  const { router, start } = setUp(vi.fn(async () => ({ id: '7', joinedFollowUp: true }) as StartedTask))
+  const ask = 'in the background, fix the tests in shop'
+  const answers = await Promise.all([router.handle(ask, 'a'), router.handle(ask, 'a')])
+  expect(start.mock.calls).toEqual([
+    [
+      {
+        kind: 'agent-task',
+        projectPath: '/code/shop',
+        goal: 'fix the tests in shop',
+        trigger: 'explicit',
+        askId: 'a',
+      },
+    ],
+  ])
+  expect(answers[0]).toMatchObject({ line: "I'm already on that in shop, and added what you just said." })
+})
+
+it('asks for the project, and takes its label or its misspelt name', async () => {
+  const { router, start } = setUp()
+  const answer = await router.handle('run the tests in the background')
+  if (answer?.kind !== 'choose-project') throw new Error('No question')
+  expect(answer.choices).toEqual(['shop', 'blog'])
+  expect(answer.choose('open Notes')).toBeNull()
+  await answer.choose('the blog')
+  expect(start).toHaveBeenCalledWith(
+    expect.objectContaining({ projectPath: '/code/blog', goal: 'run the tests' }),
+  )
+})
+
+it('tells the reason of a refusal without the names of the bridge', async () => {
+  const refusal = "Error invoking remote method 'jarn:backgroundTasks:start': Error: The disk is full."
+  const { router } = setUp(vi.fn(() => Promise.reject(new Error(refusal))))
+  expect(await router.handle('in the background, fix the tests in shop')).toEqual({
+    kind: 'failed',
+    line: 'The disk is full.',
+  })
+})
+
+it('reports each end and question once, but neither the tasks of an earlier run nor what the user did', () => {
+  const reports = new TaskReports()
+  const news = (...tasks: BackgroundTask[]) =>
+    reports.newsIn(tasks).map(({ id, status }) => `${id} ${status}`)
+  const as = (status: BackgroundTask['status'], fields = {}) => ({ ...FIX, status, ...fields })
+  expect(news(FIX, LOGIN)).toEqual([])
+  expect(news(as('waiting_for_input'), LOGIN)).toEqual(['fix waiting_for_input'])
+  expect(news(as('waiting_for_input'))).toEqual([])
+  expect(news(as('running'))).toEqual([])
+  expect(news(as('paused'))).toEqual([])
+  expect(news(as('running'))).toEqual([])
+  expect(news(as('paused', { budgetStop: { kind: 'paused' } }))).toEqual(['fix paused'])
+  expect(news(as('completed'), { ...HOTELS, status: 'canceled' })).toEqual(['fix completed'])
+})

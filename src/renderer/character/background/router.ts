@@ -1,0 +1,113 @@
+import { backgroundAckLine, backgroundJoinLine } from '../../../shared/speech/tasks/start-lines.ts'
+import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { type NamedProject, projectChoiceLabels } from '../ask-kinds/background/project-names.ts'
+import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
+
+/** The same ask can arrive twice, from the voice service and from the page. */
+const REPEAT_MS = 1500
+const MAX_CHOICES = 5
+const START_FAILED_LINE = 'I could not start that in the background.'
+const INVOKE_ERROR_RE = /^Error invoking remote method '[^']*': (?:Error: )?/
+
+export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask'> {
+  /** The user's projects, the one used last first. */
+  getProjects(): Promise<readonly NamedProject[]>
+}
+
+export type RouterAnswer =
+  | { kind: 'started'; line: string; task: BackgroundTask }
+  | { kind: 'failed'; line: string }
+  | {
+      kind: 'choose-project'
+      question: string
+      choices: string[]
+      /** Returns null when the reply names none of the user's projects. */
+      choose(reply: string): Promise<RouterAnswer> | null
+    }
+
+const QUESTION = 'Which project do you mean?'
+
+/** Starts the work that an ask hands to the background. */
+export function createBackgroundTaskRouter({ startBackgroundTask, getProjects }: RouterBridge) {
+  let hinted = ''
+  let last: { ask: string; at: number; answer: Promise<RouterAnswer | null> } | undefined
+
+  async function start(
+    { goal, trigger, provider }: StartAsk,
+    project: NamedProject | undefined,
+    askId: string | undefined,
+  ): Promise<RouterAnswer> {
+    const input: PageStartInput = {
+      kind: 'agent-task',
+      projectPath: project?.projectPath ?? '',
+      goal,
+      trigger,
+      ...(provider && { provider }),
+      ...(!project && { surface: 'web' }),
+      ...(askId && { askId }),
+    }
+    try {
+      const { joinedFollowUp, ...task } = await startBackgroundTask(input)
+      const name = project?.projectName ?? ''
+      const line = joinedFollowUp ? backgroundJoinLine(name) : backgroundAckLine(name, goal)
+      return { kind: 'started', line, task }
+    } catch (error) {
+      return { kind: 'failed', line: messageOf(error).replace(INVOKE_ERROR_RE, '') || START_FAILED_LINE }
+    }
+  }
+
+  function askForProject(
+    ask: StartAsk,
+    offered: readonly NamedProject[],
+    all: readonly NamedProject[],
+    askId: string | undefined,
+  ): RouterAnswer {
+    const projects = offered.slice(0, MAX_CHOICES)
+    const choices = projectChoiceLabels(projects)
+    return {
+      kind: 'choose-project',
+      question: QUESTION,
+      choices,
+      choose(reply) {
+        const said = reply.trim().toLowerCase()
+        const picked = projects[choices.findIndex((label) => label.toLowerCase() === said)]
+        const place = picked ?? projectSaid(reply, all)
+        return place ? start(ask, place, askId) : null
+      },
+    }
+  }
+
+  async function answer(ask: StartAsk, askId: string | undefined): Promise<RouterAnswer | null> {
+    const projects = await getProjects().catch(() => [])
+    const place = startPlaceOf(ask, projects)
+    if (place?.kind === 'unclear') return askForProject(ask, place.projects, projects, askId)
+    return place && start(ask, place.kind === 'project' ? place.project : undefined, askId)
+  }
+
+  return {
+    /** The ask that is about to start accepts an offer of Jarn's. */
+    hintTrigger(ask: string): void {
+      hinted = ask
+    },
+
+    /** Whether the ask hands work to the background in so many words. `handle` may still decline it. */
+    canHandle: (ask: string): boolean => startAskOf(ask) !== null,
+
+    /** Resolves to null when the ask must run as usual. */
+    handle(ask: string, askId?: string): Promise<RouterAnswer | null> {
+      const read = startAskOf(ask)
+      if (!read) return Promise.resolve(null)
+      const asked = ask === hinted ? { ...read, trigger: 'offer' as const } : read
+      if (last?.ask !== ask || Date.now() - last.at >= REPEAT_MS)
+        last = { ask, at: Date.now(), answer: answer(asked, askId) }
+      return last.answer
+    },
+  }
+}
+
+function projectSaid(reply: string, projects: readonly NamedProject[]): NamedProject | undefined {
+  const named = startPlaceOf({ goal: 'work on it', target: reply, trigger: 'explicit' }, projects)
+  return named?.kind === 'project' ? named.project : undefined
+}

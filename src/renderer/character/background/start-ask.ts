@@ -1,0 +1,85 @@
+import { crewAskOf } from '../../../shared/asks/crew-ask.ts'
+import { imperativeOf } from '../../../shared/asks/imperative.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { isCodeWork, isDeskAppGoal } from '../ask-kinds/background/goal-surfaces.ts'
+import { backgroundGoalIsDeictic, isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
+import { backgroundTriggerOf, parseBackgroundProjectAsk } from '../ask-kinds/background/parse.ts'
+import { type NamedProject, nearbyName, projectNamedInGoal } from '../ask-kinds/background/project-names.ts'
+import type { BackgroundProjectRequest, BackgroundTrigger } from '../ask-kinds/background/request.ts'
+
+export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'provider'> {
+  goal: string
+  trigger: BackgroundTrigger | 'offer'
+}
+
+/**
+ * Reads an ask that hands work to the background in so many words. The planner decides about all others, also about "do
+ * that in the background", which only the conversation explains.
+ */
+export function startAskOf(ask: string): StartAsk | null {
+  if (crewAskOf(ask) || !isExplicitBackgroundDelegation(ask)) return null
+  const request = parseBackgroundProjectAsk(ask)
+  if (!request) return null
+  const { target, provider, goal = ask } = request
+  if (backgroundGoalIsDeictic(goal)) return null
+  return { goal, target, trigger: backgroundTriggerOf(ask), ...(provider && { provider }) }
+}
+
+const RESEARCH_RE = phrase`
+  ^(?:research|investigate|compare|analy[sz]e|find out|figure out|look (?:into|up)|read up on|collect|gather|dig into)\b`
+const WORK_RE = phrase`
+  ^(?:fix|debug|repair|refactor|implement|add|write|create|build|make|update|upgrade|migrate|convert|port|test|run|review|
+  audit|check|document|clean up|tidy(?: up)?|rename|remove|replace|translate|improve|optimi[sz]e|speed up|generate|set up|
+  finish|work on|bump|lint|format|install|draft|prepare|summari[sz]e|plan|find|search|see (?:if|why|whether))\b`
+const PROJECT_PART_RE = phrase`\b(?:the (?:build|linter|types|docs|dependencies|readme|changelog)|dependencies)\b`
+const WRITTEN_RESULT_RE = phrase`
+  \b(?:report|summary|comparison|overview|analysis|article|essay|(?:blog )?post|guide|proposal|outline|briefing|list of|plan for)\b`
+/** What only the user's own screen, accounts, devices or projects can tell. */
+const NEEDS_CONTEXT_RE = phrase`
+  \b(?:why|(?:my|our|we)|(?:the|an?) (?:\w+ )?(?:e-?mails?|inbox|calendar|reminders?|events?|meetings?|messages?|contacts?|photos?|desktop|
+  downloads|trash|bin|screen(?:shots?)?|windows?|tabs?|volume|brightness|wallpaper|timers?|alarms?|songs?|playlists?)|
+  (?:shopping|to-?do) list)\b`
+const POINTS_AT_SCREEN_RE = phrase`\b(?:this|these|here)\b(?! (?:week|month|year|project|repo))`
+
+/** Where a goal is to be worked on. */
+export type StartPlace =
+  | { kind: 'project'; project: NamedProject }
+  /** Research, or a text that belongs to no project. */
+  | { kind: 'own-folder' }
+  | { kind: 'unclear'; projects: NamedProject[] }
+
+/** A project can be listed under several names. */
+function projectPlace(named: readonly NamedProject[]): StartPlace {
+  const projects = [...Map.groupBy(named, ({ projectPath }) => projectPath).values()].map(([first]) => first!)
+  return projects.length === 1 ? { kind: 'project', project: projects[0]! } : { kind: 'unclear', projects }
+}
+
+function projectsCalled(name: string, projects: readonly NamedProject[]): NamedProject[] {
+  const exact = projects.filter((project) => projectNamedInGoal(name, [project]))
+  return exact.length > 0 ? exact : projects.filter(({ projectName }) => nearbyName(projectName, name))
+}
+
+/** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
+export function startPlaceOf(
+  { goal, target }: StartAsk,
+  projects: readonly NamedProject[],
+): StartPlace | null {
+  const work = imperativeOf(goal)
+  const isWork = WORK_RE.test(work) || RESEARCH_RE.test(work)
+  if (isDeskAppGoal(work) || POINTS_AT_SCREEN_RE.test(work)) return null
+  if (/^(?:\/|[a-z]:[\\/])/i.test(target)) {
+    const projectName = target.split(/[\\/]/).findLast(Boolean) ?? target
+    return { kind: 'project', project: { projectName, projectPath: target } }
+  }
+  const named = target
+    ? projectsCalled(target, projects)
+    : [
+        projectNamedInGoal(work, projects) ??
+          projects.filter((project) => projectNamedInGoal(work, [project])),
+      ].flat()
+  if (named.length > 0) return isWork || target ? projectPlace(named) : null
+  if (isWork && (target || isCodeWork(work) || PROJECT_PART_RE.test(work)))
+    return projects.length > 0 ? projectPlace(projects) : null
+  const isWritten = RESEARCH_RE.test(work) || (WORK_RE.test(work) && WRITTEN_RESULT_RE.test(work))
+  return isWritten && !NEEDS_CONTEXT_RE.test(work) ? { kind: 'own-folder' } : null
+}

@@ -1,0 +1,95 @@
+import { imperativeOf } from '../../../shared/asks/imperative.ts'
+import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
+import { hasVerbHead } from '../../../shared/asks/verbs.ts'
+import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
+import { isThanks } from '../../../shared/replies/small-talk.ts'
+import {
+  SIGN_IN_CHOICES,
+  type SignInPrompt,
+  signInChoices,
+  signInOptionOf,
+} from '../../../shared/speech/tasks/sign-in.ts'
+import { wordCount } from '../../../shared/speech/word-count.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { asksForNothing } from '../spoken-turns/passing-words.ts'
+
+const SIGN_IN_REPLY_CHARS = 40
+const COMMAND_REPLY_WORDS = 8
+const DONE_RE = phrase`^(?:(?:ok|okay|yes|yeah),? )?(?:I'm |I am |it's |that's |all )?(?:done|finished|signed in|logged in|in)(?: now)?[.!]*$`
+const QUESTION_RE = phrase`\?$|^(?:what|who|when|where|why|how|is|are|does|do (?:I|you|we)|did|can|could|will|would)\b`
+
+function signInReply(text: string, prompt: SignInPrompt): string | undefined {
+  const said = text.trim()
+  if (!said || said.length > SIGN_IN_REPLY_CHARS) return undefined
+  const answer = parseConfirmReply(said)
+  if (prompt.state === 'showing') {
+    if (answer === 'no') return SIGN_IN_CHOICES.notNow
+    return answer === 'yes' || DONE_RE.test(said) ? SIGN_IN_CHOICES.done : undefined
+  }
+  const option = signInOptionOf(said, prompt)
+  const choices = signInChoices(prompt)
+  if (!prompt.options?.length)
+    return option && (option === 'skip' ? SIGN_IN_CHOICES.notNow : SIGN_IN_CHOICES.show)
+  return option && (choices[prompt.options.indexOf(option)] ?? SIGN_IN_CHOICES.skip)
+}
+
+/** A yes or no to a command may say more: "yes, publish it". */
+const answersCommand = (text: string): boolean =>
+  parseConfirmReply(text) !== null ||
+  (parseAffirmation(text) !== null && wordCount(text) <= COMMAND_REPLY_WORDS)
+
+const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`
+const wordsOf = (text: string) =>
+  normText(text)
+    .split(' ')
+    .filter((word) => word.length > 3 || /\d/.test(word))
+
+/**
+ * "Use the second one" answers, "open Notes" does not. Words typed into the ask field are more often a new ask, so they
+ * must refer to the question.
+ */
+function answersQuestion(
+  text: string,
+  { goal, question = '' }: BackgroundTask,
+  source: 'voice' | 'typed',
+): boolean {
+  if (QUESTION_RE.test(text.trim()) || isThanks(text)) return false
+  if (parseConfirmReply(text) || ORDINAL_RE.test(text.trim())) return true
+  if (asksForNothing(text)) return false
+  const asked = new Set(wordsOf(question))
+  const [first = '', ...others] = wordsOf(imperativeOf(text))
+  if (asked.has(first)) return true
+  if (source === 'typed') return !hasVerbHead(imperativeOf(text)) && others.some((word) => asked.has(word))
+  const isAnswer = normalizeAsk(text, { pendingOriginal: goal, pendingQuestion: question }).answersQuestion
+  return isAnswer || !hasVerbHead(imperativeOf(text))
+}
+
+const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
+  status === 'waiting_for_input' && !crew && !dismissedAt
+
+/**
+ * Reads the user's words as the answer to the question of a task. `askedLast` is the task whose question is the last thing
+ * that Jarn said, since "yes" may as well answer something else.
+ */
+export function taskReplyOf(
+  text: string,
+  tasks: readonly BackgroundTask[],
+  askedLast: string | undefined,
+  source: 'voice' | 'typed',
+): { taskId: string; text: string } | null {
+  const task = tasks.find(({ id }) => id === askedLast)
+  if (!task || !isWaiting(task)) return null
+  const { id: taskId, signIn, heldCommand } = task
+  if (signIn) {
+    const reply = signInReply(text, signIn)
+    return reply ? { taskId, text: reply } : null
+  }
+  // A typed yes may answer anything, so a command needs the card's button or the user's voice.
+  const isAnswer = heldCommand
+    ? source === 'voice' && answersCommand(text)
+    : answersQuestion(text, task, source)
+  return isAnswer ? { taskId, text: text.trim() } : null
+}

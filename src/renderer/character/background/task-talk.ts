@@ -1,0 +1,111 @@
+import { imperativeOf } from '../../../shared/asks/imperative.ts'
+import { stripRequestWords } from '../../../shared/asks/lead-ins.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+
+/** What the user says of work that runs in the background. */
+export interface TaskTalk {
+  kind: 'check-in' | 'stop' | 'pause' | 'resume' | 'tell'
+  /** The tasks that are meant, the latest first. */
+  tasks: BackgroundTask[]
+  /** They were named, and not only meant by "it" or "that". */
+  isNamed: boolean
+  /** What a worker is to be told. */
+  text?: string
+}
+
+const PRONOUN_RE = phrase`^(?:it|that|this|everything|things|they|them|you)$`
+/** "The shop task", "your background work", "the task about the hotels" */
+const TASK_WORD_RE = phrase`\b(?:tasks?|jobs?|(?:background|bg) (?:work|agents?|workers?|thing)|(?:in the )?background)\b`
+const NAMED = phrase`.{2,60}?`
+const SO_FAR = phrase`(?: (?:so far|yet|now|right now|at the moment|currently|in the background))?`
+
+const CHECK_IN = [
+  phrase`^how(?:'s| is| are|'re) (?!you )(${NAMED}) (?:going|coming along|coming on|doing|looking|getting on)${SO_FAR}$`,
+  phrase`^how far (?:along )?(?:is|are|have) (${NAMED})(?: (?:got|gotten|come))?${SO_FAR}$`,
+  phrase`^(?:is|are) (${NAMED}) (?:still )?(?:done|finished|ready|running|going|working)${SO_FAR}$`,
+  phrase`^(?:any |what's the |what is the |give me (?:a|the|an) )?(?:progress|status|updates?)(?: (?:on|with|of|about|from) (${NAMED}))?${SO_FAR}$`,
+  phrase`^(?:are you |have you )?(?:still )?(?:done|finished|working on)(?: with)?(?: (${NAMED}))?${SO_FAR}$`,
+  phrase`^what(?: are|'re) you (?:doing|working on)${SO_FAR}$`,
+  phrase`^what(?:'s| is) (?:running|happening|going on) in the (?:background|bg)$`,
+  phrase`^(?:what|which|any) (?:background )?(?:tasks|jobs)(?: (?:are|do you have))?(?: (?:running|open|active|left))?${SO_FAR}$`,
+  phrase`^how (?:much longer|long)(?: will (${NAMED}) (?:take|need))?${SO_FAR}$`,
+]
+const STOP_RE = phrase`^(?:stop|cancel|abort|kill|end|drop|quit)(?: (?:working on|doing|with))? (${NAMED})${SO_FAR}$`
+const PAUSE_RE = phrase`^(?:pause|hold|suspend) (${NAMED})${SO_FAR}$`
+const RESUME_RE = phrase`^(?:resume|continue(?: with)?|carry on with|go on with|restart) (${NAMED})${SO_FAR}$`
+const TELL_RE = phrase`^tell (${NAMED})(?: to| that|,)? ((?:also|not|use|skip|add|leave|stop using|it|the|keep|make|only|don't)\b.{2,})$`
+
+const FILLERS = new Set(
+  'the my your that this a an it one background bg task tasks job jobs work worker agent agents thing about on for of in with all any running'.split(
+    ' ',
+  ),
+)
+const wordsOf = (text: string) => normText(text).split(' ').filter(Boolean)
+const isAlike = (one: string, other: string) =>
+  Math.min(one.length, other.length) >= 3 && (one.startsWith(other) || other.startsWith(one))
+
+/** Whether a task's project or title has all the words that tell it from others. */
+function isCalled({ projectName, title }: BackgroundTask, words: readonly string[]): boolean {
+  const own = wordsOf(`${projectName} ${title}`)
+  return words.every((word) => own.some((other) => word === other || isAlike(word, other)))
+}
+
+const RECENT_MS = 60 * 60_000
+const isUnderWay = ({ status }: BackgroundTask) => status === 'running' || status === 'queued'
+const isOpen = (task: BackgroundTask) =>
+  isUnderWay(task) || task.status === 'waiting_for_input' || task.status === 'paused'
+
+/** The tasks that the user sees as their own, the latest first. A crew answers for its workers. */
+export const ownTasks = (tasks: readonly BackgroundTask[]): BackgroundTask[] =>
+  tasks
+    .filter(({ crew, dismissedAt }) => !crew && !dismissedAt)
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+
+const isPronoun = (said: string) => !said || PRONOUN_RE.test(said)
+
+function tasksMeant(
+  said: string,
+  kind: TaskTalk['kind'],
+  tasks: readonly BackgroundTask[],
+  now: number,
+): BackgroundTask[] {
+  const candidates =
+    kind === 'resume' ? tasks.filter(({ status }) => status === 'paused') : tasks.filter(isOpen)
+  const isFresh = (task: BackgroundTask) => isUnderWay(task) || now - Date.parse(task.updatedAt) < RECENT_MS
+  // "How's it going?" is also a greeting, and "stop that" may mean something on the screen.
+  if (isPronoun(said)) return kind === 'resume' || kind === 'pause' ? [] : candidates.filter(isFresh)
+
+  const words = wordsOf(said).filter((word) => !FILLERS.has(word))
+  if (words.length === 0) return TASK_WORD_RE.test(said) ? candidates : []
+  const called = candidates.filter((task) => isCalled(task, words))
+  // "Is the login fix done?" may come after its end.
+  return called.length > 0 || kind !== 'check-in'
+    ? called
+    : tasks.filter((task) => isCalled(task, words)).slice(0, 1)
+}
+
+/** Reads what the user says of a task that runs. Returns null when no task can be meant. */
+export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Date.now()): TaskTalk | null {
+  const tasks = ownTasks(all)
+  if (tasks.length === 0) return null
+  const question = stripRequestWords(ask)
+  const command = imperativeOf(ask)
+
+  const told = TELL_RE.exec(command)
+  const forms: [TaskTalk['kind'], RegExpExecArray | null][] = [
+    ['tell', told],
+    ['stop', STOP_RE.exec(command)],
+    ['pause', PAUSE_RE.exec(command)],
+    ['resume', RESUME_RE.exec(command)],
+    ['check-in', CHECK_IN.map((pattern) => pattern.exec(question)).find((match) => match !== null) ?? null],
+  ]
+  for (const [kind, match] of forms) {
+    if (!match) continue
+    const [, said = '', text] = match
+    const meant = tasksMeant(said, kind, tasks, now)
+    if (meant.length > 0) return { kind, tasks: meant, isNamed: !isPronoun(said), ...(text && { text }) }
+  }
+  return null
+}

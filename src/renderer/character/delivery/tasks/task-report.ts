@@ -1,0 +1,72 @@
+import { operationId } from '../../../../shared/daily/operations.ts'
+import type { IslandState } from '../../../../shared/island/state.ts'
+import { answerLeadForSpeech } from '../../../../shared/speech/answer-lead.ts'
+import { backgroundTaskJobName } from '../../../../shared/speech/tasks/check-in.ts'
+import { backgroundOutcomeSpeech, backgroundSpeechTag } from '../../../../shared/speech/tasks/outcome.ts'
+import { backgroundPeekLine } from '../../../../shared/speech/tasks/peek-line.ts'
+import { signInChoices } from '../../../../shared/speech/tasks/sign-in.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { SpeechContract } from '../../speaking/speech-contract.ts'
+import { NO_ANSWER } from '../../task/island/patches.ts'
+import type { BackgroundSpeech } from '../background-speech.ts'
+import { resultSpeech } from './result-speech.ts'
+
+interface TaskReportDeps {
+  jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandPeek'>
+  /** An ask runs, or its question is up. */
+  isBusy(): boolean
+  contract: Pick<SpeechContract, 'applySpeechContract' | 'commitSpeechCue'>
+  background: Pick<BackgroundSpeech, 'say' | 'openLineAndFlush' | 'inboxOn' | 'queued'>
+}
+
+/** Returns the function that tells the user that a background task has ended, stopped or asks something. */
+export function createTaskReport({ jarn, isBusy, contract, background }: TaskReportDeps) {
+  /** A closed island only peeks with one line. An open one that shows an ask keeps it: the task's card tells the rest. */
+  async function show(task: BackgroundTask, answer: string): Promise<void> {
+    const peek = await jarn.islandPeek(backgroundPeekLine(task)).catch(() => null)
+    if (peek?.closed || isBusy()) return
+    const patch: IslandState = {
+      ...NO_ANSWER,
+      answer,
+      answerTitle: backgroundTaskJobName(task),
+      answerVia: { answer, source: 'background' },
+      backgroundResult: task,
+      answerChips: task.signIn && task.status === 'waiting_for_input' ? signInChoices(task.signIn) : [],
+      contextChips: [],
+      thinking: false,
+      transcript: '',
+    }
+    withoutWaiting(jarn.islandShow)
+    withoutWaiting(() => jarn.islandUpdate(patch))
+  }
+
+  function say(task: BackgroundTask, line: string): void {
+    if (task.status !== 'waiting_for_input') background.queued.retireQuestions(`bg:${task.id}`)
+    // The hub has an outcome of its own for each task that has ended or asks.
+    if (background.inboxOn() && task.status !== 'paused') {
+      background.openLineAndFlush()
+      return
+    }
+    const tag = backgroundSpeechTag(task)
+    const spoken = contract.applySpeechContract(answerLeadForSpeech(resultSpeech(line)), tag)
+    if (spoken === null) return
+    contract.commitSpeechCue(tag)
+    background.say({
+      kind: 'outcome',
+      text: spoken,
+      key: `bg:${task.id}`,
+      ...(task.status !== 'paused' && { operationId: operationId('background', task.id) }),
+      ...(task.status === 'waiting_for_input' && { asks: true }),
+    })
+  }
+
+  return function reportTask(task: BackgroundTask): void {
+    const line =
+      task.status === 'paused'
+        ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
+        : backgroundOutcomeSpeech(task).spoken
+    void show(task, line)
+    say(task, line)
+  }
+}

@@ -1,0 +1,127 @@
+import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
+import type { StartedTask } from '../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { openWindow } from './app.testing.ts'
+
+const { background, island, memory } = IPC_DOMAIN
+const shop = { projectName: 'shop', projectPath: '/code/shop' }
+
+/** The character window with a main process that knows two projects and keeps the tasks. */
+async function setUp(stored: Partial<BackgroundTask>[] = []) {
+  let tasks: BackgroundTask[] = []
+  const taskOf = (fields: Partial<BackgroundTask>): BackgroundTask => ({
+    ...{
+      id: `t${tasks.length + 1}`,
+      kind: 'agent-task',
+      provider: 'jarn',
+      title: 'Fix the tests',
+      goal: 'fix the tests',
+    },
+    ...{ ...shop, status: 'running', summary: '', steps: [] },
+    ...{ createdAt: new Date().toISOString(), updatedAt: new Date().toISOString() },
+    ...fields,
+  })
+  tasks = stored.map(taskOf)
+  const page = await openWindow((main) => {
+    main.answer(memory, 'jarn:world:projects', () => [
+      shop,
+      { projectName: 'blog', projectPath: '/code/blog' },
+    ])
+    main.answer(background, 'jarn:backgroundTasks:list', () => tasks)
+    main.answer(background, 'jarn:backgroundTasks:start', (input) => {
+      const task = taskOf({ goal: input.goal, projectPath: input.projectPath })
+      tasks = [...tasks, task]
+      main.emit(background, 'jarn:backgroundTasks:update', tasks)
+      return task as StartedTask
+    })
+    main.answer(background, 'jarn:backgroundTasks:cancel', () => true)
+    main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: 'The task goes on.' }))
+    main.answer(island, 'jarn:island:peek', () => ({ closed: false }))
+  })
+  const { main, app, wait } = page
+  return {
+    ...page,
+    started: () =>
+      main
+        .calls(background, 'jarn:backgroundTasks:start')
+        .map(([{ goal, projectPath }]) => ({ goal, projectPath })),
+    answers: () => main.calls(background, MAILBOX_IPC.answer),
+    canceled: () => main.calls(background, 'jarn:backgroundTasks:cancel').flat(),
+    async say(words: string) {
+      app.intake.submitAsk(words)
+      await wait()
+    },
+    async change(fields: Partial<BackgroundTask>) {
+      tasks = tasks.map((task) => ({ ...task, ...fields }))
+      main.emit(background, 'jarn:backgroundTasks:update', tasks)
+      await wait()
+    },
+  }
+}
+
+it('starts a task beside the ask that runs, and leaves what is no work for it to the loop', async () => {
+  const { ask, requests, started, stops, island: shown } = await setUp()
+  await ask('open Notes')
+  await ask('in the background, fix the tests in shop')
+  expect(started()).toEqual([{ goal: 'fix the tests in shop', projectPath: '/code/shop' }])
+  expect([requests().length, stops().length, shown().active]).toEqual([1, 0, true])
+  await ask('open Spotify in the background')
+  expect([requests().length, started().length]).toEqual([2, 1])
+})
+
+it('asks which project is meant, and starts there', async () => {
+  const { ask, reply, started, island: shown } = await setUp()
+  await ask('run the tests in the background')
+  expect(shown()).toMatchObject({ question: 'Which project do you mean?', choices: ['shop', 'blog'] })
+  await reply('blog')
+  expect(started()).toEqual([{ goal: 'run the tests', projectPath: '/code/blog' }])
+})
+
+it('tells how the task is going and stops it by voice, but only while no ask runs', async () => {
+  const { ask, say, end, canceled, requests, island: shown } = await setUp([{ id: 'fix' }])
+  await say("How's it going?")
+  expect(shown()).toMatchObject({
+    answer: 'Fix the tests: still working, getting started.',
+    backgroundResult: { id: 'fix' },
+  })
+  await ask('open Notes')
+  await say('stop that')
+  expect(canceled()).toEqual([])
+  await end({ status: 'stopped' })
+  await say('stop that')
+  expect([canceled(), requests().length]).toEqual([['fix'], 1])
+})
+
+it('passes a spoken answer to the task that has asked, also after a restart, but none to a later question', async () => {
+  const question = { status: 'waiting_for_input', question: 'May I run npm publish?' } as const
+  const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const
+  const { ask, say, end, answer, answers, change, requests } = await setUp([
+    { id: 'fix', ...question, heldCommand },
+  ])
+  await ask('yes')
+  expect([answers(), requests().length]).toEqual([[], 1])
+  answer('Yes to what?')
+  await end()
+  await say('yes')
+  expect(answers()).toEqual([])
+  await change({ status: 'running' })
+  await change(question)
+  await say('Yes')
+  expect(answers()).toEqual([['background:fix', 'Yes']])
+})
+
+it('shows the end of a task, but not over an ask that runs', async () => {
+  const { ask, change, end, island: shown } = await setUp([{ id: 'fix' }])
+  await ask('open Notes')
+  await change({ status: 'waiting_for_input', question: 'Which port?' })
+  expect(shown().backgroundResult).toBeNull()
+  await end()
+  await change({ status: 'completed', spokenSummary: 'Done for shop: The tests pass.' })
+  expect(shown()).toMatchObject({
+    answer: 'Done for shop: The tests pass.',
+    answerTitle: 'Fix the tests',
+    backgroundResult: { id: 'fix' },
+  })
+})

@@ -1,0 +1,256 @@
+import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
+import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
+import { taskReplyOf } from '../../background/task-replies.ts'
+import { TaskReports } from '../../background/task-reports.ts'
+import { type TaskTalk, taskTalkOf } from '../../background/task-talk.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import type { AskIntake } from '../../intake/ask-intake.ts'
+import { answerBesideTask } from './beside-task.ts'
+
+const QUESTION_HOLD_MS = 60_000
+const ALL = 'All of them'
+/** Marks the turn in which a task has asked something. */
+const QUESTION_ROUTE = 'task-question'
+
+interface BackgroundTasksDeps {
+  jarn: Pick<
+    Window['jarn'],
+    | 'startBackgroundTask'
+    | 'getBackgroundTasks'
+    | 'onBackgroundTasksUpdate'
+    | 'controlBackgroundTask'
+    | 'cancelBackgroundTask'
+    | 'mailboxAnswer'
+    | 'worldProjects'
+  >
+  controller: GuideController
+  intake: Pick<AskIntake, 'claims'>
+  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
+  reportTask(task: BackgroundTask): void
+}
+
+/** What the page tells the user, and the task that it is about. */
+interface Told {
+  line: string
+  ok?: boolean
+  task?: BackgroundTask
+}
+
+/** Starts background tasks, and takes what the user says of them and to them. */
+export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
+  const { jarn, controller, recent, reportTask } = deps
+  const { task, questions, local, telemetry, offers } = controller
+  const reports = new TaskReports()
+  const router = createBackgroundTaskRouter({
+    startBackgroundTask: jarn.startBackgroundTask,
+    getProjects: jarn.worldProjects,
+  })
+  let tasks: readonly BackgroundTask[] = []
+
+  function sync(list: readonly BackgroundTask[]): void {
+    const isFirst = reports.isEmpty
+    const news = reports.newsIn(list)
+    tasks = list
+    // After a restart, the user may answer a question that was asked before it.
+    for (const each of isFirst ? list : news)
+      if (each.status === 'waiting_for_input' && each.question)
+        recent.recordJarnTurn(each.question, QUESTION_ROUTE)
+    for (const each of news) reportTask(each)
+  }
+
+  /** The task whose question is the last thing that Jarn said. */
+  function askedLast(): string | undefined {
+    const last = recent.recentTurns().findLast(({ role }) => role === 'jarn')
+    const asking = tasks.filter(({ status, question }) => status === 'waiting_for_input' && question)
+    return last && asking.findLast(({ question }) => last.text.includes(question!))?.id
+  }
+
+  /** While another ask runs, "stop that" and "how is it going?" are about that one. */
+  function talkOf(ask: string, besideAsk: boolean): TaskTalk | null {
+    const talk = taskTalkOf(ask, tasks)
+    return talk && (talk.isNamed || !besideAsk) ? talk : null
+  }
+
+  function tell({ line, ok = true, task: about }: Told, run?: number): void {
+    if (run !== undefined && !task.stale(run)) {
+      local.finishLocal(line, {
+        ok,
+        say: line,
+        standing: true,
+        nextStep: null,
+        shown: { backgroundResult: about ?? null },
+      })
+      return
+    }
+    recent.recordJarnTurn(line, 'local-answer')
+    if (task.active) answerBesideTask(controller, { line })
+    else local.acknowledge(line, true)
+  }
+
+  async function attempt(act: () => Promise<unknown>, line: string): Promise<Told> {
+    try {
+      await act()
+      return { line }
+    } catch (error) {
+      return { line: messageOf(error), ok: false }
+    }
+  }
+
+  async function stop(stopped: readonly BackgroundTask[]): Promise<Told> {
+    const ended = await Promise.all(stopped.map(({ id }) => jarn.cancelBackgroundTask(id)))
+    if (!ended.some(Boolean)) return { line: 'That had already ended.' }
+    const [only, ...others] = stopped
+    return {
+      line:
+        others.length > 0 ? 'Okay, I stopped them all.' : `Okay, I stopped this: ${jobInSentence(only!)}.`,
+    }
+  }
+
+  function askWhichToStop(running: readonly BackgroundTask[]): void {
+    const names = running.map(({ title }) => title)
+    questions.presentHeldQuestion({
+      question: 'Which one should I stop?',
+      spoken: 'Which one should I stop?',
+      choices: [...names.slice(0, 3), ALL],
+      holdMs: QUESTION_HOLD_MS,
+      onReply(reply, source) {
+        const picked = reply === ALL ? running : running.filter(({ title }) => title === reply)
+        const talk = picked.length > 0 ? null : taskTalkOf(`stop ${reply}`, running)
+        const meant = talk?.tasks ?? picked
+        if (meant.length > 0) void stop(meant).then((told) => tell(told))
+        else void controller.start(reply, { source })
+      },
+    })
+  }
+
+  /** Returns null when a question took the place of an answer. */
+  async function answerTalk({ kind, tasks: meant, text = '' }: TaskTalk): Promise<Told | null> {
+    const [first] = meant as [BackgroundTask, ...BackgroundTask[]]
+    const job = jobInSentence(first)
+    switch (kind) {
+      case 'check-in': {
+        const shown = meant.find(({ status }) => status === 'waiting_for_input') ?? first
+        const others = tasks.filter(
+          (each) => each.status === 'running' && !each.crew && each !== shown,
+        ).length
+        return { line: taskCheckInLine(shown, { others }), task: shown }
+      }
+      case 'stop':
+        if (meant.length === 1) return stop(meant)
+        askWhichToStop(meant)
+        return null
+      case 'pause':
+        return attempt(() => jarn.controlBackgroundTask(first.id, 'pause'), `Okay, paused: ${job}.`)
+      case 'resume':
+        return attempt(() => jarn.controlBackgroundTask(first.id, 'resume', {}), `Going on: ${job}.`)
+      case 'tell':
+        return attempt(
+          () => jarn.controlBackgroundTask(first.id, 'message', { text }),
+          `I passed that on to this task: ${job}.`,
+        )
+    }
+  }
+
+  /** Returns null when a question took the place of an answer. */
+  function answerStart(answer: RouterAnswer): Told | null {
+    if (answer.kind === 'started') return { line: answer.line, task: answer.task }
+    if (answer.kind === 'failed') return { line: answer.line, ok: false }
+    const { question, choices, choose } = answer
+    questions.presentHeldQuestion({
+      question,
+      spoken: question,
+      choices,
+      holdMs: QUESTION_HOLD_MS,
+      onReply(reply, source) {
+        const chosen = choose(reply)
+        if (!chosen) void controller.start(reply, { source })
+        else
+          void chosen.then((next) => {
+            const told = answerStart(next)
+            if (told) tell(told)
+          })
+      },
+    })
+    return null
+  }
+
+  /** `askId` is absent beside another ask. Resolves to undefined when the ask is about no background task. */
+  async function answerAsk(ask: string, askId?: string): Promise<Told | null | undefined> {
+    const talk = talkOf(ask, askId === undefined)
+    if (talk) return answerTalk(talk)
+    const answer = await router.handle(ask, askId)
+    return answer ? answerStart(answer) : undefined
+  }
+
+  async function answerBeside(ask: string, source: 'voice' | 'typed'): Promise<void> {
+    recent.recordConversationTurn('user', ask, source)
+    const told = await answerAsk(ask)
+    if (told) tell(told)
+    else if (told === undefined) void controller.start(ask, { source })
+  }
+
+  function takeReply(text: string, source: 'voice' | 'typed'): boolean {
+    const reply = questions.isUp ? null : taskReplyOf(text, tasks, askedLast(), source)
+    if (!reply) return false
+    recent.recordConversationTurn('user', text, source)
+    withoutWaiting(async () => {
+      const { delivered, detail } = await jarn.mailboxAnswer(
+        mailboxTaskId('background', reply.taskId),
+        reply.text,
+      )
+      console.log(`[jarn-question] answered background task ${reply.taskId.slice(0, 8)}: ${delivered}`)
+      tell({ line: detail, ok: delivered })
+    })
+    return true
+  }
+
+  const isAboutTasks = (ask: string) => talkOf(ask, task.active) !== null || router.canHandle(ask)
+
+  offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
+  withoutWaiting(async () => {
+    const list = await jarn.getBackgroundTasks()
+    if (reports.isEmpty) sync(list)
+  })
+  const release = releaseAll(
+    jarn.onBackgroundTasksUpdate(sync),
+    deps.intake.claims.register('task-question', takeReply),
+    controller.askClaims.register('background-tasks', {
+      besideTask(ask, source) {
+        if (questions.isUp || !isAboutTasks(ask)) return false
+        // Otherwise the live voice line would take "how is it going?" for small talk.
+        if (task.active) void answerBeside(ask, source)
+        else void controller.start(ask, { source })
+        return true
+      },
+      async asTask(run) {
+        const told = await answerAsk(task.userAsk, task.taskAskId)
+        if (told === undefined) return false
+        if (told) tell(told, run)
+        else if (!task.stale(run)) task.active = false
+        telemetry.routeLog('background', told ? 'answer' : 'question')
+        telemetry.finalizeTask(
+          'background',
+          told ? (told.ok === false ? 'error' : 'done') : 'needs_input',
+          {},
+          run,
+        )
+        return true
+      },
+    }),
+    () => {
+      offers.backgroundDelegation = null
+    },
+  )
+  return {
+    release,
+    /** Whether a heard turn must not be left to the voice model. */
+    concerns: (words: string): boolean =>
+      isAboutTasks(words) || taskReplyOf(words, tasks, askedLast(), 'voice') !== null,
+  }
+}
