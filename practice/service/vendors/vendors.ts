@@ -1,3 +1,4 @@
+import { playAppStore } from './app-store.ts'
 import { playGoogle } from './google.ts'
 import { playGumroad } from './gumroad.ts'
 import { playLemonSqueezy } from './lemon-squeezy.ts'
@@ -9,5 +10,5 @@ import { playWise } from './wise.ts'
 
 export const playVendors = (): PlayedVendor[] => [
   ...[playGoogle(), playMicrosoft(), playVercel()],
-  ...[playLemonSqueezy(), playGumroad(), playWise(), playQuickBooks()],
+  ...[playLemonSqueezy(), playGumroad(), playWise(), playAppStore(), playQuickBooks()],
 ]

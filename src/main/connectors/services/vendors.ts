@@ -1,4 +1,6 @@
 import type { VendorService, VendorServices } from '../contract/vendor-service.ts'
+import { AppStoreSourceSession } from './app-store/app-store-session.ts'
+import { checkAppStoreKey } from './app-store/check-key.ts'
 import { GumroadSession } from './finance/gumroad.ts'
 import { LemonSqueezySession } from './finance/lemon-squeezy.ts'
 import { WiseSession } from './finance/wise.ts'
@@ -14,6 +16,7 @@ export const VENDORS: VendorServices = new Map<string, VendorService>([
   ['google', { session: (deps) => new GoogleSourceSession(deps) }],
   ['microsoft', { session: (deps) => new MsGraphSourceSession(deps), signIn: signInMicrosoft }],
   ['vercel', { session: (deps) => new VercelSourceSession(deps) }],
+  ['appstoreconnect', { session: (deps) => new AppStoreSourceSession(deps), checkKey: checkAppStoreKey }],
   ['lemonsqueezy', { session: (deps) => new LemonSqueezySession(deps) }],
   ['gumroad', { session: (deps) => new GumroadSession(deps) }],
   ['wise', { session: (deps) => new WiseSession(deps) }],

@@ -25,9 +25,9 @@ export const DEVELOPMENT = [
   guide(
     'vercel',
     'Websites that you host at Vercel',
-    'Projects; visitors and page views',
+    'Visitors and page views',
     '',
-    'How many visitors did my site have this week?; Which projects do I have?',
+    'How many visitors did my site have this week?; How many page views did the shop get today?',
   ),
   guide(
     'netlify',

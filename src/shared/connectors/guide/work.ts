@@ -33,7 +33,7 @@ export const WORK = [
     'google',
     'Google Docs and Sheets',
     'Documents; tables',
-    'Create documents; add text to them',
+    'Create documents',
     'What does the launch plan say about dates?; Read the totals in the budget sheet',
   ),
   guide(

@@ -43,6 +43,7 @@ const MONEY = inGroup('money', [
       keyPageUrl: 'https://app.lemonsqueezy.com/settings/api',
     },
     noWrites: true,
+    hot: 'orders stores subscriptions',
     topics: 'order, sale, revenue, subscription, customer, mrr',
   },
   {
@@ -56,6 +57,7 @@ const MONEY = inGroup('money', [
       verifyUrl: 'https://api.gumroad.com/v2/products',
     },
     noWrites: true,
+    hot: 'sales products subscribers',
     topics: 'sale, product, subscriber, revenue',
   },
   {
@@ -88,6 +90,7 @@ const MONEY = inGroup('money', [
       ],
     },
     noWrites: true,
+    hot: 'sales_report subscription_report finance_report',
     topics: 'app sales, downloads, proceeds, subscriptions',
     names: 'app store',
   },
@@ -102,6 +105,7 @@ const MONEY = inGroup('money', [
       verifyUrl: 'https://api.wise.com/v2/profiles',
     },
     noWrites: true,
+    hot: 'balances transfers exchange_rate',
     topics: 'balance, transfer, exchange rate, currency',
   },
   {
@@ -119,6 +123,7 @@ const MONEY = inGroup('money', [
     },
     scopeSets: { read: ['com.intuit.quickbooks.accounting'], write: [] },
     noWrites: true,
+    hot: 'query report company_info',
     topics: 'invoice, bill, expense, profit, cash flow, accounting',
   },
   {

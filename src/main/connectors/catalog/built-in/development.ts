@@ -46,7 +46,9 @@ export const DEVELOPMENT = inGroup('development', [
       verifyUrl: 'https://api.vercel.com/v2/user',
       revoke: 'vendor-api',
     },
-    topics: 'deploy, deployment, project, domain, build, log, visitors, page views',
+    noWrites: true,
+    hot: 'web_analytics',
+    topics: 'visitors, page views, traffic, analytics',
   },
   {
     id: 'netlify',
