@@ -129,8 +129,9 @@ it('refreshes a token once for parallel calls', async () => {
   await jarn.untilEnded('Read my first three issues')
   expect(JSON.stringify(jarn.model.requests('plan')[0])).toContain('linear_get_issue')
   const results = entriesOf(loggedAsk(jarn.userData, 'Read my first three issues'), 'step')
+  // In the order in which they ended.
   expect(results.slice(0, 3).map(({ result }) => result.out)).toEqual(
-    ['1', '2', '3'].map((id) => expect.stringContaining(`Issue ${id}`)),
+    expect.arrayContaining(['1', '2', '3'].map((id) => expect.stringContaining(`Issue ${id}`))),
   )
   expect((await refreshes()) - before).toBe(1)
   expect(await linear()).toMatchObject({ needsReauth: false })

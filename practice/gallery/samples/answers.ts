@@ -173,6 +173,34 @@ export const ANSWERS: Record<string, Sample> = {
       answerAction: { kind: 'connect', label: 'Connect', service: 'linear', parkId: 'park' },
     },
   },
+  'answer from service': {
+    state: {
+      answerTitle: 'Open issues in Linear',
+      answer:
+        'You have 12 open issues in Linear, the most recent being LIN-42, Login fails. Want me to take you through them?',
+      answerServiceCard: {
+        ...{ service: 'Linear', kind: 'found', more: 9 },
+        items: [
+          {
+            title: 'Login fails',
+            subtitle: 'LIN-42 · In progress',
+            url: 'https://linear.app/a/issue/LIN-42',
+          },
+          { title: 'Order chairs for the new office', subtitle: 'LIN-41 · Todo' },
+          {
+            title: 'Write the release notes',
+            subtitle: 'LIN-39 · Todo',
+            url: 'https://linear.app/a/issue/LIN-39',
+          },
+        ],
+      },
+      answerServiceSource: {
+        ...{ service: 'Linear', icon: 'linear' },
+        tools: [{ tool: 'linear_list_issues', kind: 'read', ok: true, ms: 420 }],
+        links: [{ title: 'LIN-42', url: 'https://linear.app/a/issue/LIN-42' }],
+      },
+    },
+  },
   'answer prompt': {
     state: {
       answer: PROMPT,

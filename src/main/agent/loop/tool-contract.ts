@@ -33,6 +33,11 @@ export interface ToolRunContext {
   confirmed?: boolean
   /** Asks the user during the step. Only `true` is a yes; null means that nobody answered. */
   confirm?(question: string): Promise<boolean | null>
+  /**
+   * Runs work during which the tool itself asks the user, as the card of a service's write does. It takes none of the
+   * ask's time.
+   */
+  whileAsking?<T>(work: () => Promise<T>): Promise<T>
   /** A long step reports each act here. The ask gets more time only while new acts succeed. */
   beat?(beat: ProgressBeat): void
 }

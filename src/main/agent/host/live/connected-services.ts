@@ -115,7 +115,8 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
         async call(name, input, signal) {
           const noteReply = (text: string) => noCalendar.note(tool.service, name, text)
           try {
-            const reply = await deps.callConnected({ ...call, name, input, signal })
+            const send = () => deps.callConnected({ ...call, name, input, signal })
+            const reply = await (known.get(name)?.write && call.whileAsking ? call.whileAsking(send) : send())
             noteReply(reply.text)
             return reply
           } catch (error) {

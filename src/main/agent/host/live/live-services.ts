@@ -4,6 +4,7 @@ import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { createCallAsUser } from '../../../backend/call-as-user.ts'
 import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
+import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
 import type { Media } from '../../../desktop/media/install.ts'
 import { createAudioListenClient } from '../../../desktop/media/listen/listen.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
@@ -85,7 +86,7 @@ export function createLiveServices({
   const startRefresh = () => void refreshLocation()
 
   return {
-    tool: serviceTool({ call: builtIns.call }),
+    tool: serviceTool({ call: builtIns.call, writeWaitsOnUser }),
     lane: { weatherPlace, ...(isMac && players) } satisfies Partial<FastLaneDeps>,
     sources: {
       location: getCachedCoarseLocation,

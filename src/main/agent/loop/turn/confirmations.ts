@@ -22,6 +22,16 @@ export function createConfirmations(deps: ConfirmationDeps) {
   let openCount = 0
   let tail: Promise<unknown> = Promise.resolve()
 
+  /** Stops the ask's time until the work has settled. */
+  async function whileOpen<T>(work: () => Promise<T>): Promise<T> {
+    if (++openCount === 1) deps.onFirstOpened()
+    try {
+      return await work()
+    } finally {
+      if (--openCount === 0) deps.onLastClosed()
+    }
+  }
+
   async function askUser(request: ConfirmRequest): Promise<ConfirmAnswer> {
     try {
       const answer = await unlessAborted(deps.confirm(request), stops.hard)
@@ -44,19 +54,17 @@ export function createConfirmations(deps: ConfirmationDeps) {
 
   return {
     anyOpen: () => openCount > 0,
+    whileOpen,
 
     async open(card: Omit<ConfirmRequest, 'ask_id'>): Promise<ConfirmAnswer> {
       if (stops.soft.aborted) return 'aborted'
-      if (++openCount === 1) deps.onFirstOpened()
-      const answer = tail.then(() =>
-        askAndLog({ ask_id: deps.askId, untrusted: !deps.isAskedFor(card.step.effect), ...card }),
-      )
-      tail = answer
-      try {
-        return await answer
-      } finally {
-        if (--openCount === 0) deps.onLastClosed()
-      }
+      return whileOpen(() => {
+        const answer = tail.then(() =>
+          askAndLog({ ask_id: deps.askId, untrusted: !deps.isAskedFor(card.step.effect), ...card }),
+        )
+        tail = answer
+        return answer
+      })
     },
   }
 }

@@ -2,7 +2,7 @@ import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import type { LoopTool } from '../../loop/tool-contract.ts'
+import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import { compactServiceOut, splitFence } from './compact.ts'
 
 export const OUT_MAX = 10_000
@@ -10,7 +10,7 @@ const ERR_MAX = 600
 const DECLINED = /\bdid not approve\b/i
 const CREATES = /(?:^|[^a-zA-Z])(?:create|add|new)(?![a-z])/
 
-export interface ServiceCall {
+export interface ServiceCall extends Pick<ToolRunContext, 'whileAsking'> {
   askId: string
   name: string
   input: JsonObject
@@ -48,14 +48,14 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
   return {
     lane: 'free',
     gate: 'self',
-    async run({ ask_id: askId, step, situation, signal }) {
+    async run({ ask_id: askId, step, situation, signal, whileAsking }) {
       const { tool, ...rest } = step.input
       const name = trimmedText(step.target) || trimmedText(tool)
       if (!name) return { ok: false, error: 'no_tool' }
       const input = { ...(asObject(rest.args) ?? rest) }
       const action = trimmedText(step.action)
       try {
-        const more = presentFields({ ask: situation.ask.said, actionFallback: action })
+        const more = presentFields({ ask: situation.ask.said, actionFallback: action, whileAsking })
         const { text, readback } = await call({ askId, name, input, signal, ...more })
         const link = createdItemLink(action, text) ?? createdItemLink(name, text)
         if (link) await reveal?.(link).catch(() => {})

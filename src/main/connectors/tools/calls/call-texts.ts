@@ -33,6 +33,11 @@ export function resultText(
 const AFTER_UNTRUSTED =
   " This task read content from outside sources first, so every change waits for the user's explicit yes on the card."
 
+const NOTHING_WRITTEN = 'Nothing was written to'
+
+/** Whether a failed write waits for the user's decision. */
+export const writeWaitsOnUser = (message: string): boolean => message.startsWith(NOTHING_WRITTEN)
+
 /** Tells the model why a change was not sent, and what to do instead. */
 export function writeNotSentText(
   service: string,
@@ -41,7 +46,7 @@ export function writeNotSentText(
 ): string {
   const note = untrustedContextSeen ? AFTER_UNTRUSTED : ''
   const ask = `Ask the user in your reply whether to make this change to ${service}, say exactly what you would write, and do not retry it in this run.`
-  const nothing = `Nothing was written to ${service}:`
+  const nothing = `${NOTHING_WRITTEN} ${service}:`
   switch (decision) {
     case 'timeout':
       return `${nothing} the confirmation card got no answer in time.${note} ${ask}`

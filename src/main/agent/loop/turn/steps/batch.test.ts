@@ -263,6 +263,20 @@ describe('confirmations', () => {
     ])
   })
 
+  it('gives the user as long for the card of a service as for its own', async () => {
+    const service: LoopTool = {
+      gate: 'self',
+      async run({ whileAsking, signal }) {
+        await whileAsking!(() => pause(170_000))
+        return { ok: !signal.aborted }
+      },
+    }
+    const ask = startScriptedAsk([plan([step('save', 'service')])], {
+      ...{ tools: { service }, budget: { maxMs: 1000 } },
+    })
+    expect((await ask.finish()).states).toMatchObject({ save: 'verified' })
+  })
+
   it('counts the remaining time again after the card has closed', async () => {
     const ask = withCards([plan([{ ...forget('one'), input: '{"ms":5000}' }])], { budget: { maxMs: 1000 } })
     await vi.advanceTimersByTimeAsync(60_000)

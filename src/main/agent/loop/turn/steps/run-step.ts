@@ -194,6 +194,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     interpretation,
     confirmed: approval,
     beat: ask.meter.beat,
+    whileAsking: ask.confirmations.whileOpen,
   })
   return { ...ran, resolved: step }
 }
