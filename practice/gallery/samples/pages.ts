@@ -12,9 +12,10 @@ type Main = Parameters<NonNullable<Sample['events']>>[0]
 
 const { background, island, memory, permissions, settings, voice } = IPC_DOMAIN
 
-/** Opens the page of a tab. `answer` plays the main process for it. */
+/** Opens the page of a tab, on a screen that is tall enough for all of it. `answer` plays the main process for it. */
 const openPage = (tab: string, answer: (main: Main) => void, clicks: string[] = []): Sample => ({
   events(main) {
+    Object.defineProperty(screen, 'height', { value: 8000 })
     answer(main)
     main.emit(island, 'island:expand')
   },
@@ -94,15 +95,8 @@ function playSettings(main: Main): void {
   }))
 }
 
-/** The whole page at once, so that its picture shows every row. */
-const tall = (main: Main): void => {
-  playSettings(main)
-  document.documentElement.style.setProperty('--page-height', '4000px')
-}
-
 export const PAGES: Record<string, Sample> = {
   'page profile': openPage('profile', playSettings),
-  'page profile whole': openPage('profile', tall),
   'page profile menu': openPage('profile', playSettings, ['[aria-label^="Voice:"]']),
   'page profile report': openPage('profile', playSettings, ['[data-page="report"]']),
 }

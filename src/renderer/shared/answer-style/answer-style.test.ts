@@ -90,6 +90,18 @@ describe('style commands', () => {
     expect(block()).toBe('')
   })
 
+  it('follows a style that another window saves after it was dropped here', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const { say, block, memory } = page()
+    await say('always be brief')
+    await say('back to your usual style')
+    vi.advanceTimersByTime(1)
+    await new StyleInForce(memory, () => true).commitStyle([{ dimension: 'tone', value: 'warm' }])
+    await new StyleInForce(memory, () => true).commitStyle([{ dimension: 'brevity', value: 'detailed' }])
+    expect(block()).toMatch(/Give detailed answers.*warm, friendly tone/s)
+  })
+
   it('also forgets a dropped preference that was saved as a fact', async () => {
     const { say, memory } = page()
     for (const text of [

@@ -41,8 +41,8 @@ export type StyleMemory = Pick<
 export class StyleInForce {
   readonly styleMemoryOn: () => boolean
   readonly #memory: StyleMemory
-  /** Null hides the saved value. */
-  readonly #session = new Map<Dimension, DatedPref | null>()
+  /** Without a preference, the saved one is hidden. */
+  readonly #session = new Map<Dimension, { at: number; pref?: DatedPref }>()
   #version = 0
   #signature = ''
   #emptiedAt = Number.NEGATIVE_INFINITY
@@ -69,8 +69,10 @@ export class StyleInForce {
     if (!this.styleMemoryOn()) return { version: 0, prefs: [], detached: false }
     const saved = includeDurable ? this.durableRows() : []
     const prefs = DIMENSIONS.flatMap((dimension): DatedPref | [] => {
-      if (this.#session.has(dimension)) return this.#session.get(dimension) ?? []
-      return saved.find((row) => row.dimension === dimension) ?? []
+      const row = saved.find((pref) => pref.dimension === dimension)
+      const held = this.#session.get(dimension)
+      // Another window may have saved one since.
+      return held && held.at >= (row?.at ?? 0) ? (held.pref ?? []) : (row ?? [])
     })
     const signature = offerKey(prefs)
     if (includeDurable && signature !== this.#signature) {
@@ -83,7 +85,8 @@ export class StyleInForce {
   }
 
   applySessionStyle(prefs: readonly StylePref[]): void {
-    for (const pref of prefs) this.#session.set(pref.dimension, { ...pref, at: Date.now() })
+    const at = Date.now()
+    for (const pref of prefs) this.#session.set(pref.dimension, { at, pref: { ...pref, at } })
   }
 
   /** Resolves to false when a saved preference could not be removed. It is then hidden until the page ends. */
@@ -91,7 +94,7 @@ export class StyleInForce {
     const dimensions: readonly Dimension[] = which === 'all' ? DIMENSIONS : which
     // Records the style that is about to go, so that its end is noticed.
     this.currentStyle()
-    for (const dimension of dimensions) this.#session.set(dimension, null)
+    for (const dimension of dimensions) this.#session.set(dimension, { at: Date.now() })
     this.currentStyle()
     const rows = this.durableRows().filter(({ dimension }) => dimensions.includes(dimension))
     // The agent loop saves "I prefer short answers" as any other fact. "My stack is Rust" and "I'm a senior

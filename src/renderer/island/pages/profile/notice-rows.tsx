@@ -7,7 +7,7 @@ import { SwitchRow } from '../rows/switch-row.tsx'
 import { useSetting } from '../rows/use-setting.ts'
 import styles from './profile.module.css'
 
-const KIND_LABELS = { timer: 'Timers', reminder: 'Reminders', job: 'Background work', meeting: 'Meetings' }
+const KIND_LABELS = { timer: 'Timers', reminder: 'Reminders', job: 'Tasks', meeting: 'Meetings' }
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => {
   const value = `${String(hour).padStart(2, '0')}:00`

@@ -3,6 +3,7 @@ import { usePageData } from '../../page-data.ts'
 import { ConfirmRow } from '../../rows/confirm-row.tsx'
 import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useSetting } from '../../rows/use-setting.ts'
+import { dashToaster } from '../../toaster.ts'
 
 interface MemoryRowsProps {
   enabled: boolean
@@ -29,6 +30,7 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
   async function erase(): Promise<void> {
     memory.purgeMemory()
     if (!(await memory.memoryPersisted())) throw new Error('the memory was not erased')
+    dashToaster.success('Memory erased.')
   }
 
   return (

@@ -1,0 +1,92 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { FILES_IPC } from '../../../../shared/ipc/files.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../../shared/ipc/loop.ts'
+import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
+import { showIsland } from '../../show-island.testing.tsx'
+
+const { background, island, loop, memory, settings } = IPC_DOMAIN
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
+const control = (name: string) => page.getByRole('switch', { name, exact: true })
+
+beforeEach(() => localStorage.clear())
+
+/** Opens the settings of an account with these values at the service. */
+async function openSettings(account: Record<string, unknown> = {}) {
+  const main = await showIsland({})
+  const saved: unknown[] = []
+  window.jarn.edge.vibeMemory = async ({ body }) => {
+    const { patch } = Object(body)
+    if (patch) saved.push(patch)
+    return { ok: true, status: 200, body: { ok: true, settings: account } }
+  }
+  main.answer(settings, 'jarn:privacy:set', ({ screenCapture = true, axControl = true }) => ({
+    screenCapture,
+    axControl,
+  }))
+  main.answer(memory, MEMORY_IPC.load, () => ({ items: [], revision: 1, scope: 'ada', legacyImported: true }))
+  main.emit(island, 'island:expand')
+  await page.getByRole('tab', { name: 'Profile' }).click()
+  const gates = () =>
+    main
+      .calls(settings, 'jarn:privacy:set')
+      .flatMap(([patch]) => (Object.keys(patch).length > 0 ? [patch] : []))
+  return { ...main, saved, gates }
+}
+
+test('takes over the gates of the account only when they have changed there', async () => {
+  const first = await openSettings({ screen_capture_enabled: true })
+  await soon(first.gates).toEqual([{ screenCapture: true }])
+
+  first.answer(loop, LOOP_IPC.toggleScreenSight, () => ({ screenSightPaused: true }))
+  await control('See your screen').click()
+  await expect.element(page.getByText('Paused. Jarn does not look at your screen.')).toBeVisible()
+  await button(/^Voice:/).click()
+  await page.getByRole('menuitemradio', { name: 'Chill' }).click()
+  await soon(() => first.saved).toEqual([{ voice_style: 'chill' }])
+  expect(first.gates()).toHaveLength(1)
+})
+
+test('says of each refused rule why, and of a failed write that nothing was saved', async () => {
+  const main = await openSettings()
+  main.answer(memory, MEMORY_IPC.write, () => ({ ok: false, revision: 1 }))
+  const field = page.getByRole('textbox', { name: 'New rule' })
+  for (const [rule, note] of [
+    ['my password is hunter2hunter2', 'Secrets and keys cannot be saved as rules.'],
+    ['Rhyme', 'Write a short rule (8 to 160 characters, not a question or safety bypass).'],
+    ['Always answer in rhymes', 'Could not save that rule right now.'],
+  ] as const) {
+    await field.fill(rule)
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByText(note)).toBeVisible()
+  }
+  await expect.element(field).toHaveValue('Always answer in rhymes')
+  await button('Brief').click()
+  await expect.element(page.getByText('Could not save that preference right now.')).toBeVisible()
+})
+
+test('lists the blocked folders and says why one was not added', async () => {
+  const main = await openSettings()
+  main.answer(background, FILES_IPC.blockFolder, () => ({
+    folders: ['/Users/ada/Documents/Taxes'],
+    error: 'Jarn cannot block that folder.',
+  }))
+  main.answer(background, FILES_IPC.unblockFolder, () => ({ folders: [] }))
+  await button('Add folder').click()
+  await expect.element(page.getByText('Jarn cannot block that folder.')).toBeVisible()
+  await button('Unblock Documents/Taxes').click()
+  await expect.element(page.getByText('Documents/Taxes')).not.toBeInTheDocument()
+})
+
+test('asks in its row before the memory is erased, and Escape takes the question back', async () => {
+  const main = await openSettings()
+  main.answer(memory, MEMORY_IPC.write, () => ({ ok: true, revision: 2 }))
+  await button('Erase').click()
+  await userEvent.keyboard('{Escape}')
+  expect(main.calls(island, 'jarn:island:dismiss')).toEqual([])
+  await button('Erase').click()
+  await button('Erase').last().click()
+  await soon(() => main.calls(memory, MEMORY_IPC.write)).toEqual([[expect.objectContaining({ purge: true })]])
+})
