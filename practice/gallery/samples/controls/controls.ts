@@ -3,6 +3,7 @@ import { CONNECTIONS } from './connections.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
 import { GLASS } from './glass.tsx'
+import { GLASS_CHIPS } from './glass-chips.tsx'
 import { POPUPS } from './popups.tsx'
 import { TOASTS } from './toasts.tsx'
 
@@ -10,6 +11,7 @@ export const CONTROLS: Record<string, ControlSample> = {
   ...BUTTONS,
   ...FORMS,
   ...GLASS,
+  ...GLASS_CHIPS,
   ...POPUPS,
   ...TOASTS,
   ...CONNECTIONS,

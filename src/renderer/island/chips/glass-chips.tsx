@@ -2,9 +2,13 @@ import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef } from 're
 import { classNames } from '../../shared/class-names.ts'
 import { useAppIcon } from '../../shared/icons/app-icon.ts'
 import { Picture } from '../../shared/icons/picture.tsx'
+import type { BackdropImage } from '../../ui/glass/surfaces/backdrop-image.ts'
+import { GlassLayer } from '../../ui/glass/surfaces/glass-layer.tsx'
+import { INK_GLASS } from '../../ui/glass/surfaces/materials.ts'
 import { Button } from '../controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './chips.module.css'
+import { useBackdrop } from './use-backdrop.ts'
 
 const CHIP_STAGGER_MS = 45
 
@@ -30,14 +34,25 @@ interface NotchGlassChipsProps {
   onHoverChange?(hovered: boolean): void
 }
 
-function GlassChipButton({ item, ...button }: { item: GlassChipItem } & ComponentProps<'button'>) {
+interface GlassChipButtonProps extends ComponentProps<'button'> {
+  item: GlassChipItem
+  backdrop: BackdropImage | null
+}
+
+function GlassChipButton({ item, backdrop, ...button }: GlassChipButtonProps) {
   const icon = useAppIcon(item.appIcon ? item.label : undefined)
   return (
     <Button
       className={classNames('notch-glass-chip', styles.pill)}
       title={item.title ?? item.value}
+      data-glass-host=""
       {...button}
     >
+      <GlassLayer
+        isPressable
+        optics={button['aria-pressed'] ? INK_GLASS : undefined}
+        backdropImage={backdrop}
+      />
       {item.badge && <kbd>{item.badge}</kbd>}
       <Picture src={icon} size={16} />
       <span className={text.oneLine}>{item.label}</span>
@@ -48,6 +63,7 @@ function GlassChipButton({ item, ...button }: { item: GlassChipItem } & Componen
 function Tray(props: NotchGlassChipsProps) {
   const { items, selectedValue, disabled, maxWidth = 520, onSelect, onHeight, onHoverChange } = props
   const tray = useRef<HTMLFieldSetElement>(null)
+  const backdrop = useBackdrop()
   const emit = useEffectEvent((height: number) => onHeight?.(height))
 
   useLayoutEffect(() => {
@@ -75,6 +91,7 @@ function Tray(props: NotchGlassChipsProps) {
         <GlassChipButton
           key={item.value}
           item={item}
+          backdrop={backdrop}
           disabled={disabled}
           aria-pressed={item.value === selectedValue}
           style={{ animationDelay: `${index * CHIP_STAGGER_MS}ms` }}

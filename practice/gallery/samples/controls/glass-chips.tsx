@@ -1,0 +1,107 @@
+import { useMemo, useState } from 'react'
+import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
+import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
+import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
+import { GlassLayer } from '../../../../src/renderer/ui/glass/surfaces/glass-layer.tsx'
+import { BareButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
+import {
+  Popover,
+  PopoverClose,
+  PopoverDescription,
+  PopoverTitle,
+  PopoverTrigger,
+} from '../../../../src/renderer/ui/kit/popups/popover.tsx'
+import type { ControlSample } from './control-sample.ts'
+
+const SIZE = { width: 560, height: 300 }
+
+/** A picture of a busy desktop: stripes, text and strong colours. */
+function paintDesktop(): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: SIZE.width * 2,
+    height: SIZE.height * 2,
+  })
+  const ctx = canvas.getContext('2d')!
+  ctx.scale(2, 2)
+  const colours = ['#f4f1ea', '#10131a', '#e4572e', '#2e86de', '#ffc857', '#1b998b']
+  for (let x = 0; x < SIZE.width; x += 14) {
+    ctx.fillStyle = colours[(x / 14) % 6]!
+    ctx.fillRect(x, 0, 14, SIZE.height / 2)
+  }
+  ctx.fillStyle = '#fff'
+  ctx.fillRect(0, SIZE.height / 2, SIZE.width / 2, SIZE.height / 2)
+  ctx.fillStyle = '#0c0d10'
+  ctx.fillRect(SIZE.width / 2, SIZE.height / 2, SIZE.width / 2, SIZE.height / 2)
+  ctx.font = '13px sans-serif'
+  for (let y = SIZE.height / 2 + 18; y < SIZE.height; y += 18) {
+    ctx.fillStyle = '#222'
+    ctx.fillText('The quick brown fox jumps over the lazy', 8, y)
+    ctx.fillStyle = '#ddd'
+    ctx.fillText('The quick brown fox jumps over the lazy', SIZE.width / 2 + 8, y)
+  }
+  return canvas
+}
+
+function Card() {
+  const [label, setLabel] = useState('Allow')
+  return (
+    <>
+      <div className="busy" />
+      <GlassCard style={{ width: 300, margin: 20 }}>
+        <strong>You’re in control</strong>
+        <p>Nothing is sent or bought without your OK. What Jarn sees stays on this computer.</p>
+        <div className="row">
+          <GlassButton onClick={() => setLabel('Allowed')}>{label}</GlassButton>
+          <GlassButton disabled>Not now</GlassButton>
+        </div>
+      </GlassCard>
+      <div className="row">
+        <GlassButton size="sm">Small</GlassButton>
+        <GlassButton size="lg">Continue</GlassButton>
+      </div>
+    </>
+  )
+}
+
+const Menu = () => (
+  <>
+    <div className="busy" />
+    <div className="row" style={{ margin: '40px 0 0 40px' }}>
+      <Popover>
+        <PopoverTrigger render={<GlassButton />}>Why does Jarn ask?</PopoverTrigger>
+        <GlassPopoverContent over="edge" align="start">
+          <PopoverTitle>What happens to your screen</PopoverTitle>
+          <PopoverDescription>
+            Jarn looks when you ask about something. The picture is not stored, and nobody else sees it.
+          </PopoverDescription>
+          <PopoverClose>Got it</PopoverClose>
+        </GlassPopoverContent>
+      </Popover>
+    </div>
+  </>
+)
+
+function Chips() {
+  const backdrop = useMemo(() => ({ image: paintDesktop(), x: 0, y: 0, ...SIZE }), [])
+  const url = useMemo(() => backdrop.image.toDataURL(), [backdrop])
+  return (
+    <div className="desktop" style={{ ...SIZE, backgroundImage: `url(${url})` }}>
+      {['Show me how', 'Open the report', 'Which of them is cheaper?', 'Remind me tomorrow'].map((label) => (
+        <BareButton key={label} className="chip" data-glass-host="">
+          <GlassLayer isPressable backdropImage={backdrop} />
+          {label}
+        </BareButton>
+      ))}
+    </div>
+  )
+}
+
+export const GLASS_CHIPS: Record<string, ControlSample> = {
+  'control glass card': { height: 320, content: <Card /> },
+  'control glass popover': {
+    height: 320,
+    content: <Menu />,
+    play: () => document.querySelector<HTMLElement>('[data-slot="popover-trigger"]')!.click(),
+  },
+  'control glass chips': { height: 300, content: <Chips /> },
+}

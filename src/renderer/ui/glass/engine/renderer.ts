@@ -1,0 +1,114 @@
+import type { LensModel, Shape } from './lens.ts'
+import { createProgram } from './program.ts'
+import { GLASS_SHADER } from './shader.ts'
+
+/** A light inside the glass, in the coordinates of its lens. */
+export interface Glow {
+  x: number
+  y: number
+  radius: number
+  amount: number
+}
+
+/** How far around its canvas a lens sees. */
+const REACH = 24
+
+const asVector = ({ x, y, hx, hy }: Shape) => [x, y, hx, hy]
+const radiusOf = ({ radius, hx, hy }: Shape) => Math.min(radius, hx, hy)
+const NO_SHAPE: Shape = { x: 0, y: 0, hx: 0, hy: 0, radius: 0 }
+
+/** Draws glass with WebGL 2, or gives nothing where that is missing. */
+export function createGlassRenderer(onLost: () => void) {
+  const surface = document.createElement('canvas')
+  const gl = surface.getContext('webgl2', { antialias: false, depth: false })
+  const program = gl && createProgram(gl, GLASS_SHADER)
+  if (!gl || !program) return
+  const picture = document.createElement('canvas')
+  const layer = document.createElement('canvas')
+  surface.addEventListener('webglcontextlost', onLost, { once: true })
+
+  /** Paints what lies behind a lens, frosts it and hands it to the graphics card. */
+  function takePicture(lens: LensModel, dpr: number, texture: WebGLTexture) {
+    const width = Math.ceil((lens.width + 2 * REACH) * dpr)
+    const height = Math.ceil((lens.height + 2 * REACH) * dpr)
+    for (const canvas of [picture, layer]) Object.assign(canvas, { width, height })
+    const ctx = picture.getContext('2d')!
+    ctx.setTransform(dpr, 0, 0, dpr, REACH * dpr, REACH * dpr)
+    lens.paint(ctx, REACH)
+    let source = picture
+    if (lens.blur > 0) {
+      const frosted = layer.getContext('2d')!
+      frosted.filter = `blur(${lens.blur * dpr}px)`
+      // Beyond its edges the picture is empty, so the blur lets the sharp picture through there.
+      frosted.drawImage(picture, 0, 0)
+      frosted.filter = 'none'
+      frosted.globalCompositeOperation = 'destination-over'
+      frosted.drawImage(picture, 0, 0)
+      source = layer
+    }
+    gl!.texImage2D(gl!.TEXTURE_2D, 0, gl!.RGBA, gl!.RGBA, gl!.UNSIGNED_BYTE, source)
+    return texture
+  }
+
+  return {
+    createPicture(): WebGLTexture {
+      const texture = gl.createTexture()
+      gl.bindTexture(gl.TEXTURE_2D, texture)
+      for (const [name, value] of [
+        [gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE],
+        [gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE],
+        [gl.TEXTURE_MIN_FILTER, gl.LINEAR],
+        [gl.TEXTURE_MAG_FILTER, gl.LINEAR],
+      ] as const)
+        gl.texParameteri(gl.TEXTURE_2D, name, value)
+      return texture
+    },
+    deletePicture: (texture: WebGLTexture) => gl.deleteTexture(texture),
+
+    /** Draws a lens into the canvas of its view. With `repaint`, the picture behind it is taken again. */
+    draw(
+      target: HTMLCanvasElement,
+      lens: LensModel,
+      texture: WebGLTexture,
+      repaint: boolean,
+      glow: Glow | undefined,
+    ) {
+      const dpr = devicePixelRatio
+      const [width, height] = [Math.ceil(lens.width * dpr), Math.ceil(lens.height * dpr)]
+      gl.bindTexture(gl.TEXTURE_2D, texture)
+      if (repaint) takePicture(lens, dpr, texture)
+      if (surface.width < width || surface.height < height) {
+        surface.width = Math.max(surface.width, width)
+        surface.height = Math.max(surface.height, height)
+      }
+      gl.viewport(0, 0, width, height)
+
+      const { optics, body, blob = NO_SHAPE } = lens
+      const { tint, cover, edge, edgeAlpha } = optics
+      program.set('uSize', [width / dpr, height / dpr])
+      program.set('uDpr', [dpr])
+      program.set('uReach', [REACH])
+      program.set('uBody', asVector(body))
+      program.set('uRadius', [radiusOf(body)])
+      program.set('uBlob', asVector(blob))
+      program.set('uBlobRadius', [radiusOf(blob)])
+      program.set('uMelt', [lens.melt ?? 1])
+      program.set('uBend', [optics.rim, optics.refract, optics.dispersion, optics.gather])
+      program.set('uTint', [...tint, cover])
+      program.set('uEdge', [...edge, edgeAlpha])
+      program.set('uShadow', [optics.shadowAlpha, optics.shadowBlur, optics.shadowOffset])
+      program.set('uGlow', glow ? [glow.x, glow.y, glow.radius, glow.amount] : [0, 0, 1, 0])
+      gl.clearColor(0, 0, 0, 0)
+      gl.clear(gl.COLOR_BUFFER_BIT)
+      gl.drawArrays(gl.TRIANGLES, 0, 3)
+
+      if (target.width !== width) target.width = width
+      if (target.height !== height) target.height = height
+      const ctx = target.getContext('2d')!
+      ctx.clearRect(0, 0, width, height)
+      ctx.drawImage(surface, 0, surface.height - height, width, height, 0, 0, width, height)
+    },
+  }
+}
+
+export type GlassRenderer = NonNullable<ReturnType<typeof createGlassRenderer>>

@@ -1,0 +1,48 @@
+import '../../../shared/theme.css'
+import { afterEach, expect, it, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { Popover, PopoverClose, PopoverTrigger } from '../../kit/popups/popover.tsx'
+import { GlassPopoverContent } from './glass-popover-content.tsx'
+
+afterEach(() => vi.restoreAllMocks())
+
+const panel = () => document.querySelector<HTMLElement>('[data-glass-popup]')
+const trigger = () => document.querySelector<HTMLElement>('[data-slot="popover-trigger"]')!
+const contentOpacity = () => panel() && getComputedStyle(panel()!.querySelector('p')!.parentElement!).opacity
+
+async function open() {
+  await render(
+    <Popover>
+      <PopoverTrigger>Why?</PopoverTrigger>
+      <GlassPopoverContent over="edge">
+        <p>Because it asks first.</p>
+        <PopoverClose>Got it</PopoverClose>
+      </GlassPopoverContent>
+    </Popover>,
+  )
+  const draw = vi.spyOn(WebGL2RenderingContext.prototype, 'drawArrays')
+  await userEvent.click(trigger())
+  await soon(contentOpacity).toBe('1')
+  return draw
+}
+
+it('grows out of its trigger, covers it, and gives it back', async () => {
+  const draw = await open()
+  expect(draw).toHaveBeenCalled()
+  expect(panel()!.getBoundingClientRect().top).toBeCloseTo(trigger().getBoundingClientRect().top, 0)
+  expect(getComputedStyle(trigger()).opacity).toBe('0')
+  await userEvent.click(panel()!.querySelector('button')!)
+  await soon(panel).toBeNull()
+  await soon(() => getComputedStyle(trigger()).opacity).toBe('1')
+})
+
+it('becomes a plain card when the graphics card is reset, and closes without waiting for the glass', async () => {
+  const draw = await open()
+  draw.mock.contexts[0]!.getExtension('WEBGL_lose_context')!.loseContext()
+  await soon(() => panel()!.hasAttribute('data-glass-off')).toBe(true)
+  expect(contentOpacity()).toBe('1')
+  await userEvent.keyboard('{Escape}')
+  await soon(panel).toBeNull()
+})

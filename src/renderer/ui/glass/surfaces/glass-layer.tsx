@@ -1,0 +1,127 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { releaseAll } from '../../kit/kernel/events.ts'
+import { type GlassView, getGlassEngine } from '../engine/engine.ts'
+import type { LensModel, Optics } from '../engine/lens.ts'
+import { paintPage } from '../painter/draw-dom.ts'
+import type { BackdropImage } from './backdrop-image.ts'
+import styles from './glass-layer.module.css'
+import { GlassStyles } from './glass-styles.tsx'
+import { createHostMotion } from './host-motion.ts'
+import { CLEAR_GLASS, type Tone, toneOf } from './materials.ts'
+import { watchHost, watchPage } from './watch-host.ts'
+
+/** The room around a host for the shadow. */
+const PAD = 16
+
+interface GlassLayerProps {
+  /** The frost, in CSS pixels. */
+  blur?: number | undefined
+  /** How much the glass is tinted, from 0 to 1. */
+  tint?: number | undefined
+  /** Lets the host swell and light up under the pointer. */
+  isPressable?: boolean
+  /** What differs from clear glass. */
+  optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
+  /** What lies behind, in place of the page: a picture, or null while a transparent window still waits for one. */
+  backdropImage?: BackdropImage | null | undefined
+}
+
+/**
+ * Gives the element that it is placed in, which carries `data-glass-host`, a surface of glass. The element keeps its own
+ * look until the glass is drawn, and where it can't be.
+ */
+export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdropImage }: GlassLayerProps) {
+  const canvasRef = useRef<HTMLCanvasElement>(null)
+  const refresh = useRef<() => void>(undefined)
+  const showsPage = backdropImage === undefined
+
+  const lensOf = useEffectEvent((host: HTMLElement): LensModel | undefined => {
+    if (backdropImage === null) return
+    const { offsetWidth, offsetHeight } = host
+    const tone = toneOf(host)
+    const look = { ...CLEAR_GLASS[tone], ...optics?.[tone] }
+    const [width, height] = [offsetWidth + 2 * PAD, offsetHeight + 2 * PAD]
+    return {
+      left: -PAD - host.clientLeft,
+      top: -PAD - host.clientTop,
+      width,
+      height,
+      body: {
+        x: width / 2,
+        y: height / 2,
+        hx: offsetWidth / 2,
+        hy: offsetHeight / 2,
+        radius: Number.parseFloat(getComputedStyle(host).borderTopLeftRadius) || 0,
+      },
+      optics: { ...look, cover: tint ?? look.cover },
+      blur,
+      paint(ctx, reach) {
+        // The host may be swollen. Its middle stays in place.
+        const hostBox = host.getBoundingClientRect()
+        const left = hostBox.left + (hostBox.width - width) / 2
+        const top = hostBox.top + (hostBox.height - height) / 2
+        if (backdropImage) {
+          const { image, x, y } = backdropImage
+          ctx.drawImage(image, x - left, y - top, backdropImage.width, backdropImage.height)
+        } else paintPage(ctx, host, { left, top, width, height }, reach, refresh.current)
+      },
+    }
+  })
+
+  useEffect(() => {
+    const canvas = canvasRef.current!
+    const host = canvas.parentElement!
+    const engine = getGlassEngine()
+    if (!engine) return
+    const motion = isPressable ? createHostMotion(host, engine.wake) : undefined
+    const setReady = (isReady: boolean) => host.toggleAttribute('data-glass-ready', isReady)
+    const view: GlassView = {
+      canvas,
+      step: (dt, still) => motion?.step(dt, still) ?? false,
+      lens() {
+        const lens = lensOf(host)
+        if (!lens) setReady(false)
+        return lens
+      },
+      drawn: () => setReady(true),
+      lost() {
+        motion?.stop()
+        setReady(false)
+      },
+      dirty: true,
+      repaint: false,
+      isVisible: true,
+      isPressable,
+    }
+    const update = () => {
+      view.dirty = true
+      engine.wake()
+    }
+    refresh.current = update
+    const release = releaseAll([
+      engine.add(view),
+      motion?.stop,
+      watchHost(host, update, (isVisible) => {
+        view.isVisible = isVisible
+        if (isVisible) update()
+      }),
+      showsPage ? watchPage(host, update) : undefined,
+    ])
+    return () => {
+      release()
+      refresh.current = undefined
+      setReady(false)
+    }
+  }, [isPressable, showsPage])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the lens reads them
+  useEffect(() => refresh.current?.(), [blur, tint, optics, backdropImage])
+
+  return (
+    <>
+      <GlassStyles />
+      {/* biome-ignore lint/a11y/noAriaHiddenOnFocusable: a canvas doesn't take the focus */}
+      <canvas ref={canvasRef} className={styles.layer} aria-hidden="true" hidden />
+    </>
+  )
+}

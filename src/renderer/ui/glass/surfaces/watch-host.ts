@@ -1,0 +1,64 @@
+import { on, type Release, releaseAll } from '../../kit/kernel/events.ts'
+
+/** Tells when a host may have moved or changed its size or colours, and when it comes into view. */
+export function watchHost(
+  host: HTMLElement,
+  onChange: () => void,
+  onVisible: (isVisible: boolean) => void,
+): Release {
+  let place = ''
+  /** The end of any animation on the page may have moved the host. */
+  const checkPlace = () => {
+    const { left, top } = host.getBoundingClientRect()
+    const now = `${left.toFixed(1)} ${top.toFixed(1)}`
+    if (now !== place) onChange()
+    place = now
+  }
+  const resize = new ResizeObserver(onChange)
+  resize.observe(host)
+  const page = new ResizeObserver(checkPlace)
+  page.observe(document.body)
+  const sight = new IntersectionObserver((entries) => onVisible(entries.at(-1)!.isIntersecting))
+  sight.observe(host)
+  const theme = new MutationObserver(onChange)
+  theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] })
+  return releaseAll([
+    on(document, 'animationend', checkPlace),
+    on(document, 'transitionend', checkPlace),
+    on(document, 'scroll', checkPlace, { capture: true, passive: true }),
+    () => {
+      for (const observer of [resize, page, sight, theme]) observer.disconnect()
+    },
+  ])
+}
+
+/** How long the page must be still before it counts as changed. */
+const SETTLED_MS = 120
+
+/** Tells when the page around a host has changed and come to rest. */
+export function watchPage(host: HTMLElement, onChange: () => void): Release {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const changed = () => {
+    clearTimeout(timer)
+    timer = setTimeout(onChange, SETTLED_MS)
+  }
+  const observer = new MutationObserver((records) => {
+    // Drawing glass changes its canvas.
+    if (records.some(({ target }) => !host.contains(target) && !(target instanceof HTMLCanvasElement)))
+      changed()
+  })
+  observer.observe(document.body, {
+    subtree: true,
+    childList: true,
+    characterData: true,
+    attributeFilter: ['class', 'style', 'src', 'data-glass-ready'],
+  })
+  return releaseAll([
+    // A list beside the host may have scrolled behind it.
+    on(document, 'scroll', changed, { capture: true, passive: true }),
+    () => {
+      observer.disconnect()
+      clearTimeout(timer)
+    },
+  ])
+}
