@@ -19,6 +19,15 @@ test.each([
   ['create an invoice in xero', 'write Xero'],
   ['what did my app make on the app store', 'read App Store Connect'],
   ['how many signups in posthog today', 'read PostHog'],
+  ['check my Outlook', 'read Outlook'],
+  ['any new Teams messages?', 'read Teams'],
+  ['what did Mara say in Teams', 'read Teams'],
+  ['draft an Outlook email to Ben', 'write Outlook'],
+  ['where is the contract in my OneDrive', 'read OneDrive'],
+  ['what is in this sheet: https://docs.google.com/spreadsheets/d/1a2b/edit', 'read Google Docs'],
+  ['summarize https://docs.google.com/document/d/1a2b/edit', 'read Google Docs'],
+  ['write a Google Doc about the offsite', 'write Google Docs'],
+  ['how many page views did the shop get on Vercel', 'read Vercel'],
 ])('%j is a %s', (ask, expected) => {
   const match = detectConnectorAsk(ask)
   expect(`${match?.verb} ${match?.name}`).toBe(expected)
@@ -35,6 +44,10 @@ test.each([
   'summarize the Notion doc on my screen',
   'show my tasks in linear order',
   'in wise words',
+  'what did people say in teams of five',
+  'how are the teams doing in the league',
+  'what is the outlook for tomorrow',
+  'where is the settings page in Notion',
   'meet me on square one',
   'in my square footage',
   'in my paddle board order',

@@ -15,7 +15,7 @@ const READ_OPENER = phrase`
 /** An ask that moves money is never a plain read or write. */
 const MOVES_MONEY = phrase`(?:^|\b(?:and|then) )(?:pay|refund|transfer|wire|charge|withdraw|send (?:\S+ ){0,3}(?:money|[$€£]?\d+))\b`
 const DENIAL = phrase`^(?:don't|do not|never|stop)\b`
-const UI_OR_LESSON = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|where is the|click|button|set up|install)\b`
+const UI_OR_LESSON = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|where is the (?:\S+ )?(?:menu|setting|option|tab|icon|page)|click|button|set up|install)\b`
 const CHAIN = phrase`\b(?:then|after that|and (?:send|email|post|create|make|write|open|put|add|tell|share))\b`
 /** A service does not know what the user looks at. */
 const NEEDS_SCREEN = phrase`
@@ -67,8 +67,8 @@ function detectFinanceAsk(text: string, read: boolean): ConnectorAskMatch | null
   return firstWrite(FINANCE_WRITE, text) ?? (read ? firstRead(FINANCE_READ, text) : null)
 }
 
-const APP_STORE_SALES = phrase`\b(?:sales|downloads|units|proceeds|revenue|installs|sold|sell|earn(?:ed)?|make|made)\b`
-const APP_STORE_MINE = phrase`\b(?:my|our|we|app store connect|did i)\b`
+const APP_STORE_SALES = phrase`\b(?:sales|downloads|units|proceeds|revenue|installs|sold|sell|earn(?:ed)?|make|made|subscribers?|subscriptions?)\b`
+const APP_STORE_MINE = phrase`\b(?:my|our|we|app store connect|(?:did|do) i)\b`
 
 function detectAppStoreSalesAsk(text: string): ConnectorAskMatch | null {
   if (!/\bapp store\b/.test(text) || MOVES_MONEY.test(text) || !READ_OPENER.test(text)) return null
@@ -82,6 +82,7 @@ export const ANALYTICS_SERVICE_NAMED: readonly [named: RegExp, service: string, 
   [/\bmixpanel\b/, 'mixpanel', 'Mixpanel'],
   [/\b(?:in|on|from|my|our) amplitude\b/, 'amplitude', 'Amplitude'],
   [/\bsupabase\b/, 'supabase', 'Supabase'],
+  [/\bvercel\b/, 'vercel', 'Vercel'],
 ]
 const ANALYTICS_STATUS_OPENER = phrase`^(?:how(?:'s| is| are| was| were| did)|is|are)\b`
 const ANALYTICS_NOUN = phrase`
@@ -100,7 +101,9 @@ export const READ_RULES = [...WORK_READ, ...COMMERCE_READ, ...FINANCE_READ, ...H
 /** Returns the service that an ask plainly reads or writes. Anything more than that is left to the planner. */
 export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
   const text = normalizeConnectorAsk(ask)
-  if ([DENIAL, CHAIN, MOVES_MONEY, NEEDS_SCREEN].some((refusal) => refusal.test(text))) return null
+  // With an address in the ask, "this document" is the one at that address.
+  const isOnScreen = NEEDS_SCREEN.test(text) && !text.includes('https://')
+  if (isOnScreen || [DENIAL, CHAIN, MOVES_MONEY].some((refusal) => refusal.test(text))) return null
   const isPublic = PUBLIC_FACT.test(text) && !OWN_ACCOUNT.test(text)
   // The read tables see only that a service is named, which "delete my Jira tickets" does too.
   const read =

@@ -69,7 +69,7 @@ export function writeRule(
 ): WriteRule {
   const [wordRe, nounsRe] = [anyOf(word), anyOf(nouns)]
   const re = phrase`
-    ^(?:create|make|add|start|new|file|insert|put) (?:an? )?(?:new )?
+    ^(?:create|make|add|start|write|draft|new|file|insert|put) (?:an? )?(?:new )?
     (?:${wordRe}(?: [\w-]+){0,2} ${nounsRe}|${nounsRe} (?:to|in|into|on) (?:my |our |the )?${wordRe})\b`
   return { service, name, re }
 }

@@ -1,6 +1,9 @@
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { MINE, NOUN, readRule, USUAL_NAMINGS, writeRule } from './rules.ts'
 
 const namings = [...USUAL_NAMINGS, MINE]
+/** "In teams" alone can be about any group of people. */
+const TEAMS_TALK = phrase`\b(?:says?|said|writes?|wrote|new|unread|posted|messaged?|messages?|chats?|replied)\b`
 const FILES = 'file+, folder+, doc+, document+, deck+, photo+, pdf+, spreadsheet+'
 
 export const WORK_READ = [
@@ -53,13 +56,20 @@ export const WORK_READ = [
     nouns: 'deal+, contact+, companies, company, ticket+, pipeline+, lead+, crm, note+, task+',
     namings,
   }),
-  readRule('microsoft', 'Outlook', { nouns: 'mail, email+, e-mail+, inbox, message+, draft+, folder+' }),
+  readRule('microsoft', 'Outlook', {
+    nouns: 'mail, email+, e-mail+, inbox, message+, draft+, folder+',
+    namings: [...USUAL_NAMINGS, () => /^check (?:my )?outlook$/],
+  }),
   readRule('microsoft', 'OneDrive', { nouns: FILES, namings }),
-  readRule('microsoft', 'Teams', { word: 'microsoft teams', nouns: 'chat+, message+, channel+, thread+' }),
+  readRule('microsoft', 'Teams', {
+    word: String.raw`(?:microsoft|ms) teams|teams(?= (?:chat|message|channel|thread)s?\b)|(?<=\b(?:in|on) )teams(?! of\b)`,
+    nouns: 'chat+, message+, channel+, thread+',
+    namings: [NOUN, (word) => phrase`${TEAMS_TALK}.* (?:in|on) ${word}`],
+  }),
   readRule('google', 'Google Docs', {
     word: 'google',
     nouns: 'doc+, document+, sheet+, spreadsheet+, drive',
-    namings: [NOUN],
+    namings: [NOUN, () => /\bdocs\.google\.com\/(?:document|spreadsheets)\//],
   }),
 ]
 
@@ -72,5 +82,6 @@ export const WORK_WRITE = [
   writeRule('canva', 'Canva', {
     nouns: 'design+, presentation+, deck+, post+, poster+, flyer+, logo+, stories, story, video+, graphic+',
   }),
+  writeRule('microsoft', 'Outlook', { nouns: 'draft+, email+, e-mail+' }),
   writeRule('google', 'Google Docs', { word: 'google', nouns: 'doc+, document+' }),
 ]
