@@ -31,10 +31,11 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
+          isolate: false,
           include: [`${SOURCES}/**/*.test.ts`],
           exclude: [INTEGRATION, '**/node_modules/**'],
-          setupFiles: 'tests/long-deadlines.testing.ts',
-          sequence: { groupOrder: 1 },
+          setupFiles: ['tests/fresh-file.testing.ts', 'tests/long-deadlines.testing.ts'],
+          sequence: { groupOrder: 1, setupFiles: 'list' },
         },
       },
       {

@@ -3,4 +3,10 @@
 const STRETCH = 10
 
 const { timeout } = AbortSignal
-AbortSignal.timeout = (ms) => timeout.call(AbortSignal, ms < 1000 ? ms : STRETCH * ms)
+
+function stretchedTimeout(ms: number): AbortSignal {
+  return timeout.call(AbortSignal, ms < 1000 ? ms : STRETCH * ms)
+}
+
+// Files that share a worker load this module once each.
+if (timeout.name !== stretchedTimeout.name) AbortSignal.timeout = stretchedTimeout
