@@ -48,10 +48,12 @@ async function allowInBrowser<Outcome>(signIn: () => Promise<Outcome>): Promise<
 beforeAll(() => jarn.signIn())
 
 it('offers to connect the service that an ask needs, and answers the ask after the sign-in', async () => {
+  // Also starts the tracker, which takes a while on a busy machine.
+  const { issues } = await tracker()
   await jarn.ask('How many open issues are in Linear?')
   await soon(jarn.island).toContain('Connect Linear')
   await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
-  await soon(jarn.island).toContain(`You have ${(await tracker()).issues.length} open issues in Linear`)
+  await soon(jarn.island).toContain(`You have ${issues.length} open issues in Linear`)
   expect(await linear()).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
   expect(await jarn.inFrontTab('document.title')).toBe('Back to Jarn')
 })

@@ -1,6 +1,11 @@
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { ConnectorAuthError, ReauthRequired, SecureStorageUnavailable } from '../contract/errors.ts'
+import {
+  ConnectorAuthError,
+  ReauthRequired,
+  SecureStorageUnavailable,
+  ServiceRefusal,
+} from '../contract/errors.ts'
 import { scrubKey, secretParts } from '../keys/scrub-key.ts'
 
 const MAX_CHARS = 240
@@ -10,7 +15,7 @@ const TOO_SLOW = ['AbortError', 'TimeoutError']
 /** Messages that we wrote for the user are sentences. Those of the system and of libraries rarely are. */
 const isForUser = (error: Error) =>
   OURS.some((kind) => error instanceof kind) ||
-  (!(error instanceof TypeError) && /^\p{Lu}.*[.?]$/u.test(error.message))
+  (!(error instanceof TypeError || error instanceof ServiceRefusal) && /^\p{Lu}.*[.?]$/u.test(error.message))
 
 function textOf(error: unknown): string {
   if (typeof error === 'string') return error

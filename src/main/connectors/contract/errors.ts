@@ -40,6 +40,18 @@ export class StepUpRequired extends Error {
   }
 }
 
+/** A service refused a request. Its own words may hold anything, also orders to a model. */
+export class ServiceRefusal extends Error {
+  override readonly name = 'ServiceRefusal'
+  /** The service's own, or the HTTP status. */
+  readonly code: number | undefined
+
+  constructor(message: string, code?: number) {
+    super(message)
+    this.code = code
+  }
+}
+
 export class SecureStorageUnavailable extends Error {
   override readonly name = 'SecureStorageUnavailable'
 

@@ -4,8 +4,10 @@ import {
   StreamableHTTPError,
 } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.js'
+import { McpError } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import type { JsonObject } from '../../../shared/util/json.ts'
+import { ServiceRefusal } from '../contract/errors.ts'
 import type { ConnectorSession, ListedTool, ToolListing, ToolResult } from '../contract/session.ts'
 
 export const MAX_TOOL_PAGES = 20
@@ -52,6 +54,11 @@ const isSessionLost = (error: unknown, { transport }: OpenSession): boolean =>
   transport.sessionId !== undefined &&
   error instanceof StreamableHTTPError &&
   (error.code === 404 || (error.code === 400 && /\bsession\b/i.test(error.message)))
+
+const asRefusal = (error: unknown): unknown =>
+  error instanceof McpError || error instanceof StreamableHTTPError
+    ? new ServiceRefusal(error.message, error.code)
+    : error
 
 /** A session with an MCP server over HTTP, which opens on first use. */
 export class McpSession implements ConnectorSession {
@@ -106,15 +113,19 @@ export class McpSession implements ConnectorSession {
     schema: Schema,
     options?: RequestOptions,
   ): Promise<z.output<Schema>> {
-    const open = await this.#opened()
     const send = ({ client }: OpenSession) =>
       client.request({ method, params }, schema, options) as Promise<z.output<Schema>>
     try {
-      return await send(open)
+      const open = await this.#opened()
+      try {
+        return await send(open)
+      } catch (error) {
+        if (!isSessionLost(error, open)) throw error
+        if (this.#open === open) await this.close()
+        return await send(await this.#opened())
+      }
     } catch (error) {
-      if (!isSessionLost(error, open)) throw error
-      if (this.#open === open) await this.close()
-      return send(await this.#opened())
+      throw asRefusal(error)
     }
   }
 

@@ -70,7 +70,7 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
         return {
           ok: false,
           error: isDeclined ? 'service_declined' : 'service_error',
-          out: cutCharsSafe(message, ERR_MAX),
+          out: cutCharsSafe(compactServiceOut(message, ERR_MAX), ERR_MAX),
         }
       }
     },

@@ -5,7 +5,7 @@ import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
-import { ReauthRequired, StepUpRequired } from '../../contract/errors.ts'
+import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../../contract/errors.ts'
 import type { ToolResult } from '../../contract/session.ts'
 import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../contract/tool.ts'
 import type { ConnectionSource } from '../../contract/tool-directory.ts'
@@ -14,7 +14,7 @@ import { connectorResultCard } from '../../results/result-card.ts'
 import { readCallWrites } from '../names/read-names.ts'
 import { connectionAccount, spokenServiceName } from '../names/service-names.ts'
 import { MAX_FULL_RESULT_CHARS, MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
-import { EditedCallError } from './edited-call-error.ts'
+import { FailedCall } from './failed-call.ts'
 
 const MAX_RECENT = 10
 const MAX_SUMMARY_ARGS = 300
@@ -76,6 +76,7 @@ export class ToolCalls {
       }
       sent = decided.args
     }
+    const fence = (text: string) => wrapUntrusted(`${tool.service}:${tool.mcpName}`, text)
     const isEdited = !isDeepStrictEqual(sent, args)
     const note = isEdited
       ? `The user edited this change on the confirmation card before approving it. What was actually sent: ${cutCharsSafe(JSON.stringify(sent), MAX_NOTE_ARGS)}. Report and read back the edited values, not your original ones.\n`
@@ -87,14 +88,14 @@ export class ToolCalls {
       // The user may have disconnected the service while the card was up.
       result = await this.#send(this.#connectionOf(tool), tool, sent, context.signal)
     } catch (error) {
-      throw isEdited ? new EditedCallError(note, error) : error
+      throw isEdited || error instanceof ServiceRefusal ? new FailedCall(error, { note, fence }) : error
     }
     this.#recent = [name, ...this.#recent.filter((each) => each !== name)].slice(0, MAX_RECENT)
     source.patch(tool.connectionId, { lastUsedAt: this.#now() })
 
     const isError = result.isError === true
     const card = connectorResultCard(result, service, writes ? 'changed' : 'found')
-    const text = wrapUntrusted(`${tool.service}:${tool.mcpName}`, resultText(result))
+    const text = fence(resultText(result))
     const body = writes || isError ? '' : resultText(result, MAX_FULL_RESULT_CHARS)
     return {
       ...{ text: note + text, isError, tool },
