@@ -1,4 +1,5 @@
 import type { ConnectorAskRequest, ConnectorResumeEvent } from '../shared/connectors/asks.ts'
+import type { LocalAccessSource } from '../shared/connectors/local-access.ts'
 import type { AddServerRequest, ServiceRequest } from '../shared/connectors/requests.ts'
 import type { WriteFieldEdit } from '../shared/connectors/writes.ts'
 import { CONNECTIONS_WINDOW_IPC, type ConnectionsRequest } from '../shared/ipc/connections-window.ts'
@@ -42,6 +43,8 @@ export function createJarnConnectors({ invokeOp, onDomainEvent }: IpcClient) {
     request: (input: ServiceRequest) => invokeOp(connectors, CONNECTORS_IPC.request, input),
     onResume: (callback: (event: ConnectorResumeEvent) => void) =>
       onDomainEvent(connectors, CONNECTORS_IPC.resume, callback),
+    onAccessGranted: (callback: (event: { source: LocalAccessSource }) => void) =>
+      onDomainEvent(connectors, CONNECTORS_IPC.accessGranted, callback),
 
     openWindow: (request?: ConnectionsRequest) => invokeOp(connectors, CONNECTIONS_WINDOW_IPC.open, request),
     closeWindow: () => invokeOp(connectors, CONNECTIONS_WINDOW_IPC.close),

@@ -1,5 +1,6 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
 import type { UseCaseId } from '../shared/backend/use-cases.ts'
+import { CONNECTORS_IPC } from '../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
@@ -13,6 +14,7 @@ import { dailyMembers } from './daily.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { dictationMembers } from './dictation.ts'
+import { fileMembers } from './files.ts'
 import { islandMembers } from './island.ts'
 import { liveLineMembers } from './live-line.ts'
 import { createLoop } from './loop.ts'
@@ -39,6 +41,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...screenMembers(client),
     ...diagnosticsMembers(client),
     ...dictationMembers(client),
+    ...fileMembers(client),
     ...islandMembers(client),
     ...liveLineMembers(client),
     ...mailboxMembers(client),
@@ -74,6 +77,8 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     userInputIdle: () => invokeOp(loop, 'jarn:userInputIdle'),
     writeClipboardText: (text: string) => invoke('jarn:writeClipboardText', text),
 
+    /** Gets the access to the user's own data for which an ask waits. */
+    localAccessAllow: (source: string) => invokeOp(IPC_DOMAIN.connectors, CONNECTORS_IPC.allowAccess, source),
     getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
     /** To be called with the error's name when the microphone did not open. */
     reportMicFailure: (code: string) => invokeOp(permissions, 'jarn:mic:failed', code),

@@ -10,6 +10,7 @@ import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
+import { installLocalSources } from '../connectors/local/install.ts'
 import { installDaily } from '../daily/install.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
@@ -222,8 +223,19 @@ export function installAreas(deps: AreasDeps) {
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
   const mailbox = installMailbox({ ...base, surfaces })
+  const localSources = installLocalSources({
+    ...base,
+    storage,
+    surfaces,
+    helper,
+    blockedFolders,
+    timers: () => daily.timers.live(),
+  })
   const connectors = installConnectors({
     ...base,
+    local: localSources.sources,
+    localEntries: localSources.entries,
+    answerLocally: localSources.answer,
     releaseLocked,
     storage,
     account,
@@ -350,6 +362,7 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     situationSources: {
       ...situationSources,
+      calendarEvents: localSources.calendarEvents,
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },

@@ -1,16 +1,12 @@
 import type { AgentSession, LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
 
 type Subscribe<T> = (callback: (value: T) => void) => () => void
-type Outcome = Promise<{ ok: boolean; error?: string }>
 
 /**
  * Bridge members that the island calls when the bridge offers them. Each area that adds its members to the
  * bridge removes them here and lets the callers read `window`.
  */
 export interface OptionalBridge {
-  jarn: {
-    localAccessAllow?(service: string): Outcome
-  }
   jarnIsland: {
     onTour?: Subscribe<string | null>
     onTourDemo?: Subscribe<boolean>

@@ -1,13 +1,7 @@
 import type { ProjectChangeCounts } from '../../shared/coding/live-work.ts'
 
-type Outcome = Promise<{ ok: boolean; error?: string }>
-
-/** Bridge members for the views of results. Background tasks add the first two, and coding agents the third. */
+/** The bridge member for the view of a project's changes, which coding agents add. */
 interface ResultBridge {
-  jarn: {
-    openResultArtifact?(path: string): Outcome
-    revealFile?(path: string): Outcome
-  }
   jarnIsland: { getProjectChanges?(sessionId: string): Promise<ProjectChangeCounts> }
 }
 

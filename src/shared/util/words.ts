@@ -11,4 +11,4 @@ export const countOf = (count: number, thing: string): string => `${count} ${thi
 export const capitalised = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
 
 /** The words of a list that is written as one text. */
-export const wordSet = (words: string): ReadonlySet<string> => new Set(words.split(/\s+/))
+export const wordSet = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/))

@@ -102,7 +102,7 @@ it("reads the tool's arguments, and keeps pages from choosing folders", () => {
 
 it('opens documents, and only shows what could run', async () => {
   const folder = tempFolder()
-  for (const name of ['a.pdf', 'run.sh', 'Secret']) writeFileSync(join(folder, name), '')
+  for (const name of ['a.pdf', 'run.sh', 'program', 'Secret']) writeFileSync(join(folder, name), '')
   mkdirSync(join(folder, 'Tool.app'))
   symlinkSync(join(folder, 'Secret'), join(folder, 'link.txt'))
   const did: string[] = []
@@ -114,8 +114,9 @@ it('opens documents, and only shows what could run', async () => {
   const open = (name: string) => openResultArtifact(join(folder, name), host)
   expect(await open('a.pdf:12:5')).toEqual({ ok: true })
   expect(await open('run.sh')).toEqual({ ok: true, revealed: true })
+  expect(await open('program')).toEqual({ ok: true, revealed: true })
   expect(await open('Tool.app')).toEqual({ ok: true, revealed: true })
-  expect(did).toEqual(['open a.pdf', 'show run.sh', 'show Tool.app'])
+  expect(did).toEqual(['open a.pdf', 'show run.sh', 'show program', 'show Tool.app'])
   expect(await open('link.txt')).toMatchObject({ error: 'That file is in a folder you blocked in Settings.' })
   expect(await open('gone.pdf')).toMatchObject({ error: expect.stringContaining('missing') })
   expect(await openResultArtifact('a.pdf', host)).toMatchObject({

@@ -207,7 +207,7 @@ export class App {
       mountArithmetic({ controller, recent }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
-      mountServiceAsks({ connectors: page.jarnConnectors, controller, intake }),
+      mountServiceAsks({ jarn, connectors: page.jarnConnectors, controller, intake }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),

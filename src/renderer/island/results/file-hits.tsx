@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { middleTruncate } from '../../../shared/answers/results/middle-truncate.ts'
-import { resultBridge } from '../../not-yet/result-bridge.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { FolderSearchIcon } from '../../shared/icons/line-icons.tsx'
@@ -31,10 +30,8 @@ export function FileHits({ files }: { files: FileHit[] }) {
   async function perform(action: FileAction, path: string): Promise<void> {
     setError('')
     setBusy(action + path)
-    const reply = await resultBridge()
-      .jarn[action]?.(path)
-      .catch(() => undefined)
-    if (!reply?.ok) setError(reply?.error || NOT_OPENED)
+    const reply = await window.jarn[action](path).catch(() => ({ ok: false as const, error: '' }))
+    if (!reply.ok) setError(reply.error || NOT_OPENED)
     setBusy(undefined)
   }
   const control = (action: FileAction, path: string) => ({

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { LOCAL_ACCESS_PREFIX } from '../../../../shared/island/records.ts'
-import { optionalBridge } from '../../../not-yet/island-bridge.ts'
 import { useCopy } from '../../controls/copy.ts'
 import type { AnswerAction } from './actions.ts'
 
@@ -27,7 +26,7 @@ const isLocalAccess = (parkId: string | undefined) => parkId?.startsWith(LOCAL_A
 /** Describes the bridge call behind a connect or an allow; undefined when the action lacks its target. */
 function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | undefined {
   const { connect, allowHold, openWindow } = window.jarnConnectors
-  const { localAccessAllow } = optionalBridge().jarn
+  const { localAccessAllow } = window.jarn
   const plainAllow = label === 'Allow'
   if (kind === 'connect') {
     if (!service) return undefined
@@ -54,7 +53,7 @@ function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | unde
   if (isLocalAccess(parkId)) {
     if (!service) return undefined
     return {
-      call: localAccessAllow && (() => localAccessAllow(service)),
+      call: () => localAccessAllow(service),
       log: `[jarn-local-access] notch ${label} tapped for ${service}`,
       notes: {
         unavailable: 'Jarn could not ask for that here.',

@@ -3,7 +3,6 @@ import { STILL_PAUSING, type TaskAction, type TaskControls } from '../../../../s
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { numberOr, textOr } from '../../../../shared/util/json.ts'
 import { pause } from '../../../../shared/util/pause.ts'
-import { resultBridge } from '../../../not-yet/result-bridge.ts'
 import { backgroundTaskPrimaryAction } from '../model/card-facts.ts'
 import { errorText } from './error-text.ts'
 
@@ -93,9 +92,7 @@ export function useTaskControls(task: BackgroundTask) {
 
   const open = (path: string, fallback: string) =>
     alone(async () => {
-      const reply = await resultBridge()
-        .jarn.openResultArtifact?.(path)
-        .catch(() => undefined)
+      const reply = await window.jarn.openResultArtifact(path).catch(() => undefined)
       if (!reply?.ok) throw new Error(reply?.error || fallback)
     })
   const openReport = () => open(task.reportPath ?? '', 'The report could not be opened.')

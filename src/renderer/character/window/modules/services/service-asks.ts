@@ -1,3 +1,4 @@
+import { type LocalAsk, readLocalAsk } from '../../../../../shared/asks/local-sources/local-ask.ts'
 import {
   CONNECTOR_WALK_OFFER,
   type ConnectorAskResult,
@@ -12,6 +13,7 @@ import { namesSeveralServices } from '../../../ask-kinds/connectors/service-word
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
 import type { NextStepOffer } from '../../../task/guide-state.ts'
+import { AccessOffers, accessAction } from './access-offer.ts'
 import { ParkedOffers, parkedAction } from './parked-offer.ts'
 
 /** An ask that goes on later than this would surprise the user. */
@@ -22,6 +24,7 @@ const WALK_SPOKEN_MAX = 5
 type Answered = Extract<ConnectorAskResult, { outcome: 'answered' }>
 
 interface ServiceAsksDeps {
+  jarn: Pick<Window['jarn'], 'localAccessAllow'>
   connectors: Window['jarnConnectors']
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
@@ -34,12 +37,19 @@ function nextStepOf(walk: ConnectorWalk | undefined): NextStepOffer | null {
   return first?.url ? { ask: `Open ${first.url}`, line: OPEN_ONE_OFFER } : null
 }
 
+/** Reminders belong to the same source as the calendar. */
+const localService = ({ source }: LocalAsk) => ({
+  ...{ service: source === 'reminders' ? 'calendar' : source, verb: 'read' as const },
+  name: `your ${source}`,
+})
+
 const isUsable = ({ connection }: ConnectorView) => connection !== undefined && !connection.needsReauth
 
 /** Answers asks that plainly read or change one connected service, and offers to connect one that is not. */
-export function mountServiceAsks({ connectors, controller, intake }: ServiceAsksDeps): () => void {
+export function mountServiceAsks({ jarn, connectors, controller, intake }: ServiceAsksDeps): () => void {
   const { task, island, local, session, telemetry } = controller
   const offers = new ParkedOffers(controller, connectors)
+  const accessOffers = new AccessOffers(controller, jarn.localAccessAllow)
   /** The services that Jarn has offered to connect. If the user leaves it at that, later asks go to the loop. */
   const offered = new Set<string>()
   let walk: ConnectorWalk | undefined
@@ -47,27 +57,31 @@ export function mountServiceAsks({ connectors, controller, intake }: ServiceAsks
   let waiting: { event: ConnectorResumeEvent; at: number } | undefined
 
   async function serviceOf(ask: string) {
-    const match = detectConnectorAsk(ask)
+    const local = readLocalAsk(ask, Date.now())
+    const match = local ? localService(local) : detectConnectorAsk(ask)
     // An ask about two services needs the planner.
-    if (!match || namesSeveralServices(ask)) return undefined
+    if (!match || (!local && namesSeveralServices(ask))) return undefined
     const views = await connectors.list({ routing: true }).catch(() => [])
     const view = views.find(({ service }) => service === match.service)
     return view && (isUsable(view) || !offered.has(view.service)) ? { ...match, view } : undefined
   }
 
   function show({ text, parked, card, source: from, ...result }: Answered, view: ConnectorView): void {
+    const { say = text, access, embeds = [], files = null, copyTargets = [] } = result.local ?? {}
+    if (access) accessOffers.set(access)
     const needsKey = view.staticKey !== undefined
     walk = result.walk
     if (parked && !parked.hold) offered.add(view.service)
     offers.set(parked && { notice: parked, needsKey, run: task.runId })
     local.finishLocal(text, {
-      say: text,
+      say,
       standing: true,
       nextStep: nextStepOf(walk),
       shown: {
+        ...{ answerEmbeds: embeds, answerFiles: files, answerCopyTargets: copyTargets },
         answerServiceCard: card ?? null,
         answerServiceSource: from ?? null,
-        answerAction: parked ? parkedAction(parked, needsKey) : null,
+        answerAction: parked ? parkedAction(parked, needsKey) : access ? accessAction(access) : null,
       },
     })
   }
@@ -130,7 +144,9 @@ export function mountServiceAsks({ connectors, controller, intake }: ServiceAsks
 
   return releaseAll(
     controller.askClaims.register('services', { asTask: answerFromService }),
-    intake.claims.register('parked-ask', (text) => offers.takeReply(text)),
+    intake.claims.register('parked-ask', (text) => offers.takeReply(text) || accessOffers.takeReply(text)),
+    task.onBegin(() => accessOffers.clear()),
+    connectors.onAccessGranted(({ source }) => accessOffers.granted(source)),
     session.addQueuedQuestion(goOnWhenFree),
     connectors.onResume((event) => {
       waiting = { event, at: Date.now() }
@@ -138,6 +154,7 @@ export function mountServiceAsks({ connectors, controller, intake }: ServiceAsks
     }),
     controller.onAccountReset(() => {
       offers.set(undefined)
+      accessOffers.clear()
       offered.clear()
       walk = undefined
       waiting = undefined

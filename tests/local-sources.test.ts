@@ -1,0 +1,86 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+/** "2026-09-24", `days` from now, in local time. */
+function dayFrom(days: number): string {
+  const now = new Date()
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).toLocaleDateString('sv-SE')
+}
+
+function writeEvents(): void {
+  const file = join(jarn.home, 'Library/Calendars/events.json')
+  mkdirSync(dirname(file), { recursive: true })
+  const [tomorrow, later] = [dayFrom(1), dayFrom(9)]
+  const events = [
+    { id: 'a', title: 'Budget review', start: `${tomorrow}T09:00`, end: `${tomorrow}T10:00` },
+    { id: 'b', title: 'Lunch with Mara', start: `${tomorrow}T12:30`, end: `${tomorrow}T13:30` },
+    {
+      id: 'c',
+      title: 'Dentist',
+      start: `${later}T15:15`,
+      end: `${later}T16:00`,
+      location: 'Harbour Street 4',
+    },
+  ]
+  writeFileSync(file, JSON.stringify(events))
+}
+
+const TOMORROW = 'You have 2 events tomorrow: Budget review at 9 AM and Lunch with Mara at 12:30 PM.'
+
+async function answer(ask: string, expected: string): Promise<void> {
+  await jarn.pointAtIsland()
+  await jarn.ask(ask)
+  await soon(jarn.island).toContain(expected)
+}
+
+beforeAll(async () => {
+  await jarn.signIn()
+  writeEvents()
+})
+
+it('answers from the calendar once the person has allowed it, and goes on by itself', async () => {
+  await answer("What's on my calendar tomorrow?", 'Can I look at your calendar to answer that?')
+  await jarn.press('Allow', 'island.html')
+  await soon(() => jarn.onScreen(`document.querySelector('.alert')?.textContent`)).toContain('your calendar')
+  await jarn.press('Allow', '.alert')
+  await soon(jarn.island).toContain(TOMORROW)
+  await answer('When is my dentist appointment?', 'at 3:15 PM, at Harbour Street 4.')
+  await answer('Am I free tomorrow at 1?', 'You have Lunch with Mara from 12:30 PM to 1:30 PM tomorrow.')
+})
+
+it('opens the pane of a refused access, and goes on when its switch is on', async () => {
+  await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
+  await answer("What's on my calendar tomorrow?", 'Calendar access is off for Jarn.')
+  await jarn.press('Open Settings', 'island.html')
+  await soon(() => jarn.onScreen(`document.querySelector('.settings h1')?.textContent`)).toBe('Calendars')
+  await jarn.press('Jarn', '.settings')
+  await soon(jarn.island).toContain(TOMORROW)
+})
+
+it('looks up a number after a spoken or typed yes, and a note', async () => {
+  await answer("What's Mara's phone number?", 'Can I look in your contacts to answer that?')
+  await jarn.ask('Yes')
+  await jarn.press('Allow', '.alert')
+  await soon(jarn.island).toContain("Mara Lindqvist's number is +44 7700 900123.")
+  await answer('What did I note about the garden?', 'Plant the beans behind the shed')
+})
+
+it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {
+  const folder = join(jarn.home, 'Documents/Home')
+  const reveal = () =>
+    jarn.run('island.html', `jarn.revealFile(${JSON.stringify(join(folder, 'Home insurance.pdf'))})`)
+  await answer('Find the insurance PDF', 'I found Home insurance.pdf in Home.')
+  expect(await reveal()).toEqual({ ok: true })
+  await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(folder)})`)
+  await answer('Find the insurance PDF', 'I found no PDF')
+  expect(await reveal()).toMatchObject({ error: 'That file is in a folder you blocked in Settings.' })
+})
+
+it('did all this without a model', () => {
+  expect(jarn.model.requests('plan')).toEqual([])
+})
