@@ -1,6 +1,7 @@
 // Everything that must hold before a change lands: the static checks, the build, and every test project.
 // Arguments limit the tests to the files that they match.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, ensureChromium, ensureProgram, ensureSpeech, projectRoot } from './prepare.ts'
@@ -21,27 +22,48 @@ const builds = join(projectRoot, 'out')
 mkdirSync(builds, { recursive: true })
 const folder = mkdtempSync(join(builds, 'test-'))
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
-const report = join(folder, 'report.json')
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1))
 const out = join(folder, 'build')
 
-const everything = () => true
-let ok = printSteps(
-  await Promise.all([checkLint([]), checkTypes(everything), checkImports(everything), checkUnreachedFiles()]),
-)
-build(out)
-const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${report}`]
-const { status } = spawnSync(...toolCommand('vitest', ['run', ...reporters, ...process.argv.slice(2)]), {
-  cwd: projectRoot,
-  stdio: ['ignore', 'inherit', 'inherit'],
-  env: { ...process.env, JARN_OUT: out },
-})
-ok &&= status === 0
+const total = { passed: 0, failed: 0 }
 
-let counts = { numPassedTests: 0, numFailedTests: 0 }
-try {
-  counts = JSON.parse(readFileSync(report, 'utf8'))
-} catch {
-  ok = false
+/** Runs the files of these test projects, adds their tests to the total, and returns whether all went well. */
+async function runTests(name: string, projects: string): Promise<boolean> {
+  const report = join(folder, `${name}.json`)
+  const args = ['run', `--project=${projects}`, '--passWithNoTests']
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${report}`]
+  const vitest = spawn(...toolCommand('vitest', [...args, ...reporters, ...process.argv.slice(2)]), {
+    cwd: projectRoot,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, JARN_OUT: out },
+  })
+  const stop = () => vitest.kill()
+  process.on('exit', stop)
+  const [code] = await once(vitest, 'exit')
+  process.off('exit', stop)
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
+    total.passed += numPassedTests
+    total.failed += numFailedTests
+    return code === 0
+  } catch {
+    return false
+  }
 }
-console.log(`${counts.numPassedTests} passed, ${counts.numFailedTests} failed`)
-process.exit(ok && counts.numPassedTests > 0 ? 0 : 1)
+
+const everything = () => true
+// The unit tests need no build, so it is made while they run.
+const unitTests = runTests('unit', 'unit')
+const steps = await Promise.all([
+  checkLint([]),
+  checkTypes(everything),
+  checkImports(everything),
+  checkUnreachedFiles(),
+])
+build(out)
+const unitTestsPass = await unitTests
+// Printed between the two runs, because a terminal shows the progress of a run in place.
+const stepsPass = printSteps(steps)
+const otherTestsPass = await runTests('others', '!unit')
+console.log(`${total.passed} passed, ${total.failed} failed`)
+process.exit(unitTestsPass && stepsPass && otherTestsPass && total.passed > 0 ? 0 : 1)
