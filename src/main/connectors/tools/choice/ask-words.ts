@@ -7,15 +7,20 @@ const QUOTED_ASK = /^The user asked Jarn, their voice assistant: "(.*)"(?:\n|$)/
 export const askOf = (goal: string): string => QUOTED_ASK.exec(goal)?.[1] ?? goal
 
 const CHANGES = phrase`
-  \b(?:create|add|make|write|save|update|new|log|post|edit|change|set|move|assign|rename|draft|schedule|reschedule|
+  \b(?:create|add|make|write|compose|save|update|log|post|edit|change|set|move|assign|rename|draft|schedule|reschedule|
   book|remind|delete|remove|archive|comment|reply|respond|send|forward|upload|publish|share|invite|cancel|complete|
   finish|close|reopen|resolve|mark|tick|accept|decline|approve|reject|merge|refund|pay|label|tag|snooze|put|insert|
-  append|duplicate|deploy|redeploy|restart|pause|resume|revert|restore|trash|clear|file (?:an?|the|this|that|it))\b`
-/** Nouns too, so they count only at the start. "Tell me" asks for an answer. */
-const MESSAGES = phrase`^(?:e-?mail|message|dm|ping|text|invoice|block|tell (?!me\b|us\b)|let (?!me\b|us\b).+ know)`
+  append|duplicate|deploy|redeploy|restart|pause|resume|revert|restore|trash|clear|
+  (?:file|start) (?:an?|the|this|that|it))\b`
+/** "Did Ben reply?" and "What did Mara write?" ask what has happened. */
+const ASKS_OF_THE_PAST = phrase`
+  ^(?:(?:who|what|when|where|why|how|which(?: \S+){1,3}) )?(?:did|has|had|have (?:i|we|you|they))\b`
+/** They have other meanings too, so they count only at the start. "Tell me" asks for an answer. */
+const MESSAGES = phrase`^(?:new|e-?mail|message|dm|ping|text|invoice|block|tell (?!me\b|us\b)|let (?!me\b|us\b).+ know)`
 
 /** Whether the user wants something to be changed in a service. */
-export const wantsChange = (ask: string): boolean => CHANGES.test(ask) || MESSAGES.test(imperativeOf(ask))
+export const wantsChange = (ask: string): boolean =>
+  !ASKS_OF_THE_PAST.test(ask) && (CHANGES.test(ask) || MESSAGES.test(imperativeOf(ask)))
 
 /** The words of a text in lower case with one space around each, so that whole words can be searched for. */
 export const spacedWords = (text: string): string =>
@@ -38,7 +43,7 @@ export function placeOf(words: string, text: string): number {
 /** What people say of a subject without naming it, and the words that services use for it. */
 const SUBJECTS: readonly (readonly [said: RegExp, topics: string])[] = [
   [
-    phrase`\b(?:inbox|unread|newsletter|repl(?:y|ied)|wr(?:ote|ite) (?:me|back)|hear(?:d)? (?:back )?from|e-?mail(?:ed)?)\b`,
+    phrase`\b(?:inbox|unread|newsletter|repl(?:y|ied)|wr(?:ote|ite) (?:me|back)|hear(?:d)? (?:back )?from|sent|e-?mail(?:ed)?)\b`,
     'email',
   ],
   [

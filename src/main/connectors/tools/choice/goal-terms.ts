@@ -35,6 +35,7 @@ const RELATED = `
   document doc page note notes wiki article spec
   spreadsheet sheet table row record base
   file folder attachment pdf drive photo picture image document
+  file contract lease agreement receipt scan deck slides presentation
   order sale purchase checkout
   payment charge transaction payout invoice revenue money paid earned income balance bill cash
   customer client contact person people company lead account phone
