@@ -84,3 +84,13 @@ it("shows the site's icon on a card whose picture is broken, and opens the card 
   const script = `document.querySelector('[data-app=Browser] iframe:not([hidden])')?.title`
   await soon(() => jarn.person.call('run', { script })).toContain('Larkspur')
 })
+
+it('draws the follow-up chips as glass over the desktop, and asks what the pressed one says', async () => {
+  await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  const asks = ['How does that compare to Bogotá?', 'Why so many?']
+  await answer('Ten million.', { chips: asks.map((ask) => ({ ask, effect: 'read' })) })
+  await soon(() => read('.notch-glass-chip[data-glass-ready]', 'each.innerText')).toEqual(asks)
+  jarn.model.queue(answerWith('Bogotá has eight million.'))
+  await jarn.press(asks[0]!, 'island.html')
+  await soon(jarn.island).toContain('Bogotá has eight million.')
+})

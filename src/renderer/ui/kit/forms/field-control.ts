@@ -1,7 +1,7 @@
 import { writeChannel } from '../kernel/attribute-channel.ts'
 
 const CONTROLS =
-  'input:not([type="hidden"]), select, textarea, [role="radiogroup"], [role="slider"], [role="switch"], [role="checkbox"]'
+  'input:not([type="hidden"]), select, textarea, [role="radiogroup"], [role="slider"], [role="switch"], [role="checkbox"], [data-slot="date-input"]'
 const FIELD = '[data-slot="field"]'
 
 type Labelable = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement | HTMLButtonElement
@@ -29,7 +29,8 @@ export const takesNativeLabel = (el: HTMLElement) => isLabelable(el) && !isNamed
 export function activateControl(control: HTMLElement) {
   if (control.matches('button, [role="switch"], [role="checkbox"], [type="checkbox"], [type="radio"]'))
     control.click()
-  else if (control.role === 'radiogroup') control.querySelector<HTMLElement>('[tabindex="0"], input')?.focus()
+  else if (control.matches('[role="radiogroup"], [role="group"]'))
+    control.querySelector<HTMLElement>('[tabindex="0"], input')?.focus()
   else control.focus()
 }
 

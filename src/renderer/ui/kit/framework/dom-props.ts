@@ -7,7 +7,9 @@ const PROP_NAMES: Record<string, string> = {
   // The attribute holds the default, and the property the current state.
   checked: 'defaultChecked',
   for: 'htmlFor',
+  inputmode: 'inputMode',
   readonly: 'readOnly',
+  spellcheck: 'spellCheck',
   tabindex: 'tabIndex',
 }
 
