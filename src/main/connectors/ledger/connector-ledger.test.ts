@@ -77,6 +77,19 @@ it('takes an update without a reply as made only when a read shows the new value
   expect(ledger.guard('tracker_update', false, rename)).toBeNull()
 })
 
+it.each([
+  ['Could not find issue T-1.', 'verified'],
+  ['Entity not found: Issue', 'verified'],
+  ['Error POSTing to endpoint (HTTP 404): Not Found', 'pending'],
+])('after a removal, takes a read that fails with "%s" as %s', (error, readback) => {
+  const { ledger, write } = open('Delete issue T-1 in Tracker')
+  const receipt = write('delete_issue', { id: 'T-1' })
+  ledger.settle('tracker_get', true, false, 5, error, { id: 'T-2' })
+  expect(receipt.readback).toBe('pending')
+  ledger.settle('tracker_get', true, false, 5, error, { id: 'T-1' })
+  expect(receipt.readback).toBe(readback)
+})
+
 it('does not count a write that the user declined or the service refused', () => {
   const { ledger, write } = open()
   write('create', issue, 'The user did not approve this change to Tracker, so nothing was written.')

@@ -8,7 +8,7 @@ import { extractIdTokens } from './intent/id-tokens.ts'
 import { adoptIds, writeIntent } from './intent/write-intent.ts'
 import type { ConnectorLedgerReport, ConnectorReceipt, LedgerOutcome, LedgerWrite } from './receipt.ts'
 import { type NamedService, servicesNamedIn } from './services-named.ts'
-import { isSameWrite, settleWrite, stampReceipt } from './settle-write.ts'
+import { isSameWrite, settleFailedRead, settleWrite, stampReceipt } from './settle-write.ts'
 
 const MAX_SEEN_IDS = 500
 
@@ -126,6 +126,8 @@ export class ConnectorLedger {
       }
     }
     if (readOnly && ok) this.#settleRead(tool, service, input, text)
+    else if (readOnly)
+      for (const write of this.#writes) if (write.service === service) settleFailedRead(write, input, text)
     if (!readOnly && (ok || receipt.error === 'timeout')) this.#addWrite(receipt, text, input, asked)
     this.#receipts.push(receipt)
     return receipt

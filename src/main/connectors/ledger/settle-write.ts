@@ -67,3 +67,12 @@ export function settleWrite(write: LedgerWrite, { input, text, isPart }: Read): 
   }
   stampReceipt(write)
 }
+
+/** A read of a removed item may fail because the item is not there. That proves the removal. */
+export function settleFailedRead(write: LedgerWrite, input: JsonObject, text: string): void {
+  const { intent } = write
+  if (!intent.removal) return
+  const evidence = relateRead(intent, input, text, true)
+  if (evidence.targeted && readbackState(intent, evidence, text) === 'verified')
+    settleWrite(write, { input, text, isPart: true })
+}

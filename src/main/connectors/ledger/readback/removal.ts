@@ -24,7 +24,7 @@ const GONE_REPLY = [
   /^\W*(?:error:?\s*)?(?:(?:the|this|that|no)\s+)?(?:[\w-]+\s+){0,4}(?:was |is |could )?not (?:be )?found\b/i,
   /^\W*(?:error:?\s*)?(?:the|this|that)\s+(?:[\w-]+\s+){1,4}(?:does not|doesn['’]t|no longer) exists?\b/i,
   /^\W*(?:error:?\s*)?(?:the|this|that)\s+(?:[\w-]+\s+){1,4}(?:has been|was|is) (?:archived|deleted|trashed|removed)\b/i,
-  /^\W*(?:error:?\s*)?no such\b/i,
+  /^\W*(?:error:?\s*)?(?:no such|could(?: not|n['’]t) find)\b/i,
 ]
 
 export type Removal = 'gone' | 'there' | 'unclear'
