@@ -38,6 +38,7 @@ function openPage(choice = choiceOf()) {
     handOffHeldLine,
     refuseSecret: () => false,
     questionOpen: () => false,
+    concernsTasks: () => false,
   })
   onTestFinished(() => lines.dispose())
 

@@ -49,7 +49,11 @@ export function jobInSentence(task: Pick<SpokenTask, 'title' | 'goal'>): string 
 
 const sentence = (text: string, cap = MAX_SENTENCE_CHARS) =>
   finishedSentence(clipAtSentence(toPlainText(text), cap))
-const clause = (text: string) => trimEndChars(sentence(text, MAX_ACTIVITY_CHARS), '.!?…')
+/** "Reading cart.js" begins a line of its own; here it goes on with one. */
+const clause = (text: string) =>
+  trimEndChars(sentence(text, MAX_ACTIVITY_CHARS), '.!?…').replace(/^[A-Z](?=[a-z]+ing\b)/, (first) =>
+    first.toLowerCase(),
+  )
 
 function placeOf(task: SpokenTask): string {
   const { url = '', title = '' } = taskCurrentPage(task) ?? {}

@@ -15,6 +15,7 @@ export function lineWithAsks({ pttMode = true } = {}) {
     recent: new RecentConversation(),
     refuseSecret: vi.fn(looksLikeSecret),
     questionOpen: vi.fn(() => false),
+    concernsTasks: vi.fn(() => false),
   }
   const asks = fake.use('asks', createLineAsks(line, services))
   fake.use('context', createLineContext(line))

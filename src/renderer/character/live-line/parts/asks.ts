@@ -29,6 +29,8 @@ export interface AsksServices {
   refuseSecret(text: string): boolean
   /** A task's question or confirm card waits for the user's answer. */
   questionOpen(): boolean
+  /** The words answer, steer or start a background task. */
+  concernsTasks(text: string): boolean
 }
 
 export interface LineAsks {

@@ -17,7 +17,7 @@ type ClosingLine = Pick<
   Line,
   'pttMode' | 'owner' | 'turns' | 'goal' | 'asks' | 'input' | 'output' | 'life' | 'interrupt'
 >
-type ClosingServices = Pick<AsksServices, 'offers' | 'questionOpen'>
+type ClosingServices = Pick<AsksServices, 'offers' | 'questionOpen' | 'concernsTasks'>
 
 /** Silences the line and stops the running task when the user ends the conversation. */
 export class Closing implements LineClosing {
@@ -44,6 +44,8 @@ export class Closing implements LineClosing {
     if (this.#services.questionOpen() && saysFinished(text)) return false
     // The window silences the task, which goes on.
     if (this.#line.asks.taskActive && isQuietAsk(text)) return false
+    // "Stop that" may mean a background task, and "I'm done" answer its question.
+    if (!this.#line.asks.taskActive && this.#services.concernsTasks(text)) return false
     // It may mean a timer or whatever else was just done.
     if (!this.#line.asks.taskActive && cancelsLastAsk(text)) return false
     const explicit = isConversationClosing(text)

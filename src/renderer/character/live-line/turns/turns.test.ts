@@ -17,7 +17,9 @@ function setUp() {
   world.line.turns.commit('input')
   world.line.turns.land('what is the weather')
   const questionOpen = vi.fn(() => false)
-  return { ...world, offers, offer, questionOpen, closing: new Closing(world.line, { offers, questionOpen }) }
+  const concernsTasks = vi.fn(() => false)
+  const closing = new Closing(world.line, { offers, questionOpen, concernsTasks })
+  return { ...world, offers, offer, questionOpen, concernsTasks, closing }
 }
 
 describe('an interrupt', () => {
@@ -104,7 +106,11 @@ describe('closing the conversation', () => {
     ['goodbye', true],
   ])('ends a hands-free conversation after "%s": %s', (said, closes) => {
     const { line } = fakeLine({ pttMode: false })
-    const services = { offers: new PendingExplanationOffer(), questionOpen: () => false }
+    const services = {
+      offers: new PendingExplanationOffer(),
+      questionOpen: () => false,
+      concernsTasks: () => false,
+    }
     expect(new Closing(line, services).handleConversationClosing(said)).toBe(closes)
   })
 
@@ -118,6 +124,14 @@ describe('closing the conversation', () => {
     line.asks.taskActive = true
     questionOpen.mockReturnValue(true)
     expect(closing.handleConversationClosing(said)).toBe(closes)
+  })
+
+  it('leaves "stop that" to a background task, unless an ask runs', () => {
+    const { line, closing, concernsTasks } = setUp()
+    concernsTasks.mockReturnValue(true)
+    expect(closing.handleConversationClosing('Stop that.')).toBe(false)
+    line.asks.taskActive = true
+    expect(closing.handleConversationClosing('Stop that.')).toBe(true)
   })
 
   it('acknowledges a soft closer after the stop, also a failed one, and stays closed', async () => {

@@ -64,11 +64,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     for (const each of news) reportTask(each)
   }
 
-  /** The task whose question is the last thing that Jarn said. */
+  /** The task that asked last, unless the user has gone on to something else or Jarn has asked something since. */
   function askedLast(): string | undefined {
-    const last = recent.recentTurns().findLast(({ role }) => role === 'jarn')
     const asking = tasks.filter(({ status, question }) => status === 'waiting_for_input' && question)
-    return last && asking.findLast(({ question }) => last.text.includes(question!))?.id
+    for (const { role, text } of recent.recentTurns().reverse()) {
+      const task = role === 'jarn' && asking.find(({ question }) => text.includes(question!))
+      if (task) return task.id
+      if (role === 'user' || text.includes('?')) return undefined
+    }
+    return undefined
   }
 
   /** While another ask runs, "stop that" and "how is it going?" are about that one. */

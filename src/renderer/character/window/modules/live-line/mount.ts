@@ -54,6 +54,7 @@ export function mountLiveLine(deps: LiveLineDeps) {
     // A walkthrough takes "okay" as its next step.
     questionOpen: () => controller.questions.isUp || controller.coach.narratingWalkthrough(),
     refuseSecret: (text) => intake.refuseSecret(text, 'voice'),
+    concernsTasks: deps.concernsTasks,
     handOffHeldLine(text) {
       line.holdSpokenLine(text)
       return true
