@@ -14,6 +14,8 @@ export const LOOP_IPC = {
   toggleScreenSight: 'jarn:loop:toggleScreenSight',
   receipt: 'jarn:loop:receipt',
   grantStanding: 'jarn:loop:grantStanding',
+  standingGrants: 'jarn:loop:standingGrants',
+  revokeStanding: 'jarn:loop:revokeStanding',
   event: 'jarn:loop:event',
 } as const
 
@@ -32,6 +34,10 @@ declare module './ipc.ts' {
     [LOOP_IPC.toggleScreenSight]: () => { screenSightPaused: boolean }
     [LOOP_IPC.receipt]: (askId: string) => AskReceipt | null
     [LOOP_IPC.grantStanding]: (grant: Partial<StandingGrant>) => StandingGrant
+    /** Those in force. */
+    [LOOP_IPC.standingGrants]: () => StandingGrant[]
+    /** Returns those that are left. */
+    [LOOP_IPC.revokeStanding]: (id: string) => StandingGrant[]
   }
 
   interface LoopEvents {

@@ -496,7 +496,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       mic: permissions.micStatusToken() === 'granted',
     }),
     committedEffects: gate.committedEffects,
-    grantStanding: (proposal) => standingApprovals.grant(proposal),
+    standingApprovals,
   })
 
   return {

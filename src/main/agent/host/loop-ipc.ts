@@ -45,4 +45,6 @@ export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDep
     if (!proposal) throw new Error('Choose a valid standing approval.')
     return controls.grantStanding(proposal)
   })
+  handle(LOOP_IPC.standingGrants, fromTask, () => controls.standingGrants())
+  handle(LOOP_IPC.revokeStanding, fromTask, (_event, id) => controls.revokeStanding(String(id)))
 }

@@ -4,19 +4,17 @@ import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { useFetched } from '../../pages/rows/use-fetched.ts'
 import styles from './receipt.module.css'
-import { type StandingProposal, standingGrantForReceipt } from './standing-proposal.ts'
+import { type StandingProposal, standingActionWords, standingGrantForReceipt } from './standing-proposal.ts'
 import { receiptSummaryLabel, stepLines } from './summary.ts'
 
 /** Such steps run without a question, and Jarn reports them. */
 const PROPOSED_RUNG = 3
 
-const ACTION_WORDS: Record<string, string> = { send: 'sends to', publish: 'publishes to', change: 'changes' }
-
 /** Offers to run the kind of action that the user has just confirmed without asking next time. */
 function StandingOffer({ proposal }: { proposal: StandingProposal }) {
   const [note, setNote] = useState('')
   const [isGranted, setIsGranted] = useState(false)
-  const action = `${ACTION_WORDS[proposal.effect]} ${proposal.destination}`
+  const action = standingActionWords(proposal)
 
   async function grant(): Promise<void> {
     try {

@@ -32,6 +32,12 @@ export const isReceiptStepPromotable = (
 
 export type StandingProposal = Omit<StandingGrant, 'id' | 'grantedAt' | 'revokedAt'> & { destination: string }
 
+const ACTION_WORDS: Record<string, string> = { send: 'sends to', publish: 'publishes to', change: 'changes' }
+
+/** Completes a sentence that begins with "Jarn". */
+export const standingActionWords = ({ effect, destination }: Pick<StandingGrant, 'effect' | 'destination'>) =>
+  `${ACTION_WORDS[effect] ?? 'uses'} ${destination ?? 'anything'}`
+
 /** Returns the approval that the user could give after this ask, or null when there is none. */
 export function standingGrantForReceipt(receipt: JudgedReceipt, maxRung: number): StandingProposal | null {
   const steps = receipt.steps.filter((step) => isReceiptStepPromotable(step, receipt))

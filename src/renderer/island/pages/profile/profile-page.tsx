@@ -12,6 +12,7 @@ import { NoticeRows } from './notice-rows.tsx'
 import { GateRows } from './privacy/gate-rows.tsx'
 import { MemoryRows } from './privacy/memory-rows.tsx'
 import { PrivacySection } from './privacy/privacy-section.tsx'
+import { StandingRows } from './privacy/standing-rows.tsx'
 import styles from './profile.module.css'
 import { ReportProblemPage } from './report/report-page.tsx'
 import { RulesMemorySection } from './rules/rules-section.tsx'
@@ -45,6 +46,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
       <RulesMemorySection enabled={memoryEnabled} />
       <ProfileSection title="What Jarn sees and keeps">
         <GateRows />
+        <StandingRows />
         <MemoryRows enabled={memoryEnabled} onEnabled={setMemoryEnabled} />
       </ProfileSection>
       <PrivacySection settings={settings} />

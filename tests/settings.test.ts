@@ -1,0 +1,168 @@
+import { spawnSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { beforeAll, expect, it } from 'vitest'
+import { jarnForTests } from './jarn.testing.ts'
+import { memoryOf } from './memory.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const memory = memoryOf(jarn)
+const keys = (keys: string) => jarn.person.call('pressKeys', { keys })
+const FOCUSED = `(() => {
+  const { ariaLabel, labels, innerText } = document.activeElement
+  return (ariaLabel || labels?.[0]?.innerText || innerText || '').replace(/\\s+/g, ' ').trim()
+})()`
+
+/** Moves the focus with Tab until it is on the control whose name begins so. */
+async function tabTo(name: string, back = false): Promise<void> {
+  for (let presses = 0; presses < 120; presses++) {
+    await keys(back ? 'shift+tab' : 'tab')
+    if ((await jarn.run<string>('island.html', FOCUSED)).startsWith(name)) return
+  }
+  throw new Error(`Tab does not reach "${name}".`)
+}
+
+/** Opens the settings with the keyboard. */
+async function openSettings(): Promise<void> {
+  await jarn.summon()
+  if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
+    await keys('escape')
+    await jarn.summon()
+  }
+  await tabTo('Live agents')
+  await keys('enter')
+  await tabTo('Profile')
+  await keys('enter')
+  await soon(jarn.island).toContain('What Jarn sees and keeps')
+}
+
+/** Picks an option of a pop-up button by its first letter. */
+async function choose(select: string, letter: string): Promise<void> {
+  await tabTo(`${select}:`)
+  await keys('down')
+  await soon(() => jarn.run('island.html', 'document.activeElement.role')).toBe('menuitemradio')
+  await keys(letter)
+  await keys('enter')
+}
+
+const isSwitchedOn = (label: string) =>
+  jarn.run('island.html', `document.querySelector('[role=switch][aria-label="${label}"]')?.ariaChecked`)
+
+/** The account's settings at the service. */
+const atService = () =>
+  jarn.run<{ body: { settings: object } }>(
+    'index.html',
+    `jarn.edge.vibeMemory({ route: '', body: { op: 'get_settings' } })`,
+  )
+
+/** The files with a text that Jarn keeps, here and at the service. Its log quotes what it said. */
+function filesWith(text: string): string[] {
+  // A copy, because the database file still holds what was deleted.
+  const copy = join(jarn.folder, 'service-copy.sqlite')
+  rmSync(copy, { force: true })
+  const records = new DatabaseSync(join(jarn.folder, 'service', 'service.sqlite'))
+  records.exec(`VACUUM INTO '${copy}'`)
+  records.close()
+  const { stdout } = spawnSync('grep', ['-rl', '--exclude-dir=logs', text, jarn.userData, copy], {
+    encoding: 'utf8',
+  })
+  return stdout.split('\n').filter(Boolean)
+}
+
+async function restart(): Promise<void> {
+  await jarn.quit()
+  await jarn.start()
+}
+
+beforeAll(() => jarn.signIn())
+
+it('keeps the character, the voice and the theme, and gives the service the first two', async () => {
+  await openSettings()
+  await tabTo('Jarn')
+  await keys('right')
+  await choose('Voice', 'c')
+  await choose('Appearance', 'l')
+  await soon(() => jarn.run('island.html', 'document.documentElement.dataset.theme')).toBe('light')
+  await soon(atService).toMatchObject({
+    body: { settings: { character: 'chilllooping', voice_style: 'chill' } },
+  })
+
+  await restart()
+  await openSettings()
+  const shown = `[document.documentElement.dataset.theme, document.querySelector('[name=character]:checked').labels[0].innerText]`
+  await soon(() => jarn.run('island.html', shown)).toEqual(['light', 'Chill'])
+  expect(await jarn.run('index.html', 'jarn.getVoice()')).toBe('chill')
+})
+
+it('leaves screen sight paused, whatever else is saved in the settings', async () => {
+  const allow = `{ route: '', body: { op: 'set_settings', patch: { screen_capture_enabled: true } } }`
+  await jarn.run('index.html', `jarn.edge.vibeMemory(${allow})`)
+  await restart()
+  await openSettings()
+  await tabTo('See your screen')
+  await keys('space')
+  await soon(jarn.island).toContain('Paused. Jarn does not look at your screen.')
+  await tabTo('Voice:', true)
+  await choose('Voice', 'e')
+  await soon(atService).toMatchObject({ body: { settings: { voice_style: 'energetic' } } })
+  await restart()
+  await openSettings()
+  await soon(() => isSwitchedOn('See your screen')).toBe('false')
+  await tabTo('See your screen')
+  await keys('space')
+  await soon(() => isSwitchedOn('See your screen')).toBe('true')
+})
+
+it('gives the planner a rule until it is paused, and refuses one that holds a key', async () => {
+  const plannedWithRule = async (ask: string) => {
+    const before = jarn.model.requests().length
+    await memory.ask(ask)
+    const sent = jarn.model.requests().slice(before)
+    return sent.some(({ text }) => text.includes('Always answer in rhymes'))
+  }
+  await openSettings()
+  await tabTo('New rule')
+  await jarn.person.call('typeText', { text: 'Use the key sk-ant-api03-abcdefghijklmnopqrstuvwxyz012345' })
+  await keys('enter')
+  await soon(jarn.island).toContain('Secrets and keys cannot be saved as rules.')
+  await keys('cmd+a')
+  await jarn.person.call('typeText', { text: 'Always answer in rhymes' })
+  await keys('enter')
+  await soon(jarn.island).toContain('Rule saved.')
+  expect(await plannedWithRule('Recall the first poem')).toBe(true)
+
+  await openSettings()
+  await tabTo('Change the rule')
+  await keys('down')
+  await keys('p')
+  await keys('enter')
+  await soon(jarn.island).toContain('Rule paused.')
+  expect(await plannedWithRule('Recall the second poem')).toBe(false)
+})
+
+it('saves nothing while memory is off, and finds nothing of it once it is erased', async () => {
+  await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
+  // The account's folder, and the bucket.
+  await soon(() => filesWith('Wobbly').length).toBeGreaterThan(1)
+  await openSettings()
+  await tabTo('Memory')
+  await keys('space')
+  await soon(jarn.island).toContain('Off. Jarn uses and saves nothing that it remembers.')
+  await memory.ask('Recall my canoe')
+  await soon(jarn.island).toContain('I remember nothing about that.')
+
+  await openSettings()
+  await tabTo('Memory')
+  await keys('space')
+  await tabTo('Erase')
+  await keys('enter')
+  await soon(jarn.island).toContain('You cannot bring it back.')
+  await tabTo('Erase')
+  await keys('enter')
+  await soon(memory.texts).toEqual([])
+  await memory.ask('Recall the canoe again')
+  await soon(jarn.island).toContain('I remember nothing about that.')
+  await soon(() => filesWith('Wobbly')).toEqual([])
+})
