@@ -1,0 +1,86 @@
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { liveLineForTests } from './live-line.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const { jarn } = liveLineForTests({ prepare: createShop })
+const shop = () => join(jarn.home, 'code/shop')
+const remote = () => join(jarn.home, 'code/shop.git')
+
+/** A project whose only test fails. Jarn knows it, because the user has run a coding agent there. */
+function createShop(): void {
+  makeRepo(shop(), remote(), 'Add the cart', {
+    'package.json': JSON.stringify({ name: 'shop', type: 'module', scripts: { test: 'node --test' } }),
+    'cart.js': [
+      'export function total(prices) {',
+      '  // BUG: write `return prices.reduce((sum, price) => sum + price, 0)` in place of `return prices.length`',
+      '  return prices.length',
+      '}',
+      '',
+    ].join('\n'),
+    'cart.test.js': [
+      "import { test } from 'node:test'",
+      "import assert from 'node:assert'",
+      "import { total } from './cart.js'",
+      "test('adds the prices', () => assert.equal(total([2, 3]), 5))",
+      '',
+    ].join('\n'),
+  })
+  git(shop(), 'init', '--bare', remote())
+  git(remote(), 'config', 'core.logAllRefUpdates', 'true')
+  writeTranscript(jarn.home, shop(), 's1', [])
+}
+
+async function latestTask(): Promise<Partial<BackgroundTask>> {
+  const tasks = await jarn.run<BackgroundTask[]>('index.html', 'jarn.getBackgroundTasks()')
+  return tasks.sort((a, b) => b.createdAt.localeCompare(a.createdAt))[0] ?? {}
+}
+
+/** How often the voice was asked to say a line with these words. */
+const timesSaid = (words: string) =>
+  jarn.voice
+    .sessions()
+    .flatMap((session) => session.events('response.output_audio_transcript.done'))
+    .filter((event) => JSON.stringify(event).includes(words)).length
+
+async function say(words: string): Promise<void> {
+  await jarn.holdKeys()
+  await jarn.say(words)
+  await jarn.releaseKeys()
+}
+
+it('fixes a failing test in the background, and says that the change can be reviewed', async () => {
+  await soon(() => jarn.run('index.html', 'jarn.worldProjects()')).toContainEqual({
+    projectName: 'shop',
+    projectPath: shop(),
+  })
+  await jarn.ask('fix the failing test in shop')
+  await soon(latestTask).toMatchObject({ status: 'completed', projectName: 'shop', workspaceChanges: true })
+  await soon(() => timesSaid('shop has changes ready for review')).toBe(1)
+})
+
+it('tells how a task is going, and stops it, when asked aloud', async () => {
+  await jarn.ask('in the background for shop: run sleep 600')
+  await soon(latestTask).toMatchObject({ status: 'running', activity: expect.stringContaining('sleep') })
+  await say('how is it going')
+  await soon(jarn.island).toContain('Run sleep 600: still working')
+  await soon(() => timesSaid('still working')).toBe(1)
+  await say('stop that')
+  await soon(latestTask).toMatchObject({ status: 'canceled' })
+})
+
+it('runs a command that needs a yes exactly once, also when the yes is said after a restart', async () => {
+  const pushes = () => git(remote(), 'reflog', 'show', 'from-task').trim().split('\n')
+  await jarn.ask('in the background for shop: start git push origin HEAD:refs/heads/from-task')
+  await soon(latestTask).toMatchObject({ status: 'waiting_for_input' })
+  await soon(() => timesSaid('wants to run git push')).toBe(1)
+  await jarn.quit()
+  await jarn.start()
+  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
+  await soon(latestTask).toMatchObject({ status: 'waiting_for_input' })
+  await say('yes')
+  await soon(latestTask).toMatchObject({ status: 'completed' })
+  expect(pushes()).toHaveLength(1)
+})
