@@ -1,4 +1,5 @@
 import { BUTTONS } from './buttons.tsx'
+import { CHOICES } from './choices.tsx'
 import { CONNECTIONS } from './connections.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
@@ -10,6 +11,7 @@ import { TOASTS } from './toasts.tsx'
 export const CONTROLS: Record<string, ControlSample> = {
   ...BUTTONS,
   ...FORMS,
+  ...CHOICES,
   ...GLASS,
   ...GLASS_CHIPS,
   ...POPUPS,

@@ -1,0 +1,74 @@
+import { CalendarDays, List } from 'lucide-react'
+import { useState } from 'react'
+import { GlassSlider } from '../../../../src/renderer/ui/glass/controls/glass-slider.tsx'
+import { GlassTabs } from '../../../../src/renderer/ui/glass/controls/glass-tabs.tsx'
+import { DateInput, TimeInput } from '../../../../src/renderer/ui/kit/dates/date-input.tsx'
+import { Field, FieldError, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
+import type { ControlSample } from './control-sample.ts'
+
+const PERIODS = [
+  { value: 'day', label: 'Today' },
+  { value: 'week', label: 'Last 7 days' },
+  { value: 'month', label: 'Last 30 days' },
+] as const
+const VIEWS = [
+  { value: 'list', icon: <List size={14} />, 'aria-label': 'List' },
+  { value: 'days', icon: <CalendarDays size={14} />, 'aria-label': 'Calendar' },
+] as const
+
+function Tabs() {
+  const [period, setPeriod] = useState<(typeof PERIODS)[number]['value']>('week')
+  const [view, setView] = useState<(typeof VIEWS)[number]['value']>('list')
+  return (
+    <div className="form">
+      <GlassTabs aria-label="Period" options={PERIODS} value={period} onValueChange={setPeriod} />
+      <GlassTabs aria-label="View" size="sm" options={VIEWS} value={view} onValueChange={setView} />
+    </div>
+  )
+}
+
+function Sliders() {
+  const [volume, setVolume] = useState(60)
+  const [hours, setHours] = useState<readonly number[]>([9, 17])
+  return (
+    <div style={{ width: 280 }}>
+      <GlassSlider aria-label="Volume" value={volume} onValueChange={setVolume} />
+      <GlassSlider
+        aria-label="Working hours"
+        thumbLabels={['From', 'To']}
+        max={24}
+        value={hours}
+        onValueChange={setHours}
+      />
+      <GlassSlider aria-label="Locked" disabled value={20} onValueChange={() => {}} />
+    </div>
+  )
+}
+
+export const CHOICES: Record<string, ControlSample> = {
+  'control tabs': { content: <Tabs /> },
+  'control sliders': { content: <Sliders /> },
+  'control dates': {
+    content: (
+      <form className="form">
+        <Field>
+          <FieldLabel>On</FieldLabel>
+          <DateInput locale="en-US" defaultValue="2026-12-05" />
+        </Field>
+        <Field>
+          <FieldLabel>At</FieldLabel>
+          <TimeInput locale="en-US" required />
+          <FieldError>Enter a time.</FieldError>
+        </Field>
+        <DateInput
+          aria-label="Begins"
+          locale="de"
+          granularity="minute"
+          defaultValue="2026-12-05T09:30"
+          disabled
+        />
+      </form>
+    ),
+    play: () => document.querySelector('form')!.requestSubmit(),
+  },
+}

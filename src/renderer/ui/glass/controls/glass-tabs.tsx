@@ -1,0 +1,90 @@
+import { type ReactNode, useEffectEvent, useId, useLayoutEffect, useRef } from 'react'
+import { classNames } from '../../kit/class-names.ts'
+import styles from './glass-tabs.module.css'
+import { useMovingLens } from './use-moving-lens.tsx'
+
+interface GlassTab<Value extends string> {
+  value: Value
+  label?: ReactNode
+  icon?: ReactNode
+  'aria-label'?: string
+}
+
+interface GlassTabsProps<Value extends string> {
+  options: readonly GlassTab<Value>[]
+  value: Value
+  onValueChange(value: Value): void
+  orientation?: 'horizontal' | 'vertical'
+  size?: 'sm' | 'md'
+  /** The name under which a form sends the choice. */
+  name?: string
+  disabled?: boolean
+  className?: string
+  'aria-label'?: string
+}
+
+const HIGHLIGHT = { light: [1, 1, 1], dark: [0.34, 0.35, 0.38] } as const
+
+const chosenIn = (root: HTMLElement) => root.querySelector<HTMLElement>('label:has(:checked)')
+
+/** A row of choices, one of which is chosen. The highlight moves to a new choice as a lens of glass. */
+export function GlassTabs<Value extends string>({
+  options,
+  value,
+  onValueChange,
+  orientation = 'horizontal',
+  size = 'md',
+  name,
+  disabled,
+  className,
+  ...props
+}: GlassTabsProps<Value>) {
+  const ownName = useId()
+  const root = useRef<HTMLFieldSetElement>(null)
+  const lens = useMovingLens(chosenIn, HIGHLIGHT)
+
+  /** Puts the highlight under the chosen tab. */
+  const place = useEffectEvent(() => {
+    const tab = chosenIn(root.current!)
+    if (!tab) return
+    const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = tab
+    for (const [side, pixels] of Object.entries({ left, top, width, height }))
+      root.current!.style.setProperty(`--${side}`, `${pixels}px`)
+    lens.follow()
+  })
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => place())
+    for (const each of [root.current!, ...root.current!.querySelectorAll('label')]) observer.observe(each)
+    return () => observer.disconnect()
+  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab depends on it
+  useLayoutEffect(() => place(), [value])
+
+  return (
+    <fieldset
+      ref={root}
+      className={classNames(styles.tabs, className)}
+      data-orientation={orientation}
+      data-size={size}
+      disabled={disabled}
+      {...props}
+    >
+      <span className={styles.highlight} aria-hidden="true" />
+      {options.map(({ value: each, label, icon, 'aria-label': ariaLabel }) => (
+        <label key={each} className={styles.tab}>
+          <input
+            type="radio"
+            name={name ?? ownName}
+            value={each}
+            checked={each === value}
+            aria-label={ariaLabel}
+            onChange={() => onValueChange(each)}
+          />
+          {icon}
+          {label}
+        </label>
+      ))}
+      {lens.canvas}
+    </fieldset>
+  )
+}

@@ -1,0 +1,74 @@
+import '../../../shared/theme.css'
+import { useState } from 'react'
+import { expect, it, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { GlassSlider } from './glass-slider.tsx'
+import { GlassTabs } from './glass-tabs.tsx'
+
+const changed = vi.fn()
+
+function Tabs() {
+  const [value, setValue] = useState('a')
+  const options = ['a', 'b', 'c'].map((each) => ({ value: each, label: `Tab ${each}` }))
+  return <GlassTabs aria-label="Tabs" options={options} value={value} onValueChange={setValue} />
+}
+
+function Range() {
+  const [value, setValue] = useState<readonly number[]>([20, 20])
+  return (
+    <div style={{ width: 418 }}>
+      <GlassSlider
+        thumbLabels={['From', 'To']}
+        value={value}
+        onValueChange={setValue}
+        onValueCommit={changed}
+      />
+    </div>
+  )
+}
+
+const isMoving = () => document.querySelector('[data-glass-moving]') !== null
+
+it('slides a lens to the chosen tab, which then has the highlight', async () => {
+  await render(<Tabs />)
+  const [, , last] = document.querySelectorAll('label')
+  await soon(isMoving).toBe(false)
+  await userEvent.click(last!)
+  await soon(isMoving).toBe(true)
+  await soon(isMoving).toBe(false)
+  const highlight = document.querySelector('fieldset > span')!.getBoundingClientRect()
+  expect(highlight.left).toBeCloseTo(last!.getBoundingClientRect().left, 0)
+  await userEvent.keyboard('{ArrowRight}')
+  expect(document.querySelector<HTMLInputElement>(':checked')!.value).toBe('a')
+})
+
+it('lets the direction of a drag choose between two thumbs in one place, and commits once', async () => {
+  await render(<Range />)
+  const thumbs = document.querySelectorAll<HTMLElement>('[data-index]')
+  const inputs = () => [...document.querySelectorAll('input')].map(({ valueAsNumber }) => valueAsNumber)
+  const { left, top, width } = document.querySelector('[data-slot="slider"]')!.getBoundingClientRect()
+  const at = (value: number, type: string) =>
+    thumbs[1]!.dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        pointerType: 'mouse',
+        buttons: 1,
+        clientX: left + (width * value) / 100,
+        clientY: top + 10,
+      }),
+    )
+  // A pointer that the page made up can't be captured.
+  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
+  at(20, 'pointerdown')
+  at(10, 'pointermove')
+  await soon(inputs).toEqual([10, 20])
+  at(10, 'pointerup')
+  expect(changed.mock.calls).toEqual([[[10, 20]]])
+  expect(document.activeElement!.ariaLabel).toBe('From')
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}')
+  await soon(inputs).toEqual([20, 20])
+})

@@ -1,0 +1,120 @@
+import type { Release } from '../../kit/kernel/events.ts'
+import { type SpringState, stepSpring } from '../../motion/spring.ts'
+import { paintPage } from '../painter/draw-dom.ts'
+import { type GlassView, getGlassEngine } from './engine.ts'
+import type { Optics, Shape } from './lens.ts'
+
+const TRAVEL = { omega: 20, zeta: 0.78 }
+const CLEAR = { omega: 22, zeta: 0.7 }
+/** How much larger the lens is while it is clear. */
+const SWELL_PX = 4
+const PAD = 24
+
+const LENS: Omit<Optics, 'tint' | 'cover'> = {
+  rim: 12,
+  refract: 12,
+  dispersion: 0.1,
+  gather: 0.1,
+  edge: [1, 1, 1],
+  edgeAlpha: 0.9,
+  shadowAlpha: 0.22,
+  shadowBlur: 10,
+  shadowOffset: 3,
+}
+
+interface MovingLensOptions {
+  /** Where the lens belongs, in the root's border box. */
+  target(): Shape | undefined
+  /** The colour of what the lens stands for at rest. */
+  color(): Optics['tint']
+  /** The user holds it. */
+  isHeld(): boolean
+}
+
+/**
+ * Shows a lens of clear glass over a control while its chosen part moves or is held. Meanwhile the control has
+ * `data-glass-moving`, and hides what the lens stands for. Returns nothing where no glass can be drawn.
+ */
+export function attachMovingLens(
+  canvas: HTMLCanvasElement,
+  root: HTMLElement,
+  { target, color, isHeld }: MovingLensOptions,
+): { wake(): void; release: Release } | undefined {
+  const engine = getGlassEngine()
+  if (!engine) return
+  const sides = ['x', 'y', 'hx', 'hy', 'radius'] as const
+  const shape = Object.fromEntries(sides.map((side) => [side, { x: 0, v: 0 }])) as Record<
+    (typeof sides)[number],
+    SpringState
+  >
+  const clear: SpringState = { x: 0, v: 0 }
+  let isPlaced = false
+  let isShown = false
+
+  function setShown(next: boolean) {
+    if (next === isShown) return
+    isShown = next
+    view.dirty = true
+    root.toggleAttribute('data-glass-moving', next)
+  }
+
+  const view: GlassView = {
+    canvas,
+    step(dt, still) {
+      const goal = target()
+      if (!goal || still || !isPlaced) {
+        for (const side of sides) Object.assign(shape[side], { x: goal?.[side] ?? 0, v: 0 })
+        Object.assign(clear, { x: 0, v: 0 })
+        isPlaced = goal !== undefined
+        setShown(false)
+        return false
+      }
+      const settled = { x: 0.05, v: 0.5 }
+      // Every side moves, also after one that is still moving.
+      const isMoving = sides
+        .map((side) => stepSpring(shape[side], goal[side], TRAVEL, dt, settled))
+        .some(Boolean)
+      const isFar = Math.hypot(shape.x.x - goal.x, shape.y.x - goal.y) > 2
+      const isClearing = stepSpring(clear, isHeld() || isFar ? 1 : 0, CLEAR, dt)
+      setShown(isMoving || isHeld() || isClearing)
+      return isMoving || isClearing
+    },
+    lens() {
+      if (!isShown) return
+      const width = root.offsetWidth + 2 * PAD
+      const height = root.offsetHeight + 2 * PAD
+      const share = Math.min(Math.max(clear.x, 0), 1)
+      const swell = SWELL_PX * clear.x
+      const box = root.getBoundingClientRect()
+      return {
+        left: -PAD - root.clientLeft,
+        top: -PAD - root.clientTop,
+        width,
+        height,
+        body: {
+          x: shape.x.x + PAD,
+          y: shape.y.x + PAD,
+          hx: Math.max(shape.hx.x + swell, 1),
+          hy: Math.max(shape.hy.x + swell, 1),
+          radius: Math.max(shape.radius.x + swell, 0),
+        },
+        optics: { ...LENS, tint: color(), cover: 1 - 0.88 * share },
+        blur: 0,
+        paint: (ctx, reach) =>
+          paintPage(ctx, canvas, { left: box.left - PAD, top: box.top - PAD, width, height }, reach),
+      }
+    },
+    lost: () => setShown(false),
+    dirty: false,
+    repaint: false,
+    isVisible: true,
+  }
+  const remove = engine.add(view)
+  return {
+    wake: engine.wake,
+    release() {
+      remove()
+      setShown(false)
+    },
+  }
+}
