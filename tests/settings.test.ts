@@ -2,13 +2,17 @@ import { spawnSync } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { memoryOf } from './memory.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 const memory = memoryOf(jarn)
+/** Beyond the 30 seconds after which an ask counts as slow. */
+const SLOW_ASK_MS = 45_000
 const keys = (keys: string) => jarn.person.call('pressKeys', { keys })
 const FOCUSED = `(() => {
   const { ariaLabel, labels, innerText } = document.activeElement
@@ -165,4 +169,24 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await memory.ask('Recall the canoe again')
   await soon(jarn.island).toContain('I remember nothing about that.')
   await soon(() => filesWith('Wobbly')).toEqual([])
+})
+
+it('sends a problem report with all but what the user unticks', async () => {
+  // Only an ask that took long, or went wrong, adds its details to a report.
+  jarn.model.queue({ ...answerWith('It is by the door.'), holdUntil: sleep(SLOW_ASK_MS) })
+  await memory.ask('Where does the umbrella stand?')
+  await openSettings()
+  await tabTo('Write report')
+  await keys('enter')
+  await soon(jarn.island).toContain('What you typed')
+  await tabTo('What went wrong?')
+  await jarn.person.call('typeText', { text: 'It took long' })
+  await tabTo('What you typed')
+  await keys('space')
+  await tabTo('Send report')
+  await keys('enter')
+  await soon(jarn.island).toContain('Sent. Thank you.')
+  const [report] = await jarn.service.records({ kind: 'report' })
+  expect(report).toMatchObject({ body: { note: 'It took long' } })
+  expect(JSON.stringify(report)).not.toContain('umbrella')
 })
