@@ -43,8 +43,8 @@ import { projects } from '../not-yet/projects.ts'
 import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { skills } from '../not-yet/skills.ts'
+import { taskBrowsers } from '../not-yet/task-browsers.ts'
 import { taskInputs } from '../not-yet/task-inputs.ts'
-import { tasks } from '../not-yet/tasks.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
@@ -64,6 +64,9 @@ import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installOverlay } from '../surfaces/overlay/install.ts'
 import { installPointing } from '../surfaces/overlay/pointing/install.ts'
+import { installTaskView } from '../surfaces/task-view/install.ts'
+import { TASK_PIP_FRAME_WIDTH } from '../surfaces/task-view/pictures.ts'
+import { desk } from '../tasks/desk.ts'
 import { installTasks } from '../tasks/install.ts'
 import { createTaskParts } from '../tasks/parts.ts'
 import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
@@ -151,7 +154,7 @@ export function installAreas(deps: AreasDeps) {
     ...base,
     helper,
     setup,
-    tasks,
+    desk,
     runningAppsDetailed: () => apps.runningAppsDetailed(),
   })
   const apps = installApps({
@@ -171,7 +174,7 @@ export function installAreas(deps: AreasDeps) {
     apps,
     input,
     appKnowledge,
-    tasks,
+    desk,
   })
   const media = installMedia({ ...base, storage, helper, windows, apps })
   const terminals = installTerminals({ ...base, helper, apps, accessibility })
@@ -184,7 +187,7 @@ export function installAreas(deps: AreasDeps) {
     windows,
     apps,
     terminals,
-    tasks,
+    desk,
   })
   const overlay = installOverlay({
     ...base,
@@ -283,7 +286,7 @@ export function installAreas(deps: AreasDeps) {
     apps,
     accessibility,
     permissions,
-    tasks,
+    desk,
     pageProbes: browsers.pageProbes,
   })
   installDiagnostics({ ...base, storage, account, surfaces })
@@ -444,11 +447,23 @@ export function installAreas(deps: AreasDeps) {
         getCharacterWindow: surfaces.getCharacterWindow,
         getIslandWindow: surfaces.getIslandWindow,
         publishOperations: backgroundTaskOperations(daily.hub),
-        followInPip() {},
+        followInPip: (list): void => taskView.taskPipOnTasks(list),
         getJobStore: () => null,
         userModel: memory.feeder,
       },
     },
+  })
+  const taskView = installTaskView({
+    ...base,
+    ...taskBrowsers,
+    surfaces,
+    tasks: backgroundTasks.manager.list,
+    async captureWindow(id) {
+      const size = { maxEdge: TASK_PIP_FRAME_WIDTH, quality: 62 }
+      const picture = await namedWindowPicture(await perception.png.captureWindowPng(id), size)
+      return picture && { ...picture, capturedAt: Date.now() }
+    },
+    answer: backgroundTasks.manager.answer,
   })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
   installUpdates({
@@ -457,7 +472,7 @@ export function installAreas(deps: AreasDeps) {
     account,
     surfaces,
     setup,
-    tasks: { ...tasks, backgroundBusy: backgroundTasks.backgroundBusy },
+    tasks: backgroundTasks,
     ptt: voice,
   })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })

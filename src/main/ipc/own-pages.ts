@@ -5,6 +5,7 @@ export const OWN_PAGES = {
   island: 'island.html',
   overlay: 'overlay.html',
   sketch: 'sketch.html',
+  'task-view': 'task-view.html',
   update: 'update.html',
 } as const
 

@@ -17,7 +17,7 @@ interface UpdatesDeps {
   account: Account
   surfaces: Surfaces
   setup: Pick<GateProbes, 'onboardingDone'> & { isOnboardingOpen(): boolean }
-  tasks: Required<Pick<GateProbes, 'taskRunning' | 'backgroundBusy'>>
+  tasks: Required<Pick<GateProbes, 'backgroundBusy'>>
   ptt: Pick<GateProbes, 'pttHeld'>
 }
 
@@ -33,7 +33,7 @@ export function installUpdates(deps: UpdatesDeps): void {
       markers: exitMarkers,
       hardenPageContents: surfaces.hardenPageContents,
       gate: {
-        taskRunning: () => surfaces.isGuideActive() || tasks.taskRunning(),
+        taskRunning: surfaces.isGuideActive,
         backgroundBusy: tasks.backgroundBusy,
         pttHeld: ptt.pttHeld,
         onboardingOpen: setup.isOnboardingOpen,

@@ -6,7 +6,7 @@ export interface TaskControls {
   message: { input: { text: string }; result: object }
   /** The user confirms that the applied change works. */
   verify: { input: unknown; result: object }
-  /** The user has checked the result of an interrupted step, so that the task can resume. */
+  /** The user has checked an uncertain result. A task that stopped in the middle of a step can then resume. */
   reconcile: { input: unknown; result: object }
   review: { input: unknown; result: { path: string; text: string } }
   apply: {

@@ -24,14 +24,14 @@ interface MenuServicesDeps {
   apps: Apps
   input: Input
   appKnowledge: Pick<UiMapDeps, 'appVersion' | 'packControls'>
-  tasks: { backgroundMutationEnabled(): boolean }
+  desk: { backgroundMutationEnabled(): boolean }
 }
 
 export type Menus = ReturnType<typeof installMenuServices>
 
 /** Other applications' menus, changes to windows in the background, and the controls learned per application. */
 export function installMenuServices(deps: MenuServicesDeps) {
-  const { platform, storage, helper, windows, apps, input, appKnowledge, tasks } = deps
+  const { platform, storage, helper, windows, apps, input, appKnowledge, desk } = deps
   const { os } = platform
   const { axBinaryPath, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const appOf = createRunningAppLookup({
@@ -47,7 +47,7 @@ export function installMenuServices(deps: MenuServicesDeps) {
     trackHelperChild,
     helperShutdownBegun,
   })
-  const { backgroundMutationEnabled } = tasks
+  const { backgroundMutationEnabled } = desk
   const store = createUiMapStore(storage.openStore('ui-map'))
   const map = createUiMap({
     ...common,

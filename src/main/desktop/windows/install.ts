@@ -12,7 +12,7 @@ interface WindowsDeps {
   lifecycle: Lifecycle
   helper: Helper
   setup: { state(): { active: boolean } }
-  tasks: { isDeskDisplayId(id: number): boolean }
+  desk: { isDeskDisplayId(id: number): boolean }
   runningAppsDetailed(): Promise<RunningApp[]>
 }
 
@@ -24,7 +24,7 @@ export function installWindows({
   lifecycle,
   helper,
   setup,
-  tasks,
+  desk,
   runningAppsDetailed,
 }: WindowsDeps) {
   const { messages, os, screen } = platform
@@ -36,7 +36,7 @@ export function installWindows({
     runHelper,
     runHelperOnce,
     isLiveSetupActive: () => setup.state().active,
-    isDeskDisplayId: tasks.isDeskDisplayId,
+    isDeskDisplayId: desk.isDeskDisplayId,
     runningAppsDetailed,
   })
   const observer = createDesktopObserver({ ...common, trackHelperChild })

@@ -23,14 +23,14 @@ interface WorkspacesDeps {
   windows: Windows
   apps: Apps
   terminals: Pick<CaptureDeps, 'getActiveWorkContext'>
-  tasks: { isDeskDisplayId(id: number): boolean }
+  desk: { isDeskDisplayId(id: number): boolean }
 }
 
 export type WorkspaceServices = Workspaces & WindowPicker
 
 /** Saved sets of applications, tabs and window positions. */
 export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
-  const { platform, lifecycle, storage, surfaces, helper, windows, apps, terminals, tasks } = deps
+  const { platform, lifecycle, storage, surfaces, helper, windows, apps, terminals, desk } = deps
   const { messages, os, screen } = platform
   const currentDisplayIdentities = createCurrentDisplays(screen, windows)
   const workspaces = createWorkspaces({
@@ -74,7 +74,7 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
       currentDisplayIdentities,
       listWorkspaces: workspaces.listWorkspaces,
       lastRestoredWorkspace: workspaces.lastRestoredWorkspace,
-      isDeskDisplayId: tasks.isDeskDisplayId,
+      isDeskDisplayId: desk.isDeskDisplayId,
       getWindow: surfaces.getCharacterWindow,
     })
   })

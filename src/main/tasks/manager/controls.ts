@@ -112,8 +112,10 @@ export function createControls(deps: ControlsDeps) {
   }
 
   function reconcile(task: BackgroundTask): object {
-    if (!task.recovery?.required) throw new Error('There is nothing to check.')
-    task.recovery = { ...task.recovery, required: false, reconciledAt: isoNow() }
+    if (task.recovery?.required) task.recovery = { ...task.recovery, required: false, reconciledAt: isoNow() }
+    // A change of a connected service that was not confirmed.
+    else if (task.outcome === 'uncertain') task.verification = { at: isoNow() }
+    else throw new Error('There is nothing to check.')
     changed(task)
     return {}
   }

@@ -1,6 +1,0 @@
-export const tasks = {
-  isDeskDisplayId: () => false,
-  backgroundMutationEnabled: () => false,
-  taskRunning: () => false,
-  backgroundBusy: () => false,
-}
