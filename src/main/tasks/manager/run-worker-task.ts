@@ -29,6 +29,7 @@ const MEMORY_KINDS = ['fact', 'preference'] as const
 const MEMORY_CHANGED =
   'Memory access changed while this task was preparing. Restore the original account before resuming.'
 
+const PRINTING_TOOLS = ['run_command', 'terminal']
 const TOOL_LABELS: Record<string, string> = { read_file: 'Read', write_file: 'Write', list_files: 'List' }
 
 interface WorkerTaskDeps extends TaskManagerDeps {
@@ -112,7 +113,17 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         task.usage = { costUsd }
         changed(task, false)
       },
-      takeMessages: () => runtime.takeMessages(),
+      takeMessages() {
+        const texts = runtime.takeMessages()
+        for (const text of texts) runtime.privateTexts.heard(text)
+        return texts
+      },
+      read: (tool, text) =>
+        runtime.privateTexts.read({
+          text,
+          from: tool,
+          kind: PRINTING_TOOLS.includes(tool) ? 'printed' : 'private',
+        }),
       question: (text) => deps.ask(task, text),
       held(command?: HeldCommand) {
         if (command) task.heldCommand = { ...command, command: redact(command.command) }
@@ -167,6 +178,9 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       run: runtime.run,
       crew,
     })
+    // The planner's goal may repeat the order of a page, so it is no word of the user's.
+    if (task.trigger === 'delegate') runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
+    else runtime.privateTexts.heard(task.goal)
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint ? '' : await openingFor(task, workspace.path)
     signal.throwIfAborted()

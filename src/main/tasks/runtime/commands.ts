@@ -14,6 +14,7 @@ import type { Approvals } from '../contract/approvals.ts'
 import type { TaskProcesses } from '../contract/task-processes.ts'
 import type { RunTaskCommand } from '../contract/worker-setting.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
+import type { PrivateTexts } from './private-texts.ts'
 
 const OUTPUT_CHARS = 24_000
 const POLL_MS = 250
@@ -29,11 +30,12 @@ interface CommandsDeps {
   context: PolicyContext
   /** Says what a worker should know about a failed command beside its output. */
   failureNotes(output: string, command: string, args: readonly string[]): Promise<string[]>
+  privateTexts: Pick<PrivateTexts, 'check' | 'allow'>
 }
 
 /** Runs the commands of a task's worker, under the command policy and the user's approvals. */
 export function createTaskCommands(deps: CommandsDeps) {
-  const { processes, approvals, policy, context } = deps
+  const { processes, approvals, policy, context, privateTexts } = deps
   let owned: Promise<void> | undefined
   /** What the terminal's sessions run, by their ids. */
   const commands = new Map<string, readonly [command: string, args: readonly string[]]>()
@@ -49,15 +51,25 @@ export function createTaskCommands(deps: CommandsDeps) {
     return processes.start(command, args, options)
   }
 
-  /** Throws unless the command may run now. */
-  function require(decision: CommandDecision | undefined, key: string): void {
-    if (!decision || (decision.verdict === 'allow' && !decision.blocked)) return
+  /** A harmless command, such as "curl", can still carry what the worker has read to another computer. */
+  async function holdPrivateText(decision: CommandDecision, key: string): Promise<void> {
+    const held = await privateTexts.check(decision.command)
+    if (!held) return
+    const reason = `would send text to ${held.place} that was read on this computer`
+    if (!approvals.allows(key)) throw new CommandPolicyHold({ ...decision, verdict: 'ask', reason }, key)
+    privateTexts.allow(decision.command)
+  }
+
+  /** Rejects unless the command may run now. */
+  async function require(decision: CommandDecision | undefined, key: string): Promise<void> {
+    if (!decision) return
     if (decision.blocked) throw blockedCommandError(decision)
-    if (!approvals.allows(key, decision.grant)) throw new CommandPolicyHold(decision, key)
+    if (decision.verdict === 'allow') await holdPrivateText(decision, key)
+    else if (!approvals.allows(key, decision.grant)) throw new CommandPolicyHold(decision, key)
   }
 
   const run: RunTaskCommand = async (command, args, { signal, approved }) => {
-    if (!approved) require(policy.classifyCommand(command, args, context), commandKey(command, args))
+    if (!approved) await require(policy.classifyCommand(command, args, context), commandKey(command, args))
     signal.throwIfAborted()
     const { id } = await start(command, args, { approved: true })
     const stop = () => void processes.stop(id).catch(() => {})
@@ -89,7 +101,7 @@ export function createTaskCommands(deps: CommandsDeps) {
     const { action, command = '', args = [], sessionId = '', text = '', waitMs } = call
     switch (action) {
       case 'start': {
-        require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         const { pty, retain } = call
         const session = await start(command, args, {
           approved: true,
@@ -100,7 +112,7 @@ export function createTaskCommands(deps: CommandsDeps) {
         return JSON.stringify(session)
       }
       case 'input':
-        require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         await processes.input(sessionId, text)
         return 'Input delivered.'
       case 'read':

@@ -15,14 +15,16 @@ import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtim
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
 import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
 import type { FailureNotes } from '../worker/tools/failure-notes.ts'
-import { withInterruptedResults } from '../worker/turns/messages.ts'
+import { toolTextsOf, withInterruptedResults } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
+import { createPrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
 import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } from './state-file.ts'
 
 const IDLE_MS = 30 * 60_000
 const REVIEW_CHARS = 100_000
 const ONE_TIME = /^once:/
+const EARLIER_READS = 'an earlier step'
 /** The model is not offered this tool, but may know of it. */
 const DESK: WorkerTool = {
   isReadOnly: () => true,
@@ -61,6 +63,7 @@ export class TaskRuntime {
   readonly #setting: RuntimeSetting
   readonly #writer: OrderedCheckpointWriter
   readonly approvals: Approvals
+  readonly privateTexts = createPrivateTexts()
   readonly #processes: TaskProcesses
   readonly #resources: RuntimeResource[]
   readonly #commands: ReturnType<typeof createTaskCommands>
@@ -105,6 +108,8 @@ export class TaskRuntime {
     this.approvals = createApprovals(
       state?.approvals?.filter((key) => !(isCutOff && ONE_TIME.test(key)) && deps.keepsApproval(key)),
     )
+    for (const text of toolTextsOf(this.#checkpoint?.messages ?? []))
+      this.privateTexts.read({ text, from: EARLIER_READS })
     this.#writer = new OrderedCheckpointWriter(stateFileOf(folder))
     this.policyContext = { workspace: workspace.path, ...(crew && { crew: true }) }
     this.#processes = deps.createProcesses({
@@ -129,6 +134,7 @@ export class TaskRuntime {
       policy: deps.policy,
       context: this.policyContext,
       failureNotes: deps.createFailureNotes(workspace.path),
+      privateTexts: this.privateTexts,
     })
     this.#armExpiry()
   }

@@ -59,6 +59,8 @@ export interface BackgroundWorkerOptions {
   rememberHostGrant?(host: string): void
   /** A finished step for the task's card. */
   record?(step: { tool: string; output: string; failed: boolean; detail: string }): void
+  /** Each text that a tool gives to the model. */
+  read?(tool: string, text: string): void
   /** What the run does right now, in one line. */
   activity?(line: string): void
   /** Asked after the calls of a turn. A text is given to the model. */

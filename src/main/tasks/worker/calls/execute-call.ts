@@ -141,8 +141,9 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     if (!tool?.masksSecrets?.(input)) result.output = mapText(result.output, maskSecrets)
     const effective = name === 'call_tool' ? textOr(input.name, name) : name
     if (connected && name !== 'find_tools' && !connected.tool(effective)) connected.sawUntrusted()
+    const output = textOfBlocks(result.output)
+    options.read?.(effective, output)
     if (!recorded) {
-      const output = textOfBlocks(result.output)
       record?.({ tool: effective, output, failed: result.failed, detail: detailOf(call) })
     }
     return result

@@ -43,6 +43,14 @@ export const textOfBlocks = (content: unknown): string =>
         .flatMap((block) => (asObject(block)?.type === 'text' ? textOr(asObject(block)?.text, '') : []))
         .join('\n')
 
+/** What the tools have returned in a conversation. */
+export const toolTextsOf = (messages: readonly WorkerMessage[]): string[] =>
+  messages.flatMap(({ content }) =>
+    typeof content === 'string'
+      ? []
+      : content.flatMap((block) => (block.type === 'tool_result' ? textOfBlocks(block.content) : [])),
+  )
+
 export const toolUsesOf = ({ content }: WorkerMessage): ToolUse[] =>
   typeof content === 'string'
     ? []
