@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { connectPeer } from '../../../src/platform/chromium/peer.ts'
+import type { HelperCalls, WatcherCalls } from '../../../src/platform/chromium/protocol.ts'
 import { toolCommand } from './answers.ts'
 import { answerOneShots, type OneShotCalls } from './one-shot.ts'
 
@@ -16,7 +17,15 @@ const mac = createServer((socket) => {
     runTool: ({ tool, args, input }) => ({ code: 3, stdout: `${tool} ${args}`, stderr: input }),
     runCommand: () => ({ reply: {} }),
   })
-  connectPeer<OneShotCalls, object>(socket, answers)
+  const peer = connectPeer<OneShotCalls & Pick<HelperCalls, 'watchMac'>, WatcherCalls>(socket, {
+    ...answers,
+    watchMac() {
+      peer.tell('pointerUsed', { kind: 'click', x: -3.6, y: 20 })
+      peer.tell('jarnActed')
+      peer.tell('pointerUsed', { kind: 'scroll', x: 1, y: 2 })
+      peer.close()
+    },
+  })
 })
 beforeAll(() => new Promise<void>((listening) => mac.listen(path, listening)))
 afterAll(() => {
@@ -57,4 +66,9 @@ test('a tool passes its arguments on, and its input only where it reads any', as
   expect(open).toEqual({ code: 3, stdout: '/usr/bin/open -g,a b,,“é”\n', stderr: '' })
   const script = await run([...toolCommand, '/usr/bin/osascript', '-', 'x'], { input: 'beep' })
   expect(script).toEqual({ code: 3, stdout: '/usr/bin/osascript -,x', stderr: 'beep' })
+})
+
+test('prints each click and scroll until the Mac has gone', async () => {
+  const helper = await run([join(import.meta.dirname, 'jarn-ax'), 'watchclicks'])
+  expect(helper).toMatchObject({ code: 1, stdout: 'click -4 20\nscroll\n' })
 })

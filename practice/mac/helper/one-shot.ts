@@ -10,6 +10,8 @@ export interface OneShotCalls {
     | { next: 'exit' | 'crash'; code: string; stdout: string; stderr: string }
     /** The program must call again, with its standard input. */
     | { next: 'input' }
+    /** The program itself must print the uses of the pointer. */
+    | { next: 'watch' }
     /** The command keeps running, in this Node. */
     | { next: 'node'; node: string }
 }
@@ -54,6 +56,8 @@ export function answerOneShots(
       const args = run.args.map(fromHex)
       const input = run.input === undefined ? undefined : fromHex(run.input)
       if (args[0] === '--tool') return runTool(args.slice(1), input)
+      // Jarn starts this one in most asks.
+      if (args[0] === 'watchclicks') return { next: 'watch' }
       if (Object.hasOwn(LASTING_MODES, args[0] ?? '')) return { next: 'node', node: toHex(process.execPath) }
       if (input === undefined && commandReadsInput(args)) return { next: 'input' }
       const system = fromHex(run.system) as SystemName

@@ -8,7 +8,6 @@ export const LASTING_MODES: Record<string, () => Promise<{ run(args: string[]): 
   watch: () => import('./watch.ts'),
   watchbounds: () => import('./watch-bounds.ts'),
   textbounds: () => import('./text-bounds.ts'),
-  watchclicks: () => import('./watch-clicks.ts'),
   'ptt-monitor': () => import('./ptt-monitor.ts'),
   knock: () => import('./knock.ts'),
   'observe-server': () => import('./observe-server.ts'),

@@ -32,7 +32,8 @@ export const fileFind: Command = async ({ input, signal }) => {
       if (blocked.some((folder) => isWithin(file.path, folder)) || !(await fits(file))) continue
       if (isNoise(file.path.slice(scope.length))) noise++
       else {
-        const { path, name, size, modified, added, types } = file
+        const { path, name, types } = file
+        const { size, modified, added } = await file.facts()
         const dates = { modified: modified.toISOString(), added: added.toISOString() }
         hits.push({ path, name, size, ...dates, lastUsed: dates.modified, contentType: types[0], kind: '' })
       }

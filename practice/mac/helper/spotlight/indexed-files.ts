@@ -22,35 +22,30 @@ export interface IndexedFile {
   path: string
   name: string
   types: string[]
-  size: number
-  modified: Date
-  added: Date
+  facts(): Promise<{ size: number; modified: Date; added: Date }>
   text(): Promise<string>
-}
-
-async function factsOf(path: string, name: string): Promise<IndexedFile | undefined> {
-  const facts = await stat(path).catch(() => null)
-  if (!facts) return undefined
-  return {
-    ...{ path, name, size: facts.size, modified: facts.mtime, added: facts.birthtime },
-    types: facts.isDirectory() ? ['public.folder'] : (TYPES[extname(name).toLowerCase()] ?? ['public.data']),
-    text: async () =>
-      facts.isFile() && facts.size <= CONTENT_MAX_BYTES ? readFile(path, 'utf8').catch(() => '') : '',
-  }
 }
 
 /** Lists what the system's index knows below a folder. Like the real one, it leaves out hidden files and folders. */
 export async function indexedFiles(folder: string): Promise<IndexedFile[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-  const listed = entries
-    .filter(({ name }) => !name.startsWith('.'))
-    .map(async (entry) => {
-      const path = join(folder, entry.name)
-      const [own, inner] = await Promise.all([
-        factsOf(path, entry.name),
-        entry.isDirectory() ? indexedFiles(path) : [],
-      ])
-      return own ? [own, ...inner] : inner
-    })
-  return (await Promise.all(listed)).flat()
+  const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => [])
+  return entries.flatMap((entry) => {
+    const { name, parentPath } = entry
+    const path = join(parentPath, name)
+    if (/\/\./.test(path.slice(folder.length))) return []
+    return {
+      ...{ path, name },
+      types: entry.isDirectory()
+        ? ['public.folder']
+        : (TYPES[extname(name).toLowerCase()] ?? ['public.data']),
+      async facts() {
+        const { size, mtime, birthtime } = await stat(path)
+        return { size, modified: mtime, added: birthtime }
+      },
+      async text() {
+        const isShort = entry.isFile() && (await stat(path)).size <= CONTENT_MAX_BYTES
+        return isShort ? readFile(path, 'utf8').catch(() => '') : ''
+      },
+    }
+  })
 }

@@ -1,7 +1,12 @@
 import type { IndexedFile } from './indexed-files.ts'
 
-/** Tells whether a file fits. Tests of names and dates are cheap, and those of texts read the file. */
 export type Test = (file: IndexedFile) => boolean | Promise<boolean>
+
+interface Condition {
+  fits: Test
+  /** It reads the file, so the other conditions are tried first. */
+  readsText: boolean
+}
 
 const TOKEN = /\s*(\(|\)|&&|\|\||==|!=|>=|<=|<|>|\$time\.iso\([^)]*\)|"(?:[^"\\]|\\.)*"[cdw]*|kMDItem\w+)/y
 
@@ -43,16 +48,21 @@ function textTest(attribute: string, pattern: RegExp): Test {
   }
 }
 
-function comparison(attribute: string, operator: string, value: string): Test {
+function comparison(attribute: string, operator: string, value: string): Condition {
+  const readsText = attribute === 'kMDItemTextContent'
   if (value.startsWith('"')) {
     const test = textTest(attribute, patternOf(value))
-    return operator === '!=' ? async (file) => !(await test(file)) : test
+    return { readsText, fits: operator === '!=' ? async (file) => !(await test(file)) : test }
   }
   const wanted = Date.parse(value.slice('$time.iso('.length, -1))
   if (Number.isNaN(wanted)) throw new Error('Failed to create query.')
-  return ({ modified, added }) => {
-    const time = (attribute === 'kMDItemDateAdded' ? added : modified).getTime()
-    return operator === '<' ? time < wanted : time >= wanted
+  return {
+    readsText,
+    async fits({ facts }) {
+      const { added, modified } = await facts()
+      const time = (attribute === 'kMDItemDateAdded' ? added : modified).getTime()
+      return operator === '<' ? time < wanted : time >= wanted
+    },
   }
 }
 
@@ -61,7 +71,7 @@ export function spotlightTest(query: string): Test {
   const tokens = tokensOf(query)
   const take = () => tokens.shift() ?? ''
 
-  function one(): Test {
+  function one(): Condition {
     const token = take()
     if (token === '(') {
       const inner = any()
@@ -71,22 +81,26 @@ export function spotlightTest(query: string): Test {
     if (!token.startsWith('kMDItem')) throw new Error('Failed to create query.')
     return comparison(token, take(), take())
   }
-  function joined(part: () => Test, operator: string, ends: boolean): Test {
-    const tests = [part()]
+  function joined(part: () => Condition, operator: string, ends: boolean): Condition {
+    const parts = [part()]
     while (tokens[0] === operator) {
       take()
-      tests.push(part())
+      parts.push(part())
     }
-    if (tests.length === 1) return tests[0]!
-    return async (file) => {
-      for (const test of tests) if ((await test(file)) === ends) return ends
-      return !ends
+    if (parts.length === 1) return parts[0]!
+    const cheapFirst = parts.toSorted((one, other) => Number(one.readsText) - Number(other.readsText))
+    return {
+      readsText: parts.some(({ readsText }) => readsText),
+      async fits(file) {
+        for (const { fits } of cheapFirst) if ((await fits(file)) === ends) return ends
+        return !ends
+      },
     }
   }
   const all = () => joined(one, '&&', false)
-  const any = (): Test => joined(all, '||', true)
+  const any = (): Condition => joined(all, '||', true)
 
-  const test = any()
+  const whole = any()
   if (tokens.length > 0) throw new Error('Failed to create query.')
-  return test
+  return whole.fits
 }

@@ -26,9 +26,9 @@ export function Attachments({ mirror, onAsk }: { mirror: IslandState; onAsk(ask:
       )}
       <ResultCards cards={answerCards} onOpenUrl={openUrl} />
       <ConnectorResultView card={mirror.answerServiceCard} />
-      <ConnectorSourceChip source={mirror.answerServiceSource} />
       {failure}
       <FileHits files={answerFiles ?? []} />
+      <ConnectorSourceChip source={mirror.answerServiceSource} />
       <AnswerTimeline entries={answerTimeline} />
     </Boundary>
   )

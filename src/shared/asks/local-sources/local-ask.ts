@@ -7,7 +7,7 @@ import { type ReminderAsk, readReminderAsk } from './reminder-ask.ts'
 
 export type LocalAsk = CalendarAsk | ReminderAsk | ContactAsk | NoteAsk | FileAsk
 
-const MAX_ASK_CHARS = 200
+const MAX_ASK_CHARS = 120
 /** The answer lies in a service, on the web or in a mail, or the ask goes on with something to do. */
 const ELSEWHERE =
   /\b(?:google|gmail|outlook|e-?mail(?:ed|s)? (?:from|to|me|about)|emailed|inbox|slack|teams|notion|evernote|onenote|obsidian|drive|dropbox|onedrive|sharepoint|github|gitlab|jira|linear|asana|trello|todoist|figma|whatsapp|messages?|youtube|spotify|online|web|internet|website|(?:and|then) (?:send|email|open|move|delete|add|create|tell|text|call|share|copy|print|book|cancel|remind|summari[sz]e))\b/

@@ -73,6 +73,10 @@ it.each([
     'You have 2 more events today: Lunch with Mara at 12:30 PM and Budget review at 4 PM.',
   ],
   ['what do I have tomorrow', 'You have one event tomorrow: Declined talk at 3 PM.'],
+  [
+    "what's on my calendar this week",
+    'You have 5 more events this week, the first being Lunch with Mara today at 12:30 PM.',
+  ],
   ['what am I doing this weekend', 'You have one event this weekend: Island on Saturday, January 2.'],
   ['any meetings on Wednesday', 'You have nothing on your calendar on Wednesday, December 30.'],
   ['how many meetings do I have today', 'You have 3 events today.'],

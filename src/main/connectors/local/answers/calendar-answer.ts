@@ -12,6 +12,7 @@ const COMING_DAYS = 14
 const FIND_DAYS = 366
 const MAX_EVENTS = 200
 const MAX_NAMED = 4
+const MAX_NAMED_OF_DAYS = 2
 /** "Am I free at 3?" asks for this long. */
 const MOMENT_MS = 30 * 60_000
 const SHORTEST_GAP_MS = 30 * 60_000
@@ -43,16 +44,17 @@ function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number):
   const more = left.length < events.length ? ' more' : ''
   if (left.length === 0) return { text: `You have nothing${more} on your calendar ${when}.` }
   const isOneDay = calendarDays(span.from, span.to - 1) === 0
-  const named = left.slice(0, MAX_NAMED).map((event) => nameIn(event, isOneDay, now))
-  const rest = left.length - named.length
-  const names =
-    rest > 0
-      ? `${named.join(isOneDay ? ', ' : '; ')} and ${rest} more`
-      : isOneDay
-        ? listWords(named)
-        : named.join('; ')
   const count = left.length === 1 ? `one${more} event` : `${left.length}${more} events`
-  return { text: `You have ${count} ${when}: ${names}.`, embeds: calendarEmbed(left) }
+  const names = left.map((event) => nameIn(event, isOneDay, now))
+  // The names of several days are long to listen to, and the card shows them all.
+  const most = isOneDay ? MAX_NAMED : MAX_NAMED_OF_DAYS
+  const told =
+    left.length <= most
+      ? `: ${isOneDay ? listWords(names) : names.join('; ')}`
+      : isOneDay
+        ? `: ${names.slice(0, most).join(', ')} and ${left.length - most} more`
+        : `, the first being ${names[0]}`
+  return { text: `You have ${count} ${when}${told}.`, embeds: calendarEmbed(left) }
 }
 
 const rangeText = ({ start, end }: { start: number; end: number }) =>

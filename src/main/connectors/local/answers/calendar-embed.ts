@@ -14,8 +14,9 @@ export function calendarEmbed(events: readonly LocalEvent[]): NotchEmbed[] {
   const day = new Date(first.start)
   const isOneDay = events.every(({ start }) => calendarDays(first.start, start) === 0)
   const timeOf = ({ start, allDay }: LocalEvent) => {
-    const time = allDay ? 'All day' : timeText(start)
-    return isOneDay ? time : `${DAY_NAMES[new Date(start).getDay()]!.slice(0, 3)} ${time}`
+    const day = DAY_NAMES[new Date(start).getDay()]!.slice(0, 3)
+    if (allDay) return isOneDay ? 'All day' : `${day}, all day`
+    return isOneDay ? timeText(start) : `${day} ${timeText(start)}`
   }
   return [
     {

@@ -58,7 +58,7 @@ function factOf({ name, row }: Person, field: ContactField): string {
   const values = valuesOf(row, rows)
   if (values.length === 0) return `${name} has no ${noun} in your contacts`
   if (values.length === 1) return `${name}'s ${noun} is ${values[0]!.value}`
-  return `${name} has ${listWords(values.map(({ label, value }) => (label ? `${value} (${label})` : value)))}`
+  return `${name}'s ${noun}${noun.endsWith('s') ? 'es' : 's'} are ${listWords(values.map(({ label, value }) => (label ? `${value} (${label})` : value)))}`
 }
 
 function embedOf({ name, row }: Person) {
@@ -93,9 +93,10 @@ export async function answerFromContacts(
   return {
     text: `${shown.map((person) => factOf(person, field)).join('. ')}.${more}`,
     embeds: shown.map(embedOf),
+    // The card itself copies the first one.
     ...(shown.length === 1 &&
-      copied.length > 0 && {
-        copyTargets: copied.slice(0, 2).map(({ label, value }) => ({
+      copied.length > 1 && {
+        copyTargets: copied.slice(0, 3).map(({ label, value }) => ({
           ...{ kind: 'value' as const, text: value },
           label: label || FIELDS[field as keyof typeof FIELDS].noun,
         })),
