@@ -1,0 +1,33 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { listWords } from '../../../shared/util/words.ts'
+
+/** The folders of the home folder that macOS lets an application read only after the user has agreed. */
+export const PROTECTED_CHILDREN = ['Desktop', 'Documents', 'Downloads']
+
+type PathRules = Pick<OperatingSystem, 'path' | 'homeFolder'>
+
+/** Both systems' disks ignore letter case by default. */
+function isWithin({ path }: PathRules, folder: string, candidate: string): boolean {
+  const [outer, inner] = [folder.toLowerCase(), candidate.toLowerCase()]
+  return inner === outer || inner.startsWith(outer.endsWith(path.sep) ? outer : outer + path.sep)
+}
+
+/** Returns the guarded folder that holds the path, or an empty string. */
+export function protectedFolderOf(os: PathRules, path: string, extra: readonly string[] = []): string {
+  const guarded = PROTECTED_CHILDREN.map((name) => os.path.join(os.homeFolder, name))
+  return [...extra, ...guarded].find((folder) => folder && isWithin(os, folder, path)) ?? ''
+}
+
+/** The system's folder for the data of applications, which nobody keeps projects in. */
+export function isLibraryPath(os: Pick<OperatingSystem, 'name'> & PathRules, path: string): boolean {
+  const library = os.name === 'win32' ? 'AppData' : 'Library'
+  return isWithin(os, os.path.join(os.homeFolder, library), path)
+}
+
+/** Asks the user for access to the folders. */
+export function folderAccessLine(os: Pick<OperatingSystem, 'path'>, folders: readonly string[]): string {
+  const names = [...new Set(folders.map((folder) => os.path.basename(folder)).filter(Boolean))]
+  const asked =
+    names.length > 0 ? `your ${listWords(names)} folder${names.length > 1 ? 's' : ''}` : 'that folder'
+  return `I need access to ${asked}. Please allow it in the macOS prompt or in Privacy and Security, then ask me again.`
+}

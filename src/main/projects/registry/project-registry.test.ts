@@ -1,0 +1,132 @@
+import { mkdirSync, readdirSync, readFileSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join, posix, win32 } from 'node:path'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { commonProjectRoots, isUnderWindowsDevRoot } from './common-roots.ts'
+import { createFolderAccessCache, type FolderAccess, type FolderAccessState } from './folder-access.ts'
+import { folderAccessLine, protectedFolderOf } from './guarded-folders.ts'
+import { BackgroundProjectRegistry } from './project-registry.ts'
+
+let home: string
+const os = () => ({ name: 'darwin' as const, path: posix, homeFolder: home })
+
+beforeEach(() => {
+  home = realpathSync(tempFolder())
+})
+
+function write(path: string, content = ''): string {
+  const file = join(home, path)
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, content)
+  return dirname(file)
+}
+
+const registry = (folderAccess: FolderAccess = async () => 'granted') =>
+  new BackgroundProjectRegistry({ os: os(), storagePath: join(home, 'data', 'projects.json'), folderAccess })
+
+describe('the list', () => {
+  it('keeps registered folders over a restart, each once under its real path', () => {
+    write('code/shop/package.json')
+    write('code/blog/package.json')
+    symlinkSync(join(home, 'code/shop'), join(home, 'shop-link'))
+    const first = registry()
+    first.add(join(home, 'code/shop'))
+    first.add(join(home, 'code/blog'))
+    first.add(join(home, 'shop-link'))
+    const names = ['blog', 'shop']
+    expect(first.list().map(({ projectName }) => projectName)).toEqual(names)
+    expect(
+      registry()
+        .list()
+        .map(({ projectName }) => projectName),
+    ).toEqual(names)
+    expect(() => first.add('code/shop')).toThrow('Choose an absolute project folder.')
+    expect(() => first.add(join(home, 'code/shop/package.json'))).toThrow(
+      'The project path must be a directory.',
+    )
+  })
+
+  it('moves a damaged file aside and goes on with a new one', () => {
+    const shop = write('code/shop/package.json')
+    write('data/projects.json', '{"projects": []}')
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    const projects = registry()
+    expect(warn).toHaveBeenCalledOnce()
+    projects.add(shop)
+    const [kept, current] = readdirSync(join(home, 'data')).sort().reverse()
+    expect(readFileSync(join(home, 'data', kept!), 'utf8')).toBe('{"projects": []}')
+    expect(JSON.parse(readFileSync(join(home, 'data', current!), 'utf8'))).toHaveLength(1)
+  })
+})
+
+describe('the search by name', () => {
+  const names = async (query: string, access?: FolderAccess) => {
+    const found = await registry(access).find(query, { extraRoots: [join(home, 'code')], budgetMs: 3000 })
+    return found.map(({ projectPath }) => projectPath.slice(home.length + 1))
+  }
+
+  beforeEach(() => {
+    write('code/online-shop/package.json', '{"name": "shop-web", "dependencies": {"next": "15.0.0"}}')
+    write('code/pocket-shop/package.json', '{"name": "pocket", "dependencies": {"expo": "~52.0.0"}}')
+    write('code/x17/.git/config', '[remote "origin"]\n\turl = git@github.com:mara/garden-planner.git\n')
+    write('code/shop photos/one.jpg')
+    write('Documents/thesis/.git/config')
+  })
+
+  it.each([
+    ['online shop', ['code/online-shop']],
+    ['shop web', ['code/online-shop']],
+    ['the garden planner', ['code/x17']],
+    ['pocket shop expo', ['code/pocket-shop']],
+    ['shop photos', ['code/shop photos']],
+    ['s', []],
+  ])('finds "%s"', async (query, expected) => {
+    expect((await names(query)).slice(0, Math.max(1, expected.length))).toEqual(expected)
+  })
+
+  it('reads a guarded folder only once access to it is granted', async () => {
+    expect(await names('thesis')).toEqual(['Documents/thesis'])
+    const asked = vi.fn(async (): Promise<FolderAccessState> => 'unknown')
+    expect(await names('thesis', asked)).toEqual([])
+    expect(asked).toHaveBeenCalledExactlyOnceWith(join(home, 'Documents'))
+  })
+})
+
+it('names the guarded folder of a path and asks for access to it', () => {
+  const at = (path: string) => protectedFolderOf(os(), join(home, path))
+  expect(at('documents/thesis')).toBe(join(home, 'Documents'))
+  expect(at('Documents-old/thesis')).toBe('')
+  expect(folderAccessLine(os(), [join(home, 'Desktop'), join(home, 'Documents')])).toBe(
+    'I need access to your Desktop and Documents folders. Please allow it in the macOS prompt or in Privacy and Security, then ask me again.',
+  )
+})
+
+it('probes a folder again after a while, unless access was granted', async () => {
+  let now = 0
+  const states: FolderAccessState[] = ['denied', 'granted']
+  const probe = vi.fn(async () => states[probe.mock.calls.length - 1]!)
+  const access = createFolderAccessCache(probe, { now: () => now, retryMs: 1000 })
+  expect(await Promise.all([access('/d'), access('/d')])).toEqual(['denied', 'denied'])
+  now = 999
+  expect(await access('/d')).toBe('denied')
+  now = 1000
+  expect(await access('/d')).toBe('granted')
+  now = 100_000
+  expect(await access('/d')).toBe('granted')
+  expect(probe).toHaveBeenCalledTimes(2)
+})
+
+it('lists the usual project folders of Windows once each', () => {
+  const windows = { name: 'win32' as const, path: win32, homeFolder: String.raw`C:\Users\Mara` }
+  const exists = (path: string) => [String.raw`C:\dev`, String.raw`D:\apps\shop`].includes(path)
+  const roots = commonProjectRoots(windows, { exists, cwd: String.raw`D:\apps\shop\ `.trim() })
+  expect(roots.slice(0, 3)).toEqual([
+    String.raw`D:\apps\shop`,
+    String.raw`C:\dev`,
+    String.raw`C:\Users\Mara\Developer`,
+  ])
+  expect(roots.filter((root) => root.toLowerCase().endsWith(String.raw`\projects`))).toHaveLength(1)
+  expect(isUnderWindowsDevRoot(windows, String.raw`c:\Dev\shop`)).toBe(true)
+  expect(isUnderWindowsDevRoot(windows, String.raw`C:\dev`)).toBe(false)
+  expect(isUnderWindowsDevRoot(windows, String.raw`C:\Windows\dev`)).toBe(false)
+})
