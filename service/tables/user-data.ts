@@ -11,6 +11,12 @@ export const USER_DATA_TABLES = `
     updated_at TEXT NOT NULL
   ) STRICT;
 
+  CREATE TABLE IF NOT EXISTS skill_builds (
+    id TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    messages TEXT NOT NULL
+  ) STRICT;
+
   CREATE TABLE IF NOT EXISTS choices (
     owner TEXT NOT NULL,
     name TEXT NOT NULL,

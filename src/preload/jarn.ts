@@ -22,11 +22,12 @@ import { mailboxMembers } from './mailbox.ts'
 import { overlayMembers } from './overlay.ts'
 import { pttMembers } from './ptt.ts'
 import { screenMembers } from './screen.ts'
+import { skillMembers } from './skills.ts'
 import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
   const { invoke, invokeOp, onDomainEvent } = client
-  const { loop, permissions, ptt, settings } = IPC_DOMAIN
+  const { loop, memory, permissions, ptt, settings } = IPC_DOMAIN
   return {
     platform,
     ...accountMembers(client),
@@ -39,6 +40,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...desktopMembers(client),
     ...pttMembers(client),
     ...screenMembers(client),
+    ...skillMembers(client),
     ...diagnosticsMembers(client),
     ...dictationMembers(client),
     ...fileMembers(client),
@@ -63,6 +65,9 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     setUseCase: (useCase: UseCaseId) => invokeOp(settings, 'jarn:useCase:set', useCase),
     onUseCaseChanged: (callback: (useCase: UseCaseId) => void) =>
       onDomainEvent(settings, 'jarn:useCaseChanged', callback),
+
+    /** The user's use of Jarn by day, of the last 120 days unless another number is given. */
+    getUsageSeries: (days?: number) => invokeOp(memory, 'jarn:usage:series', days),
 
     frontmostApp: () => invoke('jarn:frontmostApp'),
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),

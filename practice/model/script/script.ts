@@ -1,6 +1,6 @@
 import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
 import type { ModelReply } from '../replies.ts'
-import { askOf, type MessagesBody, type RequestKind } from '../request.ts'
+import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
 import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
@@ -75,6 +75,18 @@ function route(body: MessagesBody) {
   }
 }
 
+/** A skill file that holds the user's own words. */
+function writtenSkill(body: MessagesBody) {
+  const said = sectionsOf<string[]>(body, 'request').at(-1)?.at(-1) ?? ''
+  const name = said.split(/\s+/).slice(0, 4).join(' ')
+  return {
+    action: 'finalize',
+    message: 'The skill holds your own words.',
+    skill: { name, description: said, category: 'custom', tags: [], content: `# ${name}\n\n- ${said}` },
+    thoughts: [{ label: 'Written without a model' }],
+  }
+}
+
 /** The reply for each output schema, by the schema's title. */
 const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   plan: scriptedPlan,
@@ -87,6 +99,7 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   ...GUIDE_REPLIES,
   reflect: () => ({ candidates: [] }),
   learn: () => ({ facts: [], rules: [] }),
+  skill: writtenSkill,
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {

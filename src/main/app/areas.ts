@@ -56,6 +56,7 @@ import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { createBridgeGate } from '../safety/gate/pages/bridge-gate.ts'
 import { installVerdicts } from '../safety/verdicts/install.ts'
+import { installSkills } from '../skills/install.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
@@ -247,6 +248,7 @@ export function installAreas(deps: AreasDeps) {
     turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
   })
   installAnalytics({ ...base, storage, account, setup })
+  const userSkills = installSkills({ ...base, account })
   const permissions = installPermissionServices({
     ...base,
     surfaces,
@@ -365,6 +367,7 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     situationSources: {
       ...situationSources,
+      userSkills: userSkills.fetchUserSkills,
       calendarEvents: localSources.calendarEvents,
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,

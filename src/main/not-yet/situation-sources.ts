@@ -4,5 +4,4 @@ const unavailable = async () => null
 export const situationSources = {
   shellTabs: unavailable,
   knowledge: unavailable,
-  userSkills: async () => [],
 }

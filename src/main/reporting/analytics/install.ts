@@ -8,6 +8,7 @@ import { getDeviceId } from '../../telemetry/analytics/device-id.ts'
 import { setAttribution } from '../../telemetry/analytics/first-touch.ts'
 import { readMarketingConsent } from '../../telemetry/analytics/marketing-consent.ts'
 import { setWebDistinctId } from '../../telemetry/analytics/web-visitor.ts'
+import { registerUsageSeries } from '../usage-series.ts'
 import { createBackendReports } from './backend-events.ts'
 import { createDesktopLifecycle } from './lifecycle-queue.ts'
 import { registerPageEvents } from './page-events.ts'
@@ -43,6 +44,7 @@ async function startAnalytics({ platform, config, storage, account, setup }: Ana
     isLiveSetupReplay: setup.isLiveSetupReplay,
   })
   registerPageFailures(messages)
+  registerUsageSeries({ messages, config, getCurrentSession: () => auth.getCurrentSession() })
 
   // Must come first: it recognises a first launch by the keys that analytics has not stored yet.
   await lifecycleReports.initializeDesktopLifecycle({

@@ -1,6 +1,5 @@
 import { agentSessions } from '../../not-yet/coding-agents.ts'
 import { projectBridge } from '../../not-yet/projects.ts'
-import { getSkills } from '../../not-yet/skills.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
@@ -83,7 +82,7 @@ export class App {
       controller,
       memory,
       recent,
-      getSkills,
+      getSkills: jarn.getSkills,
       evidence: projectBridge.memoryEvidence,
     })
     const vocabulary = createSpeechVocabulary({

@@ -62,7 +62,7 @@ export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesPro
   const Page = pages[page]
   return (
     <>
-      <GlassToaster toaster={dashToaster} />
+      <GlassToaster toaster={dashToaster} align="center" />
       {Page && (
         <div key={page} className={styles.sheet} onPointerDown={takeKeyboardForText}>
           <Page {...settings} />

@@ -11,6 +11,8 @@ import profile from '../profile.module.css'
 import styles from './report.module.css'
 import { groupContents, reportFailureLine, USER_SAID_ID } from './report-contents.ts'
 
+const uncapitalised = (sentence: string) => sentence.charAt(0).toLowerCase() + sentence.slice(1)
+
 const timeOf = (at: string) => new Date(at).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
 
 /** Shows all that a problem report would carry, each item with a tick, and sends it. */
@@ -47,6 +49,7 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
       <ProfileSection title="What went wrong?">
         <div className={styles.fields}>
           <Input
+            className={styles.note}
             render={<textarea rows={3} />}
             aria-label="What went wrong?"
             placeholder="What you expected, and what happened"
@@ -81,7 +84,7 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
       {preview && (
         <div className={styles.rest}>
           <p className={text.note}>{preview.summary}</p>
-          <p className={text.note}>Never sent: {preview.excluded.join(', ')}.</p>
+          <p className={text.note}>Never sent: {preview.excluded.map(uncapitalised).join('; ')}.</p>
         </div>
       )}
       <div className={styles.send}>

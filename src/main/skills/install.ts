@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { z } from 'zod'
+import type { FilePicker } from '../../platform/file-picker.ts'
+import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { SKILLS_IPC } from '../../shared/ipc/skills.ts'
+import type { Account } from '../account/install.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { createSkillBuilder } from './build-skill.ts'
+import { createSkillsStore } from './skills-store.ts'
+
+const FILE_REQUEST = {
+  title: 'Choose a skill file',
+  buttonLabel: 'Add',
+  filters: [{ name: 'Text', extensions: ['md', 'markdown', 'txt'] }],
+}
+
+interface SkillsAreaDeps {
+  platform: Pick<Platform, 'messages' | 'filePicker'>
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  account: Account
+}
+
+async function pickSkillFile(filePicker: FilePicker) {
+  const [path] = await filePicker.pickFiles(FILE_REQUEST)
+  return path ? { name: basename(path), content: await readFile(path, 'utf8') } : null
+}
+
+const text = z.string()
+const Skill = z.object({ name: text, description: text, content: text })
+const Named = z.object({ id: text })
+
+export function installSkills({ platform, lifecycle, config, account }: SkillsAreaDeps) {
+  const deps = { config, getCurrentSession: () => account.auth.getCurrentSession() }
+  const store = createSkillsStore(deps)
+  const buildSkill = createSkillBuilder(deps)
+
+  lifecycle.onStart('skills', () => {
+    const { handle } = createDomainIpcShim(platform.messages, IPC_DOMAIN.memory)
+    const callers = TASK_PAGES
+    handle(SKILLS_IPC.list, { callers }, () => store.fetchUserSkills())
+    handle(SKILLS_IPC.create, { callers, args: [Skill] }, (_event, skill) => store.createSkill(skill))
+    handle(SKILLS_IPC.update, { callers, args: [Skill.partial().extend(Named.shape)] }, (_event, change) =>
+      store.updateSkill(change),
+    )
+    handle(SKILLS_IPC.remove, { callers, args: [Named] }, (_event, skill) => store.deleteSkill(skill))
+    handle(
+      SKILLS_IPC.setActive,
+      { callers, args: [Named.extend({ active: z.boolean() })] },
+      (_event, skill) => store.setSkillActive(skill),
+    )
+    handle(
+      SKILLS_IPC.build,
+      { callers, args: [z.object({ description: text, buildId: text, finalize: z.boolean() }).partial()] },
+      (_event, step) => buildSkill(step),
+    )
+    handle(SKILLS_IPC.pickFile, { callers }, () => pickSkillFile(platform.filePicker))
+  })
+  return { fetchUserSkills: store.fetchUserSkills }
+}

@@ -1,4 +1,0 @@
-import type { SavedSkill } from '../../shared/ranking/relevant-skills.ts'
-
-/** The user has no skills. */
-export const getSkills = async (): Promise<SavedSkill[]> => []
