@@ -1,14 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { buffer, json } from 'node:stream/consumers'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { grantOf } from '../../service/vendors/grants.ts'
 import type { PlayedVendor } from '../../service/vendors/vendor.ts'
 import { playVendors } from '../../service/vendors/vendors.ts'
 
 /** How the vendors' interfaces fail. A test or a developer sets it at `/control` of any of their hosts. */
 interface Faults {
-  /** Before each answer. */
-  delayMs: number
+  /** Never answers requests whose address contains this text. */
+  hangsAt: string
   /** Does what was asked, and closes the connection in place of an answer. Holds for one request that changes something. */
   losesReply: boolean
   /** Refuses the access tokens that were issued before this time. */
@@ -31,7 +30,7 @@ async function send(reply: Response, response: ServerResponse): Promise<void> {
 export function createVendorHosts() {
   const vendors: PlayedVendor[] = playVendors()
   const hosts = new Map(vendors.flatMap((vendor) => Object.entries(vendor.hosts)))
-  const faults: Faults = { delayMs: 0, losesReply: false, expiredBefore: 0 }
+  const faults: Faults = { hangsAt: '', losesReply: false, expiredBefore: 0 }
   const requests: string[] = []
 
   async function answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -48,7 +47,7 @@ export function createVendorHosts() {
     const grant = grantOf(token)
     if (grant && grant.issuedAt < faults.expiredBefore)
       return send(new Response('', { status: 401 }), response)
-    if (token) await sleep(faults.delayMs)
+    if (faults.hangsAt && url.href.includes(faults.hangsAt)) return
     const reply = await hosts.get(url.host)!(request, url)
     if (!faults.losesReply || !token || method === 'GET') return send(reply, response)
     faults.losesReply = false

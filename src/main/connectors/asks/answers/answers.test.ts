@@ -81,8 +81,14 @@ it.each<[string, ConnectorResultCard, string | undefined]>([
     "Tracker was slow to finish, so I don't have a full count. Some of what came back that matches: Pricing page and Old pricing.",
   ],
   ['find the issue about pricing', titled('Other'), undefined],
+  [
+    'show my Sprintly boards',
+    titled('Pricing'),
+    'Tracker was slow to finish, so this is what came back so far: Pricing.',
+  ],
 ])('answers "%s" with what came back in time', (ask, found, text) => {
-  expect(partialAnswer({ service, card: found, ask, limitedCount: true })?.text).toBe(text)
+  const about = ['Sprintly', 'board']
+  expect(partialAnswer({ service, card: found, ask, about, limitedCount: true })?.text).toBe(text)
 })
 
 it('gives a count only when it may be partial', () => {

@@ -1,3 +1,4 @@
+import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorResultCard } from '../../../../shared/connectors/result-card.ts'
 import { listWords, wordSet } from '../../../../shared/util/words.ts'
 import { foundOneLine, type SpokenAnswer } from './count-line.ts'
@@ -30,15 +31,19 @@ interface PartialAnswer {
   /** What came back in time. */
   card: ConnectorResultCard
   ask?: string
+  /** What else the service is called, and what it is about. Such a word names no item. */
+  about?: readonly string[]
   noun?: string
   /** A counting ask may be answered with the titles that match its subject. */
   limitedCount?: boolean
 }
 
 /** The subject of an ask, such as "pricing" in "how many issues mention pricing". */
-function subjectOf(ask: string, service: string, isCount: boolean): Set<string> {
+function subjectOf(ask: string, about: readonly string[], isCount: boolean): Set<string> {
   const set = SET_NOUN.exec(ask)
-  const ignored = new Set([...titleWords(set?.[0] ?? ''), ...titleWords(service), service.toLowerCase()])
+  const ignored = new Set(
+    [set?.[0] ?? '', ...about].flatMap((text) => [...titleWords(text), text.toLowerCase()]),
+  )
   return new Set(
     titleWords(ask).filter(
       (word) => !PARTIAL_STOP.has(word) && !ignored.has(word) && !(isCount && COUNT_STOP.has(word)),
@@ -51,11 +56,12 @@ export function partialAnswer({
   service,
   card,
   ask = '',
+  about = [],
   noun,
   limitedCount = false,
 }: PartialAnswer): SpokenAnswer | undefined {
   const isCount = COUNTING.test(ask)
-  const subject = subjectOf(ask, service, isCount)
+  const subject = subjectOf(ask, [service, ...about], isCount)
   if (isCount && (!limitedCount || subject.size === 0)) return undefined
   const items = card.items
     .map((item) => ({ ...item, title: spokenTitle(item.title) }))
@@ -73,3 +79,9 @@ export function partialAnswer({
     : 'so this is what came back so far'
   return { text: `${service} was slow to finish, ${lead}: ${titles}${more > 0 ? `, and ${more} more` : ''}.` }
 }
+
+/** The words with which people name the service and what it holds. */
+export const wordsAbout = ({ keywords = [], topicWords = [] }: ConnectorCatalogEntry): string[] => [
+  ...keywords,
+  ...topicWords,
+]

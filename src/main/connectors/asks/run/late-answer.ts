@@ -2,7 +2,7 @@ import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalo
 import type { ConnectorLedger } from '../../ledger/connector-ledger.ts'
 import { mergeResultCards } from '../../results/merge-cards.ts'
 import { collectionAnswerText, type SpokenAnswer } from '../answers/count-line.ts'
-import { COUNTING, partialAnswer } from '../answers/partial-answer.ts'
+import { COUNTING, partialAnswer, wordsAbout } from '../answers/partial-answer.ts'
 import { answerFromItems } from '../direct/answer-from-items.ts'
 import { readCoversAsk } from '../direct/covers-ask.ts'
 import { OPEN_ASK } from '../direct/list-plan.ts'
@@ -34,7 +34,7 @@ function countInHand({ entry, service, ask, calls }: LateAnswer): SpokenAnswer |
 
 /** What is said when the model did not get to answer. */
 export function lateAnswer(late: LateAnswer): SpokenAnswer {
-  const { service, ask, calls, ledger, why } = late
+  const { entry, service, ask, calls, ledger, why } = late
   const writes = ledger.report(true).receipts.filter(({ kind, blocked }) => kind === 'write' && !blocked)
   if (writes.length > 0) {
     const mayHaveLanded = writes.some(({ ok, uncertain }) => ok || uncertain)
@@ -51,6 +51,6 @@ export function lateAnswer(late: LateAnswer): SpokenAnswer {
   const records = calls.lastList()?.items ?? []
   const listed = answerFromItems({ service, ask, records, complete: false, open: false })?.card
   const card = listed ?? mergeResultCards(calls.cards)
-  const partial = card && partialAnswer({ service, card, ask, limitedCount: true })
+  const partial = card && partialAnswer({ service, card, ask, about: wordsAbout(entry), limitedCount: true })
   return partial ?? { text: `${service} took too long to answer. Ask me again in a moment.` }
 }

@@ -14,7 +14,7 @@ import { mergeResultCards } from '../../results/merge-cards.ts'
 import { spokenServiceName } from '../../tools/names/service-names.ts'
 import { WRITE_CONFIRM_TIMEOUT_MS } from '../../writes/write-confirmations.ts'
 import type { SpokenAnswer } from '../answers/count-line.ts'
-import { COUNTING, partialAnswer } from '../answers/partial-answer.ts'
+import { COUNTING, partialAnswer, wordsAbout } from '../answers/partial-answer.ts'
 import { connectorWalkItems } from '../answers/walk.ts'
 import type { DirectAnswer } from '../direct/answer-from-items.ts'
 import { directListRead } from '../direct/list-read.ts'
@@ -187,7 +187,7 @@ function createRun(
         listed?.card &&
         hasTimedOut &&
         !COUNTING.test(ask) &&
-        partialAnswer({ service, card: listed.card, ask })
+        partialAnswer({ service, card: listed.card, ask, about: wordsAbout(entry) })
       if (listed) return slow ? { ...slow, card: listed.card! } : listed
     }
     const found = entry.searchRead && (await directSearchRead({ ...options, read: readOnce }))
