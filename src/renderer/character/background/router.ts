@@ -7,7 +7,7 @@ import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
 
 /** The same ask can arrive twice, from the voice service and from the page. */
 const REPEAT_MS = 1500
-const MAX_CHOICES = 5
+const MAX_CHOICES = 4
 const START_FAILED_LINE = 'I could not start that in the background.'
 const INVOKE_ERROR_RE = /^Error invoking remote method '[^']*': (?:Error: )?/
 

@@ -94,6 +94,26 @@ it('tells how the task is going and stops it by voice, but only while no ask run
   expect([canceled(), requests().length]).toEqual([['fix'], 1])
 })
 
+it('asks which of several tasks is to stop, and takes the name that the user says', async () => {
+  const {
+    say,
+    reply,
+    canceled,
+    requests,
+    island: shown,
+  } = await setUp([
+    { id: 'fix' },
+    { id: 'hotels', title: 'Research hotels in Lisbon', projectName: '', createdAt: '2020-01-01T00:00:00Z' },
+  ])
+  await say('stop that')
+  expect(shown().choices).toEqual(['Fix the tests', 'Research hotels in Lisbon', 'All of them'])
+  await reply('never mind')
+  expect([canceled(), requests()]).toEqual([[], []])
+  await say('stop that')
+  await reply('the hotels')
+  expect(canceled()).toEqual(['hotels'])
+})
+
 it('passes a spoken answer to the task that has asked, also after a restart, but none to a later question', async () => {
   const question = { status: 'waiting_for_input', question: 'May I run npm publish?' } as const
   const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const

@@ -1,4 +1,5 @@
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -9,12 +10,16 @@ import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
 import { type TaskTalk, taskTalkOf } from '../../background/task-talk.ts'
+import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
+import { asksForNothing } from '../../spoken-turns/passing-words.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 const QUESTION_HOLD_MS = 60_000
 const ALL = 'All of them'
+/** Beside the choice of all, as many as a question can offer. */
+const SHOWN_TASKS = 3
 /** Marks the turn in which a task has asked something. */
 const QUESTION_ROUTE = 'task-question'
 
@@ -116,20 +121,30 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
   }
 
-  function askWhichToStop(running: readonly BackgroundTask[]): void {
-    const names = running.map(({ title }) => title)
+  /** `answer` returns null for a reply that answers something else. */
+  function askUser(
+    question: string,
+    choices: string[],
+    answer: (reply: string) => Promise<Told | null> | null,
+  ): void {
     questions.presentHeldQuestion({
-      question: 'Which one should I stop?',
-      spoken: 'Which one should I stop?',
-      choices: [...names.slice(0, 3), ALL],
-      holdMs: QUESTION_HOLD_MS,
+      ...{ question, choices, spoken: question, holdMs: QUESTION_HOLD_MS },
       onReply(reply, source) {
-        const picked = reply === ALL ? running : running.filter(({ title }) => title === reply)
-        const talk = picked.length > 0 ? null : taskTalkOf(`stop ${reply}`, running)
-        const meant = talk?.tasks ?? picked
-        if (meant.length > 0) void stop(meant).then((told) => tell(told))
-        else void controller.start(reply, { source })
+        const answered = answer(reply)
+        if (answered !== null) void answered.then((told) => told && tell(told))
+        else if (![isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply)))
+          void controller.start(reply, { source })
+        else if (!task.active) local.acknowledge('Okay.')
       },
+    })
+  }
+
+  function askWhichToStop(running: readonly BackgroundTask[]): void {
+    const names = running.slice(0, SHOWN_TASKS).map(({ title }) => title)
+    askUser('Which one should I stop?', [...names, ALL], (reply) => {
+      const picked = reply === ALL ? running : running.filter(({ title }) => title === reply)
+      const meant = picked.length > 0 ? picked : taskTalkOf(`stop ${reply}`, running)?.tasks
+      return meant ? stop(meant) : null
     })
   }
 
@@ -166,21 +181,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     if (answer.kind === 'started') return { line: answer.line, task: answer.task }
     if (answer.kind === 'failed') return { line: answer.line, ok: false }
     const { question, choices, choose } = answer
-    questions.presentHeldQuestion({
-      question,
-      spoken: question,
-      choices,
-      holdMs: QUESTION_HOLD_MS,
-      onReply(reply, source) {
-        const chosen = choose(reply)
-        if (!chosen) void controller.start(reply, { source })
-        else
-          void chosen.then((next) => {
-            const told = answerStart(next)
-            if (told) tell(told)
-          })
-      },
-    })
+    askUser(question, choices, (reply) => choose(reply)?.then(answerStart) ?? null)
     return null
   }
 
