@@ -49,6 +49,14 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
     const width = Math.max(from.x + from.hx, box.width) + PAD - left
     const height = Math.max(from.y + from.hy, box.height) + PAD - top
     const shape = motion.shape(from, to)
+    const edges = [
+      shape.y - shape.hy,
+      box.width - shape.x - shape.hx,
+      box.height - shape.y - shape.hy,
+      shape.x - shape.hx,
+    ]
+    // The content shows only where there is glass already.
+    list.style.clipPath = `inset(${edges.map((edge) => `${edge.toFixed(1)}px`).join(' ')} round ${shape.radius}px)`
     const tone = toneOf(panel)
     return {
       left,
@@ -83,7 +91,7 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
     lens,
     lost() {
       panel.dataset.glassOff = ''
-      list.style.removeProperty('opacity')
+      list.removeAttribute('style')
       delete trigger.dataset.glassMorphing
     },
     dirty: true,
