@@ -17,7 +17,7 @@ export interface CalendarAsk {
   where?: true
 }
 
-const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|diary|planner)`
+const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|planner|(?<=\b(?:in|on) my )diary)`
 const EVENT = phrase`
   events?|meetings?|appointments?|calls?|engagements?|plans|commitments?|video calls?|one on ones?|1:1s?|interviews?`
 const SCHEDULED = phrase`(?: (?:scheduled|planned|booked|coming up|lined up|going on|on|left|ahead))?(?: (?:on|in) my ${CALENDAR})?`
@@ -25,17 +25,18 @@ const SHOW = phrase`what's|what is|whats|show|show me|check|read|read me|tell me
 
 /** Each fits what an ask says beside its time. */
 const LISTS = [
-  phrase`^(?:${SHOW}) (?:what's |what is |everything )?(?:on |in )?(?:my |the )?${CALENDAR}(?: look(?:s|ing)?(?: like)?)?$`,
+  phrase`^(?:${SHOW}) (?:what's |what is |everything )?(?:on |in )?(?:my |the )?${CALENDAR}(?: look(?:s|ing)?)?(?: like)?$`,
   phrase`^my ${CALENDAR}$`,
   phrase`^(?:how does|how do|how is|how's|what does|what do) my (?:day|week|weekend|month|morning|afternoon|evening|${CALENDAR}) look(?:ing)?(?: like)?$`,
   phrase`^(?:do i have|have i got|got|are there|is there|i have|have|what|which|what are|any|show|show me|list|tell me|what about)(?: (?:any|an?|my|the|all my|other|more))?(?: upcoming| other| more)? (?:${EVENT})(?: (?:do i have|have i got|are there|are|am i in))?${SCHEDULED}$`,
   phrase`^(?:what are|what's|what is|show me) my (?:upcoming )?(?:${EVENT})$`,
-  phrase`^(?:do i have|have i got|is there|i have|got|there's) (?:anything|something|stuff|much|a lot) (?:scheduled|planned|booked|on)?(?: ?(?:on|in) my ${CALENDAR})$`,
+  phrase`^(?:(?:do i have|have i got|is there|i have|got|there's) )?(?:anything|something|stuff|much|a lot) (?:scheduled|planned|booked|on)?(?: ?(?:on|in) my ${CALENDAR})$`,
   phrase`^what(?: else)? (?:do i have|have i got|is|'s) (?:(?:on|in) my ${CALENDAR}|coming up(?: on my ${CALENDAR})?)$`,
   phrase`^(?:what's|what is) (?:coming up|up next|happening|going on) (?:on|in) my ${CALENDAR}$`,
 ]
 /** These speak of the calendar only together with a time. */
 const LISTS_OF_TIME = [
+  phrase`^(?:what|how) (?:does|do|will) look(?: like)?$|^what's coming up$|^where do i (?:have|need) to be$|^who am i (?:meeting|seeing)(?: with)?$`,
   phrase`^what(?: else)? (?:do i have|have i got)(?: (?:on|planned|scheduled|booked|going on|lined up|coming up))?$`,
   phrase`^(?:do i have|have i got) (?:anything|something|stuff|any plans|plans|much)(?: (?:on|else|planned|scheduled|booked|going on|lined up|to do))?$`,
   phrase`^(?:what am i|what are we) (?:doing|up to)$`,
@@ -48,11 +49,12 @@ const COUNT = phrase`^how many (?:${EVENT})(?: (?:do i have|have i got|are there
 const FREE = phrase`
   ^(?:am i|will i be|are we|i'm) (?:free|available|open|busy|booked|doing anything)(?: for (?:a |an )?[\w ]{1,20})?$|
   ^(?:do i have|have i got|is there) (?:any |some |a )?(?:free )?(?:time|slot|gap|space|room)(?: free)?(?: (?:on|in) my ${CALENDAR})?$|
-  ^is my (?:day|week|morning|afternoon|evening|weekend|${CALENDAR}) (?:free|clear|open|empty|full|busy)$`
+  ^is my (?:(?:day|week|morning|afternoon|evening|weekend|${CALENDAR}) )?(?:free|clear|open|empty|full|busy)$`
 const WHEN_FREE = phrase`^(?:when|what time|what times) (?:am|will) i (?:be )?(?:free|available|open)$|^when do i have (?:any |some )?(?:free )?time$|^what free time do i have$`
 
 const ASK_ONE = phrase`when's|when is|what time is|what time's|what's|what is|where's|where is|who's|who is|which is|show me|tell me|when does|what time does`
 const ONE = phrase`^(?:${ASK_ONE}) my (?<which>next|first|last) (?:${EVENT}|thing)(?: (?:start|end|on my ${CALENDAR}|about))?$`
+const DAY_STARTS = phrase`^(?:what time|when) (?:do i|does my day) (?<which>start|end|finish)$`
 const ONE_WITHOUT_NOUN = phrase`^(?:what's|what is|what do i have) (?<which>next|first|last) (?:on|in) my ${CALENDAR}$|^(?:what|where) do i have (?<which>next)$`
 
 /** Things that stand in calendars. "The concert" may be any concert, so the second group needs "my". */
@@ -65,9 +67,10 @@ const FINDS = [
   phrase`^(?<ask>when's|when is|when are|what time is|what time's|what day is|what date is|where's|where is|where are) (?<mine>my |our |the |that )(?<what>.+)$`,
   phrase`^(?<ask>when|what time|what day|where) (?:do|will|am|are) (?:i|we) (?:have |got |get |having |getting |seeing |see |meeting |meet |going to |go to )(?<mine>my |our |the |a |an )?(?<what>.+)$`,
   phrase`^(?<ask>do i have|have i got|is there) (?<mine>an? |my |the )(?<what>.+)$`,
+  phrase`^(?<ask>am i) (?:meeting|seeing) (?<mine>my |the )?(?<what>.+)$`,
 ]
 const ANYTHING = phrase`^(?:${KEPT_IN_CALENDARS}|${MAYBE_IN_CALENDARS}|next|first|last|today|scheduled|planned|booked|coming|up|again|be|start|starting|with)$`
-const MEETS = phrase`^(?:when|what time|what day|where) (?:am|are|do|will) (?:i|we) (?:meeting|meet|seeing|see)\b`
+const MEETS = phrase`^(?:(?:when|what time|what day|where) )?(?:am|are|do|will) (?:i|we) (?:meeting|meet|seeing|see)\b`
 
 /** "My week" is a time, too. */
 const OWN_TIME = /\bmy (day|week|weekend|month|morning|afternoon|evening)\b/
@@ -108,6 +111,8 @@ export function readCalendarAsk(text: string, now: number): CalendarAsk | null {
     const where = /^where/.test(rest)
     return { ...ask, want: which, ...(where && { where }) }
   }
+  const edge = DAY_STARTS.exec(rest)?.groups?.which
+  if (edge) return { ...ask, want: edge === 'start' ? 'first' : 'last' }
   if (fits(LISTS) || (span && fits(LISTS_OF_TIME))) return { ...ask, want: 'list' }
   const found = UNDER_WAY.test(rest) ? null : readFind(rest)
   return found && { ...ask, want: 'find', ...found }

@@ -12,7 +12,7 @@ export interface ContactAsk {
 const FIELDS: [field: ContactField, words: RegExp][] = [
   [
     'phone',
-    phrase`(?:(?:phone|mobile|cell|cellphone|telephone|home|work|office|contact) )?(?:phone )?numbers?|phone|mobile|cell`,
+    phrase`(?:(?:mobile|cell|cellphone|telephone|home|work|office|contact) )?(?:number|phone numbers?)|phone|mobile|cell`,
   ],
   ['email', phrase`(?:(?:work|home|private|personal) )?e-?mail(?: address)?`],
   ['address', phrase`(?:(?:home|work|street|postal|mailing) )?address`],
@@ -27,8 +27,12 @@ const NAME = phrase`(?<name>(?:my |the )?[\p{L}][\p{L}.\x27-]*(?: [\p{L}][\p{L}.
 const anyField = phrase`${FIELDS.map(([, words]) => words.source)}`
 /** The named group of `NAME` may stand only once in a pattern. */
 const FORMS = [
-  phrase`^(?:(?:${HEAD}) )?${NAME}(?:'s|s') (?<field>${anyField})(?: again)?$`,
-  phrase`^(?:${HEAD}) (?:the |an? |any )?(?<field>${anyField})(?<!\bthe numbers?) (?:of|for) ${NAME}$`,
+  phrase`^(?:${HEAD}) ${NAME}(?:'s|s') (?<field>${anyField})(?: again)?$`,
+  // Without a question word, only the apostrophe shows that somebody is named.
+  phrase`^${NAME}(?:\x27s|s\x27) (?<field>${anyField})$`,
+  phrase`^(?:${HEAD}) (?:the |an? |any )?(?<field>${anyField}) for ${NAME}$`,
+  // "The number of planets" is no phone number.
+  phrase`^(?:${HEAD}) (?:the |an? |any )?(?<field>${anyField})(?<!\bthe number) of ${NAME}$`,
 ].map((form) => new RegExp(form.source, 'iu'))
 const LIVES = new RegExp(phrase`^where does ${NAME} live$`.source, 'iu')
 const IN_CONTACTS = new RegExp(
@@ -42,10 +46,11 @@ const KNOWN_BY_ROLE = wordSet(`
   plumber electrician dentist doctor vet landlord landlady babysitter nanny cleaner gardener hairdresser accountant lawyer
   neighbour neighbor mechanic therapist physio teacher coach handyman painter boss`)
 const NO_PERSON = phrase`
-  ^(?:who|what|when|where|which|how|why|is|are|the|find|show|get)\b|
+  ^(?:who|what|when|where|which|how|why|is|are|the|an?|by|in|of|on|for|to|from|with|our|all|any|some|other|new|full|find|show|get)\b|
   ^(?:my|your|this|that|it|its|jarn|here|there|who|what|someone|somebody|today|tomorrow|apple|amazon|google|microsoft|everyone)$|
   \b(?:support|service|customer|company|bank|hotel|restaurant|store|shop|airlines?|office|hospital|pizza|ip|mac|wifi|house|palace|
-  school|university|card|account|order|tracking|flight|room|phone|serial|confirmation)\b`
+  school|university|card|account|order|tracking|flight|room|phone|serial|confirmation|laptop|computer|
+  machine|server|router|printer|site|domain|page|sales?)\b`
 
 const nameOf = (said: string): string | undefined => {
   const name = said.replace(/['’]s?$/, '').trim()

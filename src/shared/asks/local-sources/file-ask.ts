@@ -46,6 +46,7 @@ const PAPERS = phrase`
   resume|résumé|cv|cover letter|lease|contract|tax returns?|payslips?|thesis|essay|homework|insurance policy|birth certificate|
   passport scan|boarding pass|business plan|floor plan|pay stub`
 
+const DAYS = phrase`today|yesterday|(?:mon|tues|wednes|thurs|fri|satur|sun)day|\d\S*|(?:january|february|march|april|may|june|july|august|september|october|november|december)`
 const HEAD = phrase`
   find me|find|locate|look for|search for|search|where's|where is|where are|where did i (?:save|put|leave|store)|show me|show|
   get me|get|bring up|pull up|do i have|have i got|i need|i'm looking for|i can't find|can't find|help me find`
@@ -57,11 +58,17 @@ const PLACE = phrase`
   (?: (?:on|in|from) (?:my |this |the )?(?:mac|computer|laptop|downloads?(?: folder)?|documents?(?: folder)?|desktop|files|disk|home folder))?`
 const ABOUT = phrase`about|on|called|named|titled|for|with|from|of|to(?= (?:my|the) )|regarding|mentioning|that (?:says|mentions?|contains?)|containing`
 
+/** "Show me the insurance PDF" asks for the document, and "show me my PDFs" for a list. */
+const WANTS_IT_OPEN = /^(?:show|get|bring up|pull up)\b/
+/** Enough of a name to know that a file is meant. */
+const FILE_NAME = phrase`[\w -]+\.(?:pdf|docx?|xlsx?|csv|txt|pptx?|key|pages|numbers|png|jpe?g|heic|md|zip)`
 const FORMS = [
+  phrase`^(?:find|locate|look for|search for|where's|where is) (?:my |the )?(?<subject>${FILE_NAME})${PLACE}$`,
+  phrase`^(?:what's|what is|what was) the (?<latest>last|latest|newest) (?<kind>${anyKind}) ${ACTED}$`,
   phrase`^(?:${HEAD}) ${DETERMINER}${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: (?:${ABOUT}) (?<about>.+?))??(?: ${ACTED})?${PLACE}$`,
-  phrase`^(?:(?:${HEAD}) )?(?:my|the) ${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: ${ACTED})?${PLACE}$`,
+  phrase`^my (?<latest>latest|last|newest|most recent) (?:(?<subject>\S+) )?(?<kind>${anyKind})${PLACE}$`,
   phrase`^(?:${HEAD}) my ${LATEST}(?<subject>(?:[\w-]+ ){0,2}?(?:${PAPERS})(?: (?:for|from|of) .+)?)${PLACE}$`,
-  phrase`^(?:what|which) (?:(?<kind>${anyKind}) )?${ACTED}${PLACE}$`,
+  phrase`^(?:(?:show me|tell me|list) )?(?:what|which) (?:(?<kind>${anyKind}) )?${ACTED}${PLACE}$`,
 ]
 /** Without "my" or "I", these are looked for on the web. */
 const PUBLIC_KINDS: (FileKind | undefined)[] = ['image', 'video', 'audio']
@@ -69,14 +76,21 @@ const MINE = /\b(?:my|i|we|our|mac|computer|laptop|downloads|desktop|screen ?sho
 /** "The letter A", "a movie tonight", "the document window". */
 const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|restaurants?|near me|button|window|tab|menu|page|screen|best|how to|free|windows|settings?|this (?:file|folder|document))\b`
 
+/** A place that is not on this computer, such as a connected service ("in Tracker"). */
+const IN_OTHER_PLACE = phrase`
+  \b(?:in|on) (?:my |our |the )?(?!(?:mac|computer|laptop|downloads?|documents?|desktop|files|disk|home|folder|${DAYS})\b)[\w-]+$`
+
 /** "Find the insurance PDF" */
 export function readFileAsk(text: string, now: number): FileAsk | null {
-  if (NO_FILE.test(text)) return null
+  if (NO_FILE.test(text) || IN_OTHER_PLACE.test(text)) return null
   const { rest, span } = takeTimeSpan(text, now, 'back')
   for (const form of FORMS) {
     const groups = form.exec(rest)?.groups
     if (!groups) continue
+    // "The files in Downloads" are a folder's contents, not a search.
+    if (/\b(?:in|on|from)$/.test(groups.subject ?? '')) continue
     const said = groups.kind ?? ''
+    if (WANTS_IT_OPEN.test(text) && said && !said.endsWith('s')) continue
     const kind = KIND_WORDS.find(([, words]) => new RegExp(`^(?:${words.source})$`, 'i').test(said))?.[0]
     const isPublic = /\b(?:an?|some) /.test(rest.split(said)[0] ?? '') || PUBLIC_KINDS.includes(kind)
     if (isPublic && !MINE.test(text)) continue
@@ -89,6 +103,8 @@ export function readFileAsk(text: string, now: number): FileAsk | null {
       (['added', 'modified', 'used'] as const).find((each) => groups[each]) ??
       (/download/.test(text) ? 'added' : undefined)
     if ((hasSubject && !words) || !(words || kind || span || date || groups.latest)) continue
+    // "What did I save yesterday?" may be about what Jarn remembers.
+    if (!said && !words && date && !/download|edit|work/.test(rest)) continue
     // "Where are my files?" names nothing to look for.
     if (!words && !span && !date && !groups.latest) continue
     const latest = groups.latest !== undefined && !/s$/.test(said)

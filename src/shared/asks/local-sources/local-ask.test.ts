@@ -40,14 +40,15 @@ const CALENDAR = {
   list: `What's on my calendar today? | what do I have today | what have I got on tomorrow | do I have anything on Thursday |
     any meetings today? | what meetings do I have this week | show me my schedule for next week | what does my day look like |
     how does my week look | what am I doing this weekend | what's today's schedule | read me tomorrow's agenda |
-    Hey Jarn, what's on my calendar this weekend please | any plans tonight? | what's happening on my calendar next week`,
+    Hey Jarn, what's on my calendar this weekend please | any plans tonight? | what's happening on my calendar next week |
+    what does next week look like | who am I meeting today | where do I have to be at 3 | anything on my calendar Friday?`,
   free: `am I free tomorrow at 3 | am I busy next Thursday afternoon | do I have time tomorrow morning | when am I free tomorrow |
     is my afternoon free`,
   count: 'how many meetings do I have today | how many appointments have I got this week',
   next: `what's my next meeting | when is my next appointment | where is my next meeting | what do I have next`,
-  first: 'what time is my first meeting tomorrow',
+  first: 'what time is my first meeting tomorrow | what time do I start tomorrow',
   find: `when is my dentist appointment | when's the dentist | when do I see the dentist | what time is the standup |
-    when is my meeting with Mara | do I have a dentist appointment this week | where is my lunch with Ben | when am I meeting Ben`,
+    when is my meeting with Mara | do I have a dentist appointment this week | where is my lunch with Ben | when am I meeting Ben | am I meeting Mara tomorrow`,
 }
 it.each(Object.entries(CALENDAR).flatMap(([want, asks]) => asks.split(/\s*\|\s*/).map((ask) => [ask, want])))(
   'asks the calendar for "%s"',
@@ -58,7 +59,8 @@ it.each(Object.entries(CALENDAR).flatMap(([want, asks]) => asks.split(/\s*\|\s*/
 
 it.each([
   ["What's Mara's phone number?", 'mara phone'],
-  ['Maras number', 'mara phone'],
+  ['whats maras number', 'mara phone'],
+  ["Mara's number", 'mara phone'],
   ['what is the phone number of Mara', 'mara phone'],
   ['do you have a number for Ben', 'ben phone'],
   ["give me Ben Okafor's email address", 'ben okafor email'],
@@ -95,6 +97,8 @@ it.each([
   ['my latest screenshot', { words: ['screenshot'], kind: 'image', latest: true }],
   ['what did I download today', { date: 'added' }],
   ['find the letter to my landlord', { words: ['landlord'], kind: 'doc' }],
+  ['find Budget.csv', { words: ['budget.csv'] }],
+  ['what was the last file I opened', { date: 'used', latest: true }],
   ['find the taxes folder', { words: ['taxes'], kind: 'folder' }],
 ])('asks the files for "%s"', (ask, wanted) => {
   const { span: _span, ...read } = readLocalAsk(ask, NOW) as { span?: object }
@@ -106,6 +110,8 @@ it.each([
   'do I have any reminders today',
   'show my reminders for tomorrow',
   "what's on my reminders list",
+  "what's due today",
+  'what did I ask you to remind me about',
 ])('asks the reminders for "%s"', (ask) => {
   expect(readLocalAsk(ask, NOW)?.source).toBe('reminders')
 })
@@ -120,7 +126,8 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   what's the phone number of the white house | what's my ip address | what's the number of planets | who is Mara |
   find a restaurant near me | find pictures of cats | find flights to Oslo | find the save button | find a movie for tonight |
   find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
-  do I have a fever | do I have mail | what are you doing today`
+  Show me the insurance PDF | show me the files in Downloads | the blue folder | weekly sales numbers |
+  When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | do I have a fever | do I have mail | what are you doing today`
 it.each(OTHERS.split(/\s*\|\s*/))('leaves "%s" to others', (ask) => {
   expect(readLocalAsk(ask, NOW)).toBeNull()
 })

@@ -1,5 +1,6 @@
 import { phrase } from '../../util/phrase-pattern.ts'
 import { subjectWords } from './subject-words.ts'
+import { takeTimeSpan } from './time-span.ts'
 
 export interface NoteAsk {
   source: 'notes'
@@ -9,7 +10,7 @@ export interface NoteAsk {
 
 const ABOUT = phrase`about|on|regarding|concerning|for|mentioning|that mentions?|called|named|titled|with|from`
 const MINE = phrase`(?:my|the|a|an|any|that|some)(?: apple)?`
-const SEARCH = phrase`find|show|show me|get|get me|look up|look for|search for|search|read|read me|check|see|pull up|bring up|where's|where is|where are|do i have|have i got|is there|are there|what's in|what is in|what's on|what does|what do`
+const SEARCH = phrase`find|show|show me|get|get me|look up|look for|search for|search|read|read me|check|see|pull up|bring up|where's|where is|where are|do i have|have i got|is there|are there|what's in|what is in|what's on|what does|what do|what was`
 const FORMS = [
   phrase`^what (?:did|have) i (?:note|noted|write|written|jot|jotted|put|take notes?|taken notes?)(?: down)?(?: in (?:my )?notes)? (?:${ABOUT}) (?<subject>.+?)(?: in my notes)?$`,
   phrase`^what (?:notes do i have|notes did i (?:take|make|write)|are my notes|do my notes say|does my note say|is in my notes|'s in my notes|have i got in my notes) (?:${ABOUT}) (?<subject>.+)$`,
@@ -20,11 +21,13 @@ const FORMS = [
 ]
 
 /** "What did I note about the garden?" */
-export function readNoteAsk(text: string): NoteAsk | null {
+export function readNoteAsk(text: string, now: number): NoteAsk | null {
   if (!/\b(?:notes?|noted|wr(?:ite|itten|ote)|jot(?:ted)?|put)\b/.test(text)) return null
   for (const form of FORMS) {
-    const words = subjectWords(form.exec(text)?.groups?.subject)
-    if (words) return { source: 'notes', words }
+    const subject = form.exec(text)?.groups?.subject ?? ''
+    const words = subjectWords(subject)
+    // "My notes from today" are about a day, not about a subject.
+    if (words && takeTimeSpan(subject, now).rest) return { source: 'notes', words }
   }
   return null
 }

@@ -8,14 +8,18 @@ export interface ReminderAsk {
 
 const REMINDERS = phrase`(?:(?:open|due|current|pending|upcoming) )?reminders?(?: list)?`
 const LIST = [
+  phrase`^what did i (?:ask|want|tell) you to remind me (?:about|of)$`,
   phrase`^(?:(?:what are|what's|what is|what's on|what is on|what's in|show|show me|list|read|read me|tell me|check|see|view|give me) )?(?:all )?(?:of )?my ${REMINDERS}$`,
-  phrase`^(?:do i have|have i got|are there|i have|got)? ?(?:any|an) ${REMINDERS}(?: set| due| left| open| coming up)?$`,
+  phrase`^(?:do i have|have i got|are there|i have|got)? ?(?:any |an )?${REMINDERS}(?: set| due| left| open| coming up)?$`,
   phrase`^(?:what|which) ${REMINDERS} (?:do i have|have i got|are (?:there|due|open|set)|did i set)(?: set| due| left| coming up)?$`,
   phrase`^how many ${REMINDERS} (?:do i have|have i got|are (?:there|due|open|left))$`,
 ]
 
 export function readReminderAsk(text: string, now: number): ReminderAsk | null {
-  if (!text.includes('reminder')) return null
+  if (!/remind|\bdue\b/.test(text)) return null
   const { rest, span } = takeTimeSpan(text, now)
-  return LIST.some((form) => form.test(rest)) ? { source: 'reminders', ...(span && { span }) } : null
+  const isListed = LIST.some((form) => form.test(rest.replace(/ for me$/, '')))
+  return isListed || (span && /^what's due$/.test(rest))
+    ? { source: 'reminders', ...(span && { span }) }
+    : null
 }
