@@ -13,10 +13,12 @@ export function macApp(appName: string, Fallback: ComponentType) {
 
 export function CalendarIcon() {
   const today = new Date()
+  // "Mon Dec 28 2026". The first use of `toLocaleDateString` takes the page tens of milliseconds.
+  const weekday = today.toDateString().slice(0, 3)
   return (
     <Tile fill="#fff" edge>
       <text x="12" y="8.6" fill="#f43b30" fontSize="4.6" fontWeight="600" textAnchor="middle">
-        {today.toLocaleDateString('en-US', { weekday: 'short' })}
+        {weekday}
       </text>
       <text x="12" y="18.6" fill="#1c1c1e" fontSize="10.5" textAnchor="middle">
         {today.getDate()}
