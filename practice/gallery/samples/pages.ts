@@ -10,7 +10,7 @@ import type { Sample } from './sample.ts'
 
 type Main = Parameters<NonNullable<Sample['events']>>[0]
 
-const { background, island, memory, permissions, settings, voice } = IPC_DOMAIN
+const { auth, background, island, memory, permissions, settings, voice } = IPC_DOMAIN
 
 /** Opens the page of a tab, on a screen that is tall enough for all of it. `answer` plays the main process for it. */
 const openPage = (tab: string, answer: (main: Main) => void, clicks: string[] = []): Sample => ({
@@ -40,6 +40,12 @@ const rule = (text: string, validTo?: number): MemoryItem =>
   }) as MemoryItem
 
 function playSettings(main: Main): void {
+  main.answer(auth, 'jarn:auth:config', () => ({
+    supabaseUrl: '',
+    supabaseEnv: 'prod',
+    devBuild: false,
+    version: '0.1.0',
+  }))
   main.answer(settings, 'jarn:voice:get', () => 'chill')
   main.answer(settings, 'jarn:character:get', () => DEFAULT_CHARACTER)
   main.answer(settings, 'jarn:loginItem:get', () => ({ openAtLogin: true, available: true }))

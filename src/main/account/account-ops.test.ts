@@ -18,6 +18,7 @@ it('lets a page sign in and out without exposing a token', async () => {
     config: configOf(service.port),
     auth,
     devBuild: true,
+    version: '1.2.3',
     getDeviceId: () => Promise.reject(new Error('EIO')),
     openSignIn,
   })
@@ -28,6 +29,7 @@ it('lets a page sign in and out without exposing a token', async () => {
     supabaseUrl: `http://127.0.0.1:${service.port}`,
     supabaseEnv: 'local',
     devBuild: true,
+    version: '1.2.3',
   })
   expect(await page.getDeviceId()).toBe('')
   await page.openSignIn()

@@ -13,6 +13,7 @@ interface AccountOpsDeps {
   config: DesktopConfig
   auth: SupabaseAuth
   devBuild: boolean
+  version: string
   getDeviceId(): Promise<string>
   openSignIn(why: string): unknown
 }
@@ -23,6 +24,7 @@ export function registerAccountOps({
   config: { supabaseUrl },
   auth: account,
   devBuild,
+  version,
   getDeviceId,
   openSignIn,
 }: AccountOpsDeps): void {
@@ -31,6 +33,7 @@ export function registerAccountOps({
     supabaseUrl,
     supabaseEnv: backend === 'production' ? 'prod' : backend,
     devBuild,
+    version,
   }
 
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.auth)

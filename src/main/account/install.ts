@@ -98,6 +98,7 @@ export function installAccount(deps: AccountDeps) {
       config,
       auth,
       devBuild: isDevBuild(platform),
+      version: platform.application.version,
       getDeviceId: () => getDeviceId(store),
       openSignIn,
     })

@@ -23,7 +23,7 @@ test('keeps a skill in the account, changes it and deletes it', async () => {
     description: 'When I bill',
     content: 'x'.repeat(25_000),
   })
-  const { id } = (created.ok && created.skill)!
+  const id = created.ok ? created.skill!.id : ''
   expect(await updateSkill({ id, description: '' })).toEqual({ ok: true })
   expect(await setSkillActive({ id, active: false })).toEqual({ ok: true })
   const [skill, ...others] = await fetchUserSkills()

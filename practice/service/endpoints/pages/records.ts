@@ -9,6 +9,7 @@ const KINDS: Record<'' | RecordKind, string> = {
   log: 'Log lines',
   error: 'Errors',
   report: 'Problem reports',
+  'service request': 'Requests for services',
 }
 
 /** What the application reported, newest first; as JSON under "/control/records". */

@@ -4,6 +4,7 @@ import type { PanelPageProps } from '../../panel/dashboard-pages.tsx'
 import { usePageData } from '../page-data.ts'
 import { SettingsRow } from '../rows/row.tsx'
 import { ProfileSection } from '../rows/section.tsx'
+import { useFetched } from '../rows/use-fetched.ts'
 import { AccountCard } from './account-card.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CharacterSection } from './character/character-section.tsx'
@@ -21,6 +22,11 @@ import { VoiceSection } from './voice-section.tsx'
 
 /** The pages that open in place of the settings. */
 const SUB_PAGES: Record<string, ComponentType<{ onBack(): void }>> = { report: ReportProblemPage }
+
+function VersionLine() {
+  const { value: version } = useFetched(async () => (await window.jarn.getConfig()).version, '')
+  return version && <p className={styles.version}>Jarn {version}</p>
+}
 
 interface SettingsProps extends PanelPageProps {
   /** The page that was open before. Its button gets the focus back. */
@@ -74,6 +80,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
           }
         />
       </ProfileSection>
+      <VersionLine />
     </div>
   )
 }
