@@ -53,6 +53,7 @@ it.each([
   ],
   // Adds to one
   ['tell the shop task to also update the changelog', 'tell: fix: also update the changelog'],
+  ['tell the hotel task that it must have a pool', 'tell: hotels: it must have a pool'],
   // Asks about one
   ["how's it going?", 'check-in: fix, hotels'],
   ['any progress?', 'check-in: fix, hotels'],
@@ -65,6 +66,7 @@ it.each([
   ['stop that', 'stop: fix, hotels'],
   ['cancel the shop task please', 'stop: fix'],
   ['pause the hotel research', 'pause: hotels'],
+  ['stop working on the hotels', 'stop: hotels'],
   // Is none of its business
   ['fix the failing test in shop', null],
   ['open Spotify in the background', null],
@@ -88,6 +90,8 @@ it.each([
   ['stop', null],
   ['stop the music', null],
   ['cancel my meeting', null],
+  ['cancel the hotel', null],
+  ["tell the shop that I'm late", null],
   ['cancel the timer', null],
   ['pause it', null],
   ['quit Safari', null],

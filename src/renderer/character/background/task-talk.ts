@@ -35,7 +35,7 @@ const CHECK_IN = [
 const STOP_RE = phrase`^(?:stop|cancel|abort|kill|end|drop|quit)(?: (?:working on|doing|with))? (${NAMED})${SO_FAR}$`
 const PAUSE_RE = phrase`^(?:pause|hold|suspend) (${NAMED})${SO_FAR}$`
 const RESUME_RE = phrase`^(?:resume|continue(?: with)?|carry on with|go on with|restart) (${NAMED})${SO_FAR}$`
-const TELL_RE = phrase`^tell (${NAMED})(?: to| that|,)? ((?:also|not|use|skip|add|leave|stop using|it|the|keep|make|only|don't)\b.{2,})$`
+const TELL_RE = phrase`^tell (?!(?:me|us|him|her|them)\b)(${NAMED}) (?:to|that) (.{2,})$`
 
 const FILLERS = new Set(
   'the my your that this a an it one background bg task tasks job jobs work worker agent agents thing about on for of in with all any running'.split(
@@ -63,10 +63,25 @@ export const ownTasks = (tasks: readonly BackgroundTask[]): BackgroundTask[] =>
     .filter(({ crew, dismissedAt }) => !crew && !dismissedAt)
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
 
+/** The open tasks with these words in their names. */
+export function tasksCalled(said: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
+  const words = wordsOf(said).filter((word) => !FILLERS.has(word))
+  return words.length > 0 ? tasks.filter((task) => isCalled(task, words)) : []
+}
+
+/**
+ * Whether the words can only mean the work on something: "cancel the hotel" is about a booking, but not "cancel the hotel
+ * research" or "stop working on the hotel".
+ */
+const meansWork = (command: string, { title }: BackgroundTask): boolean =>
+  TASK_WORD_RE.test(command) ||
+  /\bworking on\b/i.test(command) ||
+  wordsOf(command).includes(wordsOf(title)[0] ?? '')
+
 const isPronoun = (said: string) => !said || PRONOUN_RE.test(said)
 
 function tasksMeant(
-  said: string,
+  { 0: command, 1: said = '' }: RegExpExecArray,
   kind: TaskTalk['kind'],
   tasks: readonly BackgroundTask[],
   now: number,
@@ -77,13 +92,11 @@ function tasksMeant(
   // "How's it going?" is also a greeting, and "stop that" may mean something on the screen.
   if (isPronoun(said)) return kind === 'resume' || kind === 'pause' ? [] : candidates.filter(isFresh)
 
-  const words = wordsOf(said).filter((word) => !FILLERS.has(word))
-  if (words.length === 0) return TASK_WORD_RE.test(said) ? candidates : []
-  const called = candidates.filter((task) => isCalled(task, words))
+  if (wordsOf(said).every((word) => FILLERS.has(word))) return TASK_WORD_RE.test(said) ? candidates : []
+  const called = tasksCalled(said, candidates)
+  if (kind !== 'check-in') return called.filter((task) => meansWork(command, task))
   // "Is the login fix done?" may come after its end.
-  return called.length > 0 || kind !== 'check-in'
-    ? called
-    : tasks.filter((task) => isCalled(task, words)).slice(0, 1)
+  return called.length > 0 ? called : tasksCalled(said, tasks).slice(0, 1)
 }
 
 /** Reads what the user says of a task that runs. Returns null when no task can be meant. */
@@ -93,9 +106,8 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
   const question = stripRequestWords(ask)
   const command = imperativeOf(ask)
 
-  const told = TELL_RE.exec(command)
   const forms: [TaskTalk['kind'], RegExpExecArray | null][] = [
-    ['tell', told],
+    ['tell', TELL_RE.exec(command)],
     ['stop', STOP_RE.exec(command)],
     ['pause', PAUSE_RE.exec(command)],
     ['resume', RESUME_RE.exec(command)],
@@ -104,7 +116,7 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
   for (const [kind, match] of forms) {
     if (!match) continue
     const [, said = '', text] = match
-    const meant = tasksMeant(said, kind, tasks, now)
+    const meant = tasksMeant(match, kind, tasks, now)
     if (meant.length > 0) return { kind, tasks: meant, isNamed: !isPronoun(said), ...(text && { text }) }
   }
   return null

@@ -9,7 +9,7 @@ import type { RecentConversation } from '../../../shared/conversation/recent-con
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
-import { type TaskTalk, taskTalkOf } from '../../background/task-talk.ts'
+import { type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
@@ -143,8 +143,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const names = running.slice(0, SHOWN_TASKS).map(({ title }) => title)
     askUser('Which one should I stop?', [...names, ALL], (reply) => {
       const picked = reply === ALL ? running : running.filter(({ title }) => title === reply)
-      const meant = picked.length > 0 ? picked : taskTalkOf(`stop ${reply}`, running)?.tasks
-      return meant ? stop(meant) : null
+      const meant = picked.length > 0 ? picked : tasksCalled(reply, running)
+      return meant.length > 0 ? stop(meant) : null
     })
   }
 
