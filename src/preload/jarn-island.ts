@@ -5,6 +5,7 @@ import { KNOCK_IPC, type PttMode } from '../shared/ipc/ptt.ts'
 import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
+import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
 import { outcomeMembers } from './daily.ts'
@@ -15,6 +16,7 @@ export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
+    ...backgroundProjectMembers(client),
     ...backgroundTaskMembers(client),
     ...taskViewMembers(client),
     ...outcomeMembers(client),

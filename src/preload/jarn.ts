@@ -6,6 +6,7 @@ import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
 import { audioMembers } from './audio.ts'
 import { backendMembers } from './backend.ts'
+import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
@@ -33,6 +34,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...accountMembers(client),
     ...audioMembers(client),
     ...backendMembers(client),
+    ...backgroundProjectMembers(client),
     ...backgroundTaskMembers(client),
     ...characterMembers(client),
     ...computerActMembers(client),

@@ -46,6 +46,7 @@ import { skills } from '../not-yet/skills.ts'
 import { taskBrowsers } from '../not-yet/task-browsers.ts'
 import { taskInputs } from '../not-yet/task-inputs.ts'
 import { installPermissionServices } from '../permissions/install.ts'
+import { installProjects } from '../projects/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
 import { createStagingGrants } from '../reporting/debug-server/dry-runs/staging-grants.ts'
@@ -260,6 +261,7 @@ export function installAreas(deps: AreasDeps) {
     ptt: { getPttHealth: (): PttHealth => voice.getPttHealth() },
     relaunchJarn,
   })
+  installProjects(base)
   const browsers = installBrowsers({
     ...base,
     storage,

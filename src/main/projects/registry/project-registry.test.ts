@@ -21,8 +21,15 @@ function write(path: string, content = ''): string {
   return dirname(file)
 }
 
-const registry = (folderAccess: FolderAccess = async () => 'granted') =>
-  new BackgroundProjectRegistry({ os: os(), storagePath: join(home, 'data', 'projects.json'), folderAccess })
+function registry(folderAccess: FolderAccess = async () => 'granted'): BackgroundProjectRegistry {
+  const projects = new BackgroundProjectRegistry({
+    os: os(),
+    storagePath: join(home, 'data', 'projects.json'),
+    folderAccess,
+  })
+  projects.load()
+  return projects
+}
 
 describe('the list', () => {
   it('keeps registered folders over a restart, each once under its real path', () => {

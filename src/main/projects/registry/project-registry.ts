@@ -25,14 +25,15 @@ export class BackgroundProjectRegistry {
   #projects: RegisteredProject[] = []
   #isSaveable = true
 
-  /** Reads the stored list. */
   constructor(deps: RegistryDeps) {
     this.#deps = deps
     this.#documentsPath = deps.documentsPath ?? deps.os.path.join(deps.os.homeFolder, 'Documents')
-    if (deps.storagePath) this.#load(deps.storagePath)
   }
 
-  #load(file: string): void {
+  /** Reads the stored list. */
+  load(): void {
+    const { storagePath: file } = this.#deps
+    if (!file) return
     let text: string
     try {
       text = readFileSync(file, 'utf8')

@@ -1,0 +1,20 @@
+import './ipc.ts'
+
+/** A folder that the user has named as a project, or that was found by a project's name. */
+export interface ProjectFolder {
+  projectPath: string
+  projectName: string
+  packageName?: string
+  frameworks?: string[]
+  remoteName?: string
+}
+
+declare module './ipc.ts' {
+  interface BackgroundOps {
+    'jarn:backgroundProjects:list': () => ProjectFolder[]
+    /** A refusal is one sentence for the user. */
+    'jarn:backgroundProjects:add': (path: string) => ProjectFolder
+    /** The best match first. */
+    'jarn:backgroundProjects:find': (query: string) => ProjectFolder[]
+  }
+}
