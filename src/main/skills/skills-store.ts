@@ -88,8 +88,8 @@ export function createSkillsStore({ config, getCurrentSession }: SkillsDeps) {
           body: { user_id, name, description, content, category: 'custom', tags: [], status: 'active' },
         }),
         async (response) => {
-          const rows = await response.json().catch(() => [])
-          return { skill: rows[0] as SkillRow | undefined }
+          const rows: unknown = await response.json().catch(() => [])
+          return { skill: (Array.isArray(rows) ? rows[0] : undefined) as SkillRow | undefined }
         },
       )
     },

@@ -5,7 +5,7 @@ import {
   isCharacterArt,
   NO_CHARACTER,
 } from '../../shared/character/catalog.ts'
-import { flatHeadMarkup } from './figure/drawing.ts'
+import { flatHeadMarkup } from '../shared/character/flat-head.ts'
 import { createFigure, type Figure, RESTING_POSE } from './figure/figure.ts'
 import { onHostMessages, postToHost } from './host.ts'
 import { poseOfState } from './state-poses.ts'

@@ -1,15 +1,9 @@
-import { ARTBOARD } from '../../shared/character/messages.ts'
+import { SHELL, SIDE_BARS, svgMarkup as svg } from '../../shared/character/flat-head.ts'
 import css from './figure.css?inline'
 import type { Outfit } from './outfits.ts'
 
-const SHELL = 'M25 66C25 43 39 30 60 30s35 13 35 36v7c0 15-11 21-35 21s-35-6-35-21Z'
 const VISOR = 'M32 65c0-13 9-19 28-19s28 6 28 19v4c0 13-8 18-28 18s-28-5-28-18Z'
-const SIDE_BARS =
-  '<rect x="17" y="56" width="11" height="24" rx="5.5"/><rect x="92" y="56" width="11" height="24" rx="5.5"/>'
 const SPARKLE = 'M0-7Q1-1 7 0 1 1 0 7-1 1-7 0-1-1 0-7Z'
-
-const svg = (attributes: string, content: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${ARTBOARD.w} ${ARTBOARD.h}" aria-hidden="true" ${attributes}>${content}</svg>`
 
 const BUBBLE = '<rect class="bubble" x="-16" y="-10" width="32" height="20" rx="10"/>'
 
@@ -79,15 +73,5 @@ export function figureMarkup({ shell: [light, base, shade], glow, behind = '', t
       ${top}
     </g></g>
     ${SIGNS}`,
-  )
-}
-
-/** Returns the head in one flat colour, with the eyes and the mouth cut out. */
-export function flatHeadMarkup(color: string): string {
-  const eye = (x: number) => `M${x} 59a4.5 4.5 0 0 1 9 0v7a4.5 4.5 0 0 1-9 0Z`
-  const mouth = 'M52 76h16q-1 7-8 7t-8-7Z'
-  return svg(
-    `fill="${color}"`,
-    `${SIDE_BARS}<path fill-rule="evenodd" d="${SHELL}${eye(42)}${eye(69)}${mouth}"/>`,
   )
 }

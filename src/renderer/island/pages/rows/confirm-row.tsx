@@ -1,15 +1,14 @@
-import { useId, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { Button } from '../../../ui/kit/controls/button.tsx'
+import { ConfirmQuestion } from './confirm-question.tsx'
 import { type RowText, SettingsRow } from './row.tsx'
-import styles from './rows.module.css'
 
 interface ConfirmRowProps extends RowText {
   /** The label of the button, here and beside the question. */
   action: string
-  /** Asks whether to go on, and says what cannot be brought back. */
   question: string
   disabled?: boolean
-  /** While its promise is pending the question stays. If it rejects, the button says so. */
+  /** If its promise rejects, the button says so. */
   onConfirm(): unknown
 }
 
@@ -17,7 +16,6 @@ interface ConfirmRowProps extends RowText {
 export function ConfirmRow({ action, question, disabled, onConfirm, ...row }: ConfirmRowProps) {
   const [isAsking, setIsAsking] = useState(false)
   const trigger = useRef<HTMLButtonElement>(null)
-  const questionId = useId()
 
   function close(): void {
     setIsAsking(false)
@@ -41,31 +39,7 @@ export function ConfirmRow({ action, question, disabled, onConfirm, ...row }: Co
       }
     >
       {isAsking && (
-        <div
-          className={styles.question}
-          role="alertdialog"
-          aria-labelledby={questionId}
-          onKeyDown={(event) => {
-            if (event.key !== 'Escape') return
-            event.preventDefault()
-            close()
-          }}
-        >
-          <p id={questionId}>{question}</p>
-          <Button small autoFocus onClick={close}>
-            Cancel
-          </Button>
-          <Button
-            tone="danger"
-            small
-            onClick={async () => {
-              await onConfirm()
-              close()
-            }}
-          >
-            {({ error }) => (error ? 'Not done. Try again' : action)}
-          </Button>
-        </div>
+        <ConfirmQuestion question={question} action={action} onConfirm={onConfirm} onClose={close} />
       )}
     </SettingsRow>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react'
 
 type Answer<T> = T | null | undefined
 
@@ -29,7 +29,7 @@ export function useFetched<T>(read: () => Promise<Answer<T>> | undefined, initia
     return () => void turn.current++
   }, [reloads])
 
-  function set(next: T): void {
+  function set(next: SetStateAction<T>): void {
     turn.current++
     setIsLoading(false)
     setValue(next)

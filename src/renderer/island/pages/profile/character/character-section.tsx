@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../../../../shared/character/catalog.ts'
-import { flatHeadMarkup } from '../../../../frames/figure/drawing.ts'
+import { flatHeadMarkup } from '../../../../shared/character/flat-head.ts'
 import { pickCharacter } from '../../../../shared/character/pick-character.ts'
 import type { PanelPageProps } from '../../../panel/dashboard-pages.tsx'
 import { usePageData } from '../../page-data.ts'
