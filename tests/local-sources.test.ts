@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -68,6 +69,11 @@ it('looks up a number after a spoken or typed yes, and a note', async () => {
   await jarn.press('Allow', '.alert')
   await soon(jarn.island).toContain("Mara Lindqvist's number is +44 7700 900123.")
   await answer('What did I note about the garden?', 'Plant the beans behind the shed')
+  const views = await jarn.run<ConnectorView[]>(
+    'island.html',
+    `jarnConnectors.connect('contacts').then(() => jarnConnectors.list())`,
+  )
+  expect(views.find(({ service }) => service === 'contacts')?.connection).toMatchObject({ toolCount: 1 })
 })
 
 it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {

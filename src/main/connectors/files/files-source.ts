@@ -12,7 +12,7 @@ import type { FindFiles } from './find-files.ts'
 const DATE_FIELDS = ['added', 'used', 'modified'] as const satisfies readonly FileDate[]
 
 export const FILES_SOURCE: ConnectorCatalogEntry = {
-  ...{ id: 'files', name: 'Files', icon: 'files', group: 'mac', endpoint: 'local:files' },
+  ...{ id: 'files', name: 'Files', icon: 'finder', group: 'mac', endpoint: 'local:files' },
   ...{ authModes: ['local'], local: true, alwaysOn: true, noWrites: true, namespaces: ['files'] },
   hotTools: ['files_find'],
   topicWords: ['file', 'document', 'pdf', 'folder', 'download', 'screenshot'],

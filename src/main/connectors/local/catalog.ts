@@ -22,7 +22,7 @@ const source = (id: string, name: string, hotTools: string, topics: string): Con
 const LOCAL_SOURCE_CATALOG: readonly ConnectorCatalogEntry[] = [
   source(
     'calendar',
-    'Calendar and Reminders',
+    'Calendar',
     'calendar_list_events calendar_search reminders_list',
     'calendar, event, meeting, appointment, schedule, agenda, free, busy, reminder',
   ),
