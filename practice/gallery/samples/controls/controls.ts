@@ -4,7 +4,7 @@ import { CONNECTIONS } from './connections.tsx'
 import type { ControlSample } from './control-sample.ts'
 import { FORMS } from './forms.tsx'
 import { GLASS } from './glass.tsx'
-import { GLASS_CHIPS } from './glass-chips.tsx'
+import { GLASS_SURFACES } from './glass-surfaces.tsx'
 import { POPUPS } from './popups.tsx'
 import { TOASTS } from './toasts.tsx'
 
@@ -13,7 +13,7 @@ export const CONTROLS: Record<string, ControlSample> = {
   ...FORMS,
   ...CHOICES,
   ...GLASS,
-  ...GLASS_CHIPS,
+  ...GLASS_SURFACES,
   ...POPUPS,
   ...TOASTS,
   ...CONNECTIONS,

@@ -174,19 +174,21 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
   })
 
   function paintFill(style: CSSStyleDeclaration, box: Box, radius: number) {
-    const { backgroundColor, backgroundImage, backgroundClip, backgroundAttachment } = style
-    if (backgroundClip === 'text') return
-    if (isVisibleColor(backgroundColor)) {
+    const { backgroundColor, backgroundImage } = style
+    const hasColor = isVisibleColor(backgroundColor)
+    const hasImage = backgroundImage !== 'none'
+    if (!(hasColor || hasImage) || style.backgroundClip === 'text') return
+    if (hasColor) {
       ctx.fillStyle = backgroundColor
       roundBox(ctx, box, radius)
       ctx.fill()
     }
-    if (backgroundImage === 'none') return
+    if (!hasImage) return
     const view = { x: -origin.left, y: -origin.top, w: innerWidth, h: innerHeight }
     ctx.save()
     roundBox(ctx, box, radius)
     ctx.clip()
-    const area = backgroundAttachment.includes('fixed') ? view : box
+    const area = style.backgroundAttachment.includes('fixed') ? view : box
     paintBackgrounds(ctx, style, area, region ? cut(box, region) : box, onStale)
     ctx.restore()
   }
@@ -278,23 +280,33 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     if (isEmpty(rect) || !isVisible(rect)) return
     const box = toBox(rect)
     const clip = style.clipPath === 'none' ? undefined : clipTo(style.clipPath, box)
-    ctx.save()
-    if (clip) ctx.clip(clip)
-    const radius = Math.min(lengthOf(style.borderTopLeftRadius.split(' ')[0]!, box.w), box.w / 2, box.h / 2)
-    const blur = /blur\(([\d.]+)px\)/.exec(style.backdropFilter)?.[1]
-    if (Number(blur) > 0) blurBackdrop(ctx, box, radius, Number(blur))
+    if (clip) {
+      ctx.save()
+      ctx.clip(clip)
+    }
+    paintBox(element, style, box, opacity)
+    if (clip) ctx.restore()
+  }
+
+  function paintBox(element: Element, style: CSSStyleDeclaration, box: Box, opacity: number) {
+    const corner = style.borderTopLeftRadius
+    const radius =
+      corner === '0px' ? 0 : Math.min(lengthOf(corner.split(' ')[0]!, box.w), box.w / 2, box.h / 2)
+    const blur = style.backdropFilter === 'none' ? null : /blur\(([\d.]+)px\)/.exec(style.backdropFilter)
+    if (Number(blur?.[1]) > 0) blurBackdrop(ctx, box, radius, Number(blur![1]))
     ctx.globalAlpha = opacity
     paintFill(style, box, radius)
     paintBorder(style, box, radius)
-    if (!paintReplaced(element, style, box, radius)) {
-      const isPage = element === root || element === doc.body || element === doc.documentElement
-      if (style.overflow !== 'visible' && !isPage) {
-        roundBox(ctx, box, radius)
-        ctx.clip()
-      }
-      paintChildren(element, style, opacity)
+    if (paintReplaced(element, style, box, radius)) return
+    const isPage = element === root || element === doc.body || element === doc.documentElement
+    const isClipping = style.overflow !== 'visible' && !isPage
+    if (isClipping) {
+      ctx.save()
+      roundBox(ctx, box, radius)
+      ctx.clip()
     }
-    ctx.restore()
+    paintChildren(element, style, opacity)
+    if (isClipping) ctx.restore()
   }
 
   ctx.save()

@@ -1,3 +1,5 @@
+import { perDocument } from '../../kit/kernel/per-document.ts'
+
 interface TextPlace {
   originX: number
   originY: number
@@ -14,6 +16,29 @@ function transformed(text: string, how: string, locale: string | undefined): str
   return how === 'capitalize' ? text.replace(/(^|\s)\S/g, (start) => start.toUpperCase()) : text
 }
 
+interface FontMetrics {
+  ascent: number
+  descent: number
+  /** The width of a space. */
+  space: number
+}
+
+const MOST_FONTS = 100
+const knownFonts = perDocument(() => new Map<string, FontMetrics>())
+
+/** Sets the font of a canvas and returns its measures. */
+function metricsOf(ctx: CanvasRenderingContext2D, font: string): FontMetrics {
+  const fonts = knownFonts()
+  ctx.font = font
+  const known = fonts.get(font)
+  if (known) return known
+  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent, width } = ctx.measureText(' ')
+  if (fonts.size > MOST_FONTS) fonts.clear()
+  const metrics = { ascent, descent, space: width }
+  fonts.set(font, metrics)
+  return metrics
+}
+
 /** Paints a text with its parent's style, wrapped as it is on the page. */
 export function drawText(
   ctx: CanvasRenderingContext2D,
@@ -28,21 +53,21 @@ export function drawText(
   const lines = [...range.getClientRects()].filter(({ width }) => width > 0.5)
   if (!lines.some(isVisible)) return
 
-  ctx.font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`
+  const font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`
+  const { ascent, descent, space } = metricsOf(ctx, font)
   ctx.letterSpacing = style.letterSpacing === 'normal' ? '0px' : style.letterSpacing
   ctx.direction = style.direction === 'rtl' ? 'rtl' : 'ltr'
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
   ctx.fillStyle = style.color
-  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = ctx.measureText(text)
-  const space = ctx.measureText(' ').width
 
   const words = text.split(' ')
   for (const [i, box] of lines.entries()) {
     let line = words.shift() ?? ''
-    const isLast = i === lines.length - 1
-    while (words.length > 0 && (isLast || ctx.measureText(`${line} ${words[0]}`).width <= box.width + 1))
-      line += ` ${words.shift()}`
+    if (i === lines.length - 1) line = [line, ...words].join(' ')
+    else
+      while (words.length > 0 && ctx.measureText(`${line} ${words[0]}`).width <= box.width + 1)
+        line += ` ${words.shift()}`
     if (!line || !isVisible(box)) continue
     // White space at the start of an inline text takes room in its line.
     const isIndented =

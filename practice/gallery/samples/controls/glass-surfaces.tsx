@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
+import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
 import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
 import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
 import { GlassLayer } from '../../../../src/renderer/ui/glass/surfaces/glass-layer.tsx'
@@ -86,7 +87,14 @@ function Chips() {
   const url = useMemo(() => backdrop.image.toDataURL(), [backdrop])
   return (
     <div className="desktop" style={{ ...SIZE, backgroundImage: `url(${url})` }}>
-      {['Show me how', 'Open the report', 'Which of them is cheaper?', 'Remind me tomorrow'].map((label) => (
+      {[
+        'Show me how',
+        'Open the report',
+        'Which of them is cheaper?',
+        'Remind me tomorrow',
+        'Why?',
+        'Send it',
+      ].map((label) => (
         <BareButton key={label} className="chip" data-glass-host="">
           <GlassLayer isPressable backdropImage={backdrop} />
           {label}
@@ -96,7 +104,45 @@ function Chips() {
   )
 }
 
-export const GLASS_CHIPS: Record<string, ControlSample> = {
+const ROWS = 250
+
+/** A page of 1,000 elements beside the picture that glass takes of it. */
+const PagePicture = () => (
+  <div className="row" aria-hidden="true">
+    <div id="page" style={{ width: 250, height: 500, overflow: 'hidden', fontSize: 6 }}>
+      {Array.from({ length: ROWS }, (_, i) => (
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
+          key={i}
+          style={{ float: 'left', width: 50, height: 10, background: `hsl(${i * 7} 60% 50% / 0.3)` }}
+        >
+          <b>{i}</b> <i style={{ borderRadius: 3, border: '1px solid' }}>row</i> <span>text</span>
+        </div>
+      ))}
+    </div>
+    <canvas id="picture" width="500" height="1000" style={{ width: 250, height: 500 }} />
+  </div>
+)
+
+async function paintPicture() {
+  const page = document.querySelector('#page')!
+  const canvas = document.querySelector<HTMLCanvasElement>('#picture')!
+  const ctx = canvas.getContext('2d')!
+  ctx.scale(2, 2)
+  const times: number[] = []
+  while (times.length < 30) {
+    // A canvas draws what it was told when the frame ends.
+    await new Promise(requestAnimationFrame)
+    const start = performance.now()
+    ctx.clearRect(0, 0, 250, 500)
+    drawDom(ctx, page, { origin: page.getBoundingClientRect() })
+    times.push(performance.now() - start)
+  }
+  canvas.dataset.fastestMs = String(Math.min(...times))
+}
+
+export const GLASS_SURFACES: Record<string, ControlSample> = {
+  'control page picture': { content: <PagePicture />, play: paintPicture },
   'control glass card': { height: 320, content: <Card /> },
   'control glass popover': {
     height: 320,
