@@ -71,6 +71,10 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     /** The user's use of Jarn by day, of the last 120 days unless another number is given. */
     getUsageSeries: (days?: number) => invokeOp(memory, 'jarn:usage:series', days),
 
+    surfaceInventory: () => invoke('jarn:surfaceInventory'),
+    serviceLook: (request: { service: string; projects?: string[] }) => invoke('jarn:serviceLook', request),
+    mcpLook: (request: { service: string; ask: string }) => invoke('jarn:mcpLook', request),
+
     frontmostApp: () => invoke('jarn:frontmostApp'),
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),
     lastUserFrontmostApp: () => invokeOp(loop, 'jarn:lastUserFrontmostApp'),

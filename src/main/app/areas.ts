@@ -247,6 +247,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     surfaces,
     turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
+    commandLine: { toolchain, commandPolicy },
   })
   installAnalytics({ ...base, storage, account, setup })
   const userSkills = installSkills({ ...base, account })

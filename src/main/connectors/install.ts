@@ -46,6 +46,7 @@ import { SafeConnectorHost } from './host/safe-host.ts'
 import { createServiceRead } from './host/service-read.ts'
 import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
+import { type LookDeps, registerServiceLooks } from './looks/register-looks.ts'
 import { createAddedServers } from './servers/added-servers.ts'
 import { ServerStore } from './servers/server-store.ts'
 import { VENDORS } from './services/vendors.ts'
@@ -86,6 +87,8 @@ interface ConnectorsDeps {
   }
   /** The model's turns for an ask that no single read answers. */
   turnLoop: Pick<ConnectorAskDeps, 'turn' | 'runTurnLoop'>
+  /** The user's own command-line tools, through which services without a connection can be read. */
+  commandLine: Pick<LookDeps, 'toolchain' | 'commandPolicy'>
   local?: LocalSources
   /** The catalog entries of the local sources. */
   localEntries?: readonly ConnectorCatalogEntry[]
@@ -189,6 +192,14 @@ export function installConnectors(deps: ConnectorsDeps) {
       account: accountId,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),
+    })
+    registerServiceLooks({
+      ...{ messages, os, ...deps.commandLine },
+      connections: () =>
+        host
+          .connections()
+          .filter(({ needsReauth }) => !needsReauth)
+          .map(({ id, service }) => ({ service, canWrite: host.writesOn(id) })),
     })
     void requests.flush()
   })

@@ -61,13 +61,14 @@ test('lists the user’s services for the router', async () => {
     'junk',
     'https://c.example',
   ]
+  const gh = { tool: 'gh', service: 'github', authed: true }
   const surfaces = {
-    surfaceInventory: async () => ({ cli: ['gh'], mcp: [], connectors: [], connectorWrites: [] }),
+    surfaceInventory: async () => ({ cli: [gh], mcp: [], connectors: [], connectorWrites: [] }),
     visitedAddresses: () => addresses,
     isServiceHost: (host: string) => host !== 'c.example',
   }
   const web = ['a.example', 'b.example']
-  expect(await routeSurfaces(surfaces)).toEqual({ cli: ['gh'], mcp: [], connectors: [], web })
+  expect(await routeSurfaces(surfaces)).toEqual({ cli: [gh], mcp: [], connectors: [], web })
   expect(await routeSurfaces({ ...surfaces, surfaceInventory: fail })).toMatchObject({ cli: [], web })
   expect(
     await routeSurfaces({ ...surfaces, surfaceInventory: fail, visitedAddresses: () => [] }),

@@ -1,5 +1,6 @@
 import { optionalRequestContext, type RequestBounds } from '../backend/request-scope.ts'
 import type { BackendIdentity } from '../user-settings/vibe-memory.ts'
+import { isBrowserApp } from './browser-app.ts'
 import {
   type FrontAppDeps,
   frontAppForAsk,
@@ -43,7 +44,6 @@ export interface RoutePreflightDeps extends FrontAppDeps, RouteSurfacesDeps {
 }
 
 const SCREEN_FACTS_WINDOWS_MS = 300
-const BROWSER = /\b(?:safari|chrome|chromium|firefox|arc|edge|brave|opera|vivaldi)\b/i
 
 /** Starts to gather what the router needs as soon as the ask is known. */
 export function startRoutePreflight(
@@ -55,7 +55,7 @@ export function startRoutePreflight(
     const nothing = { app: '', url: '', substituted: false }
     const front = await optionalRequestContext(() => frontAppForAsk(deps.frontmostApp, deps), nothing, bounds)
     const appObservedAt = Date.now()
-    const browserFrontmost = BROWSER.test(front.app)
+    const browserFrontmost = isBrowserApp(front.app)
     const readsBrowser = browserFrontmost && !front.substituted
     const currentUrl = readsBrowser
       ? await optionalRequestContext(deps.frontmostBrowserUrl, '', bounds)

@@ -1,14 +1,7 @@
+import type { SurfaceInventory } from '../../../shared/connectors/surfaces.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
 
-/** The tools that this machine and the account have for services, as the router chooses among them. */
-interface SurfaceInventory {
-  cli: unknown[]
-  mcp: unknown[]
-  connectors: unknown[]
-  /** The connected services that may be changed. */
-  connectorWrites?: unknown[]
-}
-
+/** The ways to services that this machine and the account have, as the router chooses among them. */
 export interface RouteSurfaces extends SurfaceInventory {
   /** The hosts of services that the user visits, most visited first. */
   web: string[]

@@ -1,0 +1,3 @@
+const BROWSER_RE = /\b(?:safari|chrome|chromium|firefox|arc|edge|brave|opera|vivaldi)\b/i
+
+export const isBrowserApp = (app: string): boolean => BROWSER_RE.test(app)
