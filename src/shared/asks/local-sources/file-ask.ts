@@ -24,6 +24,8 @@ export interface FileAsk {
   span?: TimeSpan
   /** Which of a file's dates the ask means. */
   date?: FileDate
+  /** Only what was downloaded is wanted. */
+  downloads?: true
   /** Only the newest file is wanted. */
   latest?: true
 }
@@ -80,42 +82,53 @@ const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|r
 const IN_OTHER_PLACE = phrase`
   \b(?:in|on) (?:my |our |the )?(?!(?:mac|computer|laptop|downloads?|documents?|desktop|files|disk|home|folder|${DAYS})\b)[\w-]+$`
 
+type Said = Partial<Record<string, string>>
+
+const kindOf = (said: string) =>
+  KIND_WORDS.find(([, words]) => new RegExp(`^(?:${words.source})$`, 'i').test(said))?.[0]
+
+const dateOf = (said: Said, isDownload: boolean): FileDate | undefined =>
+  (['added', 'modified', 'used'] as const).find((each) => said[each]) ?? (isDownload ? 'added' : undefined)
+
+/** Whether the ask may be about files in general, or about what is on the web. */
+function isUnclear(text: string, { kind = '', subject = '' }: Said): boolean {
+  // "The files in Downloads" are a folder's contents, not a search.
+  if (/\b(?:in|on|from)$/.test(subject)) return true
+  if (WANTS_IT_OPEN.test(text) && kind && !kind.endsWith('s')) return true
+  const [beforeKind = ''] = text.split(kind || '\n')
+  const isPublic = /\b(?:an?|some) /.test(beforeKind) || PUBLIC_KINDS.includes(kindOf(kind))
+  return isPublic && !MINE.test(text)
+}
+
+function askOf(text: string, said: Said, span: TimeSpan | undefined): FileAsk | null {
+  const { kind: noun = '', subject = '', about = '', latest } = said
+  const isDownload = text.includes('download')
+  const date = dateOf(said, isDownload)
+  const what = [subject, about, /screen ?shot/.test(noun) ? 'screenshot' : ''].join(' ')
+  const words = subjectWords(what)
+  if (what.trim() ? !words : !(span || date || latest)) return null
+  // "What did I save yesterday?" may be about what Jarn remembers.
+  if (!noun && !words && !/download|edit|work/.test(text)) return null
+  const kind = kindOf(noun)
+  return {
+    source: 'files',
+    ...(words && { words }),
+    ...(kind && { kind }),
+    ...(span && { span }),
+    ...(date && { date }),
+    ...(isDownload && { downloads: true as const }),
+    ...(latest && !noun.endsWith('s') && { latest: true as const }),
+  }
+}
+
 /** "Find the insurance PDF" */
 export function readFileAsk(text: string, now: number): FileAsk | null {
   if (NO_FILE.test(text) || IN_OTHER_PLACE.test(text)) return null
   const { rest, span } = takeTimeSpan(text, now, 'back')
   for (const form of FORMS) {
-    const groups = form.exec(rest)?.groups
-    if (!groups) continue
-    // "The files in Downloads" are a folder's contents, not a search.
-    if (/\b(?:in|on|from)$/.test(groups.subject ?? '')) continue
-    const said = groups.kind ?? ''
-    if (WANTS_IT_OPEN.test(text) && said && !said.endsWith('s')) continue
-    const kind = KIND_WORDS.find(([, words]) => new RegExp(`^(?:${words.source})$`, 'i').test(said))?.[0]
-    const isPublic = /\b(?:an?|some) /.test(rest.split(said)[0] ?? '') || PUBLIC_KINDS.includes(kind)
-    if (isPublic && !MINE.test(text)) continue
-    const isScreenshot = /screen ?shot/.test(said)
-    const words = subjectWords(
-      [groups.subject, groups.about, isScreenshot ? 'screenshot' : ''].filter(Boolean).join(' '),
-    )
-    const hasSubject = groups.subject || groups.about
-    const date =
-      (['added', 'modified', 'used'] as const).find((each) => groups[each]) ??
-      (/download/.test(text) ? 'added' : undefined)
-    if ((hasSubject && !words) || !(words || kind || span || date || groups.latest)) continue
-    // "What did I save yesterday?" may be about what Jarn remembers.
-    if (!said && !words && date && !/download|edit|work/.test(rest)) continue
-    // "Where are my files?" names nothing to look for.
-    if (!words && !span && !date && !groups.latest) continue
-    const latest = groups.latest !== undefined && !/s$/.test(said)
-    return {
-      source: 'files',
-      ...(words && { words }),
-      ...(kind && { kind }),
-      ...(span && { span }),
-      ...(date && { date }),
-      ...(latest && { latest }),
-    }
+    const said = form.exec(rest)?.groups
+    const ask = said && !isUnclear(rest, said) ? askOf(rest, said, span) : null
+    if (ask) return ask
   }
   return null
 }

@@ -88,7 +88,7 @@ it.each([
   ],
   [
     'when is my dentist appointment',
-    'Your calendar has Dentist appointment, on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',
+    'Dentist appointment is on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',
   ],
   ['when is my next meeting', 'Your next event is Lunch with Mara, today at 12:30 PM, at Café Larkspur.'],
   ['what time is my last meeting today', 'Your last event is Budget review, today at 4 PM, on Google Meet.'],

@@ -109,12 +109,13 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
 const placeOf = ({ location, video }: LocalEvent) =>
   video ? `on ${video.provider}` : location && `at ${location}`
 
-function oneEvent(event: LocalEvent, lead: string, now: number, where: boolean): LocalAnswer {
+/** `lead` begins the sentence with the event's title in it. */
+function oneEvent(event: LocalEvent, lead: string, now: number, where = false): LocalAnswer {
   const place = placeOf(event)
   const time = event.allDay ? dayText(event.start, now) : whenText(event.start, now)
   const unknown = where && !place ? " Your calendar doesn't say where." : ''
   return {
-    text: `${lead} ${event.title}, ${time}${place ? `, ${place}` : ''}.${unknown}`,
+    text: `${lead} ${time}${place ? `, ${place}` : ''}.${unknown}`,
     embeds: calendarEmbed([event]),
   }
 }
@@ -130,7 +131,7 @@ async function findAnswer(reads: SourceReads, { words = [], span, where }: Calen
   const found = parseEventRows(events).filter((event) => event.end > now || span)
   const [next, ...later] = found
   if (!next) return undefined
-  const answer = oneEvent(next, 'Your calendar has', now, where === true)
+  const answer = oneEvent(next, `${next.title} is`, now, where)
   const again = later.length > 0 && !span ? ` After that, ${whenText(later[0]!.start, now)}.` : ''
   return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
 }
@@ -150,7 +151,7 @@ export async function answerFromCalendar(
       ({ allDay, start }) => !allDay && (want !== 'next' || start > now),
     )
     const event = events.at(want === 'last' ? -1 : 0)
-    if (event) return oneEvent(event, `Your ${want} event is`, now, where)
+    if (event) return oneEvent(event, `Your ${want} event is ${event.title},`, now, where)
     return {
       text: `You have nothing on your calendar ${ask.span || want !== 'next' ? spanText(span, now) : 'in the next two weeks'}.`,
     }

@@ -14,7 +14,7 @@ const NOUNS: Record<FileKind, string> = {
 /** Returns undefined when the files can't be searched now. */
 export async function answerFromFiles(
   find: FindFiles,
-  { words, kind, span, date, latest }: FileAsk,
+  { words, kind, span, date, downloads, latest }: FileAsk,
   { now, home }: { now: number; home: string },
 ): Promise<LocalAnswer | undefined> {
   const { ok, error, hits, total } = await find({
@@ -22,11 +22,12 @@ export async function answerFromFiles(
     ...(kind && { kinds: [kind] }),
     ...(span && { window: { fromMs: span.from, toMs: span.to, field: date ?? 'any' } }),
     ...(date && { sortBy: date }),
+    ...(downloads && { scopes: [`${home}/Downloads`] }),
     ...{ limit: latest ? 1 : MAX_FILES, nowMs: now },
   })
   if (error === 'blocked') return { text: 'Those folders are blocked in Settings.' }
   if (!ok) return undefined
-  const noun = kind ? NOUNS[kind] : 'file'
+  const noun = kind ? NOUNS[kind] : downloads ? 'download' : 'file'
   const about = words ? ` for “${words.join(' ')}”` : ''
   const when = span ? ` from ${spanText(span, now).replace(/^(?:from|on) /, '')}` : ''
   const [best] = hits
@@ -37,6 +38,6 @@ export async function answerFromFiles(
   const text =
     total === 1 || latest
       ? `I found ${best.name} in ${where}.`
-      : `I found ${countOf(total, noun)}${about}${when}. The best match is ${best.name} in ${where}.`
+      : `I found ${countOf(total, noun)}${about}${when}. The ${words ? 'best match' : 'latest'} is ${best.name} in ${where}.`
   return { text, files }
 }
