@@ -88,7 +88,7 @@ it('passes a click on the picture on in the size of the page', async () => {
 it('says why a stop or a load did not work', async () => {
   const { main, update } = await openTask({})
   main.answer(background, 'jarn:backgroundTasks:cancel', () => false)
-  await button('Stop').click()
+  await button('Stop task').click()
   await expect.element(page.getByText('This task has already stopped.')).toBeVisible()
   update({ id: 'another' })
   await expect.element(page.getByText('This task is no longer available.')).toBeVisible()

@@ -70,7 +70,7 @@ function StopOrClear({ task }: { task: BackgroundTask }) {
     )
   return (
     <>
-      {!isFinished(task) && <Button onClick={stop}>Stop</Button>}
+      {!isFinished(task) && <Button onClick={stop}>Stop task</Button>}
       {canClear && isFinished(task) && <Button onClick={clear}>Clear</Button>}
       <p role="status" className={text.note} data-tone="danger">
         {error}

@@ -36,6 +36,7 @@ export function TaskResources({ task, controls }: TaskResourcesProps) {
             <Button
               small
               tone="plain"
+              aria-label={`Stop ${title || url}`}
               disabled={busy}
               onClick={() => control('stop-resource', { resourceId: id })}
             >
