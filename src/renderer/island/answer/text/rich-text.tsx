@@ -57,8 +57,11 @@ export function renderInlineRich(text: string): ReactNode {
   })
 }
 
+/** Draws the marks inside a line, such as emphasis. */
+type RenderInline = (text: string) => ReactNode
+
 /** An item's nested list follows it among the items. */
-function List({ items }: { items: ListItem[] }) {
+function List({ items, inline }: { items: ListItem[]; inline: RenderInline }) {
   const outer = items[0]!
   const groups: [ListItem, ...ListItem[]][] = []
   for (const item of items) {
@@ -71,32 +74,32 @@ function List({ items }: { items: ListItem[] }) {
     <Tag dir="auto">
       {groups.map(([{ text, number }, ...nested], index) => (
         <li key={index} value={numbers[index]} data-numbered={number !== undefined}>
-          {renderInlineRich(text)}
-          {nested.length > 0 && <List items={nested} />}
+          {inline(text)}
+          {nested.length > 0 && <List items={nested} inline={inline} />}
         </li>
       ))}
     </Tag>
   )
 }
 
-function Block({ block }: { block: WideBlock }) {
+function Block({ block, inline }: { block: WideBlock; inline: RenderInline }) {
   switch (block.kind) {
     case 'heading':
-      return <h2>{renderInlineRich(block.text)}</h2>
+      return <h2>{inline(block.text)}</h2>
     case 'paragraph':
-      return <p>{renderInlineRich(block.text)}</p>
+      return <p>{inline(block.text)}</p>
     case 'math':
       return <MathBlock steps={[{ expression: mathToPlainText(block.text), latex: block.text }]} />
     case 'quote':
       return (
         <blockquote dir="auto">
           {block.blocks.map((inner, index) => (
-            <Block key={index} block={inner} />
+            <Block key={index} block={inner} inline={inline} />
           ))}
         </blockquote>
       )
     case 'list':
-      return <List items={block.items} />
+      return <List items={block.items} inline={inline} />
     case 'table':
       return (
         <div className={classNames(kit.tableScroller, styles.table)}>
@@ -105,7 +108,7 @@ function Block({ block }: { block: WideBlock }) {
               <tr>
                 {block.header.map((cell, index) => (
                   <th key={index} style={cellWidth(cell, block.header.length)}>
-                    {renderInlineRich(cell)}
+                    {inline(cell)}
                   </th>
                 ))}
               </tr>
@@ -115,7 +118,7 @@ function Block({ block }: { block: WideBlock }) {
                 <tr key={rowIndex}>
                   {row.map((cell, index) => (
                     <td key={index} style={cellWidth(cell, block.header.length)}>
-                      {renderInlineRich(cell)}
+                      {inline(cell)}
                     </td>
                   ))}
                 </tr>
@@ -127,11 +130,11 @@ function Block({ block }: { block: WideBlock }) {
   }
 }
 
-export function renderWideAnswerBlocks(raw: string): ReactNode {
+export function renderWideAnswerBlocks(raw: string, inline: RenderInline = renderInlineRich): ReactNode {
   return (
     <div className={styles.blocks}>
       {wideBlocks(raw).map((block, index) => (
-        <Block key={index} block={block} />
+        <Block key={index} block={block} inline={inline} />
       ))}
     </div>
   )
