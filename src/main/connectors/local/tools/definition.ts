@@ -1,5 +1,7 @@
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 import type { ListedTool } from '../../contract/session.ts'
+import { readTool, writeTool } from '../../services/session/tool-definition.ts'
 
 const DATE =
   'ISO 8601 date or date-time, e.g. 2026-09-24 or 2026-09-24T15:00. Without an offset it is local time.'
@@ -10,22 +12,18 @@ export const flag = (description: string) => ({ type: 'boolean', description })
 export const limit = (maximum: number) => ({ type: 'integer', minimum: 1, maximum })
 export const choice = (...values: string[]) => ({ type: 'string', enum: values })
 
-/** A property whose name ends in "!" is required. */
-function tool(name: string, description: string, properties: JsonObject, reads: boolean): ListedTool {
-  const plain = (key: string) => key.replace(/!$/, '')
-  return {
-    ...{ name, description },
-    inputSchema: {
-      type: 'object',
-      properties: Object.fromEntries(Object.entries(properties).map(([key, value]) => [plain(key), value])),
-      required: Object.keys(properties).flatMap((key) => (key.endsWith('!') ? plain(key) : [])),
-      additionalProperties: false,
-    },
-    annotations: { readOnlyHint: reads, destructiveHint: false },
+/** Defines tools in short form: a property whose name ends in "!" is required. */
+const inShort =
+  (define: typeof readTool) =>
+  (name: string, description: string, given: JsonObject = {}): ListedTool => {
+    const plain = (key: string) => key.replace(/!$/, '')
+    const [, ...action] = name.split('_')
+    return define(name, {
+      ...{ description, title: capitalised(action.join(' ')) },
+      properties: Object.fromEntries(Object.entries(given).map(([key, value]) => [plain(key), value])),
+      required: Object.keys(given).flatMap((key) => (key.endsWith('!') ? plain(key) : [])),
+    })
   }
-}
 
-export const reads = (name: string, description: string, properties: JsonObject = {}) =>
-  tool(name, description, properties, true)
-export const creates = (name: string, description: string, properties: JsonObject) =>
-  tool(name, description, properties, false)
+export const reads = inShort(readTool)
+export const creates = inShort(writeTool)
