@@ -50,21 +50,39 @@ const taskOf = async (goal: string) =>
   )
 const statusOf = async (goal: string) => (await taskOf(goal))?.status
 
-/** Presses the button of the island whose text contains these words. */
-async function pressWith(words: string): Promise<void> {
-  const names = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
-  const find = async () =>
-    (await jarn.run<string[]>('island.html', names)).find((name) => name.includes(words))
-  await soon(find).toBeDefined()
-  await jarn.press((await find())!, 'island.html')
-}
+/**
+ * Takes one step on the way to a button on the page of a task, or to the list of tasks, and returns whether the button
+ * was pressed. Cards that come up meanwhile are closed. Returns "closed" when the island shows no panel.
+ */
+const stepTowards = (goal: string, button: string) => `(() => {
+  const buttons = [...document.querySelectorAll('button:not([inert] *)')]
+  const named = (text) => buttons.find((each) => text && (each.ariaLabel || each.innerText).includes(text))
+  const [goal, button] = ${JSON.stringify([goal, button])}
+  const page = document.querySelector('article')?.innerText
+  const wanted = named(button)
+  if (goal && page?.includes(goal)) {
+    wanted?.click()
+    return Boolean(wanted)
+  }
+  const list = document.querySelector('[data-tour=live][aria-expanded=false]')
+  const next = named('Back to live projects') || named(goal) || list || (named('Open task') && named('Close'))
+  next?.click()
+  return next || document.querySelector('[data-tour=live]') ? false : 'closed'
+})()`
 
-async function openTask(words: string): Promise<void> {
-  await jarn.summon()
-  await pressWith('Open tasks')
-  await pressWith(words)
-  await soon(jarn.island).toContain('Back to live projects')
+async function step(goal: string, button = ''): Promise<unknown> {
+  const result = await jarn.run('island.html', stepTowards(goal, button))
+  if (result === 'closed') await jarn.summon()
+  return result
 }
+const pressInTask = (goal: string, button: string) => soon(() => step(goal, button)).toBe(true)
+
+/** Waits for a text on the page of a task, or in the list when there is no goal. */
+const untilShown = (goal: string, text: string) =>
+  soon(async () => {
+    await step(goal)
+    return jarn.island()
+  }).toContain(text)
 
 beforeAll(() => jarn.signIn())
 
@@ -88,14 +106,13 @@ it('mends a test while the user types elsewhere, and changes the project only wh
   expect(await jarn.onScreen(`${note}.value`)).toContain(text)
   expect(totals()).toBe(BUG)
 
-  await openTask('Ready for review')
-  await soon(jarn.island).toContain('1 test passed · Exit 0')
-  await jarn.press('Review changes', 'island.html')
-  await soon(jarn.island).toContain('return net * 1.2')
-  await jarn.press('Apply changes', 'island.html')
+  await untilShown(goal, '1 test passed · Exit 0')
+  await pressInTask(goal, 'Review changes')
+  await untilShown(goal, 'return net * 1.2')
+  await pressInTask(goal, 'Apply changes')
   await soon(totals).toContain('return net * 1.2\n')
   expect(execFileSync('npm', ['test'], { cwd: shop, encoding: 'utf8' })).toContain('1 test passed')
-  await jarn.press('Undo the changes', 'island.html')
+  await pressInTask(goal, 'Undo the changes')
   await soon(totals).toBe(BUG)
 })
 
@@ -107,16 +124,13 @@ it('runs one task at a time in a folder, and goes on after a crash once the user
   await start(folder, second)
   await start(repository('docs', { 'hang.js': '' }), 'Read hang.js, then run git status')
   await soon(() => statusOf('Read hang.js, then run git status')).toBe('completed')
-  await jarn.summon()
-  await pressWith('Open tasks')
-  await soon(jarn.island).toContain('Waits for “Run node hang.js”, which works in billing')
+  await untilShown('', 'Waits for “Run node hang.js”, which works in billing')
 
   await jarn.kill('SIGKILL')
   await jarn.start()
-  await openTask('Needs a result check')
-  await soon(jarn.island).toContain('Running node hang.js')
-  await jarn.press('Mark as checked', 'island.html')
-  await jarn.press('Resume', 'island.html')
+  await untilShown(first, 'Running node hang.js')
+  await pressInTask(first, 'Mark as checked')
+  await pressInTask(first, 'Resume')
   await soon(() => statusOf(first)).toBe('completed')
 })
 
@@ -141,8 +155,7 @@ it('asks before it publishes, also after a restart, and then publishes exactly o
   expect(await statusOf(goal)).toBe('waiting_for_input')
   expect(published).toEqual([])
 
-  await openTask('Needs your input')
-  await jarn.press('Allow once', 'island.html')
+  await pressInTask(goal, 'Allow once')
   await soon(() => published).toEqual(['/shop'])
   await soon(() => statusOf(goal)).toBe('completed')
   expect(published).toHaveLength(1)
