@@ -1,23 +1,21 @@
-import type { ComponentProps } from 'react'
+import { GlassSlider } from '../../ui/glass/controls/glass-slider.tsx'
 import styles from './slider.module.css'
 
-interface SliderProps extends ComponentProps<'input'> {
+interface SliderProps {
   label: string
+  'aria-label'?: string
+  min: number
+  max: number
+  step?: number
+  value: number
   valueText: string
   onValue(value: number): void
 }
 
-export function Slider({ label, valueText, onValue, ...input }: SliderProps) {
-  return (
-    <label className={styles.slider}>
-      <span>{label}</span>
-      <input
-        type="range"
-        aria-valuetext={valueText}
-        onChange={(event) => onValue(event.target.valueAsNumber)}
-        {...input}
-      />
-      <span aria-hidden="true">{valueText}</span>
-    </label>
-  )
-}
+export const Slider = ({ label, valueText, onValue, ...slider }: SliderProps) => (
+  <div className={styles.slider}>
+    <span aria-hidden="true">{label}</span>
+    <GlassSlider aria-label={label} format={() => valueText} onValueChange={onValue} {...slider} />
+    <span aria-hidden="true">{valueText}</span>
+  </div>
+)

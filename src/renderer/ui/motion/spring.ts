@@ -58,13 +58,3 @@ export function stepSpring(
 /** How far a pull beyond an end is shown. It never reaches `limit`; a higher `resistance` stiffens it sooner. */
 export const rubberBand = (pull: number, limit: number, resistance: number) =>
   (pull * limit) / (limit / resistance + Math.abs(pull))
-
-/** The spring as a CSS easing, with the milliseconds that it takes to settle. */
-export function springEasing(tune: SpringTune): { ms: number; easing: string } {
-  const seconds = Math.log(500) / (tune.omega * Math.min(tune.zeta, 1))
-  const stops = Array.from({ length: 33 }, (_, i) =>
-    Number((1 + springAfter((seconds * i) / 32, -1, 0, tune).x).toFixed(3)),
-  )
-  stops[32] = 1
-  return { ms: Math.round(seconds * 1000), easing: `linear(${stops.join(', ')})` }
-}

@@ -81,7 +81,6 @@ export function Slider<Value extends number | readonly number[]>({
 
   function press(event: PointerEvent<HTMLDivElement>) {
     if (disabled || !drags.current.accepts(event.nativeEvent)) return
-    event.preventDefault()
     const track = event.currentTarget
     const { left, width } = track.getBoundingClientRect()
     const isRtl = getComputedStyle(track).direction === 'rtl'
@@ -117,12 +116,15 @@ export function Slider<Value extends number | readonly number[]>({
   const percent = (each: number) => `${((each - min) / Math.max(max - min, Number.EPSILON)) * 100}%`
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the native sliders inside take the keys
     <div
       ref={root}
       data-slot="slider"
       className={classNames(styles.slider, className)}
       data-disabled={disabled ? '' : undefined}
       onPointerDown={press}
+      // The press has given the focus to a thumb, and must not take it away again.
+      onMouseDown={(event) => event.preventDefault()}
       {...props}
     >
       <span
