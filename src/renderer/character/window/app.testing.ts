@@ -1,6 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
+import { SKILLS_IPC } from '../../../shared/ipc/skills.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { ConfirmCard, LoopEvent } from '../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../shared/loop/outcome.ts'
@@ -37,6 +38,8 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
     LOOP_IPC.run,
     ({ ask_id }) => new Promise<LoopRunReply>((resolve) => running.set(ask_id, resolve)),
   )
+  // Each heard turn is told of the user's skills.
+  main.answer(memory, SKILLS_IPC.list, () => [])
   main.answer(IPC_DOMAIN.voice, 'jarn:audio:outputState', () => ({ muted: false, volume: 50 }))
   prepare?.(main)
 
