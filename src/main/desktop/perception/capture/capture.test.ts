@@ -69,6 +69,13 @@ it.each([
   expect(permissions.surfacePermissionCard).toHaveBeenCalledTimes(cards)
 })
 
+it('asks for no permission for a picture that only decorates', async () => {
+  const { capture, permissions } = capturing([], { status: 'denied' })
+  const region = { x: 0, y: 0, w: 1, h: 1 }
+  expect((await capture.captureRegionQuietly(displays[0]!, region)).screenshot).toBe('')
+  expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
+})
+
 it('tries again after no sources and after a black frame', async () => {
   const { capture } = capturing([[], [await source(1, 'black')], [await source(1, 'white')]])
   const frame = await capture.captureScreenJpeg({ maxWidth: 320 })

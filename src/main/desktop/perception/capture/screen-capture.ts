@@ -73,7 +73,7 @@ function hideAreas(image: Bitmap, { bounds }: Display, areas: readonly Frame[]):
 /** Pictures of the displays, without Jarn's own windows. A refused or failed capture gives an empty result. */
 export function createScreenCapture(deps: ScreenCaptureDeps) {
   const { screen, permissions, isDeskDisplayId, privateAreas, screenCaptureAllowed } = deps
-  const { mayCapture, captureSources, askScreenAccess } = createCaptureSources(deps)
+  const { mayCapture, mayCaptureQuietly, captureSources, askScreenAccess } = createCaptureSources(deps)
 
   function sourceOf(display: Display, sources: ScreenSource[]): ScreenSource | null {
     const source = matchCaptureSource(sources, display, screen.displays())
@@ -151,6 +151,12 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     return { screenshot: jpeg.toString('base64'), width: image.width, height: image.height }
   }
 
+  const captureRegionJpeg = (display: Display, region: Frame): Promise<RegionFrame> =>
+    captureRegion(display, region).catch((error) => {
+      log(`captureRegion FAILED: ${messageOf(error)}`)
+      return emptyRegion()
+    })
+
   return {
     askScreenAccess,
     resolveActiveDisplay: createActiveDisplayPicker(screen, isDeskDisplayId),
@@ -164,11 +170,11 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     },
 
     /** `region` is in fractions of the display. */
-    captureRegionJpeg: (display: Display, region: Frame): Promise<RegionFrame> =>
-      captureRegion(display, region).catch((error) => {
-        log(`captureRegion FAILED: ${messageOf(error)}`)
-        return emptyRegion()
-      }),
+    captureRegionJpeg,
+
+    /** For a picture that only decorates: without the permission there is none, and the user is not asked for it. */
+    captureRegionQuietly: async (display: Display, region: Frame): Promise<RegionFrame> =>
+      (await mayCaptureQuietly()) ? captureRegionJpeg(display, region) : emptyRegion(),
 
     /** Every display from one capture, the active one first. */
     async captureContextDisplays(

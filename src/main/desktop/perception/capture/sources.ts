@@ -69,6 +69,10 @@ export function createCaptureSources({
       return false
     },
 
+    /** Like `mayCapture`, but never shows the user a card. */
+    mayCaptureQuietly: async (): Promise<boolean> =>
+      screenCaptureAllowed() && (os.name !== 'darwin' || (await granted())),
+
     /** Captures every display at up to `size` physical pixels; empty on failure. */
     async captureSources(size: Size): Promise<ScreenSource[]> {
       const transient = os.name === 'darwin' && permissions.screenAccessStatus() === 'granted'
