@@ -262,7 +262,7 @@ export function installAreas(deps: AreasDeps) {
     ptt: { getPttHealth: (): PttHealth => voice.getPttHealth() },
     relaunchJarn,
   })
-  installProjects(base)
+  const userProjects = installProjects({ ...base, toolchain, blockedFolders })
   const browsers = installBrowsers({
     ...base,
     storage,
@@ -362,6 +362,7 @@ export function installAreas(deps: AreasDeps) {
     blockedFolders,
     commandPolicy,
     toolchain,
+    projects: userProjects,
     world,
     verdicts,
     coding,

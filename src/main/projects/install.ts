@@ -1,11 +1,15 @@
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
+import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
-import type { GuardedFolders } from './git/repository-root.ts'
+import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import { createGitReads } from './git/git-reads.ts'
+import { createRepositoryRoot, type GuardedFolders } from './git/repository-root.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
@@ -14,10 +18,15 @@ import { BackgroundProjectRegistry } from './registry/project-registry.ts'
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
   lifecycle: Pick<Lifecycle, 'onStart'>
+  toolchain: Toolchain
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
 }
 
+export type Projects = ReturnType<typeof installProjects>
+
 /** The user's projects, and the rule for the folders that macOS guards. */
-export function installProjects({ platform: { os, messages, application }, lifecycle }: ProjectsDeps) {
+export function installProjects({ platform, lifecycle, toolchain, blockedFolders }: ProjectsDeps) {
+  const { os, messages, application } = platform
   const probe: FolderAccess =
     os.name === 'darwin'
       ? (folder) => probeTwice({ os, announceIfPromptVisible }, folder)
@@ -48,9 +57,14 @@ export function installProjects({ platform: { os, messages, application }, lifec
   })
 
   return {
-    registry,
     guarded,
-    /** Also searches the folders in which developers usually keep their projects. */
-    findProjects: (name: string) => registry.find(name, { extraRoots: commonProjectRoots(os) }),
+    /** Finds the repository that a project's name means, or the one that the user is working in. */
+    findRoot: createRepositoryRoot({
+      os,
+      reads: createGitReads(createRunGit({ os, toolchain }), os.homeFolder),
+      guarded,
+      isBlockedPath: blockedFolders.isBlockedPath,
+      findProjects: (name) => registry.find(name, { extraRoots: commonProjectRoots(os) }),
+    }),
   }
 }

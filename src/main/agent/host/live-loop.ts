@@ -26,6 +26,7 @@ import type { Memory } from '../../memory/install.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
+import type { Projects } from '../../projects/install.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { createOutflows } from '../../safety/outflow/outflows.ts'
@@ -144,6 +145,7 @@ export interface LiveLoopParams {
     liveAgentSessions(): ReadAgentSession[]
   }
   terminals: Terminals
+  projects: Pick<Projects, 'guarded' | 'findRoot'>
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
@@ -368,6 +370,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       commandPolicy: params.commandPolicy,
       isBlockedPath: blockedFolders.isBlockedPath,
       getActiveWorkContext: params.terminals.getActiveWorkContext,
+      projects: params.projects,
     }),
     service: services.tool,
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),

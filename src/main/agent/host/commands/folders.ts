@@ -1,10 +1,12 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import { expandHome } from '../../../../shared/util/expand-home.ts'
 import {
   LIST_SETTINGS,
   LIST_SUBMODULE_SETTINGS,
   riskySetting,
 } from '../../../desktop/toolchain/git/settings.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+import type { GuardedFolders, RootAnswer } from '../../../projects/git/repository-root.ts'
 import { statOf } from '../../tools/files/disk.ts'
 import { createPathAccess } from '../../tools/files/paths/access.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'
@@ -16,17 +18,21 @@ const GIT_TIMEOUT_MS = 1500
 const SETTINGS_TIMEOUT_MS = 10_000
 const IS_PATH = /^(?:[~/]|[a-z]:[\\/])/i
 
-interface FoldersDeps {
+export interface FoldersDeps {
   os: Pick<OperatingSystem, 'homeFolder' | 'path'>
   toolchain: Pick<Toolchain, 'resolveExecutable' | 'primeLoginPath'>
   execOut: ExecOut
   isBlockedPath(path: string): boolean
   /** The folders that the user is working in. */
   openFolders(): Promise<string[]>
+  guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
+  /** Finds the repository of a project by its name. */
+  findRoot(project: string, openFolders: readonly string[]): Promise<RootAnswer>
 }
 
 /** Turns what the user or the planner named into a folder that Jarn may read. */
-export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolders }: FoldersDeps) {
+export function createFolders(deps: FoldersDeps) {
+  const { os, toolchain, execOut, isBlockedPath, openFolders, guarded, findRoot } = deps
   const home = homeOf(os.homeFolder)
   const access = createPathAccess(home, isBlockedPath)
 
@@ -40,10 +46,18 @@ export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolde
   async function readableFolder(asked: string): Promise<FolderAnswer> {
     const path = IS_PATH.test(asked) ? asked : resolveProjectPath(asked, await openFolders())
     if (!path) return { ok: false, why: 'not the name of an open project; give its folder' }
+    const guard = guarded.folderOf(expandHome(path, os.homeFolder))
+    if (guard && !(await guarded.isGranted(guard)))
+      return { ok: false, why: `in ${guard}, which is not open to Jarn yet` }
     const place = await access.existing(path, 'read').catch(() => null)
     return place && (await statOf(place.real))?.isDirectory()
       ? { ok: true, root: place.real }
       : { ok: false, why: 'not a folder Jarn may read' }
+  }
+
+  async function projectRoot(name: string): Promise<FolderAnswer> {
+    const found = await findRoot(name, await openFolders())
+    return found.ok ? readableFolder(found.root) : { ok: false, why: `not available: ${found.line}` }
   }
 
   return {
@@ -51,7 +65,7 @@ export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolde
 
     async gitRoot(asked: string): Promise<FolderAnswer> {
       const folder = await readableFolder(asked)
-      if (!folder.ok) return folder
+      if (!folder.ok) return IS_PATH.test(asked) ? folder : projectRoot(asked)
       const top = await git(folder.root, ['rev-parse', '--show-cdup'])
       if (top === null) return { ok: false, why: 'not a git repository' }
       const repo = await readableFolder(os.path.resolve(folder.root, top))

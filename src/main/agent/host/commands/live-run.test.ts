@@ -23,6 +23,7 @@ function fixture() {
   symlinkSync(join(home, 'Private'), join(home, 'link'))
   const git = (...args: string[]) => execFileSync('git', args, { cwd: join(home, 'shop') })
   git('init', '-q')
+  git('init', '-q', join(home, 'plants'))
   const os = {
     name: 'linux',
     homeFolder: home,
@@ -41,6 +42,16 @@ function fixture() {
     log: { append() {} },
     getActiveWorkContext: async () =>
       ({ sessions: [], terminals: [{ cwd: join(home, 'shop') }] }) as unknown as ActiveWorkContext,
+    projects: {
+      guarded: {
+        folderOf: (path) => (path.startsWith(join(home, 'Documents')) ? join(home, 'Documents') : ''),
+        isGranted: async () => false,
+      },
+      findRoot: async (project) =>
+        project === 'garden'
+          ? { ok: true, root: join(home, 'plants'), via: 'named', asked: project }
+          : { ok: false, reason: 'not-found', line: `I couldn't find a project called ${project}.` },
+    },
   })
   const run = (text: string, cwd?: string) =>
     tool.run({
@@ -62,6 +73,9 @@ it.each([
   ['grep pears a.txt', 'shop', { ok: true, out: '(no output)' }],
   ['cat missing.txt', '', { error: 'command_failed', out: expect.stringMatching(/^\(exit 1\)/) }],
   ['tasklist /v', '', { error: 'missing_tool' }],
+  ['git status --short', 'garden', { ok: true }],
+  ['git status', 'attic', { error: 'not_found', out: expect.stringContaining('called attic') }],
+  ['git status', '~/Documents/thesis', { error: 'not_found', out: expect.stringContaining('not open') }],
   ['git status', '~', { error: 'not_found' }],
   ['git status', '', { error: 'not_found' }],
   ['ls', '~/link', { error: 'not_allowed' }],
