@@ -1,10 +1,12 @@
 import { type ComponentType, useState } from 'react'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import type { PanelPageProps } from '../../panel/dashboard-pages.tsx'
+import { ExamplesPage } from '../examples/examples-page.tsx'
 import { usePageData } from '../page-data.ts'
-import { SettingsRow } from '../rows/row.tsx'
+import { type RowText, SettingsRow } from '../rows/row.tsx'
 import { ProfileSection } from '../rows/section.tsx'
 import { useFetched } from '../rows/use-fetched.ts'
+import { UsagePage } from '../usage/usage-page.tsx'
 import { AccountCard } from './account-card.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CharacterSection } from './character/character-section.tsx'
@@ -21,18 +23,41 @@ import { BluetoothMicRow, KnockRow, TalkKeysRow } from './talk-rows.tsx'
 import { VoiceSection } from './voice-section.tsx'
 
 /** The pages that open in place of the settings. */
-const SUB_PAGES: Record<string, ComponentType<{ onBack(): void }>> = { report: ReportProblemPage }
+const SUB_PAGES: Record<string, ComponentType<{ onBack(): void }>> = {
+  examples: ExamplesPage,
+  usage: UsagePage,
+  report: ReportProblemPage,
+}
 
 function VersionLine() {
   const { value: version } = useFetched(async () => (await window.jarn.getConfig()).version, '')
   return version && <p className={styles.version}>Jarn {version}</p>
 }
 
-interface SettingsProps extends PanelPageProps {
+interface Navigation {
   /** The page that was open before. Its button gets the focus back. */
   cameFrom: string
   onOpen(page: string): void
 }
+
+interface SubPageRowProps extends RowText, Navigation {
+  page: string
+  /** The label of the button. */
+  action: string
+}
+
+const SubPageRow = ({ page, action, cameFrom, onOpen, ...row }: SubPageRowProps) => (
+  <SettingsRow
+    {...row}
+    control={
+      <Button small data-page={page} autoFocus={cameFrom === page} onClick={() => onOpen(page)}>
+        {action}
+      </Button>
+    }
+  />
+)
+
+interface SettingsProps extends PanelPageProps, Navigation {}
 
 function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
   const { memory } = usePageData()
@@ -63,21 +88,32 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
         <AppearanceSection />
         <LoginItemRow />
         <CharacterKeysRow />
-        <SettingsRow
+        <SubPageRow
+          {...{ cameFrom, onOpen }}
+          page="usage"
+          action="Show usage"
+          icon="chart"
+          tint="blue"
+          title="Usage"
+          about="What you asked of Jarn, by day."
+        />
+        <SubPageRow
+          {...{ cameFrom, onOpen }}
+          page="examples"
+          action="Show examples"
+          icon="lightbulb"
+          tint="green"
+          title="Examples"
+          about="Things to try."
+        />
+        <SubPageRow
+          {...{ cameFrom, onOpen }}
+          page="report"
+          action="Write report"
           icon="bug"
           tint="orange"
           title="Report a problem"
           about="You choose what Jarn sends."
-          control={
-            <Button
-              small
-              data-page="report"
-              autoFocus={cameFrom === 'report'}
-              onClick={() => onOpen('report')}
-            >
-              Write report
-            </Button>
-          }
         />
       </ProfileSection>
       <VersionLine />

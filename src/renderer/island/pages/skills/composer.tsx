@@ -50,7 +50,7 @@ export function Composer({ composer }: { composer: ReturnType<typeof useNewSkill
         </div>
       )}
       <div className={styles.buttons}>
-        <Button small disabled={isBusy} onClick={composer.upload}>
+        <Button small className={styles.chooseFile} disabled={isBusy} onClick={composer.upload}>
           Choose file
         </Button>
         <Button small tone="plain" onClick={() => composer.setIsOpen(false)}>
