@@ -4,13 +4,17 @@ import { PANELS } from './panels.tsx'
 import { QUESTIONS } from './questions.ts'
 import { RICH_ANSWERS } from './rich/answers.ts'
 import type { Sample } from './sample.ts'
+import { SKILLS } from './skills.ts'
 import { STRIPS } from './strips.ts'
 import { TASKS } from './tasks.ts'
+import { USAGE } from './usage.ts'
 
 export const SAMPLES: Record<string, Sample> = {
   ...STRIPS,
   ...PANELS,
   ...PAGES,
+  ...SKILLS,
+  ...USAGE,
   ...TASKS,
   ...QUESTIONS,
   ...ANSWERS,

@@ -4,6 +4,7 @@ import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
 import { giveKeyboardTo } from '../controls/keyboard.ts'
 import { usePageData } from '../pages/page-data.ts'
 import { ProfilePage } from '../pages/profile/profile-page.tsx'
+import { SkillFilesPage } from '../pages/skills/skills-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
 import styles from './panel.module.css'
 
@@ -19,6 +20,7 @@ export type PanelPages = Record<string, ComponentType<PanelPageProps>>
 /** The page of each tab, by the tab's id. A tab without a page is not shown. */
 export const PANEL_PAGES: PanelPages = {
   profile: ProfilePage,
+  skills: SkillFilesPage,
 }
 
 function useDashboardSettings(signedIn: boolean): PanelPageProps {
