@@ -142,7 +142,7 @@ export function installAreas(deps: AreasDeps) {
     settleHold: (action): void => void voice.settlePillOrActivePttHold(action),
     setup,
     hideOverlayForNotchClose: (cancelledRun): void => overlay.hideOverlayForNotchClose(cancelledRun),
-    captureRegionJpeg: (display, region) => perception.capture.captureRegionJpeg(display, region),
+    captureRegionJpeg: (display, region) => perception.capture.captureRegionQuietly(display, region),
     axBinaryPath: () => helper.axBinaryPath(),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),

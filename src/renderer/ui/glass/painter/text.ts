@@ -47,8 +47,9 @@ export function drawText(
   { originX, originY, locale, isVisible, range }: TextPlace,
 ) {
   const raw = node.data
-  const text = transformed(raw.replace(/\s+/g, ' ').trim(), style.textTransform, locale)
-  if (!text) return
+  const collapsed = raw.replace(/\s+/g, ' ').trim()
+  if (!collapsed) return
+  const text = transformed(collapsed, style.textTransform, locale)
   range.selectNodeContents(node)
   const lines = [...range.getClientRects()].filter(({ width }) => width > 0.5)
   if (!lines.some(isVisible)) return
