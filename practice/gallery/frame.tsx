@@ -20,6 +20,8 @@ const main = playMainProcess({
   onWindowHeight: (height) => window.frameElement?.setAttribute('height', String(height)),
   onShown: () => void play(),
 })
+// For the speed figures, which push lists of their own.
+Object.assign(window, { main })
 const { background } = IPC_DOMAIN
 main.answer(background, 'jarn:backgroundTasks:list', () => sample.tasks ?? [])
 main.answer(background, 'jarn:backgroundTasks:control', () => ({ text: sample.diff }))

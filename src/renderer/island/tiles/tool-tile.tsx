@@ -40,7 +40,7 @@ export function ToolLogo({ app, size = 16 }: { app: ToolHint; size?: number }) {
 /** The mark of whatever a label names. Without one the square stays empty, so that rows line up. */
 export function ToolTile({ label, size, className }: { label: string; size: number; className?: string }) {
   const AgentMark = agentMarkFor(label)
-  const tool = toolRefFor(label)
+  const tool = AgentMark ? undefined : toolRefFor(label)
   return (
     <span
       className={classNames(styles.tile, AgentMark && styles.filled, className)}

@@ -171,7 +171,7 @@ export function BackgroundTaskCard({ task, tasks = [], expanded = false }: Backg
       )}
       {expanded && isFinished(task) && next && <p className={text.note}>{next}</p>}
       <BackgroundAgentControls task={task} controls={controls}>
-        <StopOrClear task={task} />
+        {expanded && <StopOrClear task={task} />}
       </BackgroundAgentControls>
     </article>
   )

@@ -1,5 +1,7 @@
+import { useMemo } from 'react'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { countOf } from '../../../../shared/util/words.ts'
+import { classNames } from '../../../shared/class-names.ts'
 import activity from '../../activity/activity.module.css'
 import { StatusDot } from '../../chips/status-chips.tsx'
 import text from '../../controls/text.module.css'
@@ -39,17 +41,23 @@ export function BackgroundTaskRow({ task, tasks = [], onOpen }: BackgroundTaskRo
     surface !== 'web' && !handoff && projectName,
   )
   const label = backgroundTaskLabel(task, tasks)
+  const { title, goal, projectPath } = task
+  // Lists arrive several times a second, and these words don't change.
+  const [headline, request] = useMemo(() => {
+    const named = { title, goal, projectPath, projectName }
+    return [backgroundTaskHeadline(named, ROW_HEADLINE_MAX_CHARS), backgroundTaskRequest(named)]
+  }, [title, goal, projectPath, projectName])
   return (
     <button
       type="button"
-      className={activity.row}
-      title={joined(backgroundTaskRequest(task), projectName, label)}
+      className={classNames(activity.row, styles.row)}
+      title={joined(request, projectName, label)}
       onClick={() => onOpen(id)}
     >
       <ToolTile label={provider} size={28} />
       <span className={activity.lines}>
         <span className={styles.title}>
-          <strong className={text.oneLine}>{backgroundTaskHeadline(task, ROW_HEADLINE_MAX_CHARS)}</strong>
+          <strong className={text.oneLine}>{headline}</strong>
           <small>
             {label}
             {isActive && <StatusDot state={backgroundTaskWaiting(task) ? 'waiting' : 'working'} />}
