@@ -21,6 +21,7 @@ const CLAIMANTS = [
   { name: 'arithmetic', runningTask: 'goesOn' },
   { name: 'timers', runningTask: 'goesOn' },
   { name: 'home-city', runningTask: 'ends' },
+  { name: 'own-data', runningTask: 'goesOn' },
   { name: 'services', runningTask: 'ends' },
 ] as const satisfies readonly { name: string; runningTask: keyof Claims }[]
 

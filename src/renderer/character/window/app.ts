@@ -32,6 +32,7 @@ import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
+import { mountOwnDataBesideTask } from './modules/services/own-data-beside-task.ts'
 import { mountServiceAsks } from './modules/services/service-asks.ts'
 import { mountTimers } from './modules/timers.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
@@ -206,6 +207,7 @@ export class App {
       mountArithmetic({ controller, recent }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
+      mountOwnDataBesideTask({ jarn, connectors: page.jarnConnectors, controller, recent }),
       mountServiceAsks({ jarn, connectors: page.jarnConnectors, controller, intake }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

@@ -4,7 +4,7 @@ const MAX_TERM_CHARS = 80
  * The form of a word that may stand inside the quotation marks of a Spotlight query: letters, digits and harmless marks.
  * A quotation mark or a backslash could end the quoted text, and "*" matches anything.
  */
-export const spotlightTerm = (term: string): string =>
+const spotlightTerm = (term: string): string =>
   term
     .normalize('NFC')
     .replace(/[^\p{L}\p{M}\p{N} ._&+#@-]+/gu, ' ')
