@@ -372,6 +372,7 @@ export function installAreas(deps: AreasDeps) {
     situationSources: {
       ...situationSources,
       userSkills: userSkills.fetchUserSkills,
+      onUserSkillsChange: userSkills.onUserSkillsChange,
       calendarEvents: localSources.calendarEvents,
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,

@@ -4,7 +4,8 @@ import { z } from 'zod'
 import type { FilePicker } from '../../platform/file-picker.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { SKILLS_IPC } from '../../shared/ipc/skills.ts'
+import { SKILLS_IPC, type SkillResult } from '../../shared/ipc/skills.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
 import type { Account } from '../account/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
@@ -39,20 +40,31 @@ export function installSkills({ platform, lifecycle, config, account }: SkillsAr
   const deps = { config, getCurrentSession: () => account.auth.getCurrentSession() }
   const store = createSkillsStore(deps)
   const buildSkill = createSkillBuilder(deps)
+  const changes = createListeners('user skills')
+
+  async function changed<Result extends SkillResult>(write: Promise<Result>): Promise<Result> {
+    const result = await write
+    if (result.ok) changes.emit()
+    return result
+  }
 
   lifecycle.onStart('skills', () => {
     const { handle } = createDomainIpcShim(platform.messages, IPC_DOMAIN.memory)
     const callers = TASK_PAGES
     handle(SKILLS_IPC.list, { callers }, () => store.fetchUserSkills())
-    handle(SKILLS_IPC.create, { callers, args: [Skill] }, (_event, skill) => store.createSkill(skill))
-    handle(SKILLS_IPC.update, { callers, args: [Skill.partial().extend(Named.shape)] }, (_event, change) =>
-      store.updateSkill(change),
+    handle(SKILLS_IPC.create, { callers, args: [Skill] }, (_event, skill) =>
+      changed(store.createSkill(skill)),
     )
-    handle(SKILLS_IPC.remove, { callers, args: [Named] }, (_event, skill) => store.deleteSkill(skill))
+    handle(SKILLS_IPC.update, { callers, args: [Skill.partial().extend(Named.shape)] }, (_event, change) =>
+      changed(store.updateSkill(change)),
+    )
+    handle(SKILLS_IPC.remove, { callers, args: [Named] }, (_event, skill) =>
+      changed(store.deleteSkill(skill)),
+    )
     handle(
       SKILLS_IPC.setActive,
       { callers, args: [Named.extend({ active: z.boolean() })] },
-      (_event, skill) => store.setSkillActive(skill),
+      (_event, skill) => changed(store.setSkillActive(skill)),
     )
     handle(
       SKILLS_IPC.build,
@@ -61,5 +73,10 @@ export function installSkills({ platform, lifecycle, config, account }: SkillsAr
     )
     handle(SKILLS_IPC.pickFile, { callers }, () => pickSkillFile(platform.filePicker))
   })
-  return { fetchUserSkills: store.fetchUserSkills }
+  lifecycle.onAccountChange('skills', () => changes.emit())
+  return {
+    fetchUserSkills: store.fetchUserSkills,
+    /** The listener runs after each change of a skill and of the account. */
+    onUserSkillsChange: changes.add,
+  }
 }

@@ -76,7 +76,7 @@ export function createLiveSituation({
     accessibilityTrusted: () => platform.permissions.trustedForAccessibility(false),
     winOcrWindowText: sources.winOcrWindowText,
   })
-  const userSkillsNow = createUserSkillsCache(sources.userSkills)
+  const userSkillsNow = createUserSkillsCache(sources)
   const snapshots = {
     front: createSnapshot(() => frontNow({ user: true }), FRONT_AGES),
     inventory: createSnapshot(inventoryNow, DESKTOP_AGES),

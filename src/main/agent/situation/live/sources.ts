@@ -21,5 +21,7 @@ export interface SituationSources {
   /** Remembered working paths and app knowledge for the ask. */
   knowledge(said: string, front: LoopFront | null): Promise<string | null>
   userSkills(): Promise<UserSkill[]>
+  /** The listener runs after each change of a skill and of the account. */
+  onUserSkillsChange(listener: () => void): void
   winOcrWindowText(pid: number): Promise<string | null>
 }
