@@ -75,14 +75,26 @@ function route(body: MessagesBody) {
   }
 }
 
-/** A skill file that holds the user's own words. */
+const SKILL_RULES = `## Rules
+
+- Jarn reads this file whenever an ask shares a word with its name or its description.
+- What the ask itself says comes first.
+- Nobody but you has written this: the practice script repeats your words.`
+
+/** A skill file that holds the user's own words, which are the first paragraph of the request. */
 function writtenSkill(body: MessagesBody) {
-  const said = sectionsOf<string[]>(body, 'request').at(-1)?.at(-1) ?? ''
+  const [said = ''] = sectionsOf<string[]>(body, 'request').at(-1)?.at(-1)?.split('\n\n') ?? []
   const name = said.split(/\s+/).slice(0, 4).join(' ')
   return {
     action: 'finalize',
     message: 'The skill holds your own words.',
-    skill: { name, description: said, category: 'custom', tags: [], content: `# ${name}\n\n- ${said}` },
+    skill: {
+      name,
+      description: said,
+      category: 'custom',
+      tags: [],
+      content: `# ${name}\n\n${said}\n\n${SKILL_RULES}`,
+    },
     thoughts: [{ label: 'Written without a model' }],
   }
 }

@@ -44,7 +44,7 @@ export function parseSkillMd(text: string, fallback: string): { name: string; de
 
 /** The message to the skill builder. */
 export const buildSkillPrompt = (text: string): string =>
-  `Write a whole skill file, with a heading for each part and its rules in lists, for this:\n${text}`
+  `${text}\n\nWrite this as a whole skill file, with a heading for each part and its rules in lists.`
 
 export function buildErrorCopy(error: SkillError): string {
   if (error === 'signed-out') return 'Sign in first so the skill can be saved to your account.'
