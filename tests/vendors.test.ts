@@ -115,9 +115,13 @@ it('makes one document when the reply is lost, and does not claim more than it k
   expect((await titles()).filter((title) => title === 'Rota')).toHaveLength(1)
 })
 
-it('connects Microsoft, and answers with what came back when Teams is slow', async () => {
+it('connects Microsoft, finds a file without a model, and answers with what came back when Teams is slow', async () => {
   expect(await allowInBrowser(`jarnConnectors.connect('microsoft')`)).toEqual({ ok: true })
   expect(await connectionOf('microsoft')).toMatchObject({ account: 'ann@example.com', toolCount: 6 })
+  await ask('Find the packing list in OneDrive')
+  await soon(jarn.island).toContain('I found your packing list.txt')
+  expect(jarn.model.requests('worker')).toEqual([])
+
   await vendors({ hangsAt: '/me/chats' })
   modelCalls([
     ['microsoft_outlook_search_mail', {}],
@@ -138,4 +142,14 @@ it('reads a shop with a pasted key, which no page ever gets', async () => {
   await ask('How many orders did I get on Lemon Squeezy this week?')
   await soon(jarn.island).toContain('28 orders')
   expect(jarn.model.requests('worker')[1]?.text).toMatch(/"days":7,"count":28,"complete":true/)
+})
+
+it('tells its pages which ways to services the user has', async () => {
+  const run = <T>(script: string) => jarn.run<T>('index.html', script)
+  await soon(() => run('jarn.surfaceInventory()')).toMatchObject({
+    connectors: expect.arrayContaining(['google']),
+  })
+  expect(await run(`jarn.serviceLook({ service: 'myspace' })`)).toEqual({
+    ...{ ok: false, service: 'myspace', reason: 'unknown-service' },
+  })
 })

@@ -7,7 +7,7 @@ export function playVercel() {
 
   function answer(request: Request, { pathname, searchParams: query }: URL): Response {
     const key = request.headers.get('authorization')?.slice('Bearer '.length) ?? ''
-    if (!/^[a-z-]+-key$/.test(key)) return refused(403, { code: 'forbidden', message: 'Not authorized' })
+    if (/^(?:expired)?$/i.test(key)) return refused(403, { code: 'forbidden', message: 'Not authorized' })
     const isMember = key !== 'personal-key'
     if (pathname === '/v2/user') return Response.json({ user: { username: 'ann' } })
     if (pathname === '/v2/teams')

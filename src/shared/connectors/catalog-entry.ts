@@ -48,6 +48,8 @@ export interface ListRead {
 
 export interface SearchRead {
   tool: string
+  /** A word that the ask must hold, when the service has more than the tool searches. In lower case. */
+  place?: string
   /** The name of the query argument. */
   query: string
   nouns: string[]

@@ -28,21 +28,18 @@ async function cliInventory({ find, run }: InventoryDeps['tools']): Promise<Surf
   return (await Promise.all(rows)).flat()
 }
 
-export async function collectSurfaceInventory(deps: InventoryDeps): Promise<SurfaceInventory> {
-  const [cli, mcp] = await Promise.all([cliInventory(deps.tools), mcpInventory(deps.home)])
-  const connections = deps.connections()
-  return {
-    ...{ cli, mcp },
-    connectors: connections.map(({ service }) => service),
-    connectorWrites: connections.filter(({ canWrite }) => canWrite).map(({ service }) => service),
-  }
+type Installed = Pick<SurfaceInventory, 'cli' | 'mcp'>
+
+async function installed({ tools, home }: InventoryDeps): Promise<Installed> {
+  const [cli, mcp] = await Promise.all([cliInventory(tools), mcpInventory(home)])
+  return { cli, mcp }
 }
 
-/** Keeps the last inventory, and renews it in the background. */
+/** Keeps what is installed, which takes a while to find out, and renews it in the background. */
 export class SurfaceInventoryCache {
   readonly #deps: InventoryDeps
   readonly #now: () => number
-  #current?: { inventory: SurfaceInventory; at: number }
+  #current?: { installed: Installed; at: number }
   #refreshing?: Promise<SurfaceInventory> | undefined
 
   constructor(deps: InventoryDeps) {
@@ -52,10 +49,10 @@ export class SurfaceInventoryCache {
 
   /** Callers during a build get that build. */
   refresh(): Promise<SurfaceInventory> {
-    this.#refreshing ??= collectSurfaceInventory(this.#deps)
-      .then((inventory) => {
-        this.#current = { inventory, at: this.#now() }
-        return inventory
+    this.#refreshing ??= installed(this.#deps)
+      .then((found) => {
+        this.#current = { installed: found, at: this.#now() }
+        return this.#withConnections(found)
       })
       .finally(() => {
         this.#refreshing = undefined
@@ -66,11 +63,20 @@ export class SurfaceInventoryCache {
   /** Returns what is known, and starts a build when that is old or missing. */
   peek(): SurfaceInventory | undefined {
     if (!this.#current || this.#now() - this.#current.at > INVENTORY_TTL_MS) this.refresh().catch(() => {})
-    return this.#current?.inventory
+    return this.#current && this.#withConnections(this.#current.installed)
   }
 
   /** Waits for the first build, but no longer than this. */
   async forAsk(waitMs = 0): Promise<SurfaceInventory | undefined> {
     return this.peek() ?? (waitMs > 0 ? settledWithin(this.refresh(), waitMs, undefined) : undefined)
+  }
+
+  #withConnections(found: Installed): SurfaceInventory {
+    const connections = this.#deps.connections()
+    return {
+      ...found,
+      connectors: connections.map(({ service }) => service),
+      connectorWrites: connections.filter(({ canWrite }) => canWrite).map(({ service }) => service),
+    }
   }
 }

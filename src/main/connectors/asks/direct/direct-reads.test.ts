@@ -152,12 +152,22 @@ it.each([
   ["where's the doc on hiring in my Tracker please", 'hiring'],
   ['do we have a page about the Q3 budget?', 'q3 budget'],
   ['pull up my notes about Ann’s on-call plan', "ann's on-call plan"],
+  ['find the packing list in Tracker', 'packing list'],
+  ['where is the contract in my Tracker', 'contract'],
+  ['find the packing list', undefined],
   ['find a page about one two three four five', undefined],
   ['write a page about pricing', undefined],
   ['who wrote the page about pricing', undefined],
   ['what pages are there', undefined],
 ])('searches for the subject of "%s"', (ask, query) => {
   expect(planDirectSearch({ nouns: ['page', 'doc', 'note'] }, ENTRY, ask)?.query).toBe(query)
+})
+
+it('searches a part of a service only when the ask names that part', () => {
+  const recipe = { nouns: ['file'], place: 'drive' }
+  const office = { id: 'office', name: 'Office', keywords: ['drive', 'mail'] }
+  expect(planDirectSearch(recipe, office, 'search Mail for the invoice')).toBeUndefined()
+  expect(planDirectSearch(recipe, office, 'search Drive for the invoice')?.query).toBe('invoice')
 })
 
 it('gives an overview of what the first project holds', async () => {

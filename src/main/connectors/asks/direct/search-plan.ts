@@ -7,6 +7,9 @@ const MAX_SUBJECT_WORDS = 4
 /** "Find my page | about | pricing", "where's the doc | called | Launch plan" */
 const SUBJECT_AT =
   /^(.+?)\s(?:about|on the topic of|on|regarding|concerning|for|called|named|titled|entitled|that mentions?|mentioning|that says|with the (?:title|name)|covering|describing|related to)\s(.+)$/
+/** "Find the packing list in OneDrive" names the item itself. */
+const ITEM_AT =
+  /^((?:(?:can|could) you |please |hey jarn )?(?:find|locate|look for|pull up|where's|wheres|where is))\s(?:me\s)?((?:the|my|our)\s.+\s(?:in|on|from)\s.+)$/
 const SEARCH_HEAD = wordSet(`
   a an any anything bring can could did do dig does fetch find for get give go got grab have hello hey hi i i'd i'm in is
   jarn just keep kept know like locate look looking made me my need notes open our out please pull put remember saved search see
@@ -22,7 +25,7 @@ export interface SearchPlan {
 
 /** Returns undefined for an ask that wants anything but one item about a subject. */
 export function planDirectSearch(
-  { nouns }: Pick<SearchRead, 'nouns'>,
+  { nouns, place = '' }: Pick<SearchRead, 'nouns' | 'place'>,
   entry: NamedEntry,
   ask: string,
 ): SearchPlan | undefined {
@@ -32,10 +35,10 @@ export function planDirectSearch(
     .trim()
   const ofNouns = nounWords(nouns)
   const ofService = serviceWords(entry)
-  const [, head = '', tail = ''] = SUBJECT_AT.exec(text) ?? []
+  const [, head = '', tail = ''] = SUBJECT_AT.exec(text) ?? ITEM_AT.exec(text) ?? []
   const headWords: string[] = head.match(/[\p{L}']+/gu) ?? []
   const isPlain = headWords.every((word) => SEARCH_HEAD.has(word) || ofNouns.has(word) || ofService.has(word))
-  if (!tail || !isPlain) return undefined
+  if (!tail || !isPlain || !text.includes(place)) return undefined
 
   const names = [...ofService].map((word) => word.replace(/[^\p{L}\p{N}']/gu, '')).join('|')
   const subject = tail.replace(

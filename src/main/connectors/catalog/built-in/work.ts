@@ -192,6 +192,11 @@ const MAIL = inGroup('mail', [
       write: ['Mail.ReadWrite', 'ChatMessage.Send'],
     },
     hot: 'outlook_search_mail outlook_read_mail teams_list_chats onedrive_search_files outlook_create_draft',
+    searchRead: {
+      ...{ tool: 'microsoft_onedrive_search_files', query: 'query', noun: 'file', pageSizeArg: 'top' },
+      place: 'onedrive',
+      nouns: ['file', 'document', 'doc', 'spreadsheet', 'folder', 'pdf', 'presentation', 'deck'],
+    },
     topics: 'mail, email, inbox, chat, file, onedrive',
     names: 'outlook, teams, onedrive, microsoft',
   },

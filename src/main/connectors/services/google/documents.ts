@@ -51,14 +51,14 @@ export const createDoc: GoogleTool = {
     required: ['title'],
   }),
   async run({ api, docs }, args, signal) {
-    const title = writtenText(args.title, 'title', MAX_TITLE_CHARS)
+    const title = writtenText(args.title, 'title', MAX_TITLE_CHARS).trim()
     if (!title) throw new ToolFailure('Give the new doc a title.')
     const text = writtenText(args.text, 'text', MAX_NEW_TEXT_CHARS)
     const { documentId } = await api.object(`${docs}/v1/documents`, { signal, body: { title } })
     const id = textOr(documentId, '')
     if (!NEW_ID.test(id)) throw new ToolFailure('Google did not say which doc it made.')
     const made = { created: true, title, documentId: id, link: googleFileLink('document', id) }
-    if (!text) return made
+    if (!text.trim()) return made
     const body = { requests: [{ insertText: { location: { index: 1 }, text } }] }
     try {
       await api.object(`${docs}/v1/documents/${encodeURIComponent(id)}:batchUpdate`, { signal, body })

@@ -108,10 +108,10 @@ export const createDraft: GraphTool = {
   }),
   async run({ api, base }, args, signal) {
     const content = writtenText(args.body, 'text', MAX_DRAFT_CHARS)
-    if (!content) throw new ToolFailure('Say what the draft should say.')
+    if (!content.trim()) throw new ToolFailure('Say what the draft should say.')
     const [to, cc] = [recipients(args.to), recipients(args.cc)]
     const replyToId = trimmedText(args.replyToId, MAX_ID_CHARS)
-    const subject = writtenText(args.subject, 'subject', MAX_SUBJECT_CHARS)
+    const subject = writtenText(args.subject, 'subject', MAX_SUBJECT_CHARS).trim()
     if (!replyToId && to.length === 0) throw new ToolFailure('Say who the draft is to.')
     const draft = await (replyToId
       ? api.object(`${base}/me/messages/${encodeURIComponent(replyToId)}/createReply`, {

@@ -90,7 +90,7 @@ export const sendChatMessage: GraphTool = {
   }),
   async run({ api, base }, args, signal) {
     const chatId = trimmedText(args.chatId, MAX_ID_CHARS)
-    const content = writtenText(args.text, 'message', MAX_MESSAGE_CHARS)
+    const content = writtenText(args.text, 'message', MAX_MESSAGE_CHARS).trim()
     if (!chatId || !content) throw new ToolFailure('Say which chat and what to send.')
     const sent = await api.object(`${base}/chats/${encodeURIComponent(chatId)}/messages`, {
       signal,
