@@ -6,21 +6,10 @@ import { MEMORY_IPC } from '../../../src/shared/ipc/memory.ts'
 import { KNOCK_IPC } from '../../../src/shared/ipc/ptt.ts'
 import type { MemoryItem } from '../../../src/shared/memory/item.ts'
 import { ruleClaimKey } from '../../../src/shared/memory/learned.ts'
+import { type Main, openPage } from './open-page.ts'
 import type { Sample } from './sample.ts'
 
-type Main = Parameters<NonNullable<Sample['events']>>[0]
-
-const { auth, background, island, memory, permissions, settings, voice } = IPC_DOMAIN
-
-/** Opens the page of a tab, on a screen that is tall enough for all of it. `answer` plays the main process for it. */
-const openPage = (tab: string, answer: (main: Main) => void, clicks: string[] = []): Sample => ({
-  events(main) {
-    Object.defineProperty(screen, 'height', { value: 8000 })
-    answer(main)
-    main.emit(island, 'island:expand')
-  },
-  clicks: [`[data-tour="${tab}"]`, ...clicks],
-})
+const { auth, background, memory, permissions, settings, voice } = IPC_DOMAIN
 
 const rule = (text: string, validTo?: number): MemoryItem =>
   ({

@@ -1,4 +1,5 @@
 import { ANSWERS } from './answers.ts'
+import { HISTORY } from './history.ts'
 import { PAGES } from './pages.ts'
 import { PANELS } from './panels.tsx'
 import { QUESTIONS } from './questions.ts'
@@ -8,11 +9,14 @@ import { SKILLS } from './skills.ts'
 import { STRIPS } from './strips.ts'
 import { TASKS } from './tasks.ts'
 import { USAGE } from './usage.ts'
+import { WORKSPACES } from './workspaces.ts'
 
 export const SAMPLES: Record<string, Sample> = {
   ...STRIPS,
   ...PANELS,
   ...PAGES,
+  ...HISTORY,
+  ...WORKSPACES,
   ...SKILLS,
   ...USAGE,
   ...TASKS,

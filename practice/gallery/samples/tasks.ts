@@ -176,10 +176,11 @@ export const TASKS: Record<string, Sample> = {
     ),
     'summary',
   ),
-  ...Object.fromEntries(
-    Object.entries(STATES)
-      .filter(([, { status, applied }]) => status !== 'failed' && !applied)
-      .map(([name, state]) => [`task ${name}`, page(state)]),
-  ),
+  'task planned': page(STATES.planned!),
+  'task command': page(STATES.command!),
+  'task spending limit': page(STATES.limit!),
+  'task interrupted': page(STATES.interrupted!),
+  'task conflict': page(STATES.conflict!),
+  'task web': page(STATES.web!),
   'task diff': { ...page(STATES.review!, 'article > :last-child > button'), diff: DIFF },
 }

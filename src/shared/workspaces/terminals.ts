@@ -24,6 +24,9 @@ const TERMINAL_RECIPES = new Map<string, TerminalRecipe>([
   ),
 ])
 
+/** The programs that a saved terminal can start. */
+export const TERMINAL_COMMANDS: readonly string[] = [...TERMINAL_RECIPES.keys()]
+
 const keyOf = (command: string) => command.trim().toLowerCase()
 
 export const terminalRecipe = (command: string): TerminalRecipe | undefined =>

@@ -130,7 +130,7 @@ async function paintPicture() {
   const ctx = canvas.getContext('2d')!
   ctx.scale(2, 2)
   const times: number[] = []
-  while (times.length < 30) {
+  while (times.length < 12) {
     // A canvas draws what it was told when the frame ends.
     await new Promise(requestAnimationFrame)
     const start = performance.now()

@@ -24,8 +24,8 @@ export type WorkspaceIntent =
   | { kind: 'list' }
   /** The name is empty when none was given. */
   | { kind: 'save'; name: string }
-  /** Strict when the ask called it a workspace. */
-  | { kind: 'open'; query: string; strict: boolean }
+  /** Strict when the ask called it a workspace, and exact when it quoted the whole name. */
+  | { kind: 'open'; query: string; strict: boolean; exact?: true }
   | { kind: 'delete'; query: string }
 
 /** The router's verdict on a workspace ask. */
@@ -42,6 +42,8 @@ const NAMED = new RegExp(String.raw`\b${NOUN}\s+(?:called|named|for)\s+(.+)$`, '
 const NOUN_THEN_NAME = new RegExp(`^${NAME_BEHIND_NOUN}`, 'iu')
 const COMMAND = new RegExp(`${DOOR_HEAD_RE.source}\\s+`, 'iu')
 const FROM_NOUN_ON = new RegExp(String.raw`\s*\b${NOUN}\b.*$`, 'i')
+/** A quoted name may hold any words, such as "Save the date". */
+const OPEN_QUOTED = new RegExp(`^open my ${NOUN} ["“](.+)["”]$`, 'i')
 const LEADING_WORDS = /^(?:(?:my|our|the|this|that|saved)\s+)+/i
 
 /** The name of the workspace that an ask speaks of. */
@@ -54,6 +56,8 @@ function stripToQuery(ask: string): string {
 
 export function matchWorkspaceAsk(asked: string): WorkspaceIntent | undefined {
   const ask = asked.trim()
+  const quoted = OPEN_QUOTED.exec(ask)?.[1]
+  if (quoted) return { kind: 'open', query: quoted, strict: true, exact: true }
   if (!ask || ask.length > ASK_MAX || EXPLAIN_VETO_RE.test(ask)) return undefined
   const isOwn = POSSESSIVE_RE.test(ask)
   if (isOwn && LIST_RE.test(ask)) return { kind: 'list' }
@@ -96,6 +100,7 @@ export function isWholeWorkspaceCommand(asked: string, intent = matchWorkspaceAs
   const ask = asked.trim()
   if (!intent || !ask) return false
   if (intent.kind === 'list') return DOOR_LIST_RE.test(ask)
+  if (intent.kind === 'open' && intent.exact) return true
   if (!DOOR_HEAD_RE.test(ask)) return false
   if (intent.kind === 'save') {
     const unnamed = [SAVE_NAME_AFTER_AS, SAVE_NAME_BEFORE_NOUN].reduce(

@@ -152,6 +152,15 @@ test.each<[Partial<SavedWorkspace> | null, string]>([
 
 const mobiles = ['Mobile app', 'Mobile site', 'Mobile tests', 'Mobile docs', 'Mobile mail', 'Thesis']
 
+test.each(['Work', 'Work setup', 'Back to school', 'Don’t save, delete'])(
+  'opens the workspace with the quoted name “%s”',
+  async (name) => {
+    const { ask, told } = commandsForTests(['Work setup', 'Work', 'Back to school', 'Don’t save, delete'])
+    expect(await ask(`Open my workspace “${name}”`, true)).toBe(true)
+    expect(told[0]).toContain(` your ${name} workspace.`)
+  },
+)
+
 test('passes on an ambiguous ask at the first check, and otherwise asks which workspace', async () => {
   const { ask, reply, questions, told, workspacePickPending } = commandsForTests(mobiles)
   expect(await ask('open my mobile workspace', true)).toBe(false)

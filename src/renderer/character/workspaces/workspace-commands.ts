@@ -204,6 +204,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     intent: WorkspaceIntent & { kind: Action },
     saved: readonly SavedWorkspace[],
   ): WorkspaceResolution {
+    const quoted = intent.kind === 'open' && intent.exact && saved.find(({ name }) => name === intent.query)
+    if (quoted) return { kind: 'hit', workspace: quoted }
     if (intent.kind === 'open' && !intent.strict) return resolveLooseWorkspace(intent.query, saved)
     const found = resolveStrictWorkspace(intent.query, saved)
     // "Mobile 2" is close enough to "Mobile 1" to open it, but not to delete it.

@@ -2,10 +2,12 @@ import { type ComponentType, type PointerEvent, useEffect, useState } from 'reac
 import type { UserSettings } from '../../shared/user-settings/user-settings.ts'
 import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
 import { giveKeyboardTo } from '../controls/keyboard.ts'
+import { HistoryPage } from '../pages/history/history-page.tsx'
 import { usePageData } from '../pages/page-data.ts'
 import { ProfilePage } from '../pages/profile/profile-page.tsx'
 import { SkillFilesPage } from '../pages/skills/skills-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
+import { WorkspacesPage } from '../pages/workspaces/workspaces-page.tsx'
 import styles from './panel.module.css'
 
 export interface PanelPageProps {
@@ -19,6 +21,8 @@ export type PanelPages = Record<string, ComponentType<PanelPageProps>>
 
 /** The page of each tab, by the tab's id. A tab without a page is not shown. */
 export const PANEL_PAGES: PanelPages = {
+  workspaces: WorkspacesPage,
+  history: HistoryPage,
   profile: ProfilePage,
   skills: SkillFilesPage,
 }

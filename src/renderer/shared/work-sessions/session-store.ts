@@ -14,7 +14,7 @@ export const SESSIONS_ENABLED_KEY = 'jarn.sessionsEnabled'
 
 /**
  * Each account's work sessions in page storage. It caches nothing, so that several pages can share the list.
- * Nothing is written while sessions are switched off or the account is not known yet.
+ * Nothing is recorded while sessions are switched off or the account is not known yet.
  */
 export class SessionStore {
   readonly #storage: PageStorage
@@ -70,8 +70,15 @@ export class SessionStore {
     })
   }
 
+  /** Works also while sessions are switched off. */
   remove(id: string): void {
-    if (this.#sessionsEnabled()) this.#writeAll(this.listSessions().filter((session) => session.id !== id))
+    if (this.#account() !== undefined)
+      this.#writeAll(this.listSessions().filter((session) => session.id !== id))
+  }
+
+  /** Removes every session of the account, also while sessions are switched off. */
+  clear(): void {
+    if (this.#account() !== undefined) this.#writeAll([])
   }
 
   appendTurn(id: string, turn: Partial<SessionTurn>): WorkSession | null {

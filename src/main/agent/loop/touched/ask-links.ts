@@ -1,8 +1,8 @@
+import { humanUrlForApiUrl, isMachineApiUrl } from '../../../../shared/asks/machine-urls.ts'
 import type { AskLink } from '../../../../shared/loop/outcome.ts'
 import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { type ActionLogEntry, entriesOf } from '../action-log/entries.ts'
-import { humanUrlForApiUrl, isMachineApiUrl } from './machine-urls.ts'
 
 const LINKS_MAX = 3
 const TRAILING = `.,;:'"!?]>`
