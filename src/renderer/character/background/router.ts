@@ -1,7 +1,7 @@
 import { backgroundAckLine, backgroundJoinLine } from '../../../shared/speech/tasks/start-lines.ts'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { messageOf } from '../../../shared/util/message-of.ts'
+import { errorText } from '../../shared/bridge/error-text.ts'
 import { type NamedProject, projectChoiceLabels } from '../ask-kinds/background/project-names.ts'
 import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
 
@@ -9,7 +9,6 @@ import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
 const REPEAT_MS = 1500
 const MAX_CHOICES = 4
 const START_FAILED_LINE = 'I could not start that in the background.'
-const INVOKE_ERROR_RE = /^Error invoking remote method '[^']*': (?:Error: )?/
 
 export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask'> {
   /** The user's projects, the one used last first. */
@@ -54,7 +53,7 @@ export function createBackgroundTaskRouter({ startBackgroundTask, getProjects }:
       const line = joinedFollowUp ? backgroundJoinLine(name) : backgroundAckLine(name, goal)
       return { kind: 'started', line, task }
     } catch (error) {
-      return { kind: 'failed', line: messageOf(error).replace(INVOKE_ERROR_RE, '') || START_FAILED_LINE }
+      return { kind: 'failed', line: errorText(error) || START_FAILED_LINE }
     }
   }
 

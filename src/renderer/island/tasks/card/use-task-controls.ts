@@ -3,8 +3,8 @@ import { STILL_PAUSING, type TaskAction, type TaskControls } from '../../../../s
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { numberOr, textOr } from '../../../../shared/util/json.ts'
 import { pause } from '../../../../shared/util/pause.ts'
+import { errorText } from '../../../shared/bridge/error-text.ts'
 import { backgroundTaskPrimaryAction } from '../model/card-facts.ts'
-import { errorText } from './error-text.ts'
 
 const PICTURE_SIZE = { width: 1280, height: 800 }
 const PAUSING_RETRY_MS = 500
