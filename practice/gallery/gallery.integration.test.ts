@@ -35,11 +35,15 @@ async function findFaults(axeSource: string): Promise<string[]> {
     const island = document.querySelector('.notch')?.getBoundingClientRect()
     if (!island) return []
     const cutout = document.querySelector('[data-cutout="true"]') !== null
+    function canScroll(element: Element | null): boolean {
+      if (!element) return false
+      return getComputedStyle(element).overflowY === 'auto' || canScroll(element.parentElement)
+    }
     const misplaced = [...document.querySelectorAll('button, input, textarea, h1')].filter((element) => {
       if (!element.checkVisibility()) return false
       const { left, right, top, bottom } = element.getBoundingClientRect()
       const behindCamera = cutout && top < 40 && right > innerWidth / 2 - 105 && left < innerWidth / 2 + 105
-      const below = bottom > island.bottom + 1 && !element.closest('[data-scroller]')
+      const below = bottom > island.bottom + 1 && !canScroll(element.parentElement)
       return behindCamera || below || left < island.left - 1 || right > island.right + 1
     })
     const scrolling = [...document.querySelectorAll('[data-scroller]')].some(
