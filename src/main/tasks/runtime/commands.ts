@@ -18,6 +18,8 @@ import type { PrivateTexts } from './private-texts.ts'
 
 const OUTPUT_CHARS = 24_000
 const POLL_MS = 250
+/** A worker may have run hundreds of commands. */
+const LISTED_OUTPUT_CHARS = 200
 /** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
 const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
 
@@ -118,7 +120,9 @@ export function createTaskCommands(deps: CommandsDeps) {
       case 'read':
         return JSON.stringify(await read(sessionId, waitMs))
       case 'list':
-        return JSON.stringify(processes.list())
+        return JSON.stringify(
+          processes.list().map((row) => ({ ...row, output: row.output?.slice(-LISTED_OUTPUT_CHARS) })),
+        )
       case 'stop':
         await processes.stop(sessionId)
         return 'Process stopped.'

@@ -61,6 +61,19 @@ it('keeps what the user wrote until a checkpoint holds it', async () => {
   expect(note).toMatch(/^Jarn restored this task from disk\./)
 })
 
+it('gives the next run what a paused one had read but not stored, and settles the calls that ran on', async () => {
+  const { open, stored } = setUp()
+  const runtime = await open()
+  const build = { id: 'a', name: 'run_command', label: 'run_command make' }
+  await runtime.save(checkpoint({ running: [build] }))
+  await runtime.message('use clang')
+  runtime.takeMessages()
+  await runtime.settleInterrupted()
+  expect(stored()).toMatchObject({ inbox: ['use clang'], checkpoint: { pending: [] } })
+  expect(stored().checkpoint.running).toBeUndefined()
+  expect(runtime.takeMessages()).toEqual(['use clang'])
+})
+
 it('runs a command that needs a yes once for each yes', async () => {
   const { open, started } = setUp()
   const runtime = await open()
@@ -103,6 +116,15 @@ it('explains why a command in its terminal has failed', async () => {
     const { id } = await call({ action: 'start', command })
     expect((await call({ action: 'read', sessionId: id, waitMs: 1000 })).notes).toEqual(notes)
   }
+})
+
+it('lists its commands with the end of their output only', async () => {
+  const { terminal } = (await setUp().open()).tools
+  await terminal!.run({ action: 'start', command: 'x'.repeat(5000) }, {} as ToolCall)
+  await soon.passes(async () => {
+    const [row] = JSON.parse(String(await terminal!.run({ action: 'list' }, {} as ToolCall)))
+    expect(row.output).toMatch(/^x{200}$/)
+  })
 })
 
 it("starts no command that may write before the user's dependencies are unlinked from the copy", async () => {

@@ -15,7 +15,7 @@ import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtim
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
 import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
 import type { FailureNotes } from '../worker/tools/failure-notes.ts'
-import { toolTextsOf, withInterruptedResults } from '../worker/turns/messages.ts'
+import { resumedConversation, toolTextsOf } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
 import { createPrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
@@ -297,9 +297,12 @@ export class TaskRuntime {
 
   /** After a pause the worker is told which calls were cut off, so the user need not check them. */
   async settleInterrupted(): Promise<void> {
-    if (!this.#checkpoint?.pending.length) return
-    const { running: _running, messages, ...rest } = this.#checkpoint
-    await this.save({ ...rest, messages: withInterruptedResults(messages), pending: [] })
+    // The next run begins at the checkpoint, which lacks these texts.
+    this.#inbox = [...this.#taken, ...this.#inbox]
+    this.#taken = []
+    if (!this.#checkpoint?.pending.length && !this.#checkpoint?.running?.length) return
+    const { running, messages, ...rest } = this.#checkpoint
+    await this.save({ ...rest, messages: resumedConversation({ messages, running }), pending: [] })
   }
 
   stopProcesses(): Promise<number> {

@@ -110,7 +110,11 @@ it.each([
   const approvals = createApprovals()
   const ran = vi.fn()
   const publish = changes(async (_input, call: ToolCall) => {
-    if (!call.approvals.allows(key)) throw new CommandPolicyHold(decision, key)
+    if (!call.approvals.allows(key)) {
+      // The user has not read the question yet.
+      first.inbox.push('yes')
+      throw new CommandPolicyHold(decision, key)
+    }
     ran()
     return 'published'
   })
@@ -125,7 +129,7 @@ it.each([
     approvals,
     checkpoint: first.saved.at(-1),
   })
-  again.inbox.push(reply)
+  again.inbox.push(...first.inbox, reply)
   expect((await again.run()).end).toBe('asked')
   expect(lastMessage(again.requests[0])).toContain(
     allowed ? 'The user approved running `npm publish` once.' : 'The user did not approve `npm publish`.',
@@ -181,12 +185,19 @@ it('tells the model which call a stop cut off, and does not run it again', async
     usage: { inputTokens: 0, outputTokens: 0, costUsd: 3 },
     turns: 1,
     pending: [{ id: 'b', name: 'edit', label: 'edit' }],
+    running: [{ id: 'c', name: 'run_command', label: 'run_command make' }],
   }
   const world = setUp([[say('It was done already.')]], { checkpoint })
   expect(await world.run()).toMatchObject({ turns: 2, usage: { costUsd: 4 } })
   expect(world.requests[0]!.messages.at(-1)!.content).toMatchObject([
     { tool_use_id: 'a', content: 'text' },
     { tool_use_id: 'b', is_error: true, content: expect.stringContaining('Interrupted') },
+    {
+      type: 'text',
+      text: expect.stringContaining(
+        'will not arrive, because the task stopped while they ran: run_command make',
+      ),
+    },
     { type: 'text' },
   ])
 })

@@ -18,11 +18,11 @@ import { clipResults } from './turns/clip-results.ts'
 import { createInstructions } from './turns/instructions.ts'
 import {
   type Conversation,
+  resumedConversation,
   type ToolUse,
   textOfBlocks,
   toolResult,
   toolUsesOf,
-  withInterruptedResults,
   withoutOrphanServerToolUses,
   withReply,
   withUserBlocks,
@@ -89,7 +89,7 @@ function createRun(options: BackgroundWorkerOptions) {
   })
 
   let messages: Conversation = checkpoint
-    ? withUserText(withInterruptedResults(checkpoint.messages), nowLine())
+    ? withUserText(resumedConversation(checkpoint), nowLine())
     : withUserText([], `${options.opening}\n\n${nowLine()}`)
   let usage = checkpoint?.usage ?? NO_USAGE
   let turns = checkpoint?.turns ?? 0
@@ -169,10 +169,21 @@ function createRun(options: BackgroundWorkerOptions) {
         options.held?.()
       }
     }
+    return tell(notes, replies)
+  }
+
+  /** Returns whether there was anything to tell the model. */
+  function tell(notes: readonly string[], replies: readonly string[]): boolean {
     if (notes.length > 0) messages = withUserText(messages, notes.join('\n\n'))
     if (replies.length > 0)
       messages = withUserText(messages, `User follow-up instructions:\n${replies.join('\n\n')}`)
     return notes.length + replies.length > 0
+  }
+
+  /** What the user wrote before the question is no answer to it, so it must not allow a command. */
+  async function endAsked(): Promise<{ end: 'asked' }> {
+    if (tell(calls.takeNotes(), takeReplies())) await save()
+    return { end: 'asked' }
   }
 
   async function requestOf(): Promise<WorkerTurnRequest> {
@@ -282,7 +293,7 @@ function createRun(options: BackgroundWorkerOptions) {
 
         const uses = toolUsesOf(messages.at(-1)!)
         if (uses.length > 0) {
-          if ((await runCalls(uses, response)) || calls.askedLate()) return result({ end: 'asked' })
+          if ((await runCalls(uses, response)) || calls.askedLate()) return result(await endAsked())
           drain()
           continue
         }
@@ -293,7 +304,7 @@ function createRun(options: BackgroundWorkerOptions) {
           }
           await save()
           await calls.wait(hasReplies, (line) => options.activity?.(line))
-          if (calls.askedLate()) return result({ end: 'asked' })
+          if (calls.askedLate()) return result(await endAsked())
           drain()
           continue
         }

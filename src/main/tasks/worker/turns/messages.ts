@@ -1,6 +1,7 @@
 /** Builds the worker's conversation. A message is never changed once it is in it, so a checkpoint can share it. */
 import type { WorkerBlock, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import type { WorkerCheckpoint } from '../../contract/checkpoint.ts'
 
 export type Conversation = readonly WorkerMessage[]
 
@@ -73,7 +74,7 @@ const INTERRUPTED =
   'Interrupted: Jarn stopped before this call returned. It may have taken effect. Check before you do it again.'
 
 /** Answers the calls that a stop cut off, since the model takes no call without a result. */
-export function withInterruptedResults(messages: Conversation): Conversation {
+function withInterruptedResults(messages: Conversation): Conversation {
   const at = messages.findLastIndex(({ role }) => role === 'assistant')
   const calls = at < 0 ? [] : toolUsesOf(messages[at]!)
   if (calls.length === 0) return messages
@@ -84,6 +85,20 @@ export function withInterruptedResults(messages: Conversation): Conversation {
   )
   const others = blocks.filter(({ type }) => type !== 'tool_result')
   return [...messages.slice(0, at + 1), { role: 'user', content: [...results, ...others] }]
+}
+
+/** The conversation from which the next run goes on. It says which calls the end of the last run cut off. */
+export function resumedConversation({
+  messages,
+  running = [],
+}: Pick<WorkerCheckpoint, 'messages' | 'running'>): Conversation {
+  const answered = withInterruptedResults(messages)
+  if (running.length === 0) return answered
+  const calls = running.map(({ label }) => label).join('; ')
+  return withUserText(
+    answered,
+    `The results of these earlier calls will not arrive, because the task stopped while they ran: ${calls}. Check what they did before you do it again.`,
+  )
 }
 
 /**
