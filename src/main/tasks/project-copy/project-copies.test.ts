@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { GitError } from '../../desktop/toolchain/git/run-git.ts'
@@ -184,7 +184,6 @@ it('leaves blocked folders and keys out of the copy of a repository, and in the 
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
   await copies.apply(workspace, folder)
   expect(filesBelow(root)).toEqual({ ...before, 'a.txt': lines([4, 'task']) })
-  await expect(copies.apply(workspace, folder)).rejects.toThrow('your project has these changes already')
 })
 
 it('copies a plain folder without keys, links and what can be installed again', async () => {
@@ -293,6 +292,38 @@ it('tells from the project whether an apply that was cut off reached it', async 
   await expect(isApplied()).rejects.toThrow('has changed since this patch')
 })
 
+it('completes an apply and an undo that were cut off', async () => {
+  const { root, folder, copies } = setUp()
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
+  await copies.apply(workspace, folder)
+  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
+  unlinkSync(join(root, 'new.txt'))
+  await copies.undo(workspace, folder)
+  expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
+
+  unlinkSync(join(folder, 'applied.patch'))
+  writeFiles(root, filesBelow(workspace.path))
+  await expect(copies.apply(workspace, folder)).rejects.toThrow('your project has these changes already')
+})
+
+it('applies and undoes a change when the files for a later undo cannot be kept', async () => {
+  vi.spyOn(console, 'warn').mockReturnValueOnce()
+  const { home, root, folder } = setUp()
+  const runGit = runGitOf(home)
+  const copies = copiesFor(home, {
+    async runGit(cwd, args, options) {
+      if (args[0] === 'apply' && !args.includes('--check')) writeFiles(folder, { 'applied-files/after': '' })
+      return runGit(cwd, args, options)
+    },
+  })
+  const workspace = await copies.create(root, folder)
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
+  await copies.undo(workspace, folder)
+  expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
+})
+
 it('keeps a copy whose changes cannot be saved', async () => {
   const { root, folder, copies, prune } = setUp()
   const workspace = await copies.create(root, folder)
@@ -310,6 +341,7 @@ it('finds a repository that was renamed, and says how far it has moved on', asyn
   git('commit', '-qam', 'Mine')
   const moved = join(home, 'store')
   renameSync(root, moved)
+  await expect(copies.apply(workspace, folder)).rejects.toThrow('Your project is not in')
   const found = await copies.relocate(workspace)
   expect(found).toMatchObject({ sourceRoot: moved, sourcePath: moved, contract: { source: moved } })
   expect(await copies.baseNote(found!, folder)).toMatch(

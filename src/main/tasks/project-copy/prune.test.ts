@@ -16,6 +16,11 @@ it.each<[what: string, isKept: boolean, task: Partial<BackgroundTask> | null]>([
   ['a task that ended earlier', false, { status: 'failed', updatedAt: daysAgo(7.1).toISOString() }],
   ['a dismissed task', false, { status: 'completed', updatedAt: daysAgo(1).toISOString(), dismissedAt: 'x' }],
   [
+    'a dismissed task without a project',
+    true,
+    { status: 'completed', updatedAt: daysAgo(9).toISOString(), dismissedAt: 'x', surface: 'web' },
+  ],
+  [
     'a task whose last step is to be checked',
     true,
     { status: 'failed', updatedAt: daysAgo(9).toISOString(), recovery: { required: true, calls: [] } },
@@ -24,14 +29,15 @@ it.each<[what: string, isKept: boolean, task: Partial<BackgroundTask> | null]>([
 ])('keeps the copy of %s: %s', async (_what, isKept, task) => {
   const home = tempFolder()
   const checkout = join(home, 'tasks/1/checkout')
-  mkdirSync(checkout, { recursive: true })
+  const logs = join(home, 'tasks/1/logs')
+  for (const folder of [checkout, logs]) mkdirSync(folder, { recursive: true })
   const state = join(home, 'tasks/1/state.json')
   writeFileSync(state, '{}')
   utimesSync(state, daysAgo(30), daysAgo(30))
   const copies = copiesFor(home, { now: () => NOW })
   const tasks = task ? [taskRecord('1', task)] : []
   expect(await copies.prune(join(home, 'tasks'), tasks)).toEqual(isKept ? [] : [{ id: '1' }])
-  expect(existsSync(checkout)).toBe(isKept)
+  expect([checkout, logs].map((folder) => existsSync(folder))).toEqual([isKept, isKept])
 })
 
 it('prunes a copy without a task after 30 days', async () => {

@@ -48,6 +48,8 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
 
   function isNeeded(task: BackgroundTask): boolean {
     if (task.workspacePruned || !isFinished(task) || task.recovery?.required) return true
+    // Without a project to apply it to, the result exists only in the copy.
+    if (task.surface) return true
     return !task.dismissedAt && !task.applied && now() - Date.parse(task.updatedAt) <= KEEP_MS
   }
 
@@ -79,6 +81,7 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
       const recorded = task && { path: task.workspacePath, base: task.workspaceBase }
       try {
         pruned.push({ id, ...(await retire((await workspaceIn(state)) ?? recorded, checkout, folder)) })
+        await rm(join(folder, 'logs'), { recursive: true, force: true })
       } catch (error) {
         console.warn(
           `[jarn-background] kept the copy of ${id}, its changes could not be saved:`,

@@ -88,8 +88,12 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     try {
       await gitApply(runGit, workspace, '--check', path)
     } catch (error) {
-      if (await patchFits(runGit, workspace, '--reverse', path))
+      if (await patchFits(runGit, workspace, '--reverse', path)) {
+        // An apply that was cut off had done its work. The user can undo it like any other.
+        const applied = await readFile(appliedPatchOf(folder)).catch(() => null)
+        if (applied?.equals(patch)) return { openIn: [] }
         throw new NothingAppliedError('Not applied: your project has these changes already.')
+      }
       const conflicts = await conflictingFiles(sourceRoot, files, (name) =>
         patchFits(runGit, workspace, `--include=${literal(name)}`, path),
       )
@@ -107,7 +111,11 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     // After a crash, the saved patch tells whether the changes reached the project.
     await copyFile(path, appliedPatchOf(folder))
     await change('Not applied', workspace, paths, path)
-    await kept.keep('after', sourceRoot, paths)
+    // The project has the changes now. Without these files, an undo after later edits is refused.
+    await kept.keep('after', sourceRoot, paths).catch(async (error) => {
+      console.warn('[jarn-background] the applied files could not be kept for an undo:', error)
+      await kept.clear()
+    })
     const note = openInAppsLine(open, sourceRoot)
     return { openIn: [...new Set(open.map(({ file }) => file))], ...(note && { note }) }
   }
@@ -130,7 +138,11 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
   const locked =
     <Result>(work: (workspace: TaskWorkspace, folder: string) => Promise<Result>) =>
     async (workspace: TaskWorkspace, folder: string): Promise<Result> => {
-      const project = await realpath(workspace.sourceRoot).catch(() => workspace.sourceRoot)
+      const project = await realpath(workspace.sourceRoot).catch(() => null)
+      if (!project)
+        throw new NothingAppliedError(
+          `Your project is not in ${workspace.sourceRoot} any more. Move it back there, then try again.`,
+        )
       return withLock(project, () => work(workspace, folder))
     }
 

@@ -38,7 +38,8 @@ export async function mergedVersions(
       if (!versionsThen) throw new NothingAppliedError('Not undone: the saved changes could not be read.')
       const { before, after } = versionsThen
       const current = await readVersion(join(project, path))
-      if (isSameVersion(current, after)) {
+      // An undo that was cut off may have changed some files back.
+      if (isSameVersion(current, after) || isSameVersion(current, before)) {
         versions.set(path, before)
         continue
       }
