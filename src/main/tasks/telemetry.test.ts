@@ -19,7 +19,7 @@ it('reports the start and the end of a task once', () => {
   onTasks([task(0, { status: 'running' })])
   expect(track).not.toHaveBeenCalled()
   onProvider('t', 'local', 'provider_503')
-  onTasks([task(0, { status: 'running', trigger: 'cli' })])
+  onTasks([task(0, { status: 'running', trigger: 'delegate' })])
   clock.now += 5000
   const done = task(0, { trigger: 'other', usage: { costUsd: 0.125 }, outcome: 'proposed' })
   onTasks([done])
@@ -27,7 +27,7 @@ it('reports the start and the end of a task once', () => {
   expect(track.mock.calls).toEqual([
     [
       'background_task_started',
-      expect.objectContaining({ trigger: 'cli', provider: 'local', fallback_reason: 'trouble' }),
+      expect.objectContaining({ trigger: 'delegate', provider: 'local', fallback_reason: 'trouble' }),
     ],
     [
       'background_task_ended',

@@ -4,7 +4,7 @@ import type { BackgroundTask, TaskRunner } from '../../shared/tasks/task.ts'
 import { attempt } from '../../shared/util/attempt.ts'
 
 const TRIGGERS = new Set(
-  'launcher job crew setup_steps window_handoff explicit handoff_phrase cli github_search remote_machine repo_request'.split(
+  'launcher delegate offer job crew setup_steps window_handoff explicit handoff_phrase cli github_search remote_machine repo_request'.split(
     ' ',
   ),
 )

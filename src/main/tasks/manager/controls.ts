@@ -5,11 +5,13 @@ import { isCommandLineAgent, isFinished, needsResultCheck } from '../../../share
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { pause } from '../../../shared/util/pause.ts'
+import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
 import { listWords } from '../../../shared/util/words.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import type { Crews } from '../contract/crew-worker.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { isWorkspaceConflict } from '../contract/project-copies.ts'
+import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { Runtimes } from './runtimes.ts'
 import type { TaskQueue } from './task-queue.ts'
 
@@ -41,6 +43,7 @@ function requireReady(task: BackgroundTask): void {
 export function createControls(deps: ControlsDeps) {
   const { queue, runtimes, crews, changed } = deps
   const isoNow = () => new Date(deps.now()).toISOString()
+  const inOrder = createSerialQueue()
 
   function enqueue(task: BackgroundTask, summary: string): void {
     delete task.error
@@ -120,6 +123,15 @@ export function createControls(deps: ControlsDeps) {
     return {}
   }
 
+  /** Asks the project's server, so the user does not wait for it. */
+  async function showBaseNote(task: BackgroundTask, runtime: TaskRuntime): Promise<void> {
+    const note = await runtime.baseNote().catch(() => '')
+    if (runtime.stopped || note === (task.baseNote ?? '')) return
+    if (note) task.baseNote = note
+    else delete task.baseNote
+    changed(task)
+  }
+
   async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
@@ -135,10 +147,8 @@ export function createControls(deps: ControlsDeps) {
         const note = noteOf(result)
         if (note) task.applyNote = note
       }
-      const baseNote = await runtime.baseNote().catch(() => '')
-      if (baseNote) task.baseNote = baseNote
-      else delete task.baseNote
       changed(task)
+      void inOrder(() => showBaseNote(task, runtime))
       return result
     } catch (error) {
       if (isWorkspaceConflict(error)) {

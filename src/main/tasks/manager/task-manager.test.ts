@@ -228,6 +228,7 @@ it('cancels for good, and starts the next task', async () => {
   expect(manager.cancel(id)).toBe(false)
   expect(results.filter(([task]) => task === `background:${id}`)).toHaveLength(1)
   await expect(manager.control(id, 'message', { text: 'go on' })).rejects.toThrow('has ended')
+  expect(await manager.control(id, 'review', {})).toMatchObject({ text: 'a change' })
 })
 
 it('stops at its spending limit, and spends as much again when the user continues', async () => {

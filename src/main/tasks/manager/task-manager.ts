@@ -70,7 +70,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
     crews,
     runtime: { ...deps.runtime, policy: deps.policy, keepsApproval: (key) => !revoked.has(key) },
     isRunning: (id) => queue.holds(id),
-    isCanceled: (id) => canceled.has(id) || isDisposed,
+    // The changes of a canceled task can still be reviewed once its run has ended.
+    isCanceled: (id) => (canceled.has(id) && queue.holds(id)) || isDisposed,
     resumeAfterSignIn,
     onChange(task, runtime) {
       const resources = shownResources(runtime)

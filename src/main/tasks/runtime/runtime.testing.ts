@@ -31,7 +31,8 @@ function plainCopies(): ProjectCopies {
     undo: async () => ({}),
     relocate: async () => null,
     hasChanges: async () => true,
-    baseNote: async () => '',
+    // The project's server does not answer.
+    baseNote: () => new Promise(() => {}),
     prune: async () => [],
   }
 }
