@@ -7,40 +7,15 @@ import { beforeAll, expect, it } from 'vitest'
 import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { memoryOf } from './memory.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 const memory = memoryOf(jarn)
 /** Beyond the 30 seconds after which an ask counts as slow. */
 const SLOW_ASK_MS = 45_000
-const keys = (keys: string) => jarn.person.call('pressKeys', { keys })
-const FOCUSED = `(() => {
-  const { ariaLabel, labels, innerText } = document.activeElement
-  return (ariaLabel || labels?.[0]?.innerText || innerText || '').replace(/\\s+/g, ' ').trim()
-})()`
-
-/** Moves the focus with Tab until it is on the control whose name begins so. */
-async function tabTo(name: string, back = false): Promise<void> {
-  for (let presses = 0; presses < 120; presses++) {
-    await keys(back ? 'shift+tab' : 'tab')
-    if ((await jarn.run<string>('island.html', FOCUSED)).startsWith(name)) return
-  }
-  throw new Error(`Tab does not reach "${name}".`)
-}
-
-/** Opens the settings with the keyboard. */
-async function openSettings(): Promise<void> {
-  await jarn.summon()
-  if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
-    await keys('escape')
-    await jarn.summon()
-  }
-  await tabTo('Live agents')
-  await keys('enter')
-  await tabTo('Profile')
-  await keys('enter')
-  await soon(jarn.island).toContain('What Jarn sees and keeps')
-}
+const { keys, tabTo, openPage } = panelKeys(jarn)
+const openSettings = () => openPage('Profile', 'What Jarn sees and keeps')
 
 /** Picks an option of a pop-up button by its first letter. */
 async function choose(select: string, letter: string): Promise<void> {

@@ -1,0 +1,39 @@
+import type { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const FOCUSED = `(() => {
+  const { ariaLabel, labels, innerText } = document.activeElement
+  return (ariaLabel || labels?.[0]?.innerText || innerText || '').replace(/\\s+/g, ' ').trim()
+})()`
+
+/** Uses the pages of the island's panel by keyboard alone. */
+export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
+  const keys = (keys: string) => jarn.person.call('pressKeys', { keys })
+
+  /** Moves the focus with Tab until it is on the control whose name begins so. */
+  async function tabTo(name: string, back = false): Promise<void> {
+    for (let presses = 0; presses < 120; presses++) {
+      await keys(back ? 'shift+tab' : 'tab')
+      if ((await jarn.run<string>('island.html', FOCUSED)).startsWith(name)) return
+    }
+    throw new Error(`Tab does not reach "${name}".`)
+  }
+
+  return {
+    keys,
+    tabTo,
+    /** Opens the page of a tab, and resolves when it shows the text. */
+    async openPage(tab: string, text: string): Promise<void> {
+      await jarn.summon()
+      if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
+        await keys('escape')
+        await jarn.summon()
+      }
+      await tabTo('Live agents')
+      await keys('enter')
+      await tabTo(tab)
+      await keys('enter')
+      await soon(jarn.island).toContain(text)
+    },
+  }
+}
