@@ -8,6 +8,8 @@ export interface TurnDetails {
   actions?: { tool: string; label: string; state?: string; target?: string }[]
   /** The texts of the memories that the ask saved. */
   memories?: string[]
+  /** The loop's ask. */
+  askId?: string
 }
 
 /** One finished ask. */
@@ -21,7 +23,6 @@ export interface SessionTurn extends TurnDetails {
   urls: string[]
   app: string
   route: string
-  askId?: string
 }
 
 export interface SessionPage {

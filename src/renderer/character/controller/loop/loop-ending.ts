@@ -113,6 +113,7 @@ export class LoopEnding {
     const isDone = outcome?.status === 'done'
     appendConvo(historyOutcome(outcome, isDone ? answer : '', task.shownAsk), ok, {
       saidAs: 'answer',
+      askId: ask.askId,
       answer: {
         title: card.answerTitle,
         answer: card.answer,

@@ -99,14 +99,14 @@ export class TaskSessions {
 
   /** Records one turn for each run and prompt. */
   sessionRecordTurn(outcome: string, ok: boolean, details: TurnDetails = {}): void {
-    const { runId, userAsk, taskAskId, loopAskId } = this.#task
+    const { runId, userAsk, taskAskId } = this.#task
     const prompt = maskToldSecrets(userAsk).slice(0, PROMPT_MAX)
     const key = `${runId}::${prompt}`
     if (!this.session || !prompt || key === this.#sessionTurnKey) return
     this.#sessionTurnKey = key
 
     const bounded = boundedDetails(details)
-    const route = this.#task.routeOf() || (loopAskId ? 'loop' : '')
+    const route = this.#task.routeOf() || (details.askId ? 'loop' : '')
     const turn: SessionTurn = {
       id: crypto.randomUUID(),
       at: Date.now(),
@@ -117,7 +117,7 @@ export class TaskSessions {
       urls: [...new Set(bounded.links?.map(({ url }) => url))],
       app: bounded.apps?.[0] ?? '',
       route,
-      ...(/^loop(?::|$)/.test(route) && { askId: taskAskId }),
+      ...(/^loop(?::|$)/.test(route) && { askId: details.askId ?? taskAskId }),
       ...bounded,
     }
     const sessionId = this.session.id

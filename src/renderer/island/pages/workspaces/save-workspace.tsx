@@ -24,11 +24,12 @@ export function SaveWorkspace({ workspaces, onSaved, onCancel }: SaveWorkspacePr
   const [isSaving, setIsSaving] = useState(false)
   const [note, setNote] = useState('')
   const apps = open.filter((app) => !leftOut.includes(app))
+  const isEmpty = !isLoading && apps.length === 0
   const replaced = workspaces.find((workspace) => sameName(workspace.name, name))
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault()
-    if (isSaving || !name.trim() || apps.length === 0) return
+    if (isSaving || !name.trim() || isEmpty) return
     setIsSaving(true)
     setNote('')
     const reply = await window.jarn
@@ -80,7 +81,7 @@ export function SaveWorkspace({ workspaces, onSaved, onCancel }: SaveWorkspacePr
       )}
       <p className={text.note} role="status">
         {note ||
-          (!isLoading && open.length === 0 && 'No app is open that could be saved.') ||
+          (isEmpty && open.length === 0 && 'No app is open that could be saved.') ||
           (replaced && `This replaces the workspace “${replaced.name}”.`)}
       </p>
       <div className={styles.actions}>
