@@ -23,6 +23,12 @@ const LISTED_OUTPUT_CHARS = 200
 /** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
 const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
 
+/** Matches also inside the line of a shell. */
+const CHANGES_STASH =
+  /(?:^(?:\S*sh -\w*c )?|[;&|(\n]\s*)git (?:-C \S+ |-c \S+ |--?[\w-]+ )*stash\b(?! (?:list|show)\b)/
+const STASH_REFUSAL =
+  "Not run: this copy shares the stash of the user's own repository, so `git stash` could take their changes. To see the project without your changes, commit them, check out `HEAD~1`, and return with `git checkout -`."
+
 interface CommandsDeps {
   processes: TaskProcesses
   /** The private copy links the user's dependencies until this is called. */
@@ -43,7 +49,9 @@ export function createTaskCommands(deps: CommandsDeps) {
   const commands = new Map<string, readonly [command: string, args: readonly string[]]>()
 
   const start: TaskProcesses['start'] = async (command, args, options) => {
-    if (!READS.test([basename(command), ...args].join(' '))) {
+    const line = [basename(command), ...args].join(' ')
+    if (CHANGES_STASH.test(line)) throw new Error(STASH_REFUSAL)
+    if (!READS.test(line)) {
       owned ??= deps.ownDependencies()
       await owned.catch((error) => {
         owned = undefined
@@ -114,6 +122,7 @@ export function createTaskCommands(deps: CommandsDeps) {
         return JSON.stringify(session)
       }
       case 'input':
+        if (CHANGES_STASH.test(text)) throw new Error(STASH_REFUSAL)
         await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         await processes.input(sessionId, text)
         return 'Input delivered.'

@@ -118,6 +118,21 @@ it('explains why a command in its terminal has failed', async () => {
   }
 })
 
+it("leaves the stash alone that a copy shares with the user's repository", async () => {
+  const { open, started } = setUp()
+  const runtime = await open()
+  for (const [command, ...args] of [
+    ['git', 'stash'],
+    ['/usr/bin/git', '-C', 'web', 'stash', 'pop'],
+    ['bash', '-lc', 'git stash -u && npm test'],
+    ['sh', '-c', 'npm test; git stash pop'],
+  ] as const)
+    await expect(runtime.run(command, args, { signal })).rejects.toThrow('shares the stash')
+  await runtime.run('git', ['stash', 'list'], { signal })
+  await runtime.run('git', ['commit', '-m', 'Explain git stash'], { signal })
+  expect(started).toHaveLength(2)
+})
+
 it('lists its commands with the end of their output only', async () => {
   const { terminal } = (await setUp().open()).tools
   await terminal!.run({ action: 'start', command: 'x'.repeat(5000) }, {} as ToolCall)
