@@ -13,7 +13,7 @@ interface GlassTab<Value extends string> {
 interface GlassTabsProps<Value extends string> {
   options: readonly GlassTab<Value>[]
   value: Value
-  onValueChange(value: Value): void
+  onValueChange(value: NoInfer<Value>): void
   orientation?: 'horizontal' | 'vertical'
   size?: 'sm' | 'md'
   /** The name under which a form sends the choice. */

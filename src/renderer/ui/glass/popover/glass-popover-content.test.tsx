@@ -40,7 +40,8 @@ it('grows out of its trigger, covers it, and gives it back', async () => {
 
 it('becomes a plain card when the graphics card is reset, and closes without waiting for the glass', async () => {
   const draw = await open()
-  draw.mock.contexts[0]!.getExtension('WEBGL_lose_context')!.loseContext()
+  const context = draw.mock.contexts[0] as WebGL2RenderingContext
+  context.getExtension('WEBGL_lose_context')!.loseContext()
   await soon(() => panel()!.hasAttribute('data-glass-off')).toBe(true)
   expect(contentOpacity()).toBe('1')
   await userEvent.keyboard('{Escape}')

@@ -76,7 +76,8 @@ it('goes back to the plain look when the graphics card is reset, and draws later
   )
   const view = await render(surface('before'))
   await soon(isReady).toBe(true)
-  draw.mock.contexts[0]!.getExtension('WEBGL_lose_context')!.loseContext()
+  const context = draw.mock.contexts[0] as WebGL2RenderingContext
+  context.getExtension('WEBGL_lose_context')!.loseContext()
   await soon(isReady).toBe(false)
   expect(getComputedStyle(host()).backgroundColor).toBe('rgb(0, 128, 0)')
   await view.rerender(surface('after'))

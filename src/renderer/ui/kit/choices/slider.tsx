@@ -8,7 +8,7 @@ interface SliderProps<Value extends number | readonly number[]>
   extends Omit<ComponentProps<'div'>, 'defaultValue' | 'onChange'> {
   /** One number, or one for each thumb. */
   value: Value
-  onValueChange(value: Value): void
+  onValueChange(value: NoInfer<Value>): void
   /** Called when the thumb is released or the key is. */
   onValueCommit?(value: Value): void
   min?: number
