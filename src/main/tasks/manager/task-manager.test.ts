@@ -215,6 +215,21 @@ it('pauses at once, keeps its place, and is told of the command that was cut off
   expect(JSON.stringify(requests[1]!.messages)).toMatch(/Interrupted.*use clang/)
 })
 
+it('keeps what the user wrote to a task that had not begun when Jarn was quit', async () => {
+  const first = setUp()
+  first.replies.One = [() => new Promise(() => {})]
+  const projectPath = first.project()
+  await first.start('One', { projectPath })
+  const { id } = await first.start('Two', { projectPath })
+  await first.manager.control(id, 'message', { text: 'use clang' })
+  first.manager.dispose()
+
+  const second = setUp({ folder: first.folder })
+  await second.manager.control(id, 'resume', {})
+  await second.reaches(id, 'completed')
+  expect(JSON.stringify(second.requests[0]!.messages)).toContain('use clang')
+})
+
 it('cancels for good, and starts the next task', async () => {
   const { manager, replies, start, reaches, get, results, project } = setUp()
   replies.Stuck = [() => new Promise(() => {})]

@@ -17,6 +17,7 @@ import { HistoryFile } from '../records/history-file.ts'
 import { restoreTaskRecovery } from '../records/recovery.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import { TaskRecords } from '../records/task-records.ts'
+import { storeFirstMessages } from '../runtime/state-file.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { WorkerRunResult } from '../worker/options.ts'
 import { createControls } from './controls.ts'
@@ -473,6 +474,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       isDisposed = true
       queue.stop(JARN_STOPPED)
       runtimes.shutdownNow()
+      for (const [id, texts] of earlyMessages) attempt(() => storeFirstMessages(runtimes.folderOf(id), texts))
       for (const task of records.all()) if (!isFinished(task)) interrupt(task)
       records.dispose()
     },

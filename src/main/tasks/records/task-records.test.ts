@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { onPersistence } from '../../storage/persistence-events.ts'
 import { HistoryFile } from './history-file.ts'
 import { taskRecord } from './task.testing.ts'
 import { TaskRecords } from './task-records.ts'
@@ -95,6 +96,23 @@ it('leaves the oldest finished tasks out of a file that would be too long', () =
   expect(stored()).toEqual(['live', 'd'])
   expect(records.all()).toHaveLength(5)
   expect(open().all()).toHaveLength(2)
+})
+
+it('reports each failure for a full disk once, and none of an earlier run', async () => {
+  const { add, records, open } = setUp()
+  const stores: string[] = []
+  const unsubscribe = onPersistence(({ ok, store }) => void (ok || stores.push(store)))
+  const task = add('a', { status: 'failed', error: 'ENOSPC: no space left on device, write' })
+  records.changed(task)
+  const later = open()
+  const again = later.get('a')!
+  later.changed(again)
+  await Promise.resolve()
+  expect(stores).toEqual(['background-task'])
+  for (const status of ['running', 'failed'] as const) later.changed(Object.assign(again, { status }))
+  await Promise.resolve()
+  expect(stores).toHaveLength(2)
+  unsubscribe()
 })
 
 it('frees disk space from finished tasks: first their outputs, then the tasks', () => {

@@ -42,6 +42,8 @@ export class TaskRecords {
   /** Reads the stored records. */
   load(): void {
     this.#tasks = this.#deps.file?.load() ?? []
+    // Their failures say nothing about the disk of today.
+    for (const task of this.#tasks) if (task.status === 'failed') this.#diskFullNoted.add(task.id)
   }
 
   /** The records themselves, for the task manager's own modules. */
@@ -80,9 +82,9 @@ export class TaskRecords {
 
   /** A status, a question or a result is durable: it is stored and published at once. Progress waits a moment. */
   changed(task: BackgroundTask, durable = true): void {
-    if (task.status === 'failed' && !this.#diskFullNoted.has(task.id)) {
-      if (noteTaskFailure(task.projectPath, task.error ?? '')) this.#diskFullNoted.add(task.id)
-    }
+    if (task.status !== 'failed') this.#diskFullNoted.delete(task.id)
+    else if (!this.#diskFullNoted.has(task.id) && noteTaskFailure(task.projectPath, task.error ?? ''))
+      this.#diskFullNoted.add(task.id)
     if (isFinished(task))
       for (const step of task.steps) step.output = boundedOutput(step.output, FINISHED_OUTPUT_CHARS)
     task.updatedAt = new Date(this.#now()).toISOString()

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { asObject } from '../../../shared/util/json.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
@@ -15,6 +15,13 @@ export interface TaskRuntimeState {
 }
 
 export const stateFileOf = (folder: string): string => join(folder, 'state.json')
+
+/** Keeps what the user wrote to a task that has not begun, for the next run of the application. */
+export function storeFirstMessages(folder: string, inbox: readonly string[]): void {
+  if (existsSync(stateFileOf(folder))) return
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  writeFileSync(stateFileOf(folder), JSON.stringify({ inbox }), { mode: 0o600 })
+}
 
 /** Returns null when the task has no state yet. Throws for a file that cannot be read. */
 export function readTaskState(folder: string): TaskRuntimeState | null {
