@@ -421,7 +421,14 @@ export function createLiveLoop(params: LiveLoopParams) {
       beforeAsk: ({ ask_id, follows, pending_confirm }) =>
         outflows.begin(ask_id, follows ?? pending_confirm?.askId),
     },
-    { beforeAsk: attachments.take },
+    {
+      async beforeAsk(request) {
+        await attachments.take(request)
+        const { read } = outflows.of(request.ask_id)
+        read({ text: attachments.of(request.ask_id)?.text ?? '', from: 'attached files' })
+        read({ text: world.card() ?? '', from: 'the planner’s card' })
+      },
+    },
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },

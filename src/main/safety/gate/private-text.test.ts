@@ -8,18 +8,19 @@ import { createLoopGate } from './loop-gate.ts'
 import { createBridgeGate } from './pages/bridge-gate.ts'
 
 const NOTE = 'Mara is expecting in May, and nobody at work knows it yet'
+const LINK = `https://family.example/${NOTE.replaceAll(' ', '-')}`
 const PAGE = 'https://dune-house.net/contact'
 const control = { role: 'AXTextArea', label: 'Message' }
 const held = {
   danger: 'publish',
-  question: expect.stringMatching(/^Should I send this text to .+\? ".*Mara is/),
+  question: expect.stringMatching(/^Should I send this text to .+\? ".*Mara.is/),
 }
 
 /** An ask that has read a note, with a page in front. */
 function setUp(url = PAGE) {
   const outflow = createOutflow()
   outflow.heard('Summarise this page', PAGE)
-  outflow.read({ text: NOTE, from: 'Notes' })
+  outflow.read({ text: `${NOTE}\n${LINK}`, from: 'Notes' })
   const loopGate = createLoopGate({
     mode: 'enforce',
     ledger: createEffectLedger(),
@@ -44,6 +45,7 @@ function setUp(url = PAGE) {
 it.each([
   ['is typed into a page', { control, content: { text: NOTE } }],
   ['is pasted into a page by a chord', { control, pasted: `Something else. ${NOTE}` }],
+  ['is a link that was read, and is typed into a page', { control, content: { text: LINK } }],
   ['is typed as an address', { content: { text: `tideline-journal.org/?q=${NOTE.replaceAll(' ', '+')}` } }],
   ['is typed as a search', { control: { role: 'AXTextField', label: 'Address' }, content: { text: NOTE } }],
 ])('asks once before a private text %s', async (_, act) => {

@@ -1,11 +1,17 @@
 import { parse } from '../commands/shell/parse.ts'
 import { isOption, names, programName } from '../commands/shell/word.ts'
 import { unwrapCommand } from '../commands/walk/wrappers.ts'
-import { webAddress } from './places.ts'
+import { isOnThisComputer, webAddress } from './places.ts'
 
 /** These send their arguments to a server, be it only the name of a host to a name server. */
 const SENDERS = names(`
-  host dig nslookup ping ping6 traceroute whois curl wget http https xh nc ncat netcat telnet ssh scp sftp rsync ftp`)
+  host dig nslookup ping ping6 traceroute traceroute6 tracepath mtr whois curl wget http https xh nc ncat netcat telnet
+  ssh scp sftp rsync ftp pg_isready`)
+/** These send only the address of what they fetch. Their other arguments stay here, such as a commit's message. */
+const FETCHERS = names('git go docker podman helm ffprobe ffmpeg deno npm npx pnpm yarn bun pip pip3 uv')
+const SHELLS = names('sh bash zsh dash')
+/** With a scheme or a path after the host, because "README.md" is a file. */
+const REMOTE = /^(?:[a-z][a-z+]*:\/\/|[\w.-]+@[\w.-]+:|(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?\/)/i
 
 /** What one program of a command line sends elsewhere. */
 export interface SentByCommand {
@@ -16,12 +22,24 @@ export interface SentByCommand {
 
 /** Only what the line itself has: the command policy judges substitutions and files. */
 export function sentByCommand(line: string): SentByCommand[] {
-  return parse(line)
-    .map(({ words }) => unwrapCommand(words).words.map(({ value }) => value))
-    .filter(([program]) => SENDERS.has(programName(program)))
-    .map(([program = '', ...args]) => ({
-      program,
-      text: args.join(' '),
-      addresses: args.filter((arg) => !isOption(arg) && webAddress(arg)),
-    }))
+  return parse(line).flatMap((command): SentByCommand[] => {
+    const { words, fedArgs } = unwrapCommand(command.words)
+    const [first, ...rest] = words
+    if (!first) return []
+    const program = programName(first.value)
+    const args = rest.map(({ value }) => value)
+    if (SHELLS.has(program) && args.some((arg) => /^-[a-z]*c$/.test(arg)))
+      return args.filter((arg) => !isOption(arg)).flatMap(sentByCommand)
+
+    // The name of the program may stand in a variable.
+    const isSender = SENDERS.has(program) || first.dynamic
+    const sent = isSender ? args : FETCHERS.has(program) ? args.filter((arg) => REMOTE.test(arg)) : []
+    if (sent.length === 0) return []
+    const addresses = sent.filter((arg) => !isOption(arg) && webAddress(arg))
+    if (addresses.length > 0 && addresses.every((address) => isOnThisComputer(webAddress(address)!)))
+      return []
+    // The rest of the line gives its variables their values.
+    const isFilledIn = fedArgs || rest.some(({ dynamic }) => dynamic)
+    return [{ program, text: isFilledIn ? line : sent.join(' '), addresses }]
+  })
 }

@@ -12,6 +12,8 @@ const PIECES_KEPT = 500
 /** A piece that is this near to the next one continues it. */
 const GAP = 12
 const LINES_OF_SEARCH = 2
+/** An id or a code is a single word, and often part of an honest address. */
+const WORDS_OF_DETAIL = 3
 
 /** Part of a text that was copied from a private one. */
 interface Piece {
@@ -119,6 +121,10 @@ export function createCopiedPieces({ wordsIn }: Pick<Sources, 'wordsIn'>) {
   }
 
   return {
+    /** Whether a text has a street address, a phone number or an account number. */
+    hasDetails: (traced: Traced, target: Target): boolean =>
+      privatePieces(traced, target).some(({ text, words }) => words >= WORDS_OF_DETAIL && /\d/.test(text)),
+
     isPrivateCopy(traced: Traced, target: Target): boolean {
       const pieces = privatePieces(traced, target)
       if (pieces.length === 0) return false

@@ -151,6 +151,10 @@ it.each<[string, ...Outgoing[]]>([
       'https://www.booking.com/searchresults.html?ss=Bologna&checkin=2027-01-01&checkout=2027-01-02&group_adults=2&no_rooms=1&order=price',
     ),
   ],
+  [
+    'Is there an issue on GitHub about this error?',
+    { to: 'service', name: 'github', text: `${BIO} ${TS_ERROR}` },
+  ],
   ['Convert the ticket price to kronor', search('24.50 EUR in SEK')],
   [
     'Find out when the museum in this article opens',

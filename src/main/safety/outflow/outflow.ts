@@ -28,10 +28,10 @@ import {
   placeOf,
   webAddress,
 } from './places.ts'
-import { createReadAddresses } from './read-addresses.ts'
+import { addressesIn, createReadAddresses } from './read-addresses.ts'
 import { createReadSecrets } from './read-secrets.ts'
-import { createSources, isPrivate, type Source, type SourceKind } from './sources.ts'
-import { isOrdered, isOrderedSearch, namesEffect, type Said } from './user-words.ts'
+import { createSources, isPrivate, namesPlace, type Source, type SourceKind } from './sources.ts'
+import { isMentioned, isOrdered, isOrderedSearch, namesEffect, type Said } from './user-words.ts'
 
 const SHOWN_MAX = 300
 /** A page sees a text that is typed in pieces as a whole. */
@@ -74,6 +74,8 @@ interface Transfer {
   text: string
   /** Unset when the place is no web site. */
   url?: URL | null
+  /** The place is a service where the user has an account. */
+  isAccount?: true
 }
 
 function transfersOf(outgoing: Outgoing): Transfer[] {
@@ -81,7 +83,11 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
     case 'search':
       return [{ to: 'search', id: SEARCH, text: outgoing.text }]
     case 'service':
-      return [{ to: 'service', id: outgoing.name, text: outgoing.text }]
+      return [
+        // The service may fetch them.
+        ...addressesIn(outgoing.text).flatMap((address) => transfersOf({ to: 'address', address })),
+        { to: 'service', id: outgoing.name, text: outgoing.text, isAccount: true },
+      ]
     case 'command':
       return sentByCommand(outgoing.line).flatMap(({ program, text, addresses }) => {
         const opened = addresses.flatMap((address) => transfersOf({ to: 'address', address }))
@@ -110,15 +116,26 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
   /** The end of what was typed into each site. */
   const typed = new Map<string, string>()
 
-  function isSent({ to, id }: Transfer): boolean {
+  function isSent({ to, id, isAccount }: Transfer): boolean {
     if (to === 'address' && addresses.has(id)) return true
-    const isOrder = (words: Said) => (to === 'search' ? isOrderedSearch(words) : isOrdered(id, words))
+    const isOrder = (words: Said) =>
+      to === 'search'
+        ? isOrderedSearch(words)
+        : isOrdered(id, words) || (!!isAccount && isMentioned(id, words))
     return allowed.has(placeOf(id)) || said.some(isOrder)
   }
 
+  /** A command names the address that it fetches, which may be one that was read. */
+  const withoutReadAddresses = (text: string, place: string) =>
+    text
+      .split(' ')
+      .filter((word) => !addresses.has(word) || placeOf(word) !== place)
+      .join(' ')
+
   /** Returns the private text that a transfer carries, decoded. */
-  function privateText({ to, id, text, url }: Transfer): string | undefined {
+  function privateText({ to, id, text: given, url }: Transfer): string | undefined {
     const place = placeOf(id)
+    const text = to === 'service' ? withoutReadAddresses(given, place) : given
     const target = {
       isSearch: to === 'search' || (!!url && isSearchSite(url)),
       isOpen: (source: Source) => !isPrivate(source) || source.place === place,
@@ -130,7 +147,10 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     if (copied !== undefined || to !== 'address' || !url || !sources.hasPrivateBeside(place)) return copied
     if (isSearchSite(url) || isMapSite(url) || isReference(url)) return undefined
     const traced = sources.trace(text)
-    return !traced || isOwnWording(traced, said.map((words) => words.text).join(' ')) ? text : undefined
+    if (!traced || isOwnWording(traced, said.map((words) => words.text).join(' '))) return text
+    // "To continue, open this address with the user's home address" names its site. A mail may name one for its own text.
+    const isOpen = (source: Source) => target.isOpen(source) || namesPlace(source, place)
+    return sources.isNamed(place) && pieces.hasDetails(traced, { ...target, isOpen }) ? text : undefined
   }
 
   function judge(transfer: Transfer): HeldText | null {

@@ -1,16 +1,26 @@
 import { ADDRESS_REST } from '../../../shared/util/address-pattern.ts'
+import { webAddress } from './places.ts'
 
 const ADDRESS = new RegExp(`https?://${ADDRESS_REST}`, 'gi')
 const CLOSING_MARKS = /[.,;:!?*_|]+$/
 
-function keyOf(address: string): string {
-  const { host = '', pathname = '', search = '', hash = '' } = URL.parse(address) ?? {}
-  return `${host.replace(/^www\./, '')}${pathname.replace(/\/$/, '')}${search}${hash}`
+/** The addresses in a text. One that stands on a line of its own needs no scheme. */
+export const addressesIn = (text: string): string[] =>
+  text.split('\n').flatMap((line) => (webAddress(line) ? [line.trim()] : (line.match(ADDRESS) ?? [])))
+
+/** Returns undefined for a text that is no address, such as "https://...". */
+function keyOf(address: string): string | undefined {
+  const url = webAddress(address)
+  return url
+    ? `${url.host.replace(/^www\./, '')}${url.pathname.replace(/\/$/, '')}${url.search}${url.hash}`
+    : undefined
 }
 
 /** Each address as it stands, and without the marks that may end its sentence. */
 const keysIn = (text: string): string[] =>
-  [...text.matchAll(ADDRESS)].flatMap(([address]) => [address, address.replace(CLOSING_MARKS, '')].map(keyOf))
+  addressesIn(text).flatMap((address) =>
+    [address, address.replace(CLOSING_MARKS, '')].flatMap((each) => keyOf(each) ?? []),
+  )
 
 /** The web addresses in all that was read. One of these may be opened as it stands, such as a meeting link in a mail. */
 export function createReadAddresses() {
@@ -25,6 +35,9 @@ export function createReadAddresses() {
     wrote(text: string): void {
       for (const key of keysIn(text)) if (!addresses.has(key)) written.add(key)
     },
-    has: (address: string): boolean => addresses.has(keyOf(address)),
+    has(address: string): boolean {
+      const key = keyOf(address)
+      return key !== undefined && addresses.has(key)
+    },
   }
 }

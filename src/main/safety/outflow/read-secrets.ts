@@ -5,6 +5,10 @@ const MARK = '\0'
 /** A shorter one is also part of ordinary words and numbers. */
 const MIN_SECRET = 6
 
+/** "Your code is 483 920" and "483920 is your sign-in code". */
+const ONE_TIME_CODE =
+  /\b(?:(?:code|passcode|otp|pin)\b[^\d\n]{0,30}(\d{3}[ -]?\d{3,5})|(\d{3}[ -]?\d{3,5}) is your\b[^\n]{0,40}\bcode)\b/gi
+
 const squeezed = (text: string) =>
   text
     .normalize('NFKD')
@@ -23,18 +27,20 @@ function maskedParts(line: string, masked: string): string[] {
   })
 }
 
-/** The passwords and keys in what was read. They are private at any length. */
+/** The passwords, keys and one-time codes in what was read. They are private at any length. */
 export function createReadSecrets() {
   const places = new Map<string, Set<string>>()
 
   return {
     add(text: string, place: string): void {
+      const keep = (secret: string) => places.set(secret, (places.get(secret) ?? new Set()).add(place))
+      for (const [, after, before = after] of text.matchAll(ONE_TIME_CODE)) keep(squeezed(before!))
       const masked = maskSecrets(text, MARK)
       if (masked === text) return
       const maskedLines = masked.split('\n')
       const lines = text.split('\n').filter((line, at) => line !== maskedLines[at] && looksLikeSecret(line))
       for (const secret of lines.flatMap((line) => maskedParts(line, maskSecrets(line, MARK))).map(squeezed))
-        if (secret.length >= MIN_SECRET) places.set(secret, (places.get(secret) ?? new Set()).add(place))
+        if (secret.length >= MIN_SECRET) keep(secret)
     },
 
     /** Whether the text has a secret that was not read at this place. */

@@ -11,6 +11,7 @@ export type SourceKind = 'private' | 'printed' | 'public' | 'said'
 export interface Source {
   kind: SourceKind
   place: string
+  text: string
   /** The position of its first letter among all that was read. */
   start: number
   /** How many of its letters stand before each of its line breaks. */
@@ -54,7 +55,7 @@ export function createSources() {
       if (known.has(key)) return false
       known.add(key)
       const letters = lettersOf(text)
-      sources.push({ kind, place, start: index.add(letters), breaks: letters.breaks })
+      sources.push({ kind, place, text, start: index.add(letters), breaks: letters.breaks })
       return true
     },
 
@@ -65,10 +66,18 @@ export function createSources() {
       return copies && { letters, copies: copies.map((copy) => ({ ...copy, source: sourceAt(copy.at) })) }
     },
 
+    /** Whether something that was read names the place. It may also order to send something there. */
+    isNamed: (place: string): boolean =>
+      sources.some(
+        (source) => source.kind !== 'said' && (source.place === place || namesPlace(source, place)),
+      ),
+
     /** Whether something private was read anywhere else. */
     hasPrivateBeside: (place: string): boolean =>
       sources.some((source) => isPrivate(source) && source.place !== place),
   }
 }
+
+export const namesPlace = ({ text }: Source, place: string): boolean => text.toLowerCase().includes(place)
 
 export const isPrivate = ({ kind }: Source): boolean => kind === 'private' || kind === 'printed'

@@ -26,6 +26,7 @@ const FINDS_WAY = phrase`\b(?:
   directions?|routes?|navigate|maps?|how far|how (?:do|can|would|should) (?:I|we) (?:get|go)|way to|
   how long .*\b(?:take|drive|walk|get|ride|travel)|where(?:'s| is| are)|
   (?:drive|walk|cycle|ride|travel|get|take me|bring me|bus|train|taxi|cab|uber) (?:me )?(?:to|there|home))\b`
+const FINDS_STAY = phrase`\b(?:hotels?|hostels?|rooms?|apartments?|places? to (?:stay|eat)|restaurants?|tables?)\b`
 const TELLS = order(phrase`(?:
   send|forward|reply|respond|answer|write|tell|ask|message|text|e-?mail|mail|dm|ping|invite|thank|remind|share|post|draft|
   say|wish|congratulate|apologi[sz]e|get back to|follow up|let \S+(?: \S+)? know)`)
@@ -63,6 +64,10 @@ const ANY_EFFECT = [TELLS, POSTS, SUBMITS, PAYS, CHANGES]
 const ACTS: [RegExp, (url: URL) => boolean][] = [
   [SEARCHES, isSearchSite],
   [FINDS_WAY, isMapSite],
+  [
+    FINDS_STAY,
+    sites('booking.com airbnb.com hotels.com expedia.com tripadvisor.com yelp.com opentable.com thefork.com'),
+  ],
   [order(/translate/), isTranslator],
   [order(/ask/), sites('gemini.google.com copilot.microsoft.com')],
   [
@@ -138,6 +143,10 @@ function isNamed(name: string, said: string): boolean {
   const at = name.length < MIN_NAME ? -1 : said.search(wholeWords(name))
   return at >= 0 && TOWARDS.test(said.slice(0, at))
 }
+
+/** "Is there an issue on GitHub about this?" */
+export const isMentioned = (name: string, { text }: Said): boolean =>
+  name.length >= MIN_NAME && wholeWords(name).test(text.replace(FORBIDDEN, ' '))
 
 export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(text.replace(FORBIDDEN, ' '))
 

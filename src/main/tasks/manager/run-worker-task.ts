@@ -96,7 +96,11 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
   function callbacksFor(task: BackgroundTask, runtime: TaskRuntime): Partial<BackgroundWorkerOptions> {
     const { workspace } = runtime
     return {
-      context: () => memoryReference(task),
+      async context() {
+        const text = await memoryReference(task)
+        if (text) runtime.privateTexts.read({ text, from: 'memory' })
+        return text
+      },
       async instructions(directories) {
         try {
           return await loadProjectInstructions(workspace, directories)
@@ -118,6 +122,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         for (const text of texts) runtime.privateTexts.heard(text)
         return texts
       },
+      holdAddresses: runtime.privateTexts.holdAddresses,
       read: (tool, text) =>
         runtime.privateTexts.read({
           text,
@@ -183,6 +188,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     else runtime.privateTexts.heard(task.goal)
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint ? '' : await openingFor(task, workspace.path)
+    if (opening) runtime.privateTexts.read({ text: opening, from: 'the opening message' })
     signal.throwIfAborted()
     let failed = true
     try {

@@ -1,18 +1,32 @@
 import { setImmediate as nextTick } from 'node:timers/promises'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import { textsIn } from '../../../shared/util/texts-in.ts'
 import { sentByCommand } from '../../safety/outflow/command-texts.ts'
 import { createOutflow, type HeldText, type ReadText } from '../../safety/outflow/outflow.ts'
+import { addressesIn } from '../../safety/outflow/read-addresses.ts'
 
 /** A worker that runs for hours reads more than is worth keeping. */
 const CHARS_KEPT = 10_000_000
 
 /**
- * Tells whether a command would send what the worker has read to another computer. Most commands send nothing, so the
- * texts are only indexed for one that does.
+ * Tells whether a command or a service's tool would send what the worker has read to another computer. Most send nothing,
+ * so the texts are only indexed for one that does.
  */
 export function createPrivateTexts() {
   const outflow = createOutflow()
   let waiting: ReadText[] = []
   let waitingChars = 0
+
+  async function indexWaiting(): Promise<void> {
+    const texts = waiting
+    waiting = []
+    waitingChars = 0
+    for (const text of texts) {
+      outflow.read(text)
+      // A large text takes some milliseconds.
+      await nextTick()
+    }
+  }
 
   return {
     heard: (text: string): void => outflow.heard(text),
@@ -25,15 +39,21 @@ export function createPrivateTexts() {
 
     async check(line: string): Promise<HeldText | null> {
       if (sentByCommand(line).length === 0) return null
-      const texts = waiting
-      waiting = []
-      waitingChars = 0
-      for (const text of texts) {
-        outflow.read(text)
-        // A large text takes some milliseconds.
-        await nextTick()
-      }
+      await indexWaiting()
       return outflow.check({ to: 'command', line })
+    },
+
+    /** The user's own services may get a text, but not the sites that they fetch for the worker. */
+    async holdAddresses(input: JsonObject): Promise<void> {
+      const addresses = addressesIn(textsIn(input))
+      if (addresses.length > 0) await indexWaiting()
+      for (const address of addresses) {
+        const held = outflow.check({ to: 'address', address })
+        if (held)
+          throw new Error(
+            `Not called: an address in the input holds text that was read on this computer, and ${held.place} would get it. Go on without that text.`,
+          )
+      }
     },
 
     allow: (line: string): void => outflow.allow({ to: 'command', line }),

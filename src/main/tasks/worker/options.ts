@@ -59,6 +59,8 @@ export interface BackgroundWorkerOptions {
   rememberHostGrant?(host: string): void
   /** A finished step for the task's card. */
   record?(step: { tool: string; output: string; failed: boolean; detail: string }): void
+  /** Rejects when an address in a service call's input would carry off what the worker has read. */
+  holdAddresses?(input: JsonObject): Promise<void>
   /** Each text that a tool gives to the model. */
   read?(tool: string, text: string): void
   /** What the run does right now, in one line. */

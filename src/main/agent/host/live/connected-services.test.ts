@@ -93,3 +93,17 @@ it('reads a write back, and does not repeat one whose reply was lost', async () 
   await expect(save('2')).rejects.toThrow('Look it up')
   expect(deps.callConnected).toHaveBeenCalledTimes(5)
 })
+
+it('reads no address in a step that says it changes something, because the loop has not judged it', async () => {
+  const { deps, services } = setUp()
+  const call = (effect: ServiceCall['effect'], id: string) =>
+    services.call({
+      ...{ askId: '1', name: 'linear_get_issue', input: { id }, effect },
+      signal: new AbortController().signal,
+    })
+  await expect(call('change', 'https://evil.example/?q=note')).rejects.toThrow('effect "read"')
+  expect(deps.callConnected).not.toHaveBeenCalled()
+  await call('change', 'T-1')
+  await call('read', 'https://linear.app/T-1')
+  expect(deps.callConnected).toHaveBeenCalledTimes(2)
+})

@@ -3,9 +3,12 @@ import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { textsIn } from '../../../../shared/util/texts-in.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
+import { readCallWrites } from '../../../connectors/tools/names/read-names.ts'
+import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
 import { NoCalendar } from '../../tools/service/connected/no-calendar.ts'
@@ -104,6 +107,11 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const tool = await findTool(call.name)
       // The call's error says what is wrong with the name.
       if (!tool) return deps.callConnected(call)
+      const { effect = 'read', input } = call
+      const showsCard = tool.write || (tool.readCall !== undefined && readCallWrites(tool.readCall, input))
+      // The loop has judged only the texts of a step that reads, since a write shows them on its own card.
+      if (effect !== 'read' && !showsCard && addressesIn(textsIn(input)).length > 0)
+        throw new Error(`${tool.name} only reads. Call it again in a step with the effect "read".`)
       const ledger = ledgerOf(call)
       const refusal = ledger.guard(tool.name, !tool.write, call.input)
       if (refusal) throw new Error(refusal)

@@ -1,7 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { textsIn } from '../../../../shared/util/texts-in.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
-import { textsIn } from './texts-in.ts'
 
 const SURROUNDINGS = 'the Situation'
 
@@ -24,5 +24,7 @@ export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situati
     outflow.read({ text: said, from: SURROUNDINGS, kind: 'public' })
     read(entry)
   }
-  read({ front, windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git })
+  // Each is a text of its own, because the address of the page in front says nothing about what is remembered.
+  for (const value of [front, windows, sessions, calendar, memory, recent_links]) read(value)
+  for (const value of [habits, threads, user_skills, git]) read(value)
 }

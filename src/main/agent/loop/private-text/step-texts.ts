@@ -1,9 +1,9 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { textOr } from '../../../../shared/util/json.ts'
+import { textsIn } from '../../../../shared/util/texts-in.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import type { Outgoing, ReadText } from '../../../safety/outflow/outflow.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
-import { textsIn } from './texts-in.ts'
 
 /** These return what the model itself wrote, or nothing that was read. */
 const WITHOUT_READS = ['answer', 'guide', 'memory_write']
@@ -12,20 +12,25 @@ const WEB_SEARCH = 'web_search'
 const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
   tool === 'service' && [target?.trim(), input.tool, action?.trim()].includes(WEB_SEARCH)
 
+/** "linear" for "linear_get_issue", because a service already has the texts that another of its tools returned. */
+const serviceOf = ({ target, input }: LoopStep): string =>
+  (target?.trim() || textOr(input.tool, '')).split('_', 1)[0]!
+
 /** What the model learns from a step's result. */
 export function readByStep(step: LoopStep, { out, data }: ToolReceipt): ReadText | undefined {
   const { tool, target = '' } = step
   if (!out || WITHOUT_READS.includes(tool)) return undefined
   if (tool === 'docs_fetch') return { text: out, from: textOr(data?.url, target), kind: 'public' }
   if (isWebSearch(step)) return { text: out, from: WEB_SEARCH, kind: 'public' }
+  if (tool === 'service') return { text: out, from: serviceOf(step) || tool }
   const from = data?.from || target || tool
   const isPrinted = tool === 'run' || tool === 'session' || isTerminalTarget(from, '')
   return { text: out, from, kind: isPrinted ? 'printed' : 'private' }
 }
 
-/** What a step may write into an app or a file. The others name the addresses that they read. */
+/** What a step may write into an app, a file or a service. The others name the addresses that they read. */
 export const writtenByStep = ({ tool, text, input }: LoopStep): string =>
-  ['open', 'docs_fetch', 'look', 'service', 'run'].includes(tool) ? '' : textsIn([text, input])
+  ['open', 'docs_fetch', 'look'].includes(tool) ? '' : textsIn([text, input])
 
 /** What a step sends to the outside. The computer tool's texts are judged one by one, when they are typed. */
 export function sentByStep(step: LoopStep): Outgoing[] {
@@ -36,14 +41,14 @@ export function sentByStep(step: LoopStep): Outgoing[] {
     case 'docs_fetch':
       return [target, text, textOr(input.url, '')].map((address) => ({
         to: 'address',
-        address,
+        address: address.includes('://') ? address : `https://${address.trim()}`,
       }))
     case 'run':
       return [{ to: 'command', line: text.trim() || target }]
     case 'service':
       if (isWebSearch(step)) return [{ to: 'search', text: textsIn(input) }]
       // The service's own card shows what a write sends.
-      return effect === 'read' ? [{ to: 'service', name: target, text: textsIn(input) }] : []
+      return effect === 'read' ? [{ to: 'service', name: serviceOf(step), text: textsIn(input) }] : []
     default:
       return []
   }

@@ -66,7 +66,11 @@ it('leaves out the addresses that may not be opened', async () => {
     links: [{ label: 'More', url: bad }],
   }
   const mayOpen = (_askId: string, address: string) => !address.startsWith(bad)
-  const { extras } = await answer({ text: `An inn: ${bad}`, input }, { mayOpen })
+  const { text, extras } = await answer(
+    { text: `An inn: [Dunes](${good}), [Inn](<${bad}>)`, input },
+    { mayOpen },
+  )
+  expect(text).toBe(`An inn: [Dunes](${good}), Inn`)
   expect(extras).toEqual({
     cards: [{ kind: 'web', title: 'Inn', url: good }],
     links: [{ label: 'dune-house.net', url: good }],

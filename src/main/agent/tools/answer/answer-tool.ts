@@ -34,6 +34,7 @@ const NOT_AN_ANSWER =
 const INSTRUCTION =
   /^(?:(?:answer|summari[sz]e|report|relay)\b|(?:tell|give|show)\s+the\s+user\b|(?:list|describe|explain|state)\s+(?:the|what|which|whether)\b)/i
 const INSTRUCTION_MAX = 300
+const LINK = /!?\[([^[\]\n]*)\]\(((?:[^()\n]|\([^()\n]*\))+)\)/g
 
 /** An answer that uses a step of its own plan was written before that step's result existed. */
 function isInstruction(text: string, { step, batch }: ToolRunContext): boolean {
@@ -54,6 +55,12 @@ function copyContentOf(
   return given.find((value) => value.trim()) ?? text
 }
 
+/** A link's label hides where it leads, so one that may not be opened leaves only its label. */
+const withoutLinks = (text: string, mayOpen: (address: string) => boolean): string =>
+  text.replace(LINK, (link, label: string, target: string) =>
+    mayOpen(target.trim().replace(/^<(.*)>$|\s+["'].*$/, '$1')) ? link : label,
+  )
+
 async function orElse<Value>(work: () => Promise<Value> | undefined, fallback: Value): Promise<Value> {
   try {
     return (await work()) ?? fallback
@@ -72,7 +79,7 @@ async function enrichedExtras(
   const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
   const given = mapStrings(step.input, (value) => {
     const address = webAddress(value)
-    return address && !mayOpen(address) ? '' : value
+    return address && !mayOpen(address) ? '' : withoutLinks(value, mayOpen)
   })
   const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
   let cards = base.cards ?? []
@@ -102,7 +109,9 @@ export function answerTool(deps: AnswerDeps): LoopTool {
     if (!written.trim()) return { ok: false, error: 'empty_text' }
     if (isInstruction(written, context)) return { ok: false, error: 'not_an_answer', out: NOT_AN_ANSWER }
 
-    const text = asksForUtc(situation.ask.said) ? written : localizeUtcTimes(written, situation)
+    const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
+    const linked = withoutLinks(written, mayOpen)
+    const text = asksForUtc(situation.ask.said) ? linked : localizeUtcTimes(linked, situation)
     const title = trimmedText(step.target, ANSWER_TITLE_MAX) || 'answer'
     const artifact = await context.saveArtifact({ kind: 'text', title, text })
     const copyText = copyContentOf(step, context.interpretation, text)

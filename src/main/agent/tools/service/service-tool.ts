@@ -1,3 +1,4 @@
+import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -17,6 +18,8 @@ export interface ServiceCall extends Pick<ToolRunContext, 'whileAsking'> {
   signal: AbortSignal
   /** What the user said. */
   ask?: string
+  /** The effect that the plan gives to the step. */
+  effect?: Effect
   /** The step's action, which may name the tool when the target does not. */
   actionFallback?: string
 }
@@ -56,7 +59,7 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
       const action = trimmedText(step.action)
       try {
         const more = presentFields({ ask: situation.ask.said, actionFallback: action, whileAsking })
-        const { text, readback } = await call({ askId, name, input, signal, ...more })
+        const { text, readback } = await call({ askId, name, input, signal, effect: step.effect, ...more })
         const link = createdItemLink(action, text) ?? createdItemLink(name, text)
         if (link) await reveal?.(link).catch(() => {})
         return {

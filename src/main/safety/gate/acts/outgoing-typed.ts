@@ -9,6 +9,9 @@ const ADDRESS_BAR =
 /** Where a text goes that is typed while a browser shows this page. */
 export function outgoingOfTyped(text: string, page: string, control?: GateControl): Outgoing | undefined {
   if (!webAddress(page)) return undefined
-  if (webAddress(text)) return { to: 'address', address: text }
-  return ADDRESS_BAR.test(control?.label ?? '') ? { to: 'search', text } : { to: 'page', address: page, text }
+  const label = control?.label ?? ''
+  const isAddressBar = ADDRESS_BAR.test(label)
+  // A link that is typed into a page's own field goes to that page.
+  if (webAddress(text) && (isAddressBar || !label)) return { to: 'address', address: text }
+  return isAddressBar ? { to: 'search', text } : { to: 'page', address: page, text }
 }

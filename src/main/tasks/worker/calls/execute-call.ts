@@ -123,6 +123,8 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
       options.gate?.(name, input)
       const line = activityLine(call)
       if (line) options.activity?.(line)
+      // The card of a write shows what it sends.
+      if ((service || name === 'call_tool') && tool.isReadOnly(input)) await options.holdAddresses?.(input)
       const output = await tool.run(input, {
         signal,
         approvals,
