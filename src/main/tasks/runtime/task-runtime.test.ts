@@ -118,7 +118,7 @@ it('explains why a command in its terminal has failed', async () => {
   }
 })
 
-it("leaves the stash alone that a copy shares with the user's repository", async () => {
+it("changes nothing that a copy shares with the user's repository", async () => {
   const { open, started } = setUp()
   const runtime = await open()
   for (const [command, ...args] of [
@@ -126,11 +126,17 @@ it("leaves the stash alone that a copy shares with the user's repository", async
     ['/usr/bin/git', '-C', 'web', 'stash', 'pop'],
     ['bash', '-lc', 'git stash -u && npm test'],
     ['sh', '-c', 'npm test; git stash pop'],
+    ['git', 'config', 'user.email', 'worker@example.com'],
+    ['git', 'branch', '-m', 'main', 'old'],
   ] as const)
-    await expect(runtime.run(command, args, { signal })).rejects.toThrow('shares the stash')
-  await runtime.run('git', ['stash', 'list'], { signal })
-  await runtime.run('git', ['commit', '-m', 'Explain git stash'], { signal })
-  expect(started).toHaveLength(2)
+    await expect(runtime.run(command, args, { signal })).rejects.toThrow('Not run: this copy shares')
+  for (const args of [
+    ['stash', 'list'],
+    ['config', 'user.email'],
+    ['commit', '-m', 'Explain git stash'],
+  ])
+    await runtime.run('git', args, { signal })
+  expect(started).toHaveLength(3)
 })
 
 it('lists its commands with the end of their output only', async () => {

@@ -129,6 +129,7 @@ export class TaskRuntime {
     })
     this.#commands = createTaskCommands({
       processes: this.#processes,
+      sharesRepository: workspace.contract?.kind !== 'folder',
       ownDependencies: () => deps.copies.ownDependencies(this.#workspace),
       approvals: this.approvals,
       policy: deps.policy,
