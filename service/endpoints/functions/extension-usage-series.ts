@@ -7,8 +7,8 @@ import { json, readJson, signedIn } from '../../http/endpoint.ts'
 
 const DAY_MS = 86_400_000
 
-/** The kind of use that each mode of a task counts as. */
-const KINDS: Record<string, 'explain' | 'action'> = { answer: 'explain', teach: 'explain', act: 'action' }
+/** The modes of a task that count as explanations. Every other one is an action. */
+const EXPLAINS = ['answer', 'teach']
 
 interface CountRow {
   date: string
@@ -33,8 +33,7 @@ export const POST = signedIn((call, { sql }) => {
     const day = series.get(date) ?? { date, ...none }
     series.set(date, day)
     day[name === 'desktop_task_completed' ? 'completed' : 'failed'] += count
-    const kind = KINDS[mode ?? '']
-    if (kind) day[kind] += count
+    day[EXPLAINS.includes(mode ?? '') ? 'explain' : 'action'] += count
   }
   return json({ ok: true, days: [...series.values()] } satisfies UsageSeriesReply)
 })

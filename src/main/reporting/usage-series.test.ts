@@ -26,7 +26,7 @@ test('counts the tasks of the signed-in user by day', async () => {
   for (const email of ['bob@example.com', 'ada@example.com']) {
     await service.signUp(email)
     await auth.signInWithPassword(email, PASSWORD)
-    for (const mode of ['teach', 'act', 'act']) await reports.reportTask('desktop_task_completed', { mode })
+    for (const mode of ['teach', 'act', 'other']) await reports.reportTask('desktop_task_completed', { mode })
     await reports.reportTask('desktop_task_failed', { mode: 'act' })
     await soon(async () => (await series()).days[0]).toMatchObject({ completed: 3, failed: 1 })
   }

@@ -2,10 +2,10 @@ import { USAGE_TYPES, type UsageType } from '../../../../shared/backend/protocol
 import styles from './usage.module.css'
 import { bucketTotal, type DayBucket } from './usage-series.ts'
 
-export const TYPE_LABELS: Record<UsageType, string> = {
+const TYPE_LABELS: Record<UsageType, string> = {
   explain: 'Answers',
   enhance: 'Better prompts',
-  action: 'Actions',
+  action: 'Tasks',
   plan: 'Plans',
   prompt: 'Prompts',
 }

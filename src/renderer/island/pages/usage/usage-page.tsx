@@ -37,7 +37,7 @@ function Charts({ series }: { series: UsageDay[] }) {
             <span className={text.note}>
               {hovered
                 ? `${hovered.label}: ${countOf(hovered.value, 'ask')}`
-                : `asks, ${done} done and ${failed} not done`}
+                : `${done + failed === 1 ? 'ask' : 'asks'}, ${done} done and ${failed} not done`}
             </span>
           </p>
           <ActivityGraph points={points} days={USAGE_DAYS} hovered={hovered?.date} onHover={setHovered} />
