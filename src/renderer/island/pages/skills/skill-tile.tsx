@@ -3,6 +3,7 @@ import type { ListedSkill } from '../../../../shared/ipc/skills.ts'
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { Switch } from '../../../ui/glass/controls/switch.tsx'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
+import { focusNextEntry } from '../entries/focus-next-entry.ts'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
 import { type SkillEdit, SkillEditor } from './skill-editor.tsx'
 import { SkillText } from './skill-text.tsx'
@@ -30,6 +31,7 @@ export function SkillTile({ skill, list, isOpen, onToggle, edit, setEdit }: Skil
     const reply = await window.jarn.deleteSkill(id)
     if (!reply.ok) throw new Error(reply.error)
     trackTyped('skill_deleted')
+    focusNextEntry(face.current)
     list.remove(id)
   }
 
@@ -60,8 +62,8 @@ export function SkillTile({ skill, list, isOpen, onToggle, edit, setEdit }: Skil
   }
 
   return (
-    <li>
-      <div className={styles.tile} data-paused={status === 'paused'} data-open={isOpen}>
+    <li data-open={isOpen}>
+      <div className={styles.tile} data-paused={status === 'paused'}>
         <BareButton
           ref={face}
           className={styles.face}

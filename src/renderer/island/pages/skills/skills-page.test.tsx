@@ -118,7 +118,7 @@ test('takes a refused switch back, and keeps an edit that was not saved', async 
   await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Bills')
 })
 
-test('deletes a skill only after a yes', async () => {
+test('deletes a skill only after a yes, and moves the focus to the next one', async () => {
   const main = await openSkills([skill('Invoices'), skill('Letters')])
   main.answer(memory, SKILLS_IPC.remove, () => ({ ok: true }))
   await button('Invoices').click()
@@ -127,4 +127,5 @@ test('deletes a skill only after a yes', async () => {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await soon(() => main.calls(memory, SKILLS_IPC.remove)).toEqual([[{ id: 'Invoices' }]])
   await expect.element(page.getByRole('switch', { name: 'Invoices' })).not.toBeInTheDocument()
+  await expect.element(button('Letters')).toHaveFocus()
 })
