@@ -1,4 +1,4 @@
-import { readFileSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { moveAside, writeFileAtomicSync } from '../../storage/atomic-files.ts'
@@ -75,7 +75,8 @@ export class BackgroundProjectRegistry {
     const { os } = this.#deps
     if (typeof path !== 'string' || path.length > PATH_CHARS || !os.path.isAbsolute(path))
       throw new Error('Choose an absolute project folder.')
-    const projectPath = realpathSync(path)
+    const projectPath = existsSync(path) && realpathSync(path)
+    if (!projectPath) throw new Error('There is no folder at that path.')
     if (!statSync(projectPath).isDirectory()) throw new Error('The project path must be a directory.')
     return { projectPath, projectName: os.path.basename(projectPath) || projectPath }
   }

@@ -52,7 +52,7 @@ function SessionFacts({ session }: { session: WorkSession }) {
         <span title={`${memories} new ${memories === 1 ? 'memory' : 'memories'}`}>✦ {memories}</span>
       )}
       {session.turnCount > 1 && <span>{session.turnCount} turns</span>}
-      {lastAt > 0 && <time title={new Date(lastAt).toLocaleString()}>{relTime(lastAt)}</time>}
+      {lastAt > 0 && <time>{relTime(lastAt)}</time>}
     </span>
   )
 }
