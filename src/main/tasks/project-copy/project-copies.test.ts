@@ -54,6 +54,7 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
     'secret.md': lines(),
     'gone.txt': 'gone\n',
     'old name.txt': lines([1, 'a name']),
+    tool: 'a file\n',
     '.gitattributes': '*.md diff=upper\nwindows.txt eol=crlf\n',
   })
   symlinkSync('alt.txt', join(root, 'link'))
@@ -68,7 +69,12 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
     'core.quotePath': 'true',
   }))
     git('config', '--global', key, value)
-  writeFiles(root, { 'Übung (1).txt': lines([1, 'my edit']), 'new.txt': 'my new file\n' })
+  unlinkSync(join(root, 'tool'))
+  writeFiles(root, {
+    'Übung (1).txt': lines([1, 'my edit']),
+    'new.txt': 'my new file\n',
+    'tool/run.txt': 'a folder now\n',
+  })
   const before = filesBelow(root)
 
   const workspace = await copies.create(root, folder)
@@ -108,8 +114,14 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
 })
 
 it('undoes a change after the copy is gone, and keeps what the user has edited since', async () => {
-  const { root, folder, copies, prune } = setUp({ 'Größe.txt': latin1(lines([1, 'Maß'])), 'b.txt': lines() })
+  const { root, folder, copies, prune } = setUp({
+    'Größe.txt': latin1(lines([1, 'Maß'])),
+    'b.txt': lines(),
+    tool: 'a file\n',
+  })
   const workspace = await copies.create(root, folder)
+  unlinkSync(join(workspace.path, 'tool'))
+  writeFiles(workspace.path, { 'tool/run.txt': 'a folder now\n' })
   writeFiles(workspace.path, { 'Größe.txt': latin1(lines([1, 'Maß'], [4, 'task'])), 'added/c.txt': 'task\n' })
   await copies.apply(workspace, folder)
   expect(await prune(workspace)).toEqual([{ id: 'task-1', patch: join(folder, 'changes.patch') }])
@@ -120,6 +132,7 @@ it('undoes a change after the copy is gone, and keeps what the user has edited s
   expect(filesBelow(root)).toEqual({
     'Größe.txt': lines([1, 'Maß'], [6, 'für mich']),
     'b.txt': lines(),
+    tool: 'a file\n',
   })
   expect(existsSync(join(root, 'added'))).toBe(false)
 })

@@ -104,7 +104,7 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     const open = await openInApps(
       os,
       paths.map((name) => join(sourceRoot, name)),
-    )
+    ).catch(() => [])
     const kept = keptVersions(folder)
     await kept.clear()
     await kept.keep('before', sourceRoot, paths)

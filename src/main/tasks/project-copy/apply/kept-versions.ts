@@ -32,7 +32,7 @@ async function removeEmptyFolders(root: string, path: string): Promise<void> {
 export async function writeVersion(path: string, version: Version): Promise<void> {
   const now = await lstat(path).catch(() => null)
   // An existing file is written in place, because an editor or a hard link may hold it.
-  if (!version || version.isLink || !now?.isFile()) await rm(path, { force: true })
+  if (now && (!version || version.isLink || !now.isFile())) await rm(path, { force: true })
   if (!version) return
   await mkdir(dirname(path), { recursive: true })
   if (version.isLink) return symlink(version.bytes.toString(), path)
@@ -40,11 +40,15 @@ export async function writeVersion(path: string, version: Version): Promise<void
   await chmod(path, version.mode)
 }
 
+/** A folder is empty before a file takes its name. */
+const removalsFirst = (versions: ReadonlyMap<string, Version>): [path: string, version: Version][] =>
+  [...versions].sort(([, a], [, b]) => Number(a !== null) - Number(b !== null))
+
 /** Writes the versions below a folder, or leaves every file as it was. */
 export async function writeAll(root: string, versions: ReadonlyMap<string, Version>): Promise<void> {
   const earlier = new Map<string, Version>()
   try {
-    for (const [path, version] of versions) {
+    for (const [path, version] of removalsFirst(versions)) {
       const current = await readVersion(join(root, path))
       if (isSameVersion(current, version)) continue
       earlier.set(path, current)
@@ -52,7 +56,10 @@ export async function writeAll(root: string, versions: ReadonlyMap<string, Versi
       if (!version) await removeEmptyFolders(root, path)
     }
   } catch (error) {
-    for (const [path, version] of earlier) await writeVersion(join(root, path), version)
+    for (const [path, version] of removalsFirst(earlier)) {
+      await writeVersion(join(root, path), version)
+      if (!version) await removeEmptyFolders(root, path)
+    }
     throw error
   }
 }

@@ -24,6 +24,10 @@ const JARN = {
   GIT_COMMITTER_EMAIL: 'jarn@localhost',
 }
 
+/** False for a link to a folder. */
+const isOwnFolder = async (path: string): Promise<boolean> =>
+  (await lstat(path).catch(() => null))?.isDirectory() === true
+
 export interface CreateCopyDeps {
   git: RunGit
   homeFolder: string
@@ -111,7 +115,8 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
         const { size } = found
         const fits = budget.isFull ? budget.skip(path, size, 'budget') : budget.takesFile(path, size)
         if (!fits) continue
-      } else if (!found) await rm(join(copy, path), { recursive: true, force: true })
+      } else if (!found || (found.isDirectory() && !(await isOwnFolder(join(copy, path)))))
+        await rm(join(copy, path), { recursive: true, force: true })
       // A folder in place of a file is a submodule, or holds new files that have rows of their own.
       if (found && !found.isDirectory()) copied.push(path)
       count++
