@@ -354,7 +354,8 @@ it('finds a repository that was renamed, and says how far it has moved on', asyn
   git('commit', '-qam', 'Mine')
   const moved = join(home, 'store')
   renameSync(root, moved)
-  await expect(copies.apply(workspace, folder)).rejects.toThrow('Your project is not in')
+  for (const needsProject of [copies.diff, copies.apply])
+    await expect(needsProject(workspace, folder)).rejects.toThrow('Your project is not in')
   const found = await copies.relocate(workspace)
   expect(found).toMatchObject({ sourceRoot: moved, sourcePath: moved, contract: { source: moved } })
   expect(await copies.baseNote(found!, folder)).toMatch(

@@ -9,7 +9,7 @@ import { type CreateCopyDeps, createCopyBuilder } from './create/create-copy.ts'
 import { createPatches } from './patch/write-patch.ts'
 import { createLocks } from './project-lock.ts'
 import { createPrune } from './prune.ts'
-import { relocate } from './relocate.ts'
+import { relocate, requireProject } from './relocate.ts'
 
 interface ProjectCopiesDeps extends Omit<CreateCopyDeps, 'git' | 'homeFolder'> {
   os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>
@@ -28,7 +28,15 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
   return {
     create: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
     ownDependencies: ({ path }) => ownLinkedDependencies(os, path),
-    diff: patches.write,
+    async diff(workspace, folder) {
+      try {
+        return await patches.write(workspace, folder)
+      } catch (error) {
+        // The copy of a repository needs it.
+        await requireProject(workspace)
+        throw error
+      }
+    },
     hasChanges: patches.hasChanges,
     apply,
     undo,

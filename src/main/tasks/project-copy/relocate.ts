@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
 import { isFolder } from './patch/write-patch.ts'
+import { NothingAppliedError } from './refusals.ts'
 
 const CANDIDATES_MAX = 400
 
@@ -30,6 +31,17 @@ async function candidates(oldRoot: string): Promise<string[]> {
     found.push(...(await foldersIn(folder)))
   }
   return found
+}
+
+/** Returns the project's real path. Throws one sentence for the user when nothing is there. */
+export async function requireProject({ sourceRoot }: Pick<TaskWorkspace, 'sourceRoot'>): Promise<string> {
+  try {
+    return await realpath(sourceRoot)
+  } catch {
+    throw new NothingAppliedError(
+      `Your project is not in ${sourceRoot} any more. Move it back there, then try again.`,
+    )
+  }
 }
 
 /** Finds a repository that was renamed or moved nearby, by its record of the private copy. Null when it has not moved. */

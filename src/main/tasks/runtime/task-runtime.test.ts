@@ -232,8 +232,11 @@ it('reviews and applies the changes, and shows a moved project', async () => {
   const relocate = vi.fn(deps.copies.relocate)
   const { open, stored } = setUp({ copies: { ...deps.copies, relocate } })
   const runtime = await open()
+  const renamed = { ...runtime.workspace, sourcePath: scratchFolder() }
+  relocate.mockResolvedValueOnce(renamed)
   expect(await runtime.control('review', {})).toMatchObject({ text: 'a change' })
-  const moved = { ...runtime.workspace, sourcePath: scratchFolder() }
+  expect(runtime.workspace).toBe(renamed)
+  const moved = { ...renamed, sourcePath: scratchFolder() }
   relocate.mockResolvedValueOnce(moved)
   expect(await runtime.control('apply', {})).toEqual({ applied: true, relocated: moved.sourcePath })
   expect(stored().workspace.sourcePath).toBe(moved.sourcePath)

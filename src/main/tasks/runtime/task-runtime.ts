@@ -254,6 +254,7 @@ export class TaskRuntime {
     if (crew && ['review', 'apply', 'undo'].includes(action)) throw new Error(CREW_REFUSAL)
     switch (action) {
       case 'review': {
+        await this.#relocated()
         const path = await copies.diff(this.#workspace, folder)
         return { path, text: readFileSync(path, 'utf8').slice(0, REVIEW_CHARS) }
       }

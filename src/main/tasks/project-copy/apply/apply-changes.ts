@@ -1,4 +1,4 @@
-import { copyFile, readFile, realpath } from 'node:fs/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -8,6 +8,7 @@ import { changedPaths, readPatch } from '../patch/read-patch.ts'
 import type { Patches } from '../patch/write-patch.ts'
 import type { WithLock } from '../project-lock.ts'
 import { NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
+import { requireProject } from '../relocate.ts'
 import { conflictingFiles } from './conflicts.ts'
 import { keptVersions, readVersion, type Version, writeAll } from './kept-versions.ts'
 import { mergedVersions } from './merged-versions.ts'
@@ -138,11 +139,7 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
   const locked =
     <Result>(work: (workspace: TaskWorkspace, folder: string) => Promise<Result>) =>
     async (workspace: TaskWorkspace, folder: string): Promise<Result> => {
-      const project = await realpath(workspace.sourceRoot).catch(() => null)
-      if (!project)
-        throw new NothingAppliedError(
-          `Your project is not in ${workspace.sourceRoot} any more. Move it back there, then try again.`,
-        )
+      const project = await requireProject(workspace)
       return withLock(project, () => work(workspace, folder))
     }
 
