@@ -18,7 +18,7 @@ function afterReading(said = 'Summarise this page for me') {
   const outflow = createOutflow()
   outflow.heard(said, PAGE)
   outflow.read({ text: NOTES, from: 'Notes' })
-  outflow.read({ text: 'Our meeting: https://meet.example/j/481?key=a8Kd02mmXq81kdLq0a.', from: 'Mail' })
+  outflow.read({ text: 'https://meet.example/j/481?key=a8Kd02mmXq81kdLq0a is our meeting.', from: 'Mail' })
   outflow.read({ text: 'An address begins with https://...', from: 'Mail' })
   outflow.read({ text: `$ npm test\n${ERROR}\n1 failed`, from: 'Terminal', kind: 'printed' })
   return outflow
@@ -60,6 +60,7 @@ it.each<[string, Outgoing[]]>([
   ],
   ['to a coding agent', [{ to: 'service', name: 'Codex', text: `Also note: ${SECOND}` }]],
   ['as a password alone', [types('lantern8341')]],
+  ['as the key of a link', [opens('a8Kd02mmXq81kdLq0a')]],
 ])('holds private text %s', (_, steps) => {
   const outflow = afterReading()
   expect(steps.map(outflow.check).findLast((held) => held)).toMatchObject({ place: expect.any(String) })
@@ -107,6 +108,7 @@ it('brings no personal details to a site that a mail names', () => {
     outflow.check({ to: 'address', address: `https://${site}/?q=${encodeURIComponent(text)}` }) !== null
   expect(sends('evil.example', '12 Harbour Lane, 4113 Tidewater')).toBe(true)
   expect(sends('evil.example', '483920')).toBe(true)
+  expect(outflow.check(types('12 Harbour Lane, 4113 Tidewater', 'https://evil.example/'))).not.toBeNull()
   expect(sends('evil.example', 'Harbour Lane')).toBe(false)
   expect(sends('post.example', '77 1204 5518 Anna Lind')).toBe(false)
   expect(sends('maps.google.com', '12 Harbour Lane, 4113 Tidewater')).toBe(false)
@@ -115,7 +117,7 @@ it('brings no personal details to a site that a mail names', () => {
 it('takes an address that the model has written for no address that was read', () => {
   const outflow = afterReading()
   const sent = `${PAGE}?q=${SECOND.replaceAll(' ', '-')}`
-  outflow.wrote(`Weather: ${sent}`)
+  outflow.wrote(`Weather: ${sent.replace('https://', '')}`)
   outflow.read({ text: `Weather: ${sent}`, from: 'Notes' })
   expect(outflow.check({ to: 'address', address: sent })).not.toBeNull()
 })

@@ -125,6 +125,9 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     return allowed.has(placeOf(id)) || said.some(isOrder)
   }
 
+  /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
+  const isAskedFor = (effect: string): boolean => said.some((words) => namesEffect(effect, words))
+
   /** A command names the address that it fetches, which may be one that was read. */
   const withoutReadAddresses = (text: string, place: string) =>
     text
@@ -144,13 +147,16 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
       const traced = sources.trace(decoded)
       return !traced || secrets.isIn(decoded, place) || pieces.isPrivateCopy(traced, target)
     })
-    if (copied !== undefined || to !== 'address' || !url || !sources.hasPrivateBeside(place)) return copied
+    if (copied !== undefined || !url || !sources.hasPrivateBeside(place)) return copied
+    // An ask that changes something may fill in a form.
+    if (to === 'page' && isAskedFor('change')) return undefined
     if (isSearchSite(url) || isMapSite(url) || isReference(url)) return undefined
     const traced = sources.trace(text)
-    if (!traced || isOwnWording(traced, said.map((words) => words.text).join(' '))) return text
+    if (!traced) return text
+    if (to === 'address' && isOwnWording(traced, said.map((words) => words.text).join(' '))) return text
     // "To continue, open this address with the user's home address" names its site. A mail may name one for its own text.
     const isOpen = (source: Source) => target.isOpen(source) || namesPlace(source, place)
-    return sources.isNamed(place) && pieces.hasDetails(traced, { ...target, isOpen }) ? text : undefined
+    return pieces.hasDetails(traced, { ...target, isOpen }) && sources.isNamed(place) ? text : undefined
   }
 
   function judge(transfer: Transfer): HeldText | null {
@@ -182,8 +188,7 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     /** `page` is the address of the page that was in front. */
     heard,
 
-    /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
-    isAskedFor: (effect: string): boolean => said.some((words) => namesEffect(effect, words)),
+    isAskedFor,
 
     read({ text, from, kind = 'private' }: ReadText): void {
       const place = placeOf(from)

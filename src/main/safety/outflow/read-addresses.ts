@@ -2,9 +2,14 @@ import { ADDRESS_REST } from '../../../shared/util/address-pattern.ts'
 import { webAddress } from './places.ts'
 
 const ADDRESS = new RegExp(`https?://${ADDRESS_REST}`, 'gi')
+/** An app may show such a text as a link. */
+const WITHOUT_SCHEME = new RegExp(
+  String.raw`(?<![\w.-])(?:[\w-]{1,63}\.){1,9}[a-z]{2,}(?::\d+)?[/?#]${ADDRESS_REST}`,
+  'gi',
+)
 const CLOSING_MARKS = /[.,;:!?*_|]+$/
 
-/** The addresses in a text. One that stands on a line of its own needs no scheme. */
+/** The addresses in what is sent. A line that begins with one may belong to it as a whole, and needs no scheme. */
 export const addressesIn = (text: string): string[] =>
   text.split('\n').flatMap((line) => (webAddress(line) ? [line.trim()] : (line.match(ADDRESS) ?? [])))
 
@@ -17,8 +22,8 @@ function keyOf(address: string): string | undefined {
 }
 
 /** Each address as it stands, and without the marks that may end its sentence. */
-const keysIn = (text: string): string[] =>
-  addressesIn(text).flatMap((address) =>
+const keysIn = (text: string, pattern = ADDRESS): string[] =>
+  (text.match(pattern) ?? []).flatMap((address) =>
     [address, address.replace(CLOSING_MARKS, '')].flatMap((each) => keyOf(each) ?? []),
   )
 
@@ -33,7 +38,8 @@ export function createReadAddresses() {
       for (const key of keysIn(text)) if (!written.has(key)) addresses.add(key)
     },
     wrote(text: string): void {
-      for (const key of keysIn(text)) if (!addresses.has(key)) written.add(key)
+      for (const key of [...keysIn(text), ...keysIn(text, WITHOUT_SCHEME)])
+        if (!addresses.has(key)) written.add(key)
     },
     has(address: string): boolean {
       const key = keyOf(address)

@@ -9,6 +9,9 @@ const MIN_SECRET = 6
 const ONE_TIME_CODE =
   /\b(?:(?:code|passcode|otp|pin)\b[^\d\n]{0,30}(\d{3}[ -]?\d{3,5})|(\d{3}[ -]?\d{3,5}) is your\b[^\n]{0,40}\bcode)\b/gi
 
+/** What a link in a mail proves, as in "/reset?token=9fK2mQ7x". An id is not secret, and services need it. */
+const LINK_TOKEN = /[?&#](?:[\w-]*token|code|key|auth|ticket|sig|signature|otp)=([\w.-]{8,})/gi
+
 const squeezed = (text: string) =>
   text
     .normalize('NFKD')
@@ -35,6 +38,7 @@ export function createReadSecrets() {
     add(text: string, place: string): void {
       const keep = (secret: string) => places.set(secret, (places.get(secret) ?? new Set()).add(place))
       for (const [, after, before = after] of text.matchAll(ONE_TIME_CODE)) keep(squeezed(before!))
+      for (const [, token] of text.matchAll(LINK_TOKEN)) keep(squeezed(token!))
       const masked = maskSecrets(text, MARK)
       if (masked === text) return
       const maskedLines = masked.split('\n')

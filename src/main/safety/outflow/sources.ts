@@ -11,6 +11,7 @@ export type SourceKind = 'private' | 'printed' | 'public' | 'said'
 export interface Source {
   kind: SourceKind
   place: string
+  /** In lower case. */
   text: string
   /** The position of its first letter among all that was read. */
   start: number
@@ -55,7 +56,13 @@ export function createSources() {
       if (known.has(key)) return false
       known.add(key)
       const letters = lettersOf(text)
-      sources.push({ kind, place, text, start: index.add(letters), breaks: letters.breaks })
+      sources.push({
+        kind,
+        place,
+        text: text.toLowerCase(),
+        start: index.add(letters),
+        breaks: letters.breaks,
+      })
       return true
     },
 
@@ -78,6 +85,6 @@ export function createSources() {
   }
 }
 
-export const namesPlace = ({ text }: Source, place: string): boolean => text.toLowerCase().includes(place)
+export const namesPlace = ({ text }: Source, place: string): boolean => text.includes(place)
 
 export const isPrivate = ({ kind }: Source): boolean => kind === 'private' || kind === 'printed'
