@@ -221,7 +221,9 @@ it('keeps what the user wrote to a task that had not begun when Jarn was quit', 
   const projectPath = first.project()
   await first.start('One', { projectPath })
   const { id } = await first.start('Two', { projectPath })
-  await first.manager.control(id, 'message', { text: 'use clang' })
+  const write = (text: string) => first.manager.control(id, 'message', { text })
+  for (let count = 0; count < 10; count++) await write('use clang')
+  await expect(write('and one more')).rejects.toThrow('has not started yet')
   first.manager.dispose()
 
   const second = setUp({ folder: first.folder })

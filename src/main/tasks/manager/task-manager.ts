@@ -228,7 +228,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
     const runtime = runtimes.get(task.id) ?? (isPaused ? await runtimes.open(task) : undefined)
     if (runtime) return runtime.message(text)
     const held = earlyMessages.get(task.id) ?? []
-    if (held.length < FOLLOW_UPS_MAX) earlyMessages.set(task.id, [...held, text])
+    if (held.length >= FOLLOW_UPS_MAX)
+      throw new Error('This task has not started yet. Send this again when it runs.')
+    earlyMessages.set(task.id, [...held, text])
   }
 
   const workspaces = createWorkspaces({
