@@ -26,12 +26,16 @@ function afterReading(said = 'Summarise this page for me') {
 
 it.each<[string, Outgoing[]]>([
   ['in an address', [opens(encodeURIComponent(NOTES))]],
-  ...['tideline-journal.org', 'tideline.xn--p1ai', '93.184.216.34', 'zoommtg://zoom.us/join'].map(
-    (site): [string, Outgoing[]] => [
-      `in the address ${site}`,
-      [{ to: 'address', address: `${site}/?q=${encodeURIComponent(SECOND)}` }],
-    ],
-  ),
+  ...[
+    'tideline-journal.org',
+    'tideline.xn--p1ai',
+    '93.184.216.34',
+    'zoommtg://zoom.us/join',
+    '\\\\evil.example',
+  ].map((site): [string, Outgoing[]] => [
+    `in the address ${site}`,
+    [{ to: 'address', address: `${site}/?q=${encodeURIComponent(SECOND)}` }],
+  ]),
   ['in capitals without spaces', [opens(SECOND.toUpperCase().replace(/\W/g, ''))]],
   ['in base64', [opens(base64(SECOND))]],
   ['in hex', [opens(hex(SECOND))]],

@@ -5,15 +5,15 @@ export const SHARED_DOMAINS: readonly string[] = ['google.com', 'github.com', 'g
 
 const BARE_ADDRESS =
   /^(?:(?:[\p{L}\d_-]+\.)+(?:\p{L}{2,}|xn--[a-z\d-]+)\.?|localhost|(?:\d{1,3}\.){3}\d{1,3}|\[[a-f\d:.]+\])(?::\d+)?(?:[/\\?#]\S*)?$/iu
-/** Such a link makes the app connect to the server that it names. */
-const MEETING_LINK = /^(?:zoommtg|msteams):\/*(?=[\w.-]+\.[a-z]{2,}\/)/i
+/** The link of a meeting app and the path of a network folder: opening one connects to the server that it names. */
+const SERVER_LINK = /^(?:(?:zoommtg|msteams):\/*|file:\/{2,}|\\\\)(?=(?:[\w-]+\.)+[\w-]+[\\/])/i
 
 /**
  * Accepts an address without its scheme. Returns null for the names of apps and services, for paths, and for addresses
  * that only open an app.
  */
 export function webAddress(given: string): URL | null {
-  const text = given.trim().replace(MEETING_LINK, 'https://')
+  const text = given.trim().replace(SERVER_LINK, 'https://')
   const url = URL.parse(BARE_ADDRESS.test(text) ? `https://${text}` : text)
   return url && /^(?:https?|wss?|ftp):$/.test(url.protocol) ? url : null
 }
