@@ -6,6 +6,8 @@ import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
 import { nearScore } from '../agent/names/near-names.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
+import { createWebSearch } from '../agent/tools/service/web-search.ts'
+import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -446,6 +448,7 @@ export function installAreas(deps: AreasDeps) {
       places,
       spokenOutcomeOf,
       connectedServices: createConnectedServices(connectors.host),
+      searchWeb: createWebSearch(createCallAsUser(backend.access)),
     },
     neighbours: {
       start: { ...skills, observedOwner: () => null },

@@ -68,6 +68,7 @@ async function setUp() {
         hostGrants: () => [],
       },
       projectSecrets: () => (text) => text,
+      searchWeb: async ({ query }) => `found ${query}`,
       spokenOutcomeOf: ({ summary }) => summary,
       commandSteps: {} as never,
       killAll: () => 0,

@@ -30,6 +30,7 @@ type TaskParts = Pick<
   | 'runtime'
   | 'createTools'
   | 'connectedServices'
+  | 'searchWeb'
   | 'inputs'
   | 'places'
   | 'projectSecrets'

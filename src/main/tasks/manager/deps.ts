@@ -1,6 +1,7 @@
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { MemoryQuery, RetrievedMemory } from '../../../shared/memory/retrieval.ts'
 import type { BackgroundTask, TaskPlanStep, TaskSource } from '../../../shared/tasks/task.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import type { StepRunnerDeps } from '../commands/run-step.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
@@ -72,6 +73,8 @@ export interface TaskManagerDeps {
   createTools: CreateWorkerTools
   /** The connected services that a task may use. */
   connectedServices?(task: BackgroundTask): Promise<ConnectedServices | undefined>
+  /** Searches the public web. Rejects with a sentence for the model. */
+  searchWeb(input: JsonObject, signal: AbortSignal): Promise<string>
   inputs: TaskInputs
   places: TaskPlaces
   mailbox: TaskMailboxAccess

@@ -2,10 +2,12 @@ import { join } from 'node:path'
 import { formatMemoryReference } from '../../../shared/memory/reference.ts'
 import type { BackgroundTask, HeldCommand } from '../../../shared/tasks/task.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
+import { textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { SOURCES_FOLDER } from '../contract/project-copies.ts'
+import type { WorkerTool } from '../contract/worker-tool.ts'
 import { endedRun } from '../records/run-record.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
@@ -164,6 +166,14 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     }
   }
 
+  const webSearch = (runtime: TaskRuntime): WorkerTool => ({
+    isReadOnly: () => true,
+    async run(input, { signal }) {
+      await runtime.privateTexts.holdSearch(textOr(input.query, ''))
+      return deps.searchWeb(input, signal)
+    },
+  })
+
   return async function runWorker(
     task: BackgroundTask,
     runtime: TaskRuntime,
@@ -199,7 +209,13 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         checkpoint,
         turn: deps.turn,
         signal,
-        tools: { ...tools, ...runtime.tools, ...plan.tools, ...connected?.finders },
+        tools: {
+          ...tools,
+          web_search: webSearch(runtime),
+          ...runtime.tools,
+          ...plan.tools,
+          ...connected?.finders,
+        },
         planNudge: plan.nudge,
         note: plan.note,
         connected,

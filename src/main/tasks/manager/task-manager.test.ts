@@ -87,6 +87,7 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
     environmentNote: async () => '',
     projectSecrets: () => (text) => text,
     redact: createRedact({ DEPLOY_TOKEN: 'hunter22' }),
+    searchWeb: async ({ query }) => `found ${query}`,
     spokenOutcomeOf: ({ summary }) => summary,
     stepRunner: {} as never,
   }

@@ -56,6 +56,15 @@ export function createPrivateTexts() {
       }
     },
 
+    /** The search service gets the query. */
+    async holdSearch(query: string): Promise<void> {
+      await indexWaiting()
+      if (outflow.check({ to: 'search', text: query }))
+        throw new Error(
+          'Not searched: the query holds text that was read on this computer. Search for a few key words instead of a whole sentence, and leave out private data.',
+        )
+    },
+
     allow: (line: string): void => outflow.allow({ to: 'command', line }),
   }
 }

@@ -98,6 +98,8 @@ it('asks before a command sends what the worker has read to another computer, al
   await expect(send(runtime, secret)).rejects.toMatchObject({
     decision: { verdict: 'ask', reason: expect.stringContaining('collector.example') },
   })
+  await expect(runtime.privateTexts.holdSearch(secret)).rejects.toThrow('key words')
+  await runtime.privateTexts.holdSearch('kettle launch')
   const result = { type: 'tool_result', tool_use_id: 'a', content: secret }
   await runtime.save(checkpoint({ messages: [{ role: 'user', content: [result] }] }))
   await expect(send(await open(), secret)).rejects.toThrow('that was read on this computer')
