@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { asObject } from '../../../shared/util/json.ts'
+import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
 
@@ -32,8 +32,11 @@ export function readTaskState(folder: string): TaskRuntimeState | null {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw error
   }
-  const state = asObject(JSON.parse(text))
-  if (!state) throw new Error('The saved checkpoint is not an object.')
+  let state: JsonObject | null = null
+  try {
+    state = asObject(JSON.parse(text))
+  } catch {}
+  if (!state) throw new Error("This task's saved state is damaged, so it cannot go on. Start the task again.")
   const { workspace, checkpoint, inbox, approvals } = state
   const texts = (list: unknown) =>
     (Array.isArray(list) ? list : []).filter((item): item is string => typeof item === 'string')
