@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { Secrets } from '../../../platform/secrets.ts'
 import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
@@ -35,7 +35,7 @@ const signedIn = (accessToken: string): SignedIn => ({
 })
 
 function setUp({ hasLocalSources = true } = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'connections-'))
+  const folder = tempFolder()
   const secrets = {
     available: vi.fn(() => true),
     // Not readable in the file, as with the system's own.
