@@ -9,6 +9,7 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import { createGitReads } from './git/git-reads.ts'
+import { isNamed, plainName } from './git/named-projects.ts'
 import { createRepositoryRoot, type GuardedFolders } from './git/repository-root.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
@@ -56,15 +57,25 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
     )
   })
 
+  const findProjects = (name: string) => registry.find(name, { extraRoots: commonProjectRoots(os) })
+
   return {
     guarded,
+    /** Returns the folder of the one project that has this name, and null when there is none or more than one. */
+    async findFolder(name: string): Promise<string | null> {
+      const found = await findProjects(name)
+      // A second clone has another folder name, but the same repository.
+      const byFolder = found.filter(({ projectName }) => plainName(projectName) === plainName(name))
+      const named = byFolder.length > 0 ? byFolder : found.filter((project) => isNamed(project, name))
+      return named.length === 1 ? named[0]!.projectPath : null
+    },
     /** Finds the repository that a project's name means, or the one that the user is working in. */
     findRoot: createRepositoryRoot({
       os,
       reads: createGitReads(createRunGit({ os, toolchain }), os.homeFolder),
       guarded,
       isBlockedPath: blockedFolders.isBlockedPath,
-      findProjects: (name) => registry.find(name, { extraRoots: commonProjectRoots(os) }),
+      findProjects,
     }),
   }
 }

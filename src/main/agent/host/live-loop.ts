@@ -145,7 +145,7 @@ export interface LiveLoopParams {
     liveAgentSessions(): ReadAgentSession[]
   }
   terminals: Terminals
-  projects: Pick<Projects, 'guarded' | 'findRoot'>
+  projects: Pick<Projects, 'guarded' | 'findRoot' | 'findFolder'>
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
@@ -382,6 +382,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     delegate: delegateTool({
       home: os.homeFolder,
       projects: params.world.projects,
+      findFolder: params.projects.findFolder,
       startTask: params.startTask,
     }),
     guide: guideTool({

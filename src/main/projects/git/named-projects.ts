@@ -31,13 +31,21 @@ export function nameScore(asked: string, names: readonly string[]): number {
   return Math.max(0, ...scores)
 }
 
+/** Whether the project's folder, package or repository has exactly this name. */
+export function isNamed(
+  { projectName, packageName = '', remoteName = '' }: FoundProject,
+  name: string,
+): boolean {
+  const unscoped = packageName.replace(/^@[^/]+\//, '')
+  return [projectName, unscoped, remoteName].some((other) => plainName(other) === plainName(name))
+}
+
 /** The projects that the name can mean, the best first. */
 export function rankNamedProjects(name: string, found: readonly FoundProject[]): FoundProject[] {
-  const asked = plainName(name)
-  const rankOf = ({ projectName, packageName = '', remoteName = '' }: FoundProject): number => {
-    const unscoped = packageName.replace(/^@[^/]+\//, '')
-    if (plainName(projectName) === asked) return 0
-    if ([unscoped, remoteName].some((other) => plainName(other) === asked)) return 1
+  const rankOf = (project: FoundProject): number => {
+    const { projectName, packageName = '', remoteName = '' } = project
+    if (plainName(projectName) === plainName(name)) return 0
+    if (isNamed(project, name)) return 1
     return nameScore(name, [projectName, packageName, remoteName]) >= GOOD_SCORE ? 2 : 3
   }
   return found

@@ -10,6 +10,7 @@ function run(
   const tool = delegateTool({
     home: '/Users/ada',
     projects: () => [{ projectName: 'Web Shop', projectPath: '/code/shop' }],
+    findFolder: async (name) => (name === 'garden' ? '/code/garden' : null),
     startTask,
   })
   const step = { text: 'Fix the failing test.', input }
@@ -19,6 +20,7 @@ function run(
 
 it.each([
   ['web-shop', '/code/shop'],
+  ['garden', '/code/garden'],
   ['~/code/shop/', '/Users/ada/code/shop'],
   ['~', ''],
   [undefined, ''],

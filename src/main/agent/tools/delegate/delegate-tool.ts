@@ -12,6 +12,8 @@ const KNOWN_MAX = 8000
 interface DelegateDeps {
   home: string
   projects(): readonly { projectName: string; projectPath: string }[]
+  /** Looks on the disk for the one project of this name. */
+  findFolder(name: string): Promise<string | null>
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
 }
 
@@ -23,15 +25,16 @@ const failure = (error: string, out: string): ToolReceipt => ({
 })
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
-export function delegateTool({ home, projects, startTask }: DelegateDeps): LoopTool {
+export function delegateTool({ home, projects, findFolder, startTask }: DelegateDeps): LoopTool {
   /** Returns null for a name that is no project's. */
-  function folderOf(cwd: string): string | null {
+  async function folderOf(cwd: string): Promise<string | null> {
     const path = trimEndChars(cwd.startsWith('~') ? join(home, cwd.slice(1)) : cwd, '/\\')
     // The home folder is no project, and far too large to copy.
     if (!cwd || path === trimEndChars(home, '/\\')) return ''
     if (/^(?:\/|[a-z]:[\\/])/i.test(path)) return path
-    const name = normText(cwd.replace(/^project:/, ''))
-    return projects().find(({ projectName }) => normText(projectName) === name)?.projectPath ?? null
+    const name = cwd.replace(/^project:/, '')
+    const known = projects().find(({ projectName }) => normText(projectName) === normText(name))
+    return known?.projectPath ?? findFolder(name)
   }
 
   return {
@@ -40,7 +43,7 @@ export function delegateTool({ home, projects, startTask }: DelegateDeps): LoopT
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       const cwd = trimmedText(step.input.cwd)
-      const projectPath = folderOf(cwd)
+      const projectPath = await folderOf(cwd)
       if (projectPath === null)
         return failure(
           'unknown_project',
