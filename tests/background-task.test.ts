@@ -55,14 +55,16 @@ const statusOf = async (goal: string) => (await taskOf(goal))?.status
  * was pressed. Cards that come up meanwhile are closed. Returns "closed" when the island shows no panel.
  */
 const stepTowards = (goal: string, button: string) => `(() => {
-  const buttons = [...document.querySelectorAll('button:not([inert] *)')]
+  // The badge that opens the list can have the task's name.
+  const buttons = [...document.querySelectorAll('button:not([inert] *, [data-tour])')]
   const named = (text) => buttons.find((each) => text && (each.ariaLabel || each.innerText).includes(text))
   const [goal, button] = ${JSON.stringify([goal, button])}
   const page = document.querySelector('article')?.innerText
   const wanted = named(button)
   if (goal && page?.includes(goal)) {
-    wanted?.click()
-    return Boolean(wanted)
+    if (!wanted || wanted.matches(':disabled, [aria-disabled=true]')) return false
+    wanted.click()
+    return true
   }
   const list = document.querySelector('[data-tour=live][aria-expanded=false]')
   const next = named('Back to live projects') || named(goal) || list || (named('Open task') && named('Close'))
