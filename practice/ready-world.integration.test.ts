@@ -68,6 +68,10 @@ it('uses the configured model, hides its key from Jarn, and keeps the session wh
   expect(model.requests()).toMatchObject([{ ask: 'Hello', key: 'a-secret-key' }])
   expect(second.printed()).not.toMatch(/practice-script|a-secret-key/)
   // The Mac's screen may still be starting when the service answers.
-  const grants = () => Object.values(JSON.parse(readFileSync(join(folder, 'mac.json'), 'utf8')).permissions)
-  await soon(() => new Set(grants())).toEqual(new Set(['granted']))
+  const grants = () => JSON.parse(readFileSync(join(folder, 'mac.json'), 'utf8')).permissions
+  const granted = ['microphone', 'screen', 'accessibility', 'input', 'automation'].map((name) => [
+    name,
+    'granted',
+  ])
+  await soon(grants).toMatchObject(Object.fromEntries(granted))
 })

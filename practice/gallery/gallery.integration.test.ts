@@ -50,7 +50,9 @@ async function findFaults(axeSource: string): Promise<string[]> {
       (box) => box.scrollHeight > box.clientHeight + 1,
     )
     const card = document.querySelector('[data-answer]')?.getBoundingClientRect()
-    const clipped = [...document.querySelectorAll('[data-slot], [data-embed-kind]')].filter((widget) => {
+    // The track of a slider reaches past its ends.
+    const widgets = document.querySelectorAll('[data-slot]:not([data-slot=slider]), [data-embed-kind]')
+    const clipped = [...widgets].filter((widget) => {
       if (!card || !widget.closest('[data-scroller]')) return false
       const { left, right } = widget.getBoundingClientRect()
       return widget.scrollWidth > widget.clientWidth + 1 || left < card.left - 1 || right > card.right + 1
