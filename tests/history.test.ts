@@ -70,7 +70,8 @@ it('renames a workspace without its browser, and opens the rest', async () => {
   for (const name of ['Browser', 'Notes']) await jarn.person.call('openApp', { name })
   await openPage('Workspaces')
   await press('Save what is open now')
-  await soon(() => jarn.run('island.html', 'document.activeElement.tagName')).toBe('INPUT')
+  // Return saves once the open apps are listed.
+  await soon(jarn.island).toContain('Browser')
   await jarn.person.call('typeText', { text: 'Shop' })
   await keys('enter')
   await soon(jarn.island).toContain('1 workspace')

@@ -23,9 +23,19 @@ const DOMAIN_RE = new RegExp(
 )
 const WRITTEN_DOMAIN_RE = new RegExp(`\\b[a-z\\d]+(?:['’&][a-z\\d]+)+\\.(?:${TLD_ALT})\\b`, 'gi')
 const BROWSER = '(?:google |microsoft )?(?:chrome|safari|firefox|arc|brave|edge|opera)'
-/** An ask to go to a site whose name has several words. "Open Gmail and Amazon dot com" names two things. */
+/** Matches the words in any letter case, inside an expression in which other letters keep theirs. */
+const anyCase = (source: string) =>
+  source.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)
+const GO_TO = anyCase(
+  `(?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?(?!${BROWSER} )`,
+)
+const SITE_ENDING = anyCase(`(?: dot |\\.)(?:co(?: dot |\\.))?(?:${TLD_ALT})`)
+/**
+ * An ask to go to a site whose name has several words. "Open Gmail and Amazon dot com" names two things. Letter classes
+ * stand in place of "(?i:)", which in a process with many expressions has missed "Go" and "Visit".
+ */
 const SITE_ASK_RE = new RegExp(
-  `\\b((?i:(?:open(?: up)?|visit|(?:pull|bring) up|(?:go|navigate|take me) to) (?:the )?(?!${BROWSER} )))([A-Z][\\w'’&-]*(?: (?:of |& )?(?!Dot )[A-Z][\\w'’&-]*)+)((?i:(?: dot |\\.)(?:co(?: dot |\\.))?(?:${TLD_ALT})))\\b`,
+  `\\b(${GO_TO})([A-Z][\\w'’&-]*(?: (?:of |& )?(?!Dot )[A-Z][\\w'’&-]*)+)(${SITE_ENDING})\\b`,
   'g',
 )
 const FILE_NAME_RE = new RegExp(`(?<![\\w.-])([a-z\\d][\\w.-]*) dot (${EXT_ALT})\\b`, 'gi')

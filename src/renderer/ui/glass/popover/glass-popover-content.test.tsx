@@ -30,9 +30,10 @@ async function open() {
 
 it('grows out of its trigger, covers it, and gives it back', async () => {
   const draw = await open()
-  expect(draw).toHaveBeenCalled()
-  expect(panel()!.getBoundingClientRect().top).toBeCloseTo(trigger().getBoundingClientRect().top, 0)
-  expect(getComputedStyle(trigger()).opacity).toBe('0')
+  await soon(() => draw.mock.calls.length).toBeGreaterThan(0)
+  const above = () => trigger().getBoundingClientRect().top - panel()!.getBoundingClientRect().top
+  await soon(above).toBeCloseTo(0, 0)
+  await soon(() => getComputedStyle(trigger()).opacity).toBe('0')
   await userEvent.click(panel()!.querySelector('button')!)
   await soon(panel).toBeNull()
   await soon(() => getComputedStyle(trigger()).opacity).toBe('1')
