@@ -17,13 +17,17 @@ const WORKING: AgentSession = {
   projectPath: '/Users/ada/code/storefront',
   projectName: 'storefront',
   title: 'Fix the checkout totals',
+  model: 'Opus 4.1',
   hostApp: 'Terminal',
   state: 'working',
   question: null,
   currentTool: 'Edit src/cart/totals.ts',
+  firstUserAsk: 'Find out why the tax is added twice',
   lastUserAsk: 'Find out why the tax is added twice',
   lastMessage: '',
   doneSummary: '',
+  turnEnded: false,
+  startedAt: minutesAgo(9),
   recentActivity: [
     { at: minutesAgo(9), kind: 'tool', line: 'Grep addTax' },
     { at: minutesAgo(6), kind: 'tool', line: 'Read src/cart/totals.ts' },
@@ -32,6 +36,7 @@ const WORKING: AgentSession = {
   subagents: ['Read the tax rules', 'Check the fixtures', 'Search old orders', 'Write a test'].map(
     (label, index) => ({
       agentId: label,
+      toolUseId: '',
       label,
       state: index === 0 ? 'done' : 'working',
       currentTool: index === 1 ? 'Read fixtures/orders.json' : '',
@@ -50,7 +55,7 @@ const WAITING: AgentSession = {
   projectName: 'billing',
   title: undefined,
   state: 'awaiting_input',
-  question: { text: 'Run the migration now?' },
+  question: { text: 'Run the migration now?', options: [] },
   subagents: [],
   updatedAt: minutesAgo(12),
 }

@@ -1,4 +1,4 @@
-export type CodingAgent = 'claude-code' | 'codex'
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 
 type Texts = readonly unknown[]
 

@@ -1,6 +1,6 @@
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { isTerminalApp } from '../../../shared/workspaces/terminals.ts'
-import type { CodingAgent } from './coding-agent-text.ts'
 
 const AGENT_COMMANDS: Record<CodingAgent, RegExp> = {
   'claude-code': /(?:^|[\s/\\])claude(?:\.exe)?(?:[\s/]|$)/i,

@@ -1,4 +1,4 @@
-import type { CodingAgent } from './coding-agent-text.ts'
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import { codingAgentOfCommand } from './host-terminal.ts'
 import { isInteractiveShellComm, type ProcessReaders, type PsRow } from './processes.ts'
 

@@ -1,10 +1,7 @@
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import {
-  type CodingAgent,
-  codingAgentBusyInText,
-  codingAgentInText,
-} from '../../desktop/terminals/coding-agent-text.ts'
+import { codingAgentBusyInText, codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
 import { codingAgentInTerminals } from '../../desktop/terminals/host-terminal.ts'
 
 const BUSY_WAIT_MS = 12_000

@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
-import type { CodingAgent } from '../../desktop/terminals/coding-agent-text.ts'
 import { clipboardPipeText } from './clipboard-pipe.ts'
 import { createCommandLines, type HeldInput, type Hold, type JudgeCommand } from './command-lines.ts'
 import { type AgentWaitDeps, resolveHostedAgent, waitForAgentIdle } from './hosted-agent.ts'

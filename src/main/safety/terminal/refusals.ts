@@ -1,5 +1,5 @@
+import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
-import type { CodingAgent } from '../../desktop/terminals/coding-agent-text.ts'
 import type { ShellTab } from '../../desktop/terminals/tabs/shell-tabs.ts'
 
 const TERMINAL_INPUT_REFUSAL_PREFIX = 'terminal-input-refused:'

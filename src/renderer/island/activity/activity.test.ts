@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AgentSession, RunningTool } from '../../../shared/coding/live-work.ts'
+import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import type { BackgroundTask, TaskCrewLink } from '../../../shared/tasks/task.ts'
 import { sampleTask } from '../tasks/task.testing.ts'
 import { attentionCallFor, attentionItems } from './attention.ts'
@@ -9,23 +10,8 @@ import { friendlyStep } from './steps.ts'
 const NOW = Date.parse('2026-03-02T12:00:00Z')
 const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()
 
-const session = (sessionId: string, fields: Partial<AgentSession> = {}): AgentSession => ({
-  sessionId,
-  agent: 'codex',
-  projectPath: '/code/shop',
-  projectName: 'shop',
-  hostApp: 'shell',
-  state: 'done',
-  question: null,
-  currentTool: '',
-  lastUserAsk: '',
-  lastMessage: '',
-  doneSummary: '',
-  subagents: [],
-  recentActivity: [],
-  updatedAt: 1,
-  ...fields,
-})
+const session = (sessionId: string, fields: Partial<AgentSession> = {}) =>
+  sampleSession({ sessionId, agent: 'codex', ...fields })
 
 const task = (id: string, fields: Partial<BackgroundTask> = {}) =>
   sampleTask({ id, createdAt: ago(5), updatedAt: ago(1), ...fields })
@@ -70,9 +56,12 @@ it.each<[Partial<AgentSession>, string]>([
     { doneSummary: '## Fixed\n- the **tax** in `totals.ts`\n```\ncode\n```' },
     'Done: Fixed the tax in totals.ts',
   ],
-  [{ state: 'awaiting_input', question: { text: 'Go on?' } }, 'Needs you: Go on?'],
+  [{ state: 'awaiting_input', question: { text: 'Go on?', options: [] } }, 'Needs you: Go on?'],
   [{ state: 'awaiting_input', currentTool: 'Read a/b.ts' }, 'Reading b.ts'],
-  [{ state: 'working', currentTool: 'Read b.ts', recentActivity: ['now the tests'] }, 'now the tests'],
+  [
+    { state: 'working', currentTool: 'Read b.ts', recentActivity: [{ at: 1, line: 'now the tests' }] },
+    'now the tests',
+  ],
 ])('words the activity of session %#', (fields, line) => {
   expect(sessionActivityLine(session('one', fields))).toBe(line)
 })

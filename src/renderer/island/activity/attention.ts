@@ -1,5 +1,5 @@
 import { plainSummary } from '../../../shared/answers/results/session-result.ts'
-import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { providerName } from '../tasks/model/card-facts.ts'
 import {
@@ -8,7 +8,6 @@ import {
   backgroundTaskWaiting,
   timeOf,
 } from '../tasks/model/lists.ts'
-import { agentMarkLabel } from './sessions.ts'
 
 const SUMMARY_CHARS = 120
 const URGENCY = { waiting: 0, working: 1, finished: 2 }
@@ -43,7 +42,7 @@ const sessionItem = (session: AgentSession): AttentionItem => ({
   name: session.title?.trim() || session.projectName || 'project',
   why: attentionStateOf(session),
   at: session.updatedAt || 0,
-  mark: agentMarkLabel(session),
+  mark: codingAgentName(session),
   ...(session.subagents.length > 0 && { children: session.subagents.length }),
 })
 
@@ -85,9 +84,9 @@ export function attentionCallFor(sessionIds: string[], sessions: AgentSession[])
   const asked = question ? plainSummary(question.text, SUMMARY_CHARS) : ''
   return {
     sessionId,
-    name: session.title?.trim() || session.projectName || 'Claude Code',
+    name: session.title?.trim() || session.projectName || codingAgentName(session),
     status: waiting ? 'waiting' : 'finished',
     summary: waiting ? asked : plainSummary(doneSummary || lastMessage, SUMMARY_CHARS),
-    mark: agentMarkLabel(session),
+    mark: codingAgentName(session),
   }
 }

@@ -1,5 +1,10 @@
 import { useEffect, useState } from 'react'
-import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
+import {
+  type AgentSession,
+  codingAgentName,
+  type LiveDevServer,
+  type RunningTool,
+} from '../../../shared/coding/live-work.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { GlobeIcon } from '../../shared/icons/line-icons.tsx'
 import { Picture } from '../../shared/icons/picture.tsx'
@@ -10,13 +15,7 @@ import { ToolTile } from '../tiles/tool-tile.tsx'
 import { joined } from '../visuals/labels.ts'
 import styles from './activity.module.css'
 import { attentionStateOf } from './attention.ts'
-import {
-  agentMarkLabel,
-  relativeTime,
-  sessionActivityLine,
-  sessionHostLine,
-  sessionRowTitle,
-} from './sessions.ts'
+import { relativeTime, sessionActivityLine, sessionHostLine, sessionRowTitle } from './sessions.ts'
 import { SubagentList, subagentItem } from './subagent-list.tsx'
 
 const SHOWN_SUBAGENTS = 3
@@ -48,7 +47,7 @@ export function AgentGroupRow({
         title={joined(title, label !== title && label, lastUserAsk)}
         onClick={open}
       >
-        <ToolTile label={agentMarkLabel(session)} size={28} />
+        <ToolTile label={codingAgentName(session)} size={28} />
         <span className={styles.lines}>
           <strong className={text.oneLine}>{title}</strong>
           <span className={text.oneLine}>{sessionActivityLine(session)}</span>

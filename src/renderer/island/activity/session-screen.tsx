@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
@@ -8,7 +8,7 @@ import text from '../controls/text.module.css'
 import { SessionTimeline } from '../visuals/lists/session-timeline.tsx'
 import styles from './activity.module.css'
 import { attentionStateOf } from './attention.ts'
-import { agentMarkLabel, relativeTime, sessionActivityLine, sessionRowTitle } from './sessions.ts'
+import { relativeTime, sessionActivityLine, sessionRowTitle } from './sessions.ts'
 import { activityEvents } from './steps.ts'
 import { SubagentList, subagentItem } from './subagent-list.tsx'
 
@@ -21,7 +21,7 @@ interface SessionScreenProps {
 
 export function SessionScreen({ session, label, onBack, onToast }: SessionScreenProps) {
   const { sessionId, updatedAt, lastUserAsk, subagents } = session
-  const subject = `my ${agentMarkLabel(session)} session in ${label}`
+  const subject = `my ${codingAgentName(session)} session in ${label}`
   // A request that was taken keeps its spinner until the session moves on.
   const [suggestedAt, setSuggestedAt] = useState<number>()
   const suggesting = suggestedAt === updatedAt

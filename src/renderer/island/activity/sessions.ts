@@ -7,7 +7,6 @@ const within = (folder: string, path: string) =>
   folder !== '' && `${normPath(path)}/`.startsWith(`${normPath(folder)}/`)
 const knownHost = ({ hostApp }: AgentSession) => (hostApp === 'shell' ? '' : hostApp)
 
-export const agentMarkLabel = ({ agent }: AgentSession) => (agent === 'codex' ? 'Codex' : 'Claude Code')
 export const sessionRowTitle = ({ title }: AgentSession, label: string) => title?.trim() || label
 
 /** Places each running tool under the newest session of its folder and terminal app; the others stay loose. */

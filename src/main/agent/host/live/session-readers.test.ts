@@ -1,28 +1,17 @@
 import { expect, it } from 'vitest'
+import { sampleSession } from '../../../../shared/coding/session.testing.ts'
 import { createSessionReaders, type ReadAgentSession } from './session-readers.ts'
 
 const session = (sessionId: string, given: Partial<ReadAgentSession>): ReadAgentSession => ({
-  sessionId,
-  agent: 'codex',
-  projectPath: '/Users/ada/harbor',
-  projectName: '',
-  hostApp: 'Terminal',
-  state: 'working',
-  question: null,
-  currentTool: '',
-  lastUserAsk: `ask of ${sessionId}`,
-  lastMessage: 'Done.',
-  doneSummary: 'Done.',
-  subagents: [],
-  recentActivity: [],
-  updatedAt: 1,
-  pid: 9,
+  ...sampleSession({ sessionId, agent: 'codex', projectPath: '/Users/ada/harbor', projectName: '' }),
+  ...{ hostApp: 'Terminal', state: 'working', lastUserAsk: `ask of ${sessionId}`, pid: 9 },
+  ...{ lastMessage: 'Done.', doneSummary: 'Done.' },
   ...given,
 })
 
 const { sessionText, sessionTail, sessionTailByTarget } = createSessionReaders({
   agentSessions: () => [
-    session('old', { tty: '/dev/ttys001', recentActivity: ['read a.ts'] }),
+    session('old', { tty: '/dev/ttys001', recentActivity: [{ at: 1, line: 'read a.ts' }] }),
     session('new', { updatedAt: 2, projectPath: '/Users/ada/lantern' }),
     session('ended', { updatedAt: 3, pid: undefined }),
   ],

@@ -12,13 +12,7 @@ const CONTEXT_MAX = 1800
 const OUTPUT_MAX = 4200
 const ALONE_MAX = 6000
 
-/** A session has a `pid` while its process runs. */
-export type ReadAgentSession = AgentSession & {
-  pid?: number
-  tty?: string
-  model?: string
-  firstUserAsk?: string
-}
+export type ReadAgentSession = AgentSession & { tty?: string }
 
 export interface SessionReadersDeps {
   agentSessions(): readonly ReadAgentSession[]
@@ -39,7 +33,7 @@ function formatAgentContext(session: ReadAgentSession): string {
     ...labelled('tool=', session.currentTool),
     ...labelled('model=', session.model),
   ]
-  const activity = session.recentActivity.map((row) => `\n- ${typeof row === 'string' ? row : row.line}`)
+  const activity = session.recentActivity.map(({ line }) => `\n- ${line}`)
   return [
     ...labelled('session: ', header.join(' · ')),
     ...labelled('initial goal: ', firstUserAsk !== lastUserAsk && firstUserAsk),

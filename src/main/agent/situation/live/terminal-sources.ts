@@ -11,7 +11,7 @@ const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
 
 export interface CodingSessions {
-  liveAgentSessions(): readonly (AgentSession & { pid?: number; model?: string })[]
+  liveAgentSessions(): readonly AgentSession[]
   /** What a Claude Code session's transcript says about the present. */
   sessionNowFor(
     projectPath: string,

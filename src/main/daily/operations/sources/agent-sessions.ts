@@ -1,4 +1,4 @@
-import type { AgentSession } from '../../../../shared/coding/live-work.ts'
+import { type AgentSession, codingAgentName } from '../../../../shared/coding/live-work.ts'
 import { type OperationReport, operationId } from '../../../../shared/daily/operations.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { runSteps } from '../../../../shared/util/run-steps.ts'
@@ -13,7 +13,7 @@ export type ReportedSession = Pick<
 
 function reportOf(session: ReportedSession, announce: boolean): OperationReport {
   const { state, projectName } = session
-  const agent = session.agent === 'codex' ? 'Codex' : 'Claude Code'
+  const agent = codingAgentName(session)
   const label = projectName || agent
   return {
     id: operationId('delegated', session.sessionId),

@@ -1,4 +1,4 @@
-import type { CodingAgent } from '../coding-agent-text.ts'
+import type { CodingAgent } from '../../../../shared/coding/live-work.ts'
 import { isInteractiveShellComm, NO_TTY, type ProcessReaders, type PsRow, processTree } from '../processes.ts'
 
 const TAB_SHELLS_MAX = 48

@@ -1,4 +1,4 @@
-import type { CodingAgent } from '../coding-agent-text.ts'
+import type { CodingAgent } from '../../../../shared/coding/live-work.ts'
 
 export interface TabBarPlace {
   /** A key that all tabs of one bar share. */
