@@ -4,6 +4,13 @@ export const CREW_LIMITS = {
   backgroundRunning: 3,
   /** Running workers of one crew. */
   workers: 4,
+  /** Crews that work at the same time. */
+  crews: 1,
+  /** Windows of a crew beside the user's, and the width that each has at least, in points. */
+  tiles: 3,
+  minTileWidth: 420,
+  /** Tasks that hold an iOS simulator. */
+  simulators: 1,
 } as const
 
 const withoutEndSeparator = (folder: string): string => folder.replace(/(?<=.)[\\/]+$/, '')

@@ -22,7 +22,7 @@ export interface TaskWorkspace {
 export interface ProjectCopies {
   create(projectPath: string, folder: string): Promise<TaskWorkspace>
   /** Makes the linked dependencies the copy's own. Called before a command could write into the user's. */
-  ownDependencies(workspace: Pick<TaskWorkspace, 'path'>): Promise<void>
+  ownDependencies(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<void>
   /** Writes the task's changes to "changes.patch" and resolves to that file's path. */
   diff(workspace: TaskWorkspace, folder: string): Promise<string>
   /**

@@ -1,7 +1,7 @@
 import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { attempt } from '../../../shared/util/attempt.ts'
-import type { Crews } from '../contract/crew-worker.ts'
+import type { Crews } from '../contract/crew-hooks.ts'
 import type { Redact } from '../redact.ts'
 import type { TaskMailboxAccess } from './deps.ts'
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import type { Crews } from '../contract/crew-worker.ts'
+import type { Crews } from '../contract/crew-hooks.ts'
 import { type RuntimeDeps, TaskRuntime } from '../runtime/task-runtime.ts'
 
 interface RuntimesDeps {

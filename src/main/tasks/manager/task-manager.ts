@@ -10,7 +10,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
 import { registerDiskProducer } from '../../storage/disk-pressure.ts'
 import { createStepRunner } from '../commands/run-step.ts'
-import type { CrewWorker } from '../contract/crew-worker.ts'
+import type { CrewHooks } from '../contract/crew-hooks.ts'
 import { BackgroundWorkerPause, JARN_STOPPED } from '../contract/pause.ts'
 import type { BackgroundTaskManager } from '../contract/task-manager.ts'
 import { HistoryFile } from '../records/history-file.ts'
@@ -244,7 +244,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     now,
   })
 
-  function forCrewWorkers(ids: readonly string[], act: (worker: CrewWorker) => void): void {
+  function forCrewWorkers(ids: readonly string[], act: (worker: CrewHooks) => void): void {
     for (const id of ids) {
       const task = records.get(id)
       const worker = task?.crew && crews?.worker(task)

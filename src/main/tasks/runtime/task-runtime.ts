@@ -9,7 +9,7 @@ import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import { type Approvals, createApprovals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
-import type { CrewWorker } from '../contract/crew-worker.ts'
+import type { CrewHooks } from '../contract/crew-hooks.ts'
 import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts'
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
@@ -50,7 +50,7 @@ interface RuntimeSetting {
   /** The task's own folder. */
   folder: string
   projectPath: string
-  crew: CrewWorker | null
+  crew: CrewHooks | null
   /** Whether a run of the task uses the runtime now. */
   isRunning(): boolean
   onChange(): void
@@ -129,7 +129,6 @@ export class TaskRuntime {
     })
     this.#commands = createTaskCommands({
       processes: this.#processes,
-      sharesRepository: workspace.contract?.kind !== 'folder',
       ownDependencies: () => deps.copies.ownDependencies(this.#workspace),
       approvals: this.approvals,
       policy: deps.policy,
@@ -158,10 +157,12 @@ export class TaskRuntime {
 
   /** The terminal, and the tools of the task's browser and simulator. */
   get tools(): WorkerTools {
-    return Object.assign(
+    const tools: WorkerTools = Object.assign(
       { terminal: this.#commands.terminal, desk: DESK },
-      ...this.#resources.map(({ tools }) => tools),
+      ...this.#resources.map((resource) => resource.tools),
     )
+    const surfaces = { list: () => this.list(), outputOf: (id: string) => this.#processes.bounded(id) }
+    return this.#setting.crew?.ownTools(tools, surfaces) ?? tools
   }
 
   list(): TaskResource[] {

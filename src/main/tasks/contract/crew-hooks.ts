@@ -1,11 +1,19 @@
 import type { CrewTurn } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
-import type { BackgroundTask, TaskCrewLink } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskCrewLink, TaskResource } from '../../../shared/tasks/task.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { TaskWorkspace } from './project-copies.ts'
+import type { WorkerTools } from './worker-tool.ts'
+
+/** The processes and devices that a worker's task has started. */
+export interface WorkerSurfaces {
+  list(): TaskResource[]
+  /** The start and the end of a process's output. */
+  outputOf(processId: string): string
+}
 
 /** What a crew gives the task of one of its workers. */
-export interface CrewWorker {
+export interface CrewHooks {
   link: TaskCrewLink
   /** The copy that all workers of the crew share. */
   workspace: TaskWorkspace
@@ -15,6 +23,10 @@ export interface CrewWorker {
   turn(): CrewTurn
   /** Throws for a tool call that the worker's role does not allow. */
   gate(name: string, input: JsonObject): void
+  /** Returns the absolute path behind an "@crew" path. Throws a sentence for the worker. */
+  artifactPath(path: string, mode: 'read' | 'write'): string
+  /** Returns the worker's terminal, browser and simulator in the form in which several workers can use them at once. */
+  ownTools(tools: WorkerTools, surfaces: WorkerSurfaces): WorkerTools
   /** Joins the worker's result in the mailbox. */
   resultData(): JsonObject
   hideViews(): void
@@ -24,7 +36,7 @@ export interface CrewWorker {
 }
 
 export interface Crews {
-  worker(task: Pick<BackgroundTask, 'id' | 'crew'>): CrewWorker | null
+  worker(task: Pick<BackgroundTask, 'id' | 'crew'>): CrewHooks | null
   /** Asked before the user resumes a worker or writes to it. */
   controlVerdict(
     task: BackgroundTask,

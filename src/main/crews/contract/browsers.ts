@@ -1,0 +1,25 @@
+import type { BrowserFallback } from '../../../shared/crews/crew.ts'
+import type { WorkerTool } from '../../tasks/contract/worker-tool.ts'
+import type { CrewWorkerContext } from './worker-context.ts'
+
+export type BrowserProbe = { ok: true; app: string } | { ok: false; reason: BrowserFallback; app?: string }
+
+/** A worker's window in the user's own browser. */
+export interface UserBrowserWindow {
+  /** The tool "browser", working in this window. */
+  tool: WorkerTool
+  close(): Promise<void>
+}
+
+export interface CrewBrowsers {
+  /** Whether the user's default browser can host the workers' windows. */
+  probe(): Promise<BrowserProbe>
+  open(
+    context: CrewWorkerContext,
+  ): Promise<
+    { ok: true; window: UserBrowserWindow } | { ok: false; reason: BrowserFallback; detail?: string }
+  >
+  closeCrew(crewId: string): Promise<void>
+  /** Closes also what an earlier run of the application has left. */
+  closeAll(): Promise<void>
+}
