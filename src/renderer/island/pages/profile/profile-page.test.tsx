@@ -49,6 +49,12 @@ test('takes over the gates of the account only when they have changed there', as
   expect(first.gates()).toHaveLength(1)
 })
 
+test('shows the gates that the account has closed', async () => {
+  await openSettings({ screen_capture_enabled: false, ax_control_enabled: true })
+  await expect.element(page.getByText('Paused. Jarn does not look at your screen.')).toBeVisible()
+  await expect.element(control('Use your apps')).toBeChecked()
+})
+
 test('says of each refused rule why, and of a failed write that nothing was saved', async () => {
   const main = await openSettings()
   main.answer(memory, MEMORY_IPC.write, () => ({ ok: false, revision: 1 }))

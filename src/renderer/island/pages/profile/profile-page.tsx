@@ -76,11 +76,11 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
       </ProfileSection>
       <RulesMemorySection enabled={memoryEnabled} />
       <ProfileSection title="What Jarn sees and keeps">
-        <GateRows />
+        <GateRows settings={settings} />
         <StandingRows />
         <MemoryRows enabled={memoryEnabled} onEnabled={setMemoryEnabled} />
       </ProfileSection>
-      <PrivacySection settings={settings} />
+      <PrivacySection />
       <ProfileSection title="Notices">
         <NoticeRows />
       </ProfileSection>

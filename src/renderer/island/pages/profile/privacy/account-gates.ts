@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
 import { asObject, parseJson } from '../../../../../shared/util/json.ts'
 import type { UserSettings } from '../../../../shared/user-settings/user-settings.ts'
@@ -7,8 +7,15 @@ import type { UserSettings } from '../../../../shared/user-settings/user-setting
 const TAKEN_KEY = 'jarn.privacy.accountGates'
 const GATES = ['screenCapture', 'axControl'] as const
 
-/** Applies the account's gates here when they change there. The user may have set this computer's own since. */
-export function useAccountGates(settings: UserSettings | null): void {
+/**
+ * Applies the account's gates here when they change there. The user may have set this computer's own since.
+ * `onApplied` receives the gates that are then in force.
+ */
+export function useAccountGates(
+  settings: UserSettings | null,
+  onApplied: (gates: PrivacyGateSettings) => void,
+): void {
+  const applied = useEffectEvent(onApplied)
   useEffect(() => {
     const taken = asObject(parseJson(localStorage.getItem(TAKEN_KEY) ?? '')) ?? {}
     const changes: Partial<PrivacyGateSettings> = {}
@@ -18,7 +25,10 @@ export function useAccountGates(settings: UserSettings | null): void {
     }
     if (Object.keys(changes).length === 0) return
     window.jarnPrivacy.set(changes).then(
-      () => localStorage.setItem(TAKEN_KEY, JSON.stringify({ ...taken, ...changes })),
+      (gates) => {
+        localStorage.setItem(TAKEN_KEY, JSON.stringify({ ...taken, ...changes }))
+        applied(gates)
+      },
       () => {},
     )
   }, [settings])

@@ -57,7 +57,7 @@ export function BlockedFoldersRow() {
                 aria-label={`Unblock ${shortFolder(folder)}`}
                 onClick={() => change(unblockFolder(folder), 'Could not remove that folder.')}
               >
-                Unblock
+                Remove
               </Button>
             </li>
           ))}

@@ -1,21 +1,24 @@
 import { useState } from 'react'
 import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
+import type { UserSettings } from '../../../../shared/user-settings/user-settings.ts'
 import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
+import { useAccountGates } from './account-gates.ts'
 
 /** What Jarn may do on this computer, whatever the system allows it. */
-export function GateRows() {
+export function GateRows({ settings }: { settings: UserSettings | null }) {
   // A change of nothing returns what is in force.
   const { value: gates, set } = useFetched<PrivacyGateSettings>(() => window.jarnPrivacy.set({}), {
     screenCapture: true,
     axControl: true,
   })
   const [isSaving, setIsSaving] = useState(false)
+  useAccountGates(settings, set)
 
   async function change(write: () => Promise<Partial<PrivacyGateSettings>>): Promise<void> {
     setIsSaving(true)
     const changed = await write().catch(() => ({}))
-    set({ ...gates, ...changed })
+    set((current) => ({ ...current, ...changed }))
     setIsSaving(false)
   }
   async function toggleSight() {
