@@ -235,13 +235,19 @@ it('leaves out of the changes what Jarn puts into the copy', async () => {
     'package.json': '{}',
     '.gitignore': '.env\n',
     'packages/web/a.txt': lines(),
+    'packages/api/a.txt': lines(),
   })
   writeFiles(root, {
+    'packages/api/.env': 'TOKEN=4',
+    'packages/api/node_modules/x/index.js': '1',
     '.env': 'TOKEN=1',
     'packages/web/.env': 'TOKEN=3',
     'packages/web/.env.local': 'TOKEN=2',
     'node_modules/x/index.js': '1',
   })
+  const whole = await copies.create(root, folder)
+  expect(readFileSync(join(whole.path, 'packages/api/.env'), 'utf8')).toBe('TOKEN=4')
+  expect(await copies.hasChanges(whole)).toBe(false)
   const workspace = await copies.create(join(root, 'packages/web'), folder)
   expect(workspace.contract).toMatchObject({ dependencies: 'linked' })
   writeFiles(workspace.path, { [`${SOURCES_FOLDER}/brief.pdf`]: 'brief' })
@@ -249,11 +255,53 @@ it('leaves out of the changes what Jarn puts into the copy', async () => {
   expect(await copies.hasChanges(workspace)).toBe(false)
   expect(readFileSync(await copies.diff(workspace, folder), 'utf8')).toBe('')
 
-  const installed = join(folder, 'checkout/node_modules')
-  expect(lstatSync(installed).isSymbolicLink()).toBe(true)
+  const linked = ['node_modules', 'packages/api/node_modules']
+  for (const name of linked) expect(lstatSync(join(folder, 'checkout', name)).isSymbolicLink()).toBe(true)
   await copies.ownDependencies(workspace)
-  writeFiles(installed, { 'x/index.js': '2' })
-  expect(readFileSync(join(root, 'node_modules/x/index.js'), 'utf8')).toBe('1')
+  for (const name of linked) {
+    writeFiles(join(folder, 'checkout', name), { 'x/index.js': '2' })
+    expect(readFileSync(join(root, name, 'x/index.js'), 'utf8')).toBe('1')
+  }
+})
+
+it("keeps what a task does with git away from the user's repository", async () => {
+  const { home, root, git, folder, copies } = setUp({ 'a.txt': lines(), '.gitattributes': '*.txt -text\n' })
+  git('branch', 'feature/x')
+  git('tag', 'v1')
+  git('config', 'user.email', 'ada@shop.example')
+  git('config', 'branch.main.description', 'A "quoted" \\ text')
+  git('remote', 'add', 'origin', 'https://example.com/shop.git')
+  git('update-ref', 'refs/remotes/origin/main', 'HEAD')
+  git('symbolic-ref', 'refs/remotes/origin/HEAD', 'refs/remotes/origin/main')
+  writeFiles(root, { '.git/info/exclude': 'mine.log\n', 'a.txt': lines([2, 'stashed']) })
+  git('stash')
+  const state = () => [git('for-each-ref'), git('config', '--list', '--local'), git('stash', 'list')]
+  const before = state()
+
+  const workspace = await copies.create(root, folder)
+  const own = userGit(home, workspace.path)
+  expect(own('branch', '--all', '--format=%(refname)').trim().split('\n')).toEqual(
+    expect.arrayContaining(['refs/heads/feature/x', 'refs/heads/main', 'refs/remotes/origin/HEAD']),
+  )
+  expect(own('log', '--format=%s', 'v1').trim()).toBe('Start')
+  expect(own('config', 'branch.main.description').trim()).toBe('A "quoted" \\ text')
+  expect(own('remote', 'get-url', 'origin').trim()).toBe('https://example.com/shop.git')
+  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'mine.log': '1' })
+  own('stash')
+  own('stash', 'pop')
+  own('checkout', '-q', '-b', 'task')
+  own('commit', '-qam', 'Change')
+  own('branch', '-D', 'main')
+  own('branch', '-m', 'feature/x', 'y')
+  own('tag', 'v2')
+  own('config', 'user.email', 'worker@example.com')
+  own('gc', '-q')
+
+  git('gc', '-q', '--prune=now')
+  expect(state()).toEqual(before)
+  await copies.apply(workspace, folder)
+  expect(filesBelow(root)).toMatchObject({ 'a.txt': lines([4, 'task']) })
+  expect(existsSync(join(root, 'mine.log'))).toBe(false)
 })
 
 it('applies changes inside a submodule, and in repositories that the task made', async () => {
@@ -261,9 +309,14 @@ it('applies changes inside a submodule, and in repositories that the task made',
   createRepository(home, 'lib', { 'lib.txt': lines() })
   git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', join(home, 'lib'), 'vendor/lib')
   git('commit', '-qm', 'Add the library')
+  writeFiles(root, { 'vendor/lib/lib.txt': lines([9, 'mine']) })
   const workspace = await copies.create(root, folder)
+  expect(workspace.contract?.includesUncommitted).toBe(true)
   expect(await copies.hasChanges(workspace)).toBe(false)
-  writeFiles(workspace.path, { 'vendor/lib/lib.txt': lines([4, 'task']), 'app/main.ts': 'made\n' })
+  writeFiles(workspace.path, {
+    'vendor/lib/lib.txt': lines([4, 'task'], [9, 'mine']),
+    'app/main.ts': 'made\n',
+  })
   userGit(home, join(workspace.path, 'app'))('init', '-q')
   writeFiles(workspace.path, { 'tool/main.ts': 'made\n' })
   const tool = userGit(home, join(workspace.path, 'tool'))
@@ -273,7 +326,7 @@ it('applies changes inside a submodule, and in repositories that the task made',
   expect(await copies.hasChanges(workspace)).toBe(true)
   await copies.apply(workspace, folder)
   expect(filesBelow(root)).toMatchObject({
-    'vendor/lib/lib.txt': lines([4, 'task']),
+    'vendor/lib/lib.txt': lines([4, 'task'], [9, 'mine']),
     'app/main.ts': 'made\n',
     'tool/main.ts': 'made\n',
   })

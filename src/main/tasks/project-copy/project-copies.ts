@@ -1,3 +1,5 @@
+import { lstat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
@@ -6,10 +8,11 @@ import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts
 import { createApply, isApplied } from './apply/apply-changes.ts'
 import { createBaseNote } from './base-note.ts'
 import { type CreateCopyDeps, createCopyBuilder } from './create/create-copy.ts'
+import { projectFolders } from './create/hydrate.ts'
 import { createPatches } from './patch/write-patch.ts'
 import { createLocks } from './project-lock.ts'
 import { createPrune } from './prune.ts'
-import { relocate, requireProject } from './relocate.ts'
+import { checkoutOf, relocate, requireProject } from './relocate.ts'
 
 interface ProjectCopiesDeps extends Omit<CreateCopyDeps, 'git' | 'homeFolder'> {
   os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>
@@ -27,7 +30,12 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
   const { prune, retire } = createPrune({ runGit, patches, withLock, now })
   return {
     create: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
-    ownDependencies: ({ path }) => ownLinkedDependencies(os, path),
+    async ownDependencies({ path, base }) {
+      const copy = checkoutOf(path) ?? path
+      for (const folder of await projectFolders(runGit, copy, base))
+        if ((await lstat(join(copy, folder, 'node_modules')).catch(() => null))?.isSymbolicLink())
+          await ownLinkedDependencies(os, join(copy, folder))
+    },
     async diff(workspace, folder) {
       try {
         return await patches.write(workspace, folder)

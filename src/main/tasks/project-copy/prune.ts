@@ -22,10 +22,6 @@ interface PruneDeps {
 type Retired = { patch?: string }
 
 export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
-  /** It fails for the copy of a plain folder, and when the user's repository is gone. */
-  const worktree = (root: string, ...args: string[]) =>
-    runGit(root, ['worktree', ...args], { withoutFilters: true }).catch(() => {})
-
   /**
    * Removes a copy and keeps its changes as a patch. Rejects, and leaves the copy, when they can't be saved.
    * `workspace` is absent when nothing is known of the copy.
@@ -38,11 +34,11 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
     const { path, base, sourceRoot } = workspace ?? {}
     const retired = await withLock(`checkout:${path ?? checkout}`, async (): Promise<Retired> => {
       const patch = path && base ? await patches.write({ path, base }, folder) : undefined
-      await worktree(sourceRoot || checkout, 'remove', '--force', checkout)
       await rm(checkout, { recursive: true, force: true })
       return patch && (await readFile(patch, 'latin1')).trim() ? { patch } : {}
     })
-    if (sourceRoot) await worktree(sourceRoot, 'prune')
+    // Removes the repository's record of the copy. It fails for a plain folder, and when the repository is gone.
+    if (sourceRoot) await runGit(sourceRoot, ['worktree', 'prune'], { withoutFilters: true }).catch(() => {})
     return retired
   }
 

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { readdir, readFile, realpath } from 'node:fs/promises'
-import { basename, dirname, join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
+import { borrowObjects } from './create/own-repository.ts'
 import { isFolder } from './patch/write-patch.ts'
 import { NothingAppliedError } from './refusals.ts'
 
@@ -10,7 +11,8 @@ const CANDIDATES_MAX = 400
 
 const realPathOf = (path: string): Promise<string> => realpath(path).catch(() => path)
 
-function checkoutOf(path: string): string | null {
+/** The top of the copy that holds the folder. */
+export function checkoutOf(path: string): string | null {
   for (let folder = path; ; folder = dirname(folder)) {
     if (existsSync(join(folder, '.git'))) return folder
     if (folder === dirname(folder)) return null
@@ -44,20 +46,29 @@ export async function requireProject({ sourceRoot }: Pick<TaskWorkspace, 'source
   }
 }
 
+/** Whether the repository has the record of this copy, in which git names the copy's ".git". */
+async function hasRecordOf(root: string, copy: string): Promise<boolean> {
+  const records = join(root, '.git', 'worktrees')
+  for (const name of await readdir(records).catch(() => [])) {
+    const file = (await readFile(join(records, name, 'gitdir'), 'utf8').catch(() => '')).trim()
+    if (
+      file &&
+      (file === join(copy, '.git') || (await realPathOf(file)) === (await realPathOf(join(copy, '.git'))))
+    )
+      return true
+  }
+  return false
+}
+
 /** Finds a repository that was renamed or moved nearby, by its record of the private copy. Null when it has not moved. */
 export async function relocate(runGit: RunGit, workspace: TaskWorkspace): Promise<TaskWorkspace | null> {
   const { path, sourceRoot, sourcePath, contract } = workspace
   if (await isFolder(sourceRoot)) return null
   const checkout = checkoutOf(path)
-  // In a copy of a plain folder, ".git" is a folder itself.
-  const link = checkout && (await readFile(join(checkout, '.git'), 'utf8').catch(() => null))
-  const name = link && basename(/^gitdir: (.+)$/m.exec(link)?.[1]?.trim() ?? '')
-  if (!checkout || !name) return null
-  const wanted = [join(checkout, '.git'), await realPathOf(join(checkout, '.git'))]
+  if (!checkout) return null
   for (const root of await candidates(sourceRoot)) {
-    const record = await readFile(join(root, '.git', 'worktrees', name, 'gitdir'), 'utf8').catch(() => '')
-    if (!record || !wanted.includes(await realPathOf(record.trim()))) continue
-    await runGit(root, ['worktree', 'repair', checkout], { withoutFilters: true }).catch(() => {})
+    if (!(await hasRecordOf(root, checkout))) continue
+    await borrowObjects(runGit, root, checkout)
     const source = join(root, relative(sourceRoot, sourcePath))
     return {
       ...workspace,

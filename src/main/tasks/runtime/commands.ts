@@ -23,27 +23,8 @@ const LISTED_OUTPUT_CHARS = 200
 /** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
 const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
 
-/** Also inside the line of a shell. */
-const CHANGES_STASH =
-  /(?:^(?:\S*sh -\w*c )?|[;&|(\n]\s*)git (?:-C \S+ |-c \S+ |--?[\w-]+ )*stash\b(?! (?:list|show)\b)/
-const CHANGES_SETTINGS = /^git (?:config (?:--local )?[\w-]+\.[\w.-]+ \S|branch (?:\S+ )*?(?:-m|--move)\b)/
-
-/** A copy of a repository has its stash, settings and branches in common with the user's own. */
-function refuseSharedChange(line: string): void {
-  if (CHANGES_STASH.test(line))
-    throw new Error(
-      "Not run: this copy shares the stash of the user's own repository, so `git stash` could take their changes. To see the project without your changes, commit them, check out `HEAD~1`, and return with `git checkout -`.",
-    )
-  if (CHANGES_SETTINGS.test(line))
-    throw new Error(
-      "Not run: this copy shares its settings and branches with the user's own repository, which this would change. Go on without it. Your changes need no commit: the user gets them as they are.",
-    )
-}
-
 interface CommandsDeps {
   processes: TaskProcesses
-  /** The private copy is a worktree of the user's own repository. */
-  sharesRepository: boolean
   /** The private copy links the user's dependencies until this is called. */
   ownDependencies(): Promise<void>
   approvals: Approvals
@@ -63,7 +44,6 @@ export function createTaskCommands(deps: CommandsDeps) {
 
   const start: TaskProcesses['start'] = async (command, args, options) => {
     const line = [basename(command), ...args].join(' ')
-    if (deps.sharesRepository) refuseSharedChange(line)
     if (!READS.test(line)) {
       owned ??= deps.ownDependencies()
       await owned.catch((error) => {
@@ -135,7 +115,6 @@ export function createTaskCommands(deps: CommandsDeps) {
         return JSON.stringify(session)
       }
       case 'input':
-        if (deps.sharesRepository) refuseSharedChange(text)
         await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
         await processes.input(sessionId, text)
         return 'Input delivered.'

@@ -120,27 +120,6 @@ it('explains why a command in its terminal has failed', async () => {
   }
 })
 
-it("changes nothing that a copy shares with the user's repository", async () => {
-  const { open, started } = setUp()
-  const runtime = await open()
-  for (const [command, ...args] of [
-    ['git', 'stash'],
-    ['/usr/bin/git', '-C', 'web', 'stash', 'pop'],
-    ['bash', '-lc', 'git stash -u && npm test'],
-    ['sh', '-c', 'npm test; git stash pop'],
-    ['git', 'config', 'user.email', 'worker@example.com'],
-    ['git', 'branch', '-m', 'main', 'old'],
-  ] as const)
-    await expect(runtime.run(command, args, { signal })).rejects.toThrow('Not run: this copy shares')
-  for (const args of [
-    ['stash', 'list'],
-    ['config', 'user.email'],
-    ['commit', '-m', 'Explain git stash'],
-  ])
-    await runtime.run('git', args, { signal })
-  expect(started).toHaveLength(3)
-})
-
 it('lists its commands with the end of their output only', async () => {
   const { terminal } = (await setUp().open()).tools
   await terminal!.run({ action: 'start', command: 'x'.repeat(5000) }, {} as ToolCall)

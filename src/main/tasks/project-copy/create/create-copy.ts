@@ -12,7 +12,8 @@ import { PROJECT_FILES } from '../excludes.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
 import { folderFiles, REBUILT } from './folder-files.ts'
-import { copyEnvFiles, type FolderPair, linkDependencies } from './hydrate.ts'
+import { copyEnvFiles, hasManifest, linkDependencies, projectFolders } from './hydrate.ts'
+import { createOwnRepository } from './own-repository.ts'
 import { checkoutSubmodules } from './submodules.ts'
 
 const CHECKOUT_TIMEOUT_MS = 300_000
@@ -87,8 +88,10 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
   }
 
   async function checkOut(root: string, head: string, copy: string): Promise<void> {
+    // This record keeps the commit from being tidied away, and tells the project once it has moved.
     await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
-    // The repository can have other settings for a worktree, so git writes the files from there.
+    await rm(join(copy, '.git'))
+    await createOwnRepository(git, root, copy)
     await git(copy, ['checkout', '--quiet', '--force', '--detach', head], {
       // Zero stands for one on each core.
       settings: { 'checkout.workers': '0' },
@@ -143,7 +146,12 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     const carried = await carryChanges(await changes, root, copy, budget)
     for (const blocked of deps.blockedWithin(root))
       await rm(join(copy, blocked), { recursive: true, force: true })
-    await checkoutSubmodules(git, root, copy)
+    await checkoutSubmodules(git, root, copy, async (from, to) => {
+      const edits = await carryChanges(await changesIn(from), from, to, budget)
+      if (!edits.includesUncommitted) return
+      await commitAll(to, 'HEAD')
+      carried.includesUncommitted = true
+    })
     const path = join(copy, relative(root, source))
     await mkdir(path, { recursive: true })
     return {
@@ -183,10 +191,12 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
       const workspace = repository
         ? await copyRepository(repository, source, copy)
         : await copyFolder(source, copy)
-      const tops: FolderPair = [workspace.sourceRoot, copy]
-      const pairs = workspace.path === copy ? [tops] : [tops, [source, workspace.path] as const]
-      await copyEnvFiles(pairs)
-      workspace.contract!.dependencies = await linkDependencies(pairs, isBlockedPath)
+      const folders = await projectFolders(git, copy, workspace.base)
+      const places = { project: workspace.sourceRoot, copy, folders }
+      await copyEnvFiles(places)
+      const dependencies = await linkDependencies(places, isBlockedPath)
+      const isNeeded = dependencies === 'linked' || [copy, workspace.path].some(hasManifest)
+      workspace.contract!.dependencies = isNeeded ? dependencies : 'not-needed'
       return workspace
     } catch (error) {
       await rm(copy, { recursive: true, force: true }).catch(() => {})

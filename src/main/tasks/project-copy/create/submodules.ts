@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+import { createOwnRepository } from './own-repository.ts'
 
-const CLONE_TIMEOUT_MS = 120_000
 const SUBMODULE = /^160000 (?:commit )?([\da-f]{40,64})(?: \d)?\t(.+)$/s
 
 /** Reads the submodules from the output of `git ls-files --stage -z` or `git ls-tree -z`. */
@@ -13,20 +13,27 @@ export const submodulesIn = (listing: string): { commit: string; path: string }[
     return commit && path ? [{ commit, path }] : []
   })
 
-/** Gives the copy the submodules that the user's repository has. Their objects are shared, not copied. */
-export async function checkoutSubmodules(git: RunGit, project: string, copy: string): Promise<void> {
+/** Gives the copy the submodules that the user has checked out, as `fill` completes them. */
+export async function checkoutSubmodules(
+  git: RunGit,
+  project: string,
+  copy: string,
+  fill: (source: string, target: string) => Promise<void>,
+): Promise<void> {
   if (!existsSync(join(copy, '.gitmodules'))) return
-  for (const { commit, path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
+  for (const { path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
     const [source, target] = [join(project, path), join(copy, path)]
     if (!existsSync(join(source, '.git'))) continue
     try {
       await rm(target, { recursive: true, force: true })
-      await git(copy, ['clone', '--quiet', '--shared', '--no-checkout', source, target], {
-        timeoutMs: CLONE_TIMEOUT_MS,
-      })
-      await git(target, ['checkout', '--quiet', '--detach', commit], { timeoutMs: CLONE_TIMEOUT_MS })
+      await mkdir(target, { recursive: true })
+      const commit = (await git(source, ['rev-parse', '--verify', 'HEAD'])).trim()
+      await createOwnRepository(git, source, target)
+      await git(target, ['checkout', '--quiet', '--force', '--detach', commit])
+      await fill(source, target)
     } catch (error) {
       // Without its folder, git would take the submodule for a deleted one.
+      await rm(target, { recursive: true, force: true })
       await mkdir(target, { recursive: true })
       console.warn(`[jarn-background] no copy of the submodule ${path}:`, error)
     }

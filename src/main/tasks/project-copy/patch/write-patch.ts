@@ -4,7 +4,6 @@ import { chmod, copyFile, readFile, rename, rm, stat, utimes, writeFile } from '
 import { join, relative, resolve } from 'node:path'
 import type { GitOptions, RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
-import { envFilesIn } from '../create/hydrate.ts'
 import { submodulesIn } from '../create/submodules.ts'
 import { PROJECT_FILES } from '../excludes.ts'
 import { NothingAppliedError } from '../refusals.ts'
@@ -25,10 +24,6 @@ interface Comparison {
 
 type Copy = Pick<TaskWorkspace, 'path' | 'base'>
 
-/** A pattern instead of the plain name: "git add" fails when an ignored file is named, even to exclude it. */
-const excludeFile = (name: string): string =>
-  `:(exclude,glob)${name.replace(/[*?[\]\\]/g, '\\$&').replace('.', '[.]')}`
-
 export const isFolder = async (path: string): Promise<boolean> =>
   (await stat(path).catch(() => null))?.isDirectory() === true
 
@@ -41,22 +36,13 @@ export function createPatches(runGit: RunGit) {
       .split('\0')
       .filter(Boolean)
 
-  /** The project's files, without env files that Jarn copied and the project doesn't ignore. */
-  async function projectFiles({ path, base }: Copy): Promise<string[]> {
-    const found = await envFilesIn(path)
-    const known =
-      found.length > 0 && (await git(path, ['ls-tree', '--name-only', '-z', base, '--', ...found]))
-    const copied = found.filter((name) => !(known || '').split('\0').includes(name))
-    return [...PROJECT_FILES, ...copied.map(excludeFile)]
-  }
-
   /** Git describes a change in a repository inside the copy by a commit that the user's project doesn't have. */
-  async function innerRepositories({ path, base }: Copy, files: readonly string[]): Promise<Comparison[]> {
+  async function innerRepositories({ path, base }: Copy): Promise<Comparison[]> {
     const options = { maxBytes: LISTING_MAX_BYTES }
     const [top, listing, others] = await Promise.all([
       git(path, ['rev-parse', '--show-prefix']),
       git(path, ['ls-tree', '-r', '-z', base, '--', '.'], options),
-      newFiles({ folder: path, files }, options),
+      newFiles({ folder: path, files: PROJECT_FILES }, options),
     ])
     // A repository that the task made or cloned is listed as one folder.
     const made = others
@@ -80,9 +66,11 @@ export function createPatches(runGit: RunGit) {
   }
 
   async function comparisons(copy: Copy): Promise<Comparison[]> {
-    const files = await projectFiles(copy)
-    const inner = await innerRepositories(copy, files)
-    const own = [...files, ...inner.map(({ folder }) => `:(exclude,literal)${relative(copy.path, folder)}`)]
+    const inner = await innerRepositories(copy)
+    const own = [
+      ...PROJECT_FILES,
+      ...inner.map(({ folder }) => `:(exclude,literal)${relative(copy.path, folder)}`),
+    ]
     return [{ folder: copy.path, base: copy.base, files: own, prefix: '' }, ...inner]
   }
 
