@@ -97,3 +97,15 @@ test('submits no ask details when no item is selected', async () => {
   )
   expect(await install().jarn.submitDiagReport()).toEqual({ note: '', userSaidInstead: '', include: [] })
 })
+
+test('knows the setup state before the first answer, and follows it', async () => {
+  const setup = { active: true, stage: 1, stageName: 'setup' } as const
+  const { page, install } = openPage(
+    formatBootArgs({ theme: 'light', sentryEnabled: true, signedIn: null, setup }),
+  )
+  const { jarnSetup } = install()
+  expect(jarnSetup.getSync()).toEqual(setup)
+  const over = { active: false, stage: 0, stageName: 'intro' } as const
+  emitDomainEvent(page, IPC_DOMAIN.setup, 'setup:state', over)
+  expect(jarnSetup.getSync()).toEqual(over)
+})

@@ -13,6 +13,8 @@ import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnOverlay } from './jarn-overlay.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnQuick } from './jarn-quick.ts'
+import { createJarnSetup } from './jarn-setup.ts'
+import { createJarnStage } from './jarn-stage.ts'
 import { createJarnUpdate } from './jarn-update.ts'
 import { createJarnWindows } from './jarn-windows.ts'
 import { createJarnPip } from './task-view.ts'
@@ -23,12 +25,18 @@ export function createBridgeObjects(
   client: IpcClient,
   page: PageEndpoint,
   sentryEnabled: boolean,
-  { sttStreamUrl = '', voiceCallsUrl = '' }: Pick<BootArgs, 'sttStreamUrl' | 'voiceCallsUrl'> = {},
+  {
+    sttStreamUrl = '',
+    voiceCallsUrl = '',
+    setup,
+  }: Partial<Pick<BootArgs, 'sttStreamUrl' | 'voiceCallsUrl' | 'setup'>> = {},
 ) {
   return {
     jarn: createJarn(client, page.systemName),
     jarnIsland: createJarnIsland(client),
     jarnOnboarding: createJarnOnboarding(client),
+    jarnSetup: createJarnSetup(client, setup),
+    jarnStage: createJarnStage(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnQuick: createJarnQuick(client),
     jarnConnectors: createJarnConnectors(client),

@@ -1,6 +1,7 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { PermissionPane } from '../shared/ipc/permissions.ts'
 import type { PttMods, PttScoutEvent } from '../shared/ipc/ptt.ts'
+import type { ExitFlightRequest } from '../shared/ipc/setup.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnOnboarding({ invokeOp, onDomainEvent }: IpcClient) {
@@ -20,5 +21,14 @@ export function createJarnOnboarding({ invokeOp, onDomainEvent }: IpcClient) {
     onPttTap: (callback: () => void) => onDomainEvent(onboarding, 'onboarding:pttTap', callback),
     onPttScout: (callback: (event: PttScoutEvent) => void) =>
       onDomainEvent(onboarding, 'onboarding:pttScout', callback),
+
+    onGoToStep: (callback: (step: number) => void) =>
+      onDomainEvent(onboarding, 'onboarding:goToStep', callback),
+    flyToNotch: (request: ExitFlightRequest) => invokeOp(onboarding, 'jarn:onboarding:flyToNotch', request),
+    liftForExit: () => invokeOp(onboarding, 'jarn:onboarding:liftForExit'),
+    complete: () => invokeOp(onboarding, 'jarn:onboarding:complete'),
+    /** Points out the island's controls one by one. */
+    walkthrough: () => invokeOp(onboarding, 'jarn:onboarding:walkthrough'),
+    close: () => invokeOp(onboarding, 'jarn:onboarding:close'),
   }
 }
