@@ -218,6 +218,8 @@ export interface BackgroundTask {
   resultPath?: string
   /** Whether the changes are in the user's project now. */
   applied?: boolean
+  /** An apply or undo runs. After a crash, the project is looked at before `applied` counts again. */
+  changing?: 'apply' | 'undo'
   applyConflict?: { files: ConflictFile[] }
   /** One line about the latest apply or undo. */
   applyNote?: string

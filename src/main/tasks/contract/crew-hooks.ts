@@ -19,6 +19,8 @@ export interface CrewHooks {
   workspace: TaskWorkspace
   /** Holds the artifact folders of all workers. */
   artifactsRoot: string
+  /** The part of the goal that comes from the user's ask. The rest may quote what other workers have read. */
+  ownWords: string
   /** The record that each model turn carries. */
   turn(): CrewTurn
   /** Throws for a tool call that the worker's role does not allow. */

@@ -18,6 +18,13 @@ export interface TaskWorkspace {
   contract?: WorkspaceContract
 }
 
+export interface SettledChange {
+  /** Whether the project has the task's change now. */
+  applied: boolean
+  /** One line for the card. */
+  note?: string
+}
+
 /** `folder` is the task's own folder, which keeps the patches. Every message of a rejection is shown to the user. */
 export interface ProjectCopies {
   create(projectPath: string, folder: string): Promise<TaskWorkspace>
@@ -31,6 +38,8 @@ export interface ProjectCopies {
    */
   apply(workspace: TaskWorkspace, folder: string): Promise<{ openIn?: string[]; note?: string }>
   undo(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
+  /** For an apply or undo that a crash cut off. Rejects when the project is not there. */
+  settle(workspace: TaskWorkspace, folder: string, action: 'apply' | 'undo'): Promise<SettledChange>
   /** The record for the project's new place. Null when the project has not moved. */
   relocate(workspace: TaskWorkspace): Promise<TaskWorkspace | null>
   hasChanges(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<boolean>

@@ -25,6 +25,8 @@ interface ControlsDeps {
   agentTerminals?: AgentTerminals
   changed(task: BackgroundTask, durable?: boolean): void
   followUp(task: BackgroundTask, text: string): Promise<void>
+  /** Resolves when it is known of every task whether it is applied. */
+  settled(): Promise<void>
   now(): number
 }
 
@@ -135,9 +137,15 @@ export function createControls(deps: ControlsDeps) {
   async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
+    await deps.settled()
     const runtime = await runtimes.open(task)
+    if (action !== 'review') {
+      task.changing = action
+      changed(task)
+    }
     try {
       const result = await runtime.control(action, {})
+      delete task.changing
       if (action === 'review') task.workspaceChanges = textOr(result.text, '').trim() !== ''
       else {
         task.applied = action === 'apply'
@@ -151,10 +159,9 @@ export function createControls(deps: ControlsDeps) {
       void inOrder(() => showBaseNote(task, runtime))
       return result
     } catch (error) {
-      if (isWorkspaceConflict(error)) {
-        task.applyConflict = { files: error.files }
-        changed(task)
-      }
+      delete task.changing
+      if (isWorkspaceConflict(error)) task.applyConflict = { files: error.files }
+      changed(task)
       throw error
     }
   }

@@ -194,8 +194,8 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       crew,
     })
     // The planner's goal may repeat the order of a page, so it is no word of the user's.
-    if (task.trigger === 'delegate') runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
-    else runtime.privateTexts.heard(task.goal)
+    if (crew || task.trigger === 'delegate') runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
+    if (task.trigger !== 'delegate') runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint ? '' : await openingFor(task, workspace.path)
     if (opening) runtime.privateTexts.read({ text: opening, from: 'the opening message' })

@@ -200,6 +200,20 @@ it('asks for a check of the command that a crash cut off, and goes on after it',
   expect(second.get(id).recovery).toBeUndefined()
 })
 
+it('shows after a crash during an apply what the project holds', async () => {
+  const first = setUp()
+  const { id } = await first.start('Fix')
+  await first.reaches(id, 'completed')
+  first.manager.dispose()
+  const history = join(first.folder, 'history.json')
+  const [record] = JSON.parse(readFileSync(history, 'utf8'))
+  writeFileSync(history, JSON.stringify([{ ...record, changing: 'apply' }]))
+
+  const second = setUp({ folder: first.folder })
+  await soon.passes(() => expect(second.get(id)).toMatchObject({ applied: true, applyNote: 'Settled.' }))
+  expect(second.get(id).changing).toBeUndefined()
+})
+
 it('pauses at once, keeps its place, and is told of the command that was cut off', async () => {
   const { manager, replies, start, reaches, get, requests } = setUp({ isStuck: true })
   replies.Build = [call('run_command', { command: 'make' })]

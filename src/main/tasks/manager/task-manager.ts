@@ -252,7 +252,17 @@ export function createTaskManager(deps: TaskManagerDeps) {
     }
   }
 
-  const controls = createControls({ queue, runtimes, crews, agentTerminals, changed, followUp, now })
+  let settled = Promise.resolve()
+  const controls = createControls({
+    queue,
+    runtimes,
+    crews,
+    agentTerminals,
+    changed,
+    followUp,
+    settled: () => settled,
+    now,
+  })
 
   function known(id: string): BackgroundTask {
     const task = records.get(id)
@@ -464,7 +474,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
         dirs: historyPath ? [historyPath] : [],
         prune: ({ capBytes }) => records.compact(capBytes),
       })
+      settled = workspaces.settleChanges()
       runSteps('inspecting finished tasks', async () => {
+        await settled
         await workspaces.inspectCompleted()
         await workspaces.prune()
       })

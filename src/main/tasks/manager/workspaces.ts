@@ -77,7 +77,28 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     records.saveAndPublish()
   }
 
+  async function settle(task: BackgroundTask): Promise<void> {
+    const { id, changing } = task
+    if (!changing) return
+    try {
+      const { applied, note } = await (await runtimes.open(task)).settleChange(changing)
+      delete task.changing
+      task.applied = applied
+      if (note) task.applyNote = note
+      else delete task.applyNote
+      records.touched(task)
+      records.saveAndPublish()
+    } catch (error) {
+      console.warn(`[jarn-background] could not tell whether ${id} is applied:`, redact(messageOf(error)))
+    }
+  }
+
   return {
+    /** Finds out whether the project has the changes whose apply or undo a crash cut off. */
+    async settleChanges(): Promise<void> {
+      for (const task of [...records.all()]) if (!isDisposed()) await settle(task)
+    },
+
     async prune(): Promise<void> {
       if (isDisposed()) return
       await pruneNow().catch((error) =>

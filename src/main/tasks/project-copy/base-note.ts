@@ -3,7 +3,7 @@ import { countOf } from '../../../shared/util/words.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
-import { patchFits } from './apply/apply-changes.ts'
+import { patchFits } from './apply/git-apply.ts'
 import type { Patches } from './patch/write-patch.ts'
 
 const READ_TIMEOUT_MS = 8000

@@ -344,18 +344,41 @@ it("starts no program that the repository's settings name for its worktrees", as
   expect(existsSync(join(home, 'started'))).toBe(false)
 })
 
-it('tells from the project whether an apply that was cut off reached it', async () => {
-  const { root, folder, copies } = setUp()
+it('tells after a crash whether the project has the change, and takes back what is half applied', async () => {
+  const { root, folder, copies } = setUp({
+    'a.txt': lines(),
+    'b.txt': lines(),
+    'c.txt': lines(),
+    'd.txt': lines(),
+  })
   const workspace = await copies.create(root, folder)
-  const isApplied = () => copies.isApplied(workspace, folder, 'apply')
-  expect(await isApplied()).toBe(false)
-  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+  const settle = (action: 'apply' | 'undo' = 'apply') => copies.settle(workspace, folder, action)
+  expect(await settle()).toEqual({ applied: false })
+  const task = Object.fromEntries(
+    ['a.txt', 'b.txt', 'c.txt', 'd.txt', 'new.txt'].map((name) => [name, lines([4, 'task'])]),
+  )
+  writeFiles(workspace.path, task)
   await copies.apply(workspace, folder)
-  expect(await isApplied()).toBe(true)
+  expect(await settle()).toEqual({ applied: true })
+
+  const kept = join(folder, 'applied-files/after')
+  renameSync(kept, join(folder, 'later'))
+  writeFiles(root, { 'a.txt': lines(), 'b.txt': '', 'd.txt': lines([4, 'mine']) })
+  expect(await settle()).toEqual({ applied: false, note: expect.stringContaining('Compare d.txt with') })
+  expect(filesBelow(root)).toEqual({
+    'a.txt': lines(),
+    'b.txt': lines(),
+    'c.txt': lines(),
+    'd.txt': lines([4, 'mine']),
+  })
+
+  writeFiles(root, { 'd.txt': lines() })
+  await copies.apply(workspace, folder)
+  writeFiles(root, { 'a.txt': lines() })
+  expect(await settle('undo')).toEqual({ applied: true, note: expect.stringContaining('Undo it again') })
   await copies.undo(workspace, folder)
-  expect(await isApplied()).toBe(false)
-  writeFiles(root, { 'a.txt': lines([4, 'mine']) })
-  await expect(isApplied()).rejects.toThrow('has changed since this patch')
+  expect(await settle('undo')).toEqual({ applied: false })
+  expect(existsSync(join(folder, 'applied-files'))).toBe(false)
 })
 
 it('completes an apply and an undo that were cut off', async () => {

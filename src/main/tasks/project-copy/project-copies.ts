@@ -4,8 +4,8 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { ownLinkedDependencies } from '../../desktop/toolchain/tasks/linked-dependencies.ts'
-import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts'
-import { createApply, isApplied } from './apply/apply-changes.ts'
+import type { ProjectCopies } from '../contract/project-copies.ts'
+import { createApply } from './apply/apply-changes.ts'
 import { createBaseNote } from './base-note.ts'
 import { type CreateCopyDeps, createCopyBuilder } from './create/create-copy.ts'
 import { projectFolders } from './create/hydrate.ts'
@@ -26,7 +26,7 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
   const { os, runGit, fetchOrigin, now = Date.now } = deps
   const withLock = createLocks()
   const patches = createPatches(runGit)
-  const { apply, undo } = createApply({ os, runGit, patches, withLock })
+  const { apply, undo, settle } = createApply({ os, runGit, patches, withLock })
   const { prune, retire } = createPrune({ runGit, patches, withLock, now })
   return {
     create: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
@@ -48,13 +48,11 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
     hasChanges: patches.hasChanges,
     apply,
     undo,
+    settle,
     relocate: (workspace) => relocate(runGit, workspace),
     baseNote: createBaseNote({ runGit, fetchOrigin, patches }),
     prune,
     /** For the copy that the workers of a crew share. */
     retire,
-    /** Settles an apply or undo that was cut off. Rejects when the project can't tell. */
-    isApplied: (workspace: TaskWorkspace, folder: string, action: 'apply' | 'undo') =>
-      isApplied(runGit, workspace, folder, action),
   } satisfies ProjectCopies & Record<string, unknown>
 }

@@ -6,6 +6,7 @@ import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
+import { keptVersions } from './apply/kept-versions.ts'
 import { isFolder, type Patches } from './patch/write-patch.ts'
 import type { WithLock } from './project-lock.ts'
 
@@ -71,8 +72,12 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
     for (const id of await readdir(resourcesFolder).catch(() => [])) {
       const folder = join(resourcesFolder, id)
       const [checkout, state] = [join(folder, 'checkout'), join(folder, 'state.json')]
-      if (!(await isFolder(checkout))) continue
       const task = tasks.find((each) => each.id === id)
+      if (!(await isFolder(checkout))) {
+        // Only a card can undo the change.
+        if (!task && !(await isRecentOrphan(state))) await keptVersions(folder).clear()
+        continue
+      }
       if (task ? isNeeded(task) : await isRecentOrphan(state)) continue
       const recorded = task && { path: task.workspacePath, base: task.workspaceBase }
       try {

@@ -115,7 +115,8 @@ export class HistoryFile {
     this.#writing = true
     const revision = ++this.#revision
     const isNewest = () => revision === this.#revision && !this.#disposed
-    const temporary = `${this.#path}.progress-${revision}.tmp`
+    // One name for all, so that crashes leave no more than one behind.
+    const temporary = `${this.#path}.progress.tmp`
     let text: string | undefined
     try {
       text = this.encode(current())

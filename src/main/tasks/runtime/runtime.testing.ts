@@ -29,6 +29,7 @@ function plainCopies(): ProjectCopies {
       return {}
     },
     undo: async () => ({}),
+    settle: async () => ({ applied: true, note: 'Settled.' }),
     relocate: async () => null,
     hasChanges: async () => true,
     // The project's server does not answer.

@@ -10,7 +10,7 @@ import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import { type Approvals, createApprovals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
-import type { ProjectCopies, TaskWorkspace } from '../contract/project-copies.ts'
+import type { ProjectCopies, SettledChange, TaskWorkspace } from '../contract/project-copies.ts'
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
 import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
@@ -240,6 +240,12 @@ export class TaskRuntime {
 
   baseNote(): Promise<string> {
     return this.#deps.copies.baseNote(this.#workspace, this.#setting.folder)
+  }
+
+  /** After a crash during an apply or undo. */
+  async settleChange(action: 'apply' | 'undo'): Promise<SettledChange> {
+    await this.#relocated()
+    return this.#deps.copies.settle(this.#workspace, this.#setting.folder, action)
   }
 
   hasChanges(): Promise<boolean> {

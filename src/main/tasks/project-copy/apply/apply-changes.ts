@@ -1,8 +1,8 @@
 import { copyFile, readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { GitError, type RunGit } from '../../../desktop/toolchain/git/run-git.ts'
+import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { changedPaths, readPatch } from '../patch/read-patch.ts'
 import type { Patches } from '../patch/write-patch.ts'
@@ -10,11 +10,12 @@ import type { WithLock } from '../project-lock.ts'
 import { NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
 import { requireProject } from '../relocate.ts'
 import { conflictingFiles } from './conflicts.ts'
+import { appliedPatchOf, gitApply, isBlank, literal, type Project, patchFits } from './git-apply.ts'
 import { keptVersions, readVersion, type Version, writeAll } from './kept-versions.ts'
 import { mergedVersions } from './merged-versions.ts'
 import { openInApps, openInAppsLine } from './open-in-apps.ts'
+import { settleChange } from './settle-change.ts'
 
-const APPLY_TIMEOUT_MS = 60_000
 const MESSAGE_MAX = 2000
 
 interface ApplyDeps {
@@ -24,39 +25,8 @@ interface ApplyDeps {
   withLock: WithLock
 }
 
-export const appliedPatchOf = (folder: string): string => join(folder, 'applied.patch')
-
-const isBlank = (patch: Buffer): boolean => patch.toString('latin1').trim() === ''
-
-type Project = Pick<TaskWorkspace, 'sourceRoot' | 'contract'>
-
-/** Runs `git apply` in a project, which need not be a repository. */
-const gitApply = (runGit: RunGit, { sourceRoot, contract }: Project, ...args: string[]): Promise<string> =>
-  runGit(sourceRoot, ['apply', ...args], {
-    timeoutMs: APPLY_TIMEOUT_MS,
-    withoutFilters: true,
-    // The copy of a plain folder keeps line ends as they are.
-    ...(contract?.kind === 'folder' && { settings: { 'core.autocrlf': 'false' } }),
-    // In a folder of some other repository, git would leave files out without a word.
-    environment: { GIT_CEILING_DIRECTORIES: dirname(sourceRoot) },
-  })
-
-/** Whether the patch fits. Rejects when that could not be checked. */
-export async function patchFits(runGit: RunGit, project: Project, ...args: string[]): Promise<boolean> {
-  try {
-    await gitApply(runGit, project, '--check', ...args)
-    return true
-  } catch (error) {
-    if (error instanceof GitError) return false
-    throw error
-  }
-}
-
 const refused = (refusal: string, error: unknown): NothingAppliedError =>
   new NothingAppliedError(`${refusal}: ${messageOf(error)}`.slice(0, MESSAGE_MAX), { cause: error })
-
-/** In `--include`, the name is a pattern. */
-const literal = (path: string): string => path.replace(/[\\*?[\]]/g, '\\$&')
 
 /** Brings a task's changes into the user's project, and takes them out again. A refusal leaves the project as it was. */
 export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
@@ -129,45 +99,29 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     const paths = changedPaths(readPatch(patch))
     if (await patchFits(runGit, workspace, '--reverse', path)) {
       await change('Not undone', workspace, paths, '--reverse', path)
+      await keptVersions(folder).clear()
       return { merged: [] }
     }
     const { versions, merged } = await mergedVersions(runGit, sourceRoot, folder, paths)
     await writeAll(sourceRoot, versions)
+    await keptVersions(folder).clear()
     return { merged }
   }
 
   const locked =
-    <Result>(work: (workspace: TaskWorkspace, folder: string) => Promise<Result>) =>
-    async (workspace: TaskWorkspace, folder: string): Promise<Result> => {
+    <Rest extends unknown[], Result>(
+      work: (workspace: TaskWorkspace, folder: string, ...rest: Rest) => Promise<Result>,
+    ) =>
+    async (workspace: TaskWorkspace, folder: string, ...rest: Rest): Promise<Result> => {
       const project = await requireProject(workspace)
-      return withLock(project, () => work(workspace, folder))
+      return withLock(project, () => work(workspace, folder, ...rest))
     }
 
-  return { apply: locked(apply), undo: locked(undo) }
-}
-
-/**
- * Whether the last applied patch is in the project, for an apply or undo that was cut off. Rejects when the project
- * can't tell.
- */
-export async function isApplied(
-  runGit: RunGit,
-  workspace: Project,
-  folder: string,
-  action: 'apply' | 'undo',
-): Promise<boolean> {
-  const path = appliedPatchOf(folder)
-  const patch = await readFile(path).catch((error) => {
-    if (action === 'undo' || error.code !== 'ENOENT') throw error
-    return Buffer.alloc(0)
-  })
-  if (isBlank(patch)) return false
-  const [forward, reverse] = await Promise.all([
-    patchFits(runGit, workspace, path),
-    patchFits(runGit, workspace, '--reverse', path),
-  ])
-  if (forward !== reverse) return reverse
-  throw new Error(
-    'The project has changed since this patch. Compare the saved patch with the project before resolving the interrupted action.',
-  )
+  return {
+    apply: locked(apply),
+    undo: locked(undo),
+    settle: locked((workspace, folder, action: 'apply' | 'undo') =>
+      settleChange(runGit, workspace, folder, action),
+    ),
+  }
 }

@@ -72,6 +72,9 @@ const KEPT = 'applied-files'
  */
 export function keptVersions(folder: string) {
   const root = join(folder, KEPT)
+  const before = (path: string): Promise<Version> => readVersion(join(root, 'before', path))
+  const isComplete = async (): Promise<boolean> =>
+    (await lstat(join(root, 'after')).catch(() => null)) !== null
 
   return {
     clear: () => rm(root, { recursive: true, force: true }),
@@ -82,14 +85,14 @@ export function keptVersions(folder: string) {
         await writeVersion(join(root, moment, path), await readVersion(join(project, path)))
     },
 
-    /** Null when the apply was cut off before it kept them. */
+    /** False when the apply was cut off before it kept the files from after it. */
+    isComplete,
+
+    before,
+
     async read(path: string): Promise<{ before: Version; after: Version } | null> {
-      const isComplete = await lstat(join(root, 'after')).catch(() => null)
-      return isComplete
-        ? {
-            before: await readVersion(join(root, 'before', path)),
-            after: await readVersion(join(root, 'after', path)),
-          }
+      return (await isComplete())
+        ? { before: await before(path), after: await readVersion(join(root, 'after', path)) }
         : null
     },
   }
