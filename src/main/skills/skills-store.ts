@@ -60,19 +60,16 @@ export function createSkillsStore({ config, getCurrentSession }: SkillsDeps) {
   }
 
   return {
+    /** Empty while nobody is signed in. Rejects when the skills can't be read, so that callers keep what they have. */
     async fetchUserSkills(): Promise<ListedSkill[]> {
-      try {
-        const session = await getCurrentSession()
-        if (!session?.access_token) return []
-        const query = `?status=in.(active,paused)&order=updated_at.desc&select=${COLUMNS}`
-        const headers = authHeaders(config.supabaseAnonKey, session.access_token)
-        const response = await fetch(table + query, { headers })
-        const rows: unknown = response.ok ? await response.json() : []
-        return Array.isArray(rows) ? rows : []
-      } catch (error) {
-        console.warn('[jarn-desktop] getSkills failed', error)
-        return []
-      }
+      const session = await getCurrentSession()
+      if (!session?.access_token) return []
+      const query = `?status=in.(active,paused)&order=updated_at.desc&select=${COLUMNS}`
+      const headers = authHeaders(config.supabaseAnonKey, session.access_token)
+      const response = await fetch(table + query, { headers })
+      const rows: unknown = response.ok && (await response.json())
+      if (!Array.isArray(rows)) throw new Error(`getSkills failed with status ${response.status}`)
+      return rows
     },
 
     async createSkill(skill: NewSkillText): Promise<SkillResult<{ skill?: SkillRow }>> {

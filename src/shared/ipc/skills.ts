@@ -45,7 +45,7 @@ export interface SkillBuild {
 
 declare module './ipc.ts' {
   interface MemoryOps {
-    /** The active and the paused ones, newest first. Empty when signed out and after a failure. */
+    /** The active and the paused ones, newest first. Empty when signed out; rejects when they can't be read. */
     [SKILLS_IPC.list]: () => ListedSkill[]
     [SKILLS_IPC.create]: (skill: NewSkillText) => SkillResult<{ skill?: SkillRow }>
     /** Changes only the fields that are present. */

@@ -36,13 +36,22 @@ async function openSkills(skills: ListedSkill[]) {
 
 const composer = page.getByRole('textbox', { name: 'Skill' })
 
+test('does not take a list that could not be read for an empty one', async () => {
+  const main = await showIsland({})
+  main.answer(memory, SKILLS_IPC.list, () => Promise.reject(new Error('offline')) as never)
+  main.emit(island, 'island:expand')
+  await page.getByRole('tab', { name: 'Skills' }).click()
+  await expect.element(page.getByText('Your skills could not be read')).toBeVisible()
+})
+
 test('keeps a pasted skill until it is stored', async () => {
-  const main = await openSkills([])
-  const replies: SkillResult<{ skill?: ListedSkill & { user_id: string } }>[] = [
-    { ok: false, error: 'http-503' },
-    { ok: true, skill: { ...skill('Invoices'), user_id: 'ada' } },
-  ]
-  main.answer(memory, SKILLS_IPC.create, () => replies.shift() as never)
+  const stored: ListedSkill[] = []
+  const main = await openSkills(stored)
+  main.answer(memory, SKILLS_IPC.create, () => {
+    if (main.calls(memory, SKILLS_IPC.create).length === 1) return { ok: false, error: 'http-503' }
+    stored.push(skill('Invoices'))
+    return { ok: true, skill: { ...skill('Invoices'), user_id: 'ada' } }
+  })
   await button('Add a skill').click()
   await composer.fill(FILE)
   await button('Save skill').click()

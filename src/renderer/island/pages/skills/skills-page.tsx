@@ -78,8 +78,12 @@ export function SkillFilesPage() {
       ) : (
         !list.isLoading && (
           <EmptyState
-            title="Teach Jarn how you work"
-            about="A skill says how you want one kind of work done. Jarn reads it whenever an ask fits."
+            title={list.isUnavailable ? 'Your skills could not be read' : 'Teach Jarn how you work'}
+            about={
+              list.isUnavailable
+                ? 'Jarn could not reach your account. Open this page again to see them.'
+                : 'A skill says how you want one kind of work done. Jarn reads it whenever an ask fits.'
+            }
           >
             <EmptyStateSuggestion index={0} className={styles.suggestion} {...addProps}>
               Add a skill

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import type { ListedSkill } from '../../../../shared/ipc/skills.ts'
 import { useFetched } from '../rows/use-fetched.ts'
 import { dashToaster } from '../toaster.ts'
@@ -7,12 +6,7 @@ export type SkillList = ReturnType<typeof useSkillList>
 
 /** The user's skills, newest first. */
 export function useSkillList() {
-  const isKnownFilled = useRef(false)
-  const list = useFetched(async () => {
-    const skills = await window.jarn.getSkills()
-    // The list is also empty when it could not be read. Right after a save that is certain.
-    return skills.length === 0 && isKnownFilled.current ? undefined : skills
-  }, [] as ListedSkill[])
+  const list = useFetched<ListedSkill[]>(window.jarn.getSkills, [])
 
   function change(id: string, fields: Partial<ListedSkill>): void {
     list.set((skills) => skills.map((skill) => (skill.id === id ? { ...skill, ...fields } : skill)))
@@ -20,13 +14,13 @@ export function useSkillList() {
 
   function saved(): void {
     dashToaster.success('Skill saved.')
-    isKnownFilled.current = true
     list.reload()
   }
 
   return {
     skills: list.value,
     isLoading: list.isLoading,
+    isUnavailable: list.isUnavailable,
 
     /** Shows a skill that has just been stored. */
     add(skill: ListedSkill | undefined): void {
