@@ -17,6 +17,9 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
     reloadFrame: ({ id }) => frames.reload(host(), id),
     focusFrame: ({ id }) => frames.focus(host(), id),
     closeFrame: ({ id }) => frames.close(host(), id),
+    raiseFrame: ({ id }) => frames.raise(host(), id),
+    dragFile: mac.fileDrag.start,
+    setDockIcon: ({ visible }) => mac.setDockIcon(host(), visible),
     runInFrame: ({ id, script }) => frames.run(host(), id, script),
     captureFrame({ id }) {
       const { number, session } = frames.find(host(), id)

@@ -18,6 +18,7 @@ import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
 import { displaysOf } from './displays.ts'
+import { createFileDrag, type FileDrag } from './file-drag.ts'
 import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
@@ -65,11 +66,13 @@ export interface MacParts extends MacDeps {
   sound: MacSound
   helper: Helper
   hardware: Hardware
+  fileDrag: FileDrag
   tools: readonly string[]
   toolCommand: readonly string[]
   openAddress(address: string): Promise<void>
   openApp(app: string): Promise<void>
   setTray(host: Host, tray: Parameters<MacCalls['setTray']>[0]): void
+  setDockIcon(host: Host, visible: boolean): void
 }
 
 /** What the screen shows of the Mac's state. */
@@ -93,6 +96,7 @@ export async function startMac(deps: MacDeps) {
   const hardware = createHardware(state)
   const hosts = createHosts(jarn)
   let trayOwner: Host | undefined
+  let dockOwner: Host | undefined
   /** Where the screen's page lies on the real display, whose coordinates real events have. */
   let origin: Point = { x: 0, y: 0 }
 
@@ -107,6 +111,7 @@ export async function startMac(deps: MacDeps) {
   const frames = createFrames({ devtools, screen, attendants, equipWithSound: sound.equip, openAddress })
   const pictures = createPictures(devtools, screen)
   const permissions = createPermissions(state, screen)
+  const fileDrag = createFileDrag(screen, () => state.facts().pointer)
   if (deps.grantAll) permissions.grantAll()
   const input = createInput({
     devtools,
@@ -128,6 +133,7 @@ export async function startMac(deps: MacDeps) {
     if (!pointer) return
     state.change({ pointer })
     frames.pointerMoved(pointer)
+    fileDrag.moved(pointer)
   }
 
   async function openAddress(link: string) {
@@ -148,6 +154,7 @@ export async function startMac(deps: MacDeps) {
     else if (news.kind === 'front') state.change({ frontApp: news.app })
     else if (news.kind === 'permission') permissions.set(news.permission, news.word)
     else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { label: news.label })
+    else if (news.kind === 'dock-icon') dockOwner?.tell('dockIconClicked')
     else if (news.kind === 'link') openAddress(news.address).catch(showFailure)
     else if (news.kind === 'quit-jarn') jarn.quit()
     else frames.hearScreen(news)
@@ -161,8 +168,10 @@ export async function startMac(deps: MacDeps) {
   let isUp = false
   function hearDocument(session: string, news: DocumentNews) {
     if (!isUp) return
+    if (news.kind === 'input' && news.use === 'click') fileDrag.pressed()
     if (news.kind === 'shortcut') shortcuts.pressed(news.chord)
     else if (news.kind === 'chord') screen.tell('pressChord', news.chord)
+    else if (news.kind === 'released') fileDrag.released()
     else if (news.kind === 'talk-keys') hardware.change({ keysHeld: news.held })
     else if (news.kind !== 'input') frames.hear(session, news)
     else if (!frames.at(session)?.state.clickThrough) {
@@ -227,10 +236,16 @@ export async function startMac(deps: MacDeps) {
     sound,
     helper,
     hardware,
+    fileDrag,
     tools,
     toolCommand,
     openAddress,
     openApp,
+    setDockIcon(host, visible) {
+      if (!visible && host !== dockOwner) return
+      dockOwner = visible ? host : undefined
+      screen.tell('showJarnInDock', { visible })
+    },
     setTray(host, tray) {
       if (!tray && host !== trayOwner) return
       trayOwner = tray ? host : undefined
@@ -255,6 +270,7 @@ export async function startMac(deps: MacDeps) {
           frames.forget(host)
           shortcuts.forget(host)
           parts.setTray(host, null)
+          parts.setDockIcon(host, false)
         },
       )
     },

@@ -41,11 +41,20 @@ export interface ApplicationEvents {
   'child-process-gone': (details: ChildProcessGone) => void
 }
 
+/** The application's icon in the macOS Dock. */
+export interface DockIcon {
+  isVisible(): boolean
+  show(): Promise<void>
+  hide(): void
+}
+
 interface ApplicationPaths {
   /** The folder (or archive) that holds package.json. */
   readonly application: string
   readonly resources: string
   readonly executable: string
+  /** What the user sees as the application: on a Mac its bundle ("Jarn.app"), elsewhere the executable. */
+  readonly bundle: string
   readonly userData: string
   readonly logs: string
 }
@@ -82,6 +91,8 @@ export interface Application {
   /** Which parts of the application's own accessibility tree are exposed. */
   accessibilityFeatures(): string[]
   setAccessibilityFeatures(features: string[]): void
+  /** Absent where the system has no Dock. */
+  readonly dockIcon?: DockIcon
   /** The native look of menus, dialogs and frames. */
   setTheme(theme: 'dark' | 'light'): void
 }

@@ -13,6 +13,8 @@ export interface ConsoleMessage {
 
 export interface PageEvents {
   loaded: () => void
+  /** The address changed within the same document, as when a script sets its fragment. */
+  'moved-within': (address: string) => void
   /** What the page writes to its console. */
   console: (message: ConsoleMessage) => void
   /** The page's process ended; the window stays. */
@@ -43,6 +45,11 @@ export interface Page {
   reload(): void
   setAudioMuted(muted: boolean): void
   isAudioMuted(): boolean
+  /**
+   * Starts to drag a file, as if it came from the file manager. To be called while the user drags an element of
+   * the page. The image is PNG.
+   */
+  dragFile(file: string, image: Uint8Array): void
   /** Opens or closes the engine's own tools for this page, where the host has them. */
   toggleDeveloperTools(): void
   on<E extends keyof PageEvents>(event: E, listener: PageEvents[E]): () => void

@@ -14,6 +14,8 @@ export interface WindowOptions {
   frame?: boolean
   transparent?: boolean
   shadow?: boolean
+  /** False leaves the corners to the page, on systems that round those of frameless windows. */
+  roundedCorners?: boolean
   resizable?: boolean
   movable?: boolean
   minimizable?: boolean
@@ -54,7 +56,10 @@ export interface WindowEvents {
 export interface AppWindow {
   readonly id: number
   readonly page: Page
-  /** Loads a page file of the application or a web address. */
+  /**
+   * Loads a page file of the application or a web address. A rejection's `code` is the engine's name of the
+   * error ("ERR_FILE_NOT_FOUND"); it is "ERR_ABORTED" when another load took this one's place.
+   */
   load(address: string): Promise<void>
   isDestroyed(): boolean
   isVisible(): boolean
@@ -70,6 +75,13 @@ export interface AppWindow {
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   center(): void
+  /** Brings the window above the others of its level, without the focus. */
+  moveToTop(): void
+  /** From 0 (invisible) to 1. */
+  setOpacity(opacity: number): void
+  setShadow(on: boolean): void
+  /** Lets the user resize the window. */
+  setResizable(on: boolean): void
   /** A higher `relative` stacks above a lower one of the same level. */
   setAlwaysOnTop(on: boolean, level?: WindowLevel, relative?: number): void
   setVisibleOnAllWorkspaces(on: boolean): void

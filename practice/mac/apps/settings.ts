@@ -9,6 +9,8 @@ interface PermissionPane {
   why: string
   /** What an address names after its question mark. */
   anchor: string
+  /** The person can add an app by dropping it on the list. */
+  takesApps?: true
 }
 
 const permissionPanes: PermissionPane[] = [
@@ -25,6 +27,7 @@ const permissionPanes: PermissionPane[] = [
     icon: 'desk',
     why: 'These apps may see what is on the screen, also while you work in another app.',
     anchor: 'Privacy_ScreenCapture',
+    takesApps: true,
   },
   {
     permission: 'accessibility',
@@ -32,6 +35,7 @@ const permissionPanes: PermissionPane[] = [
     icon: 'person',
     why: 'These apps may control this Mac: they read other apps’ windows, click and type.',
     anchor: 'Privacy_Accessibility',
+    takesApps: true,
   },
   {
     permission: 'input',
@@ -39,6 +43,7 @@ const permissionPanes: PermissionPane[] = [
     icon: 'keyboard',
     why: 'These apps may notice the keys that you press in other apps.',
     anchor: 'Privacy_ListenEvent',
+    takesApps: true,
   },
   {
     permission: 'automation',
@@ -109,7 +114,7 @@ function openSettings(mac: MacForApps) {
     )
   }
 
-  function permissionSetting({ permission, why }: PermissionPane) {
+  function permissionSetting({ permission, why, takesApps }: PermissionPane) {
     const word = mac.permissions()[permission]
     const detail = {
       granted: 'Allowed',
@@ -121,7 +126,14 @@ function openSettings(mac: MacForApps) {
       mac.setPermission(permission, on ? 'granted' : 'denied'),
     )
     setting.querySelector('input')!.disabled = word === 'restricted'
-    return [element('p', { className: 'quiet' }, why), element('div', { className: 'group' }, setting)]
+    const list = element('div', { className: 'group' }, setting)
+    if (!takesApps) return [element('p', { className: 'quiet' }, why), list]
+    list.append(element('p', { className: 'setting quiet' }, 'Drag an app here to add it.'))
+    list.addEventListener('drop', (event) => {
+      if (/\/Jarn\.app$/.test(event.dataTransfer?.getData('text/uri-list') ?? ''))
+        mac.setPermission(permission, 'granted')
+    })
+    return [element('p', { className: 'quiet' }, why), list]
   }
 
   function appearanceSetting() {

@@ -237,7 +237,7 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
     },
     async load(host: Host, id: number, address: string) {
       const frame = find(host, id)
-      endLoad(frame, new Error(`frame ${id} was sent to ${address} meanwhile`))
+      endLoad(frame, new Error(`frame ${id} was sent to ${address} meanwhile (ERR_ABORTED)`))
       const load = { ...Promise.withResolvers<void>(), committed: false }
       // The caller gets the failure below.
       load.promise.catch(() => {})
@@ -250,10 +250,12 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
         screen.session,
       )
       frame.sent = false
+      // A later load has taken its place.
+      if (frame.load !== load) return load.promise
       if (errorText) endLoad(frame, new Error(`${address} could not be loaded (${errorText})`))
       // Without a loader, the navigation stayed within the same document.
       else if (!loaderId) endLoad(frame)
-      await load.promise
+      return load.promise
     },
     async reload(host: Host, id: number) {
       const frame = find(host, id)
@@ -266,6 +268,7 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
         await devtools.send('Page.navigate', again, screen.session)
       }
     },
+    raise: (host: Host, id: number) => screen.call('raiseFrame', { frame: find(host, id).number }),
     focus: (host: Host, id: number) => screen.call('focusFrame', { frame: find(host, id).number }),
     async close(host: Host, id: number) {
       const frame = find(host, id)

@@ -40,6 +40,8 @@ export function attend(orders: AttendantOrders) {
     if (!orders.takesKeyboard && !(event.target as Element).closest?.(needed)) event.preventDefault()
   })
 
+  listen('mouseup', () => tell({ kind: 'released' }))
+
   // Chromium's own menu and keys would reload, close or leave the whole screen.
   listen('contextmenu', (event) => event.preventDefault())
   listen('keydown', (event) => {

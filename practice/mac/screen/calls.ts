@@ -74,6 +74,10 @@ export interface ScreenCalls extends BrowserCalls {
   showNotification: MacCalls['showNotification']
   popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
   setTray(tray: Parameters<MacCalls['setTray']>[0]): void
+  showJarnInDock(icon: { visible: boolean }): void
+  /** Shows the picture of a dragged file at the pointer, and moves it there. */
+  carryFile(drag: { image?: string; at: Point }): void
+  dropFile(drop: { path: string; at: Point }): void
   /** The notes of the app Notes, as it has them now. */
   listNotes(): NoteShown[]
   /** Returns whether the person allowed it. */
@@ -162,6 +166,7 @@ export type ScreenNews =
   | { kind: 'frame-moved'; frame: number; bounds: Rectangle }
   | { kind: 'frame-closed'; frame: number }
   | { kind: 'tray-chosen'; label: string }
+  | { kind: 'dock-icon' }
   | { kind: 'permission'; permission: PermissionId; word: PermissionWord }
   | { kind: 'state'; change: Partial<Omit<ShownState, 'permissions'>> }
   | { kind: 'link'; address: string }
@@ -173,6 +178,8 @@ export type DocumentNews =
   | { kind: 'shortcut'; chord: Chord }
   | { kind: 'chord'; chord: Chord }
   | { kind: 'talk-keys'; held: boolean }
+  /** A button of the mouse was released. */
+  | { kind: 'released' }
   | { kind: 'focused' }
   | { kind: 'pressed' }
   | { kind: 'look'; dark: boolean }

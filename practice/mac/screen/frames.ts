@@ -52,7 +52,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
     const paints = visible || !facts.painted || state.paintsHidden
     box.inert = !state.visible
     // The browser fills a frame whose colour scheme is not known yet.
-    box.style.opacity = visible && (facts.painted || !transparent) ? '' : '0'
+    box.style.opacity = visible && (facts.painted || !transparent) ? String(state.opacity ?? 1) : '0'
     box.style.visibility = paints ? '' : 'hidden'
     box.style.pointerEvents = page.style.pointerEvents = clickThrough || !state.visible ? 'none' : ''
     box.classList.toggle('frameless', !titleBar)

@@ -6,8 +6,9 @@ import { practiceApps } from '../apps/practice-apps.ts'
 import { askPermission, showAlert } from './alerts.ts'
 import { createApps } from './apps.ts'
 import { firstState, type ScreenCalls, type ScreenNews, type ShownState } from './calls.ts'
+import { createCarriedFile } from './carried-file.ts'
 import { createDesk, levels, stackAt } from './desk.ts'
-import { fillDock } from './dock.ts'
+import { fillDock, jarnIcon } from './dock.ts'
 import { pickFiles } from './file-picker.ts'
 import { createHelperSide } from './for-helper.ts'
 import { createFrames } from './frames.ts'
@@ -96,7 +97,8 @@ function setFront(name: string) {
   tell({ kind: 'front', app: name })
 }
 setFront(practiceApps[0]?.name ?? '')
-fillDock(byId('dock'), practiceApps, apps)
+const showJarnInDock = fillDock(byId('dock'), practiceApps, apps, () => tell({ kind: 'dock-icon' }))
+const carriedFile = createCarriedFile(screen)
 
 addEventListener(
   'keydown',
@@ -179,9 +181,15 @@ globalThis.practiceScreen = {
   showNotification: createNotifications(screen),
   popUpMenu: ({ rows, at }) => openMenu(screen, rows, at),
   setTray: menuBar.setTray,
+  showJarnInDock: ({ visible }) => showJarnInDock(visible),
+  carryFile: carriedFile.carry,
+  dropFile: carriedFile.drop,
   askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),
   openAddress: ({ address }) => apps.openAddress(address),
-  listBundles: () => practiceApps.map(({ name, bundleId, icon }) => ({ name, bundleId, icon })),
+  listBundles: () => [
+    ...practiceApps.map(({ name, bundleId, icon }) => ({ name, bundleId, icon })),
+    { name: 'Jarn', bundleId: 'com.jarn.desktop', icon: jarnIcon },
+  ],
   openApp: ({ name }) => apps.open(name),
   pressChord({ code, meta, ctrl, alt, shift }) {
     menuBar.press({ code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift })

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Application, ApplicationEvents } from '../application.ts'
 import type { AppWindow } from '../windows.ts'
@@ -33,6 +34,7 @@ export function createApplication(deps: ApplicationDeps): Application {
   let locked: boolean | undefined
   const switches = new Map<string, string>()
   let accessibilityFeatures: string[] = []
+  let inDock = false
 
   const becomingReady = new Promise<void>((resolve) => {
     async function getReady() {
@@ -77,7 +79,13 @@ export function createApplication(deps: ApplicationDeps): Application {
     window.on('closed', () => queueMicrotask(look))
   })
 
+  function setDockIcon(visible: boolean) {
+    inDock = visible
+    mac.tell('setDockIcon', { visible })
+  }
+
   mac.answer({
+    dockIconClicked: () => events.emit('reopened'),
     async openLink({ address }) {
       await becomingReady
       events.emit('open-url', address)
@@ -96,6 +104,8 @@ export function createApplication(deps: ApplicationDeps): Application {
       application: settings.application,
       resources: settings.resources,
       executable: process.execPath,
+      // The practice Mac installs it, beside the bundles of its own apps.
+      bundle: join(homedir(), 'Applications', 'Jarn.app'),
       userData: settings.userData,
       logs,
     },
@@ -123,6 +133,11 @@ export function createApplication(deps: ApplicationDeps): Application {
     accessibilityFeatures: () => accessibilityFeatures,
     setAccessibilityFeatures: (features) => {
       accessibilityFeatures = features
+    },
+    dockIcon: {
+      isVisible: () => inDock,
+      show: async () => setDockIcon(true),
+      hide: () => setDockIcon(false),
     },
     setTheme: (theme) => mac.tell('setTheme', { theme }),
   }

@@ -19,7 +19,9 @@ export function createPageAddresses(folder: string, port: () => number): PageAdd
       const { protocol, href } = new URL(address)
       if (protocol === 'http:' || protocol === 'https:') return href
       if (!href.startsWith(root) || !existsSync(fileURLToPath(href)))
-        throw new Error(`${address} is neither one of Jarn's pages nor a web address`)
+        throw Object.assign(new Error(`${address} is neither one of Jarn's pages nor a web address`), {
+          code: 'ERR_FILE_NOT_FOUND',
+        })
       return `http://${host}.localhost:${port()}/${href.slice(root.length)}`
     },
     reported(address) {

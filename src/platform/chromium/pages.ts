@@ -38,6 +38,12 @@ export interface FramePage {
 
 const BRIDGE_TIMEOUT_MS = 10_000
 
+/** Adds the engine's name of the error, which is part of the Mac's message. */
+function withCode(error: unknown): Error {
+  const failure = error instanceof Error ? error : new Error(String(error))
+  return Object.assign(failure, { code: /\bERR_\w+/.exec(failure.message)?.[0] })
+}
+
 interface FrameIdentity {
   id: number
   name?: string
@@ -133,6 +139,7 @@ export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageD
       mac.tell('muteFrame', { id, muted })
     },
     isAudioMuted: () => audioMuted,
+    dragFile: (path, image) => mac.tell('dragFile', { path, image: Buffer.from(image).toString('base64') }),
     // Chromium's own tools show the practice screen with all its frames.
     toggleDeveloperTools() {},
     on: events.on,
@@ -155,13 +162,18 @@ export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageD
       host = next
       origin = new URL(served).origin
       address = wanted
-      await mac.call('loadFrame', { id, address: served })
+      await mac.call('loadFrame', { id, address: served }).catch((error) => {
+        throw withCode(error)
+      })
       await whenBridged()
     },
     calls: {
       frameNavigates: (move) => allow(addresses.reported(move.address), move.kind),
       frameNavigated(frame) {
-        address = addresses.reported(frame.address)
+        const [before, next] = [address, addresses.reported(frame.address)]
+        address = next
+        const within = next !== before && next.split('#')[0] === before.split('#')[0]
+        if (within) events.emit('moved-within', next)
       },
       async frameLoaded() {
         await whenBridged().catch((error) => console.warn(error.message))

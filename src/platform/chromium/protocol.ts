@@ -33,6 +33,8 @@ export interface FrameState {
   panel?: boolean
   /** The page keeps painting while hidden, like a window without background throttling. */
   paintsHidden?: boolean
+  /** 1 without a value. */
+  opacity?: number
 }
 
 export type PermissionId =
@@ -92,6 +94,11 @@ export interface MacCalls {
   reloadFrame(frame: { id: number }): void
   focusFrame(frame: { id: number }): void
   closeFrame(frame: { id: number }): void
+  /** Brings the frame above the others of its level. */
+  raiseFrame(frame: { id: number }): void
+  /** The pointer carries the file until its button is released. The image is PNG. */
+  dragFile(drag: { path: string; image: string }): void
+  setDockIcon(icon: { visible: boolean }): void
   runInFrame(script: { id: number; script: string }): unknown
   captureFrame(frame: { id: number }): string
   muteFrame(frame: { id: number; muted: boolean }): void
@@ -151,6 +158,8 @@ export interface HostCalls {
   shortcutPressed(shortcut: { keys: string }): void
   /** A link of a scheme that Jarn serves was opened on the Mac. */
   openLink(link: { address: string }): void
+  /** The person clicked Jarn's icon in the Dock. */
+  dockIconClicked(): void
   power(event: { event: 'suspend' | 'resume' }): void
 }
 

@@ -126,6 +126,11 @@ export function createWindows(deps: WindowDeps): Windows {
       },
       center: () =>
         window.setBounds(centeredOn(nearestDisplay(mac.state.displays, state.bounds), state.bounds)),
+      moveToTop: () => mac.tell('raiseFrame', { id }),
+      setOpacity: (opacity) => change({ opacity }),
+      setShadow: (on) => change({ shadow: on }),
+      // Nobody can resize a window of the practice Mac by hand.
+      setResizable: () => {},
       setAlwaysOnTop: (on, level = 'floating', relative = 0) =>
         change({ onTop: on ? { level, relative } : null }),
       // The practice Mac has one workspace.

@@ -21,6 +21,20 @@ export const applicationChecks: Check[] = [
     },
   },
   {
+    name: 'the icon in the Dock comes and goes',
+    async run({ platform: { application } }) {
+      const { dockIcon } = application
+      if (!dockIcon) return 'this system has no Dock'
+      const before = dockIcon.isVisible()
+      await dockIcon.show()
+      equal(dockIcon.isVisible(), true)
+      dockIcon.hide()
+      equal(dockIcon.isVisible(), false)
+      if (before) await dockIcon.show()
+      return undefined
+    },
+  },
+  {
     name: 'a second instance is refused and heard of',
     async run({ platform: { application, os } }) {
       equal(application.requestSingleInstanceLock({ name: 'first' }), true)

@@ -31,6 +31,30 @@ export const pageChecks: Check[] = [
     },
   },
   {
+    name: 'a load that fails or is overtaken says so',
+    async run({ platform: { windows }, open }) {
+      const window = await open()
+      await rejects(window.load(windows.pageAddress('missing.html')), { code: 'ERR_FILE_NOT_FOUND' })
+      const overtaken = rejects(window.load(windows.pageAddress('page.html')), { code: 'ERR_ABORTED' })
+      await window.load(windows.pageAddress('other.html'))
+      await overtaken
+      equal(await window.page.run('document.title'), 'Other')
+    },
+  },
+  {
+    name: 'a change of the fragment is told, a new document is not',
+    async run({ platform: { windows }, open }) {
+      const window = await open()
+      const page = windows.pageAddress('page.html')
+      const told: string[] = []
+      window.page.on('moved-within', (address) => told.push(address))
+      await window.page.run(`location.hash = 'one'`)
+      await until('the change is told', () => told.length === 1)
+      await window.load(windows.pageAddress('other.html'))
+      deepEqual(told, [`${page}#one`])
+    },
+  },
+  {
     name: 'fetch sends a body, returns a redirect on request, and rejects when nobody listens',
     async run({ platform: { network } }) {
       const server = createServer((request, response) => {

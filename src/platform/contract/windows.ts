@@ -78,6 +78,22 @@ export const windowChecks: Check[] = [
     },
   },
   {
+    name: "a window's look and place in the stack can change",
+    async run({ open }) {
+      const window = await open({ frame: false, transparent: true, shadow: false, roundedCorners: false })
+      const other = await open()
+      other.focus()
+      await until('the other window has the focus', () => other.isFocused())
+      window.setOpacity(0)
+      window.setShadow(true)
+      window.setResizable(true)
+      window.moveToTop()
+      window.setOpacity(1)
+      equal(window.isVisible(), true)
+      equal(other.isFocused(), true)
+    },
+  },
+  {
     name: 'showing without activation leaves the focus where it is',
     async run({ open }) {
       const first = await open()

@@ -65,6 +65,7 @@ export function createApplication(
       application: app.getAppPath(),
       resources: process.resourcesPath,
       executable: app.getPath('exe'),
+      bundle: bundleOf(app.getPath('exe')),
       userData: app.getPath('userData'),
       logs: app.getPath('logs'),
     },
@@ -88,11 +89,20 @@ export function createApplication(
     setEngineSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
     accessibilityFeatures: () => app.getAccessibilitySupportFeatures(),
     setAccessibilityFeatures: (features) => app.setAccessibilitySupportFeatures(features),
+    // Electron has it on macOS only.
+    dockIcon: app.dock && {
+      isVisible: () => app.dock!.isVisible(),
+      show: () => app.dock!.show(),
+      hide: () => app.dock!.hide(),
+    },
     setTheme: (theme) => {
       nativeTheme.themeSource = theme
     },
   }
 }
+
+/** On macOS the executable lies in "Jarn.app/Contents/MacOS". */
+const bundleOf = (executable: string): string => /^.*?\.app(?=\/)/.exec(executable)?.[0] ?? executable
 
 /** macOS has an activation event. Elsewhere, the first window to gain focus counts as activation. */
 function hearActivation(listener: () => void): () => void {

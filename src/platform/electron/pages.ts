@@ -1,4 +1,4 @@
-import type { Event, WebContents } from 'electron'
+import { type Event, nativeImage, type WebContents } from 'electron'
 import type { NavigationKind, Page, PageEvents } from '../pages.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { whileAlive } from './while-alive.ts'
@@ -26,6 +26,10 @@ export function createPage(contents: WebContents, name?: string): Page {
 
   const events: Subscriptions<PageEvents> = {
     loaded: (listener) => listen(contents, 'did-finish-load', () => listener()),
+    'moved-within': (listener) =>
+      listen(contents, 'did-navigate-in-page', (_event, address, isMainFrame) => {
+        if (isMainFrame) listener(address)
+      }),
     console: (listener) =>
       listen(contents, 'console-message', ({ level, message, lineNumber, sourceId }) =>
         listener({ level, message, line: lineNumber, source: sourceId }),
@@ -69,6 +73,9 @@ export function createPage(contents: WebContents, name?: string): Page {
     reload: alive(() => contents.reload()),
     setAudioMuted: alive((muted) => contents.setAudioMuted(muted)),
     isAudioMuted: () => !contents.isDestroyed() && contents.isAudioMuted(),
+    dragFile: alive((file, image) =>
+      contents.startDrag({ file, icon: nativeImage.createFromBuffer(Buffer.from(image)) }),
+    ),
     toggleDeveloperTools: alive(() => contents.toggleDevTools()),
     on: (event, listener) => events[event](listener),
     judgeNavigation(allow) {

@@ -112,6 +112,10 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
       if (unlock) native.setResizable(false)
     }),
     center: alive(() => native.center()),
+    moveToTop: alive(() => native.moveTop()),
+    setOpacity: alive((opacity) => native.setOpacity(opacity)),
+    setShadow: alive((on) => native.setHasShadow(on)),
+    setResizable: alive((on) => native.setResizable(on)),
     setAlwaysOnTop: alive((on, level = 'floating', relative = 0) =>
       native.setAlwaysOnTop(on, level, relative),
     ),
