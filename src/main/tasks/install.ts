@@ -78,12 +78,16 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const { commandSteps, killAll, ...given } = parts
   const telemetry = createBackgroundTelemetry(track)
   const { projectRootOf } = neighbours.updates
+  const runTurn = createWorkerTurn(backend.access)
   const manager = createTaskManager({
     ...given,
     folder: join(userData, TASKS_FOLDER),
     historyPath: join(userData, HISTORY_FILE),
     policy: commandPolicy,
-    turn: createWorkerTurn(backend.access),
+    turn: (request, signal) => {
+      manager.noteRunner(request.taskId, 'local')
+      return runTurn(request, signal)
+    },
     mailbox,
     memory: deps.memory,
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),

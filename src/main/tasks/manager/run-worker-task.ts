@@ -17,6 +17,7 @@ import type { BackgroundWorkerOptions, WorkerRunResult } from '../worker/options
 import { loadProjectInstructions } from '../worker/project-instructions.ts'
 import { runBackgroundWorker } from '../worker/run-worker.ts'
 import type { TaskManagerDeps } from './deps.ts'
+import { trackSearch } from './track-search.ts'
 
 const OUTPUT_CHARS = 4000
 const LONG_OUTPUTS = 20
@@ -166,11 +167,17 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     }
   }
 
-  const webSearch = (runtime: TaskRuntime): WorkerTool => ({
+  const webSearch = (task: BackgroundTask, runtime: TaskRuntime): WorkerTool => ({
     isReadOnly: () => true,
     async run(input, { signal }) {
-      await runtime.privateTexts.holdSearch(textOr(input.query, ''))
-      return deps.searchWeb(input, signal)
+      const query = textOr(input.query, '')
+      await runtime.privateTexts.holdSearch(query)
+      return trackSearch(
+        task,
+        redact(query),
+        () => changed(task, false),
+        () => deps.searchWeb(input, signal),
+      )
     },
   })
 
@@ -211,7 +218,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         signal,
         tools: {
           ...tools,
-          web_search: webSearch(runtime),
+          web_search: webSearch(task, runtime),
           ...runtime.tools,
           ...plan.tools,
           ...connected?.finders,

@@ -87,7 +87,10 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
     environmentNote: async () => '',
     projectSecrets: () => (text) => text,
     redact: createRedact({ DEPLOY_TOKEN: 'hunter22' }),
-    searchWeb: async ({ query }) => `found ${query}`,
+    searchWeb: ({ query }) =>
+      query === 'slow'
+        ? new Promise(() => {})
+        : Promise.resolve(`[1] About ${query}\nURL: https://a.example/1`),
     spokenOutcomeOf: ({ summary }) => summary,
     stepRunner: {} as never,
   }
@@ -198,6 +201,19 @@ it('asks for a check of the command that a crash cut off, and goes on after it',
   await second.reaches(id, 'completed')
   expect(JSON.stringify(second.requests[0]!.messages)).toContain('Interrupted: Jarn stopped')
   expect(second.get(id).recovery).toBeUndefined()
+})
+
+it('shows the searches of the web with their results, and ends those that a pause cut off', async () => {
+  const { manager, replies, start, get } = setUp()
+  replies.Research = [call('web_search', { query: 'llamas' }), call('web_search', { query: 'slow' })]
+  const { id } = await start('Research')
+  await soon.passes(() => expect(get(id).searches?.[1]?.status).toBe('searching'))
+  expect(get(id).searches?.[0]).toMatchObject({
+    ...{ query: 'llamas', status: 'completed' },
+    results: [{ title: 'About llamas', url: 'https://a.example/1' }],
+  })
+  await manager.control(id, 'pause', {})
+  await soon.passes(() => expect(get(id).searches?.[1]?.status).toBe('canceled'))
 })
 
 it('shows after a crash during an apply what the project holds', async () => {

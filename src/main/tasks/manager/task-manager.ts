@@ -27,6 +27,7 @@ import { createWorkerTaskRunner } from './run-worker-task.ts'
 import { createRuntimes } from './runtimes.ts'
 import { newTask, taskToJoin } from './start-task.ts'
 import { createTaskQueue, type RunSlot } from './task-queue.ts'
+import { settleSearches } from './track-search.ts'
 import { createWorkspaces } from './workspaces.ts'
 
 const ERROR_CHARS = 2000
@@ -193,7 +194,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   async function endRun(task: BackgroundTask): Promise<void> {
     const { id } = task
     delete task.activity
-    for (const step of task.steps) if (step.status === 'running') step.status = 'canceled'
+    stopSteps(task)
     queue.release(id)
     if (isDisposed) return
     const isFailed = task.status === 'failed'
@@ -287,6 +288,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   const stopSteps = (task: BackgroundTask): void => {
     for (const step of task.steps)
       if (step.status === 'running' || step.status === 'queued') step.status = 'canceled'
+    settleSearches(task)
   }
 
   function cancel(id: string): boolean {

@@ -32,12 +32,31 @@ it('offers the tools of a service that the goal names, and reports the calls', a
 it('finds a tool that no turn offers, and calls it', async () => {
   const { offered, finders, report } = await servicesFor('Fix the failing test in shop')
   expect(offered().connectorTools).toEqual([])
-  expect(await run(finders!.find_tools, { query: 'list the issues', limit: 2 })).toContain(
-    'tracker_list_issues',
-  )
+  const found = JSON.parse(await run(finders!.find_tools, { query: 'list the issues', limit: 1 }))
+  expect(found.tools).toMatchObject([{ name: 'tracker_list_issues', input_schema: {}, attached: false }])
+  expect(found.more).toContain('tracker_get_issue')
   expect(await run(finders!.call_tool, { name: 'tracker_list_issues' })).toContain('Issue 1')
   await expect(run(finders!.call_tool, { name: 'nothing' })).rejects.toThrow('Use find_tools.')
   expect(report(false)).toMatchObject({ finds: 1, viaCallTool: ['tracker_list_issues'] })
+})
+
+it('leaves out the schemas that are too long together, and gives each by its name', async () => {
+  const { finders } = (await createConnectedServices({
+    ...host,
+    toolDefinitions: (tools) =>
+      host
+        .toolDefinitions(tools)
+        .map((tool) => ({ ...tool, input_schema: { type: 'object', title: 'x'.repeat(30_000) } })),
+  })({ goal: 'Fix the failing test in shop' } as BackgroundTask))!
+  const find = async (query: string, limit: number) =>
+    JSON.parse(await run(finders!.find_tools, { query, limit })).tools
+  const [first, second] = await find('save or list issues', 2)
+  expect([first.input_schema, second.input_schema, second.note]).toEqual([
+    expect.anything(),
+    undefined,
+    expect.stringContaining('exact name'),
+  ])
+  expect(await find(second.name, 1)).toMatchObject([{ name: second.name, input_schema: {} }])
 })
 
 it('repeats no change whose reply was lost', async () => {

@@ -1,4 +1,5 @@
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
 import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
@@ -8,6 +9,13 @@ import type { WorkerTool, WorkerTools } from '../../contract/worker-tool.ts'
 
 const FOUND_DEFAULT = 5
 const FOUND_MAX = 10
+const MORE_MAX = 20
+const ROOM_CHARS = 40_000
+const DESCRIPTION_CHARS = 2000
+const SHORT_DESCRIPTION_CHARS = 300
+const FOUND_NOTE =
+  'Run one with call_tool {name, input}; input follows its input_schema. A tool marked attached can also be called directly.'
+const LEFT_OUT = 'Schema left out for length: call find_tools with this exact name to get it.'
 const NOT_FOUND =
   'No tool of a connected service fits. Search with other words, or go on without the service.'
 
@@ -28,7 +36,7 @@ export function createConnectedServices(host: ServiceHost) {
     ledger.loaded(offered)
     const definitions = new Map(offered.tools.map((tool) => [tool.name, tool]))
     const attached = offered.hot.flatMap((name) => definitions.get(name) ?? [])
-    const found = { searches: 0, called: new Set<string>() }
+    const finds = { searches: 0, called: new Set<string>() }
 
     function toolOf(name: string): WorkerTool | undefined {
       if (!definitions.has(name)) return undefined
@@ -53,15 +61,34 @@ export function createConnectedServices(host: ServiceHost) {
     }
 
     async function findTools({ query, service, limit }: JsonObject): Promise<string> {
-      found.searches += 1
+      finds.searches += 1
       const wanted = textOr(service, '').toLowerCase()
       const all = await host.tools()
       const own = all.filter((tool) => !wanted || tool.service.toLowerCase() === wanted)
       const max = Math.min(FOUND_MAX, Math.max(1, numberOr(limit, FOUND_DEFAULT)))
-      const names = host.hotTools(textOr(query, ''), own, max)
-      const fitting = host.toolDefinitions(own.filter(({ name }) => names.includes(name)))
-      for (const tool of fitting) definitions.set(tool.name, tool)
-      return fitting.length > 0 ? JSON.stringify(fitting) : NOT_FOUND
+      const words = textOr(query, '').trim()
+      const ranked = host.hotTools(words, own, max + MORE_MAX)
+      const names = own.some(({ name }) => name === words) ? [...new Set([words, ...ranked])] : ranked
+      const fitting = host.toolDefinitions(own.filter(({ name }) => names.slice(0, max).includes(name)))
+      if (fitting.length === 0) return NOT_FOUND
+      let room = ROOM_CHARS
+      const found = fitting
+        .sort((one, other) => names.indexOf(one.name) - names.indexOf(other.name))
+        .map((tool) => {
+          const { name, description = '' } = tool
+          definitions.set(name, tool)
+          const attached = offered.hot.includes(name)
+          const full = { ...tool, description: cutCharsSafe(description, DESCRIPTION_CHARS), attached }
+          room -= JSON.stringify(full).length
+          return room >= 0
+            ? full
+            : {
+                ...{ name, attached, note: LEFT_OUT },
+                description: cutCharsSafe(description, SHORT_DESCRIPTION_CHARS),
+              }
+        })
+      const more = names.slice(max)
+      return JSON.stringify({ tools: found, ...(more.length > 0 && { more }), note: FOUND_NOTE })
     }
 
     /** Only some of the tools are attached to each turn. These reach the others. */
@@ -73,7 +100,7 @@ export function createConnectedServices(host: ServiceHost) {
           const tool = toolOf(textOr(name, ''))
           if (!tool)
             throw new Error(`No connected service has a tool called "${textOr(name, '')}". Use find_tools.`)
-          found.called.add(textOr(name, ''))
+          finds.called.add(textOr(name, ''))
           return tool.run(asObject(input) ?? {}, call)
         },
       },
@@ -97,8 +124,8 @@ export function createConnectedServices(host: ServiceHost) {
           outcome,
           attached: attached.length,
           connectedTools: definitions.size,
-          finds: found.searches,
-          viaCallTool: [...found.called],
+          finds: finds.searches,
+          viaCallTool: [...finds.called],
         }
       },
     }

@@ -2,6 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { isEnvironmentFile, isProtectedName } from '../../../projects/files/protected-names.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
+import type { CrewHooks } from '../../contract/crew-hooks.ts'
 import { isInside } from '../../is-inside.ts'
 
 const PATH_MAX = 1024
@@ -13,6 +14,8 @@ interface PathsDeps {
   sourcePath: string
   /** Throws for a path in a folder that the user blocked. */
   assertNotBlocked(path: string): void
+  /** For a worker of a crew, whose "@crew" paths lie outside its folder. */
+  crew?: Pick<CrewHooks, 'artifactsRoot' | 'artifactPath'>
 }
 
 export interface ProjectPath {
@@ -23,8 +26,24 @@ export interface ProjectPath {
 
 export type ProjectPaths = ReturnType<typeof createProjectPaths>
 
+const CREW_PATH = /^@crew(?:\/|$)/
+
+/** A link could lead out of the folder. */
+async function refuseLinks(folder: string, parts: readonly string[]): Promise<void> {
+  let step = folder
+  for (const part of parts) {
+    step = join(step, part)
+    const stats = await lstat(step).catch((error) => {
+      if (errorCode(error) === 'ENOENT') return null
+      throw error
+    })
+    if (stats?.isSymbolicLink()) throw new Error('Symbolic links are not available to background workers.')
+    if (!stats) return
+  }
+}
+
 /** Checks the paths that a model names. Each must lie in the worker's folder and away from what is private. */
-export function createProjectPaths({ root, sourcePath, assertNotBlocked }: PathsDeps) {
+export function createProjectPaths({ root, sourcePath, assertNotBlocked, crew }: PathsDeps) {
   /** Models like to name files by the user's own path, or by that of the copy. */
   function withinProject(path: string): string {
     if (!isAbsolute(path)) return path
@@ -34,7 +53,12 @@ export function createProjectPaths({ root, sourcePath, assertNotBlocked }: Paths
 
   return {
     /** `environment` also allows a file of environment variables, whose values the caller then hides. */
-    async resolve(value: unknown, { environment = false } = {}): Promise<ProjectPath> {
+    async resolve(value: unknown, { environment = false, write = false } = {}): Promise<ProjectPath> {
+      if (crew && typeof value === 'string' && CREW_PATH.test(value)) {
+        const target = crew.artifactPath(value, write ? 'write' : 'read')
+        await refuseLinks(crew.artifactsRoot, relative(crew.artifactsRoot, target).split(sep).filter(Boolean))
+        return { absolute: target, display: value }
+      }
       const path = typeof value === 'string' ? withinProject(value) : ''
       if (!path || path.length > PATH_MAX || path.includes('\0') || isAbsolute(path))
         throw new Error('Use a relative project path.')
@@ -48,17 +72,7 @@ export function createProjectPaths({ root, sourcePath, assertNotBlocked }: Paths
       assertNotBlocked(absolute)
       if (sourcePath) assertNotBlocked(join(sourcePath, way))
 
-      let step = root
-      for (const part of parts) {
-        step = join(step, part)
-        const stats = await lstat(step).catch((error) => {
-          if (errorCode(error) === 'ENOENT') return null
-          throw error
-        })
-        if (stats?.isSymbolicLink())
-          throw new Error('Symbolic links are not available to background workers.')
-        if (!stats) break
-      }
+      await refuseLinks(root, parts)
       return { absolute, display: parts.join('/') }
     },
 

@@ -31,8 +31,9 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
   const isInstalled = (program: string) => Boolean(findTool(program, toolchain.childPath(), os.name))
 
   return (setting) => {
-    const { root, sourcePath } = setting
-    const paths = createProjectPaths({ root, sourcePath, assertNotBlocked: blockedFolders.assertNotBlocked })
+    const { root, sourcePath, crew } = setting
+    const { assertNotBlocked } = blockedFolders
+    const paths = createProjectPaths({ root, sourcePath, assertNotBlocked, crew })
     const ripgrep = () => findRipgrep(os.name, toolchain.childPath(), bundledTools)
     const search = createSearchProject({
       setting,

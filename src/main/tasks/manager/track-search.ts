@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { isFinished } from '../../../shared/tasks/states.ts'
+import type { BackgroundTask, TaskSearch } from '../../../shared/tasks/task.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+
+const SEARCHES_MAX = 12
+const TITLE_MAX = 240
+/** One result in what the model is given: its number and title, then its address. */
+const RESULT = /^\[\d+\] (.*)\nURL: (\S+)$/gm
+
+/** Shows a search of the web on the task's record while it runs, and then its results. */
+export async function trackSearch(
+  task: BackgroundTask,
+  query: string,
+  changed: () => void,
+  run: () => Promise<string>,
+): Promise<string> {
+  const search: TaskSearch = {
+    id: randomUUID(),
+    query,
+    engine: 'Jarn',
+    sourceUrl: '',
+    status: 'searching',
+    startedAt: new Date().toISOString(),
+    results: [],
+  }
+  const end = (status: TaskSearch['status'], more: Partial<TaskSearch>) => {
+    Object.assign(search, { status, completedAt: new Date().toISOString(), ...more })
+    changed()
+  }
+  task.searches = [...(task.searches ?? []), search].slice(-SEARCHES_MAX)
+  changed()
+  try {
+    const text = await run()
+    const results = [...text.matchAll(RESULT)].map(([, title = '', url = '']) => ({
+      title: title.slice(0, TITLE_MAX) || url,
+      url,
+    }))
+    end('completed', { results })
+    return text
+  } catch (error) {
+    end('failed', { error: messageOf(error) })
+    throw error
+  }
+}
+
+/** A search cannot go on once its task has stopped. */
+export function settleSearches(task: BackgroundTask): void {
+  for (const search of task.searches ?? [])
+    if (search.status === 'searching')
+      search.status = isFinished(task) && task.status !== 'canceled' ? 'failed' : 'canceled'
+}
