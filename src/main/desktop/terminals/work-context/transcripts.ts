@@ -15,7 +15,7 @@ export interface RecentTranscript {
 }
 
 /** The user's words in a transcript's message; empty for the notes that the tool writes in the user's name. */
-function userText(message: unknown): string {
+export function userText(message: unknown, max = TOPIC_CHARS): string {
   const content = asObject(message)?.content
   const part = Array.isArray(content)
     ? content.map(asObject).find((each) => each?.type === 'text' && typeof each.text === 'string')?.text
@@ -26,7 +26,7 @@ function userText(message: unknown): string {
     .replace(/<\/?pasted_content\b[^>]*>/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-    .slice(0, TOPIC_CHARS)
+    .slice(0, max)
 }
 
 const isDir = (path: string) =>
@@ -36,7 +36,7 @@ const isDir = (path: string) =>
   )
 
 /** A project's folder is named after its path with "-" for "/", so only the disk tells which "-" is which. */
-async function decodeProjectDir(name: string): Promise<string> {
+export async function decodeProjectDir(name: string): Promise<string> {
   let [prefix, pending] = ['', '']
   for (const piece of name.split('-').filter(Boolean)) {
     pending = pending ? `${pending}-${piece}` : piece

@@ -1,0 +1,45 @@
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
+import { createClaudeReader } from '../transcripts/claude/reader.ts'
+import { type AgentProcesses, agentProcKind } from './agent-processes.ts'
+import { createClaudeSessions, MAX_SESSIONS } from './claude-sessions.ts'
+import { createCodexSessions } from './codex-sessions.ts'
+import { settleAgentSessions } from './settle.ts'
+
+interface ScanDeps {
+  home: string
+  processes: AgentProcesses
+  terminals(): Promise<readonly WorkTerminal[]>
+  /** Receives each text that is read from a transcript. */
+  onText?(text: string, file: string): void
+}
+
+/** Returns the scan for the coding agents' sessions. It lists the newest first, and rejects when a part fails. */
+export function createSessionScan({ home, processes, terminals, onText }: ScanDeps) {
+  const scanClaudeSessions = createClaudeSessions(home, createClaudeReader(onText))
+  const { scanCodexSessions, codexRolloutFilesFor } = createCodexSessions(home, onText)
+
+  return async function scan(): Promise<AgentSession[]> {
+    const [shells, claude, procs] = await Promise.all([
+      terminals().catch(() => []),
+      // Read before the transcripts: a status that is older than the last row is recognised.
+      processes.claudeProcesses(),
+      processes.processTable(),
+    ])
+    const [claudeSessions, codexSessions] = await Promise.all([
+      scanClaudeSessions(shells, claude),
+      scanCodexSessions(shells),
+    ])
+    const codexRuns = [...(procs?.values() ?? [])].some(({ args }) => agentProcKind(args) === 'codex')
+    const rollouts = codexRolloutFilesFor(codexSessions.map(({ sessionId }) => sessionId))
+    const codexHolders = codexRuns ? await processes.codexHolders(rollouts) : new Map<string, number>()
+    const settled = settleAgentSessions([...claudeSessions, ...codexSessions], {
+      procs,
+      claude,
+      codexHolders,
+      selfPid: process.pid,
+      now: Date.now(),
+    })
+    return settled.sort((one, other) => other.updatedAt - one.updatedAt).slice(0, MAX_SESSIONS)
+  }
+}
