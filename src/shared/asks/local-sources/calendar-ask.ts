@@ -11,6 +11,8 @@ export interface CalendarAsk {
   want: 'list' | 'count' | 'free' | 'next' | 'first' | 'last' | 'find'
   span?: TimeSpan
   words?: string[]
+  /** What the event is beside its words: "flight" in "my flight to Oslo". */
+  kind?: string
   /** The ask is about when the user has time, not whether. */
   whenFree?: true
   /** The ask wants the place of the event. */
@@ -77,7 +79,7 @@ const OWN_TIME = /\bmy (day|week|weekend|month|morning|afternoon|evening)\b/
 /** About the journey itself, which no calendar knows. */
 const UNDER_WAY = /\b(?:land(?:ing|ed)?|delayed|boarding|on time|leaving|arriv\w+)\b/
 
-function readFind(rest: string): Pick<CalendarAsk, 'words' | 'where'> | null {
+function readFind(rest: string): Pick<CalendarAsk, 'words' | 'kind' | 'where'> | null {
   for (const form of FINDS) {
     const { ask = '', mine = '', what = '' } = form.exec(rest)?.groups ?? {}
     const isKept = new RegExp(`\\b(?:${KEPT_IN_CALENDARS.source})\\b`, 'i').test(what)
@@ -90,7 +92,9 @@ function readFind(rest: string): Pick<CalendarAsk, 'words' | 'where'> | null {
     const words = subjectWords(what)?.filter((word) => !ANYTHING.test(word))
     // "My dentist appointment" is found under its first word.
     const named = words?.length ? words : kinds?.slice(0, 1)
-    if (named?.length) return { words: named, ...(ask.startsWith('where') && { where: true as const }) }
+    if (!named?.length) continue
+    const kind = words?.length ? kinds?.[0]?.toLowerCase() : undefined
+    return { words: named, ...(kind && { kind }), ...(ask.startsWith('where') && { where: true as const }) }
   }
   return null
 }

@@ -65,7 +65,8 @@ const WANTS_IT_OPEN = /^(?:show|get|bring up|pull up)\b/
 /** Enough of a name to know that a file is meant. */
 const FILE_NAME = phrase`[\w -]+\.(?:pdf|docx?|xlsx?|csv|txt|pptx?|key|pages|numbers|png|jpe?g|heic|md|zip)`
 const FORMS = [
-  phrase`^(?:find|locate|look for|search for|where's|where is) (?:my |the )?(?<subject>${FILE_NAME})${PLACE}$`,
+  phrase`^(?:find|locate|look for|search for|where's|where is) (?:my |the )?(?:${anyKind} (?:called|named) )?(?<subject>${FILE_NAME})${PLACE}$`,
+  phrase`^(?:${HEAD}) ${DETERMINER}(?<latest>latest|last|newest|most recent|recent) (?<kind>${anyKind})(?: ${ACTED})?${PLACE}$`,
   phrase`^(?:what's|what is|what was) the (?<latest>last|latest|newest) (?<kind>${anyKind}) ${ACTED}$`,
   phrase`^(?:${HEAD}) ${DETERMINER}${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: (?:${ABOUT}) (?<about>.+?))??(?: ${ACTED})?${PLACE}$`,
   phrase`^my (?<latest>latest|last|newest|most recent) (?:(?<subject>\S+) )?(?<kind>${anyKind})${PLACE}$`,
@@ -75,6 +76,8 @@ const FORMS = [
 /** Without "my" or "I", these are looked for on the web. */
 const PUBLIC_KINDS: (FileKind | undefined)[] = ['image', 'video', 'audio']
 const MINE = /\b(?:my|i|we|our|mac|computer|laptop|downloads|desktop|screen ?shots?)\b/
+/** What a search for names and texts can't tell: "find big files". */
+const TRAITS = phrase`^(?:big|large|huge|heavy|small|tiny|old|duplicated?|unused|empty|hidden|temporary|temp|unnecessary|useless|deleted|lost|broken)(?:er|r|est|st)?$`
 /** "The letter A", "a movie tonight", "the document window". */
 const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|restaurants?|near me|button|window|tab|menu|page|screen|best|how to|free|windows|settings?|this (?:file|folder|document))\b`
 
@@ -93,7 +96,7 @@ const dateOf = (said: Said, isDownload: boolean): FileDate | undefined =>
 /** Whether the ask may be about files in general, or about what is on the web. */
 function isUnclear(text: string, { kind = '', subject = '' }: Said): boolean {
   // "The files in Downloads" are a folder's contents, not a search.
-  if (/\b(?:in|on|from)$/.test(subject)) return true
+  if (/\b(?:in|on|from)$/.test(subject) || TRAITS.test(subject)) return true
   if (WANTS_IT_OPEN.test(text) && kind && !kind.endsWith('s')) return true
   const [beforeKind = ''] = text.split(kind || '\n')
   const isPublic = /\b(?:an?|some) /.test(beforeKind) || PUBLIC_KINDS.includes(kindOf(kind))

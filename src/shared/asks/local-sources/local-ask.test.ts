@@ -98,6 +98,8 @@ it.each([
   ['what did I download today', { date: 'added', downloads: true }],
   ['find the letter to my landlord', { words: ['landlord'], kind: 'doc' }],
   ['find Budget.csv', { words: ['budget.csv'] }],
+  ["where's the file called budget.xlsx", { words: ['budget.xlsx'] }],
+  ['Find the newest PDF in my downloads', { kind: 'pdf', date: 'added', downloads: true, latest: true }],
   ['what was the last file I opened', { date: 'used', latest: true }],
   ['find the taxes folder', { words: ['taxes'], kind: 'folder' }],
 ])('asks the files for "%s"', (ask, wanted) => {
@@ -124,7 +126,7 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   when is my package coming | when is my flight landing | what's the news today | how many meetings does Ben have |
   what's Ben doing today | what did Anna announce today | what's Apple support's phone number | what's my phone number |
   what's the phone number of the white house | what's my ip address | what's the number of planets | who is Mara |
-  find a restaurant near me | find pictures of cats | find flights to Oslo | find the save button | find a movie for tonight |
+  find a restaurant near me | find pictures of cats | find flights to Oslo | find big files | find the save button | find a movie for tonight |
   find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
   Show me the insurance PDF | show me the files in Downloads | the blue folder | weekly sales numbers |
   When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | do I have a fever | do I have mail | what are you doing today`

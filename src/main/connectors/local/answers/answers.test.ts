@@ -25,6 +25,10 @@ const EVENTS = [
   },
   { title: 'Declined talk', start: '2026-12-29T15:00', end: '2026-12-29T16:00', my_status: 'declined' },
   { title: 'Island', start: '2027-01-02', end: '2027-01-03', all_day: true },
+  { title: 'Island', start: '2027-01-05', end: '2027-01-06', all_day: true },
+  { title: 'Flight to Island', start: '2027-01-05T07:15', end: '2027-01-05T09:00' },
+  { title: 'Dinner with Sam', start: '2027-01-05T19:00', end: '2027-01-05T20:30' },
+  { title: 'Call Tokyo', start: '2027-01-05T21:30', end: '2027-01-05T22:00' },
 ]
 const MARA = {
   name: 'Mara Lindqvist',
@@ -86,6 +90,15 @@ it.each([
     'when am I free this afternoon',
     "You're free this afternoon from 12 PM to 12:30 PM, from 1:30 PM to 4 PM and from 5 PM to 6 PM.",
   ],
+  [
+    'when am I free on January 5',
+    "You're free on Tuesday, January 5 from 9 AM to 7 PM. Your calendar also has Island, all day.",
+  ],
+  [
+    'am I free on January 5 in the evening',
+    "You're free on Tuesday, January 5, in the evening from 5 PM to 7 PM, from 8:30 PM to 9:30 PM and from 10 PM to 11 PM. You have Dinner with Sam from 7 PM to 8:30 PM and Call Tokyo from 9:30 PM to 10 PM. Your calendar also has Island, all day.",
+  ],
+  ['when is my flight to Island', 'Flight to Island is on Tuesday, January 5, at 7:15 AM.'],
   [
     'when is my dentist appointment',
     'Dentist appointment is on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',

@@ -7,6 +7,7 @@ import type { LocalAnswer, SourceReads } from './answer.ts'
 import { calendarEmbed } from './calendar-embed.ts'
 import { dayText, spanText, timeText, whenText } from './time-words.ts'
 
+const EVENING_HOUR = 17
 const DAY_MS = 24 * 3_600_000
 const COMING_DAYS = 14
 const FIND_DAYS = 366
@@ -16,8 +17,8 @@ const MAX_NAMED_OF_DAYS = 2
 /** "Am I free at 3?" asks for this long. */
 const MOMENT_MS = 30 * 60_000
 const SHORTEST_GAP_MS = 30 * 60_000
-/** When people mean by "when am I free tomorrow?" */
-const WAKING_HOURS = { from: 8, to: 20 }
+/** The hours that "when am I free tomorrow?" is about. "Tonight" goes on for longer. */
+const WAKING_HOURS = { from: 8, to: 20, evening: 23 }
 
 const today = (now: number): TimeSpan => {
   const from = new Date(now).setHours(0, 0, 0, 0)
@@ -64,14 +65,15 @@ const rangeText = ({ start, end }: { start: number; end: number }) =>
 function gapsOf(busy: readonly LocalEvent[], { from, to }: TimeSpan) {
   const day = new Date(from)
   const hour = (at: number) => new Date(day.getFullYear(), day.getMonth(), day.getDate(), at).getTime()
-  const end = Math.min(to, hour(WAKING_HOURS.to))
+  const isEvening = from >= hour(EVENING_HOUR)
+  const end = Math.min(to, hour(isEvening ? WAKING_HOURS.evening : WAKING_HOURS.to))
   const gaps: { start: number; end: number }[] = []
   let start = Math.max(from, hour(WAKING_HOURS.from))
-  for (const event of busy) {
-    if (event.start - start >= SHORTEST_GAP_MS) gaps.push({ start, end: Math.min(event.start, end) })
-    start = Math.max(start, event.end)
+  for (const next of [...busy, { start: end, end }]) {
+    const gap = { start, end: Math.min(next.start, end) }
+    if (gap.end - gap.start >= SHORTEST_GAP_MS) gaps.push(gap)
+    start = Math.max(start, next.end)
   }
-  if (end - start >= SHORTEST_GAP_MS) gaps.push({ start, end })
   return gaps
 }
 
@@ -88,11 +90,10 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
   const events = await eventsIn(reads, span.from, span.to)
   const busy = events.filter((event) => event.busy)
   const when = spanText(given, now)
-  if (busy.length === 0) {
-    const [wholeDay] = events.filter(({ allDay }) => allDay)
-    const beside = wholeDay ? ` Your calendar only has ${wholeDay.title}, all day.` : ''
-    return { text: `You're free ${when}.${beside}`, embeds: calendarEmbed(events) }
-  }
+  const [wholeDay] = events.filter(({ allDay }) => allDay)
+  const beside = (word: string) => (wholeDay ? ` Your calendar ${word} has ${wholeDay.title}, all day.` : '')
+  if (busy.length === 0)
+    return { text: `You're free ${when}.${beside('only')}`, embeds: calendarEmbed(events) }
   const embeds = calendarEmbed(busy)
   const named = busy
     .slice(0, MAX_NAMED)
@@ -103,7 +104,7 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
     return { text: `You have ${taken}${isDay ? ` ${dayText(given.from, now)}` : ''}.`, embeds }
   const gaps = gapsOf(busy, span).map(rangeText)
   const free = gaps.length > 0 ? `You're free ${when} ${listWords(gaps)}.` : `You have no free time ${when}.`
-  return { text: whenFree ? free : `${free} You have ${taken}.`, embeds }
+  return { text: `${free}${whenFree ? '' : ` You have ${taken}.`}${beside('also')}`, embeds }
 }
 
 const placeOf = ({ location, video }: LocalEvent) =>
@@ -120,7 +121,7 @@ function oneEvent(event: LocalEvent, lead: string, now: number, where = false): 
   }
 }
 
-async function findAnswer(reads: SourceReads, { words = [], span, where }: CalendarAsk) {
+async function findAnswer(reads: SourceReads, { words = [], kind = '', span, where }: CalendarAsk) {
   const { now, read } = reads
   const from = span?.from ?? now
   const to = span?.to ?? now + FIND_DAYS * DAY_MS
@@ -128,11 +129,14 @@ async function findAnswer(reads: SourceReads, { words = [], span, where }: Calen
     ...{ query: words.join(' '), limit: 20 },
     ...{ start: new Date(from).toISOString(), end: new Date(to).toISOString() },
   })
-  const found = parseEventRows(events).filter((event) => event.end > now || span)
+  const all = parseEventRows(events).filter((event) => event.end > now || span)
+  const ofKind = all.filter(({ title }) => title.toLowerCase().includes(kind))
+  const found = ofKind.length > 0 ? ofKind : all
   const [next, ...later] = found
   if (!next) return undefined
   const answer = oneEvent(next, `${next.title} is`, now, where)
-  const again = later.length > 0 && !span ? ` After that, ${whenText(later[0]!.start, now)}.` : ''
+  const [second] = later.filter(({ title }) => title === next.title)
+  const again = second && !span ? ` After that, ${whenText(second.start, now)}.` : ''
   return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
 }
 

@@ -31,7 +31,8 @@ export async function answerFromFiles(
   const about = words ? ` for “${words.join(' ')}”` : ''
   const when = span ? ` from ${spanText(span, now).replace(/^(?:from|on) /, '')}` : ''
   const [best] = hits
-  if (!best) return { text: `I found no ${noun}${about}${when} on this Mac.` }
+  const searched = downloads && kind ? 'in your downloads' : 'on this Mac'
+  if (!best) return { text: `I found no ${noun}${about}${when} ${searched}.` }
   const place = dirname(best.path)
   const where = place === home ? 'your home folder' : basename(place)
   const files = hits.map(({ path, name }) => ({ path, name, ...(kind === 'folder' && { dir: true }) }))
