@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { JARN_FOLLOW_UP_PREFIX } from '../../../shared/coding/follow-up.ts'
 import { createClaudeReader } from './claude/reader.ts'
 import { readTail } from './claude/tail.ts'
@@ -22,12 +23,6 @@ import {
   toolResult,
   turnEnd,
 } from './rows.testing.ts'
-
-let folder = ''
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'transcripts-'))
-})
-afterEach(() => rm(folder, { recursive: true }))
 
 const askColour = toolCall(2, 'q', 'AskUserQuestion', { questions: [{ question: 'Red or blue?' }] })
 const interruption = prompt(4, '', {
@@ -73,7 +68,7 @@ it('counts each successful edit once, and a new file by its lines', () => {
 })
 
 it('remembers who wrote the prompt and the first steps when they have left the end of the file', async () => {
-  const file = join(folder, 'long.jsonl')
+  const file = join(tempFolder(), 'long.jsonl')
   const { parseTail } = createClaudeReader()
   const long = toolResult(4, 'a', { toolUseResult: { stdout: 'x'.repeat(300_000) } })
   const start = [
