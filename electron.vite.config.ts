@@ -6,7 +6,17 @@ import { pageScripts } from './scripts/page-scripts.ts'
 const outFolder = process.env.JARN_OUT ?? 'out'
 
 const FRAME_PAGES = ['frame', 'notch-jarn', 'pose', 'preview'].map((page) => `frames/${page}`)
-const PAGES = ['index', 'connections', 'island', 'overlay', 'sketch', 'task-view', 'update', ...FRAME_PAGES]
+const PAGES = [
+  'index',
+  'connections',
+  'island',
+  'overlay',
+  'sketch',
+  'stage',
+  'task-view',
+  'update',
+  ...FRAME_PAGES,
+]
 
 export default defineConfig({
   main: {

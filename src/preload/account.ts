@@ -11,6 +11,7 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     getDeviceId: () => invokeOp(auth, 'jarn:auth:deviceId'),
     /** Null when signed out or when no name is known. */
     userName: () => invokeOp(IPC_DOMAIN.memory, 'jarn:userName'),
+    setUserName: (name: string) => invokeOp(IPC_DOMAIN.memory, 'jarn:userName:set', name),
     worldNames: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:names'),
     worldProjects: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:projects'),
     openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),

@@ -4,7 +4,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { textOr } from '../../shared/util/json.ts'
 import { type DesktopConfig, supabaseEnvOf } from '../config/configuration.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import type { SupabaseAuth } from './auth-client.ts'
 import { sessionLifecycle, toInfo } from './session.ts'
 
@@ -37,31 +37,31 @@ export function registerAccountOps({
   }
 
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.auth)
-  const fromTask = { callers: TASK_PAGES }
-  ipc.handle('jarn:auth:session', fromTask, async () => {
+  const fromUser = { callers: USER_PAGES }
+  ipc.handle('jarn:auth:session', fromUser, async () => {
     const session = await account.getCurrentSession().catch(() => null)
     return session && { ...toInfo(session), lifecycle: sessionLifecycle(session, Date.now()) }
   })
-  ipc.handle('jarn:auth:config', fromTask, () => pageConfig)
-  ipc.handle('jarn:auth:deviceId', fromTask, () => getDeviceId().catch(() => ''))
-  ipc.handle('jarn:auth:openSignIn', fromTask, () => {
+  ipc.handle('jarn:auth:config', fromUser, () => pageConfig)
+  ipc.handle('jarn:auth:deviceId', fromUser, () => getDeviceId().catch(() => ''))
+  ipc.handle('jarn:auth:openSignIn', fromUser, () => {
     openSignIn('page')
   })
-  ipc.handle('jarn:auth:signInWithPassword', fromTask, (_event, email, password) =>
+  ipc.handle('jarn:auth:signInWithPassword', fromUser, (_event, email, password) =>
     account.signInWithPassword(textOr(email, ''), textOr(password, '')),
   )
-  ipc.handle('jarn:auth:signUpWithPassword', fromTask, (_event, email, password) =>
+  ipc.handle('jarn:auth:signUpWithPassword', fromUser, (_event, email, password) =>
     account.signUpWithPassword(textOr(email, ''), textOr(password, '')),
   )
-  ipc.handle('jarn:auth:signInWithProvider', fromTask, (_event, provider) =>
+  ipc.handle('jarn:auth:signInWithProvider', fromUser, (_event, provider) =>
     account.signInWithProvider(provider as SignInProvider),
   )
-  ipc.handle('jarn:auth:cancelProviderSignIn', fromTask, () => account.cancelProviderSignIn())
-  ipc.handle('jarn:auth:sendPasswordReset', fromTask, (_event, email) =>
+  ipc.handle('jarn:auth:cancelProviderSignIn', fromUser, () => account.cancelProviderSignIn())
+  ipc.handle('jarn:auth:sendPasswordReset', fromUser, (_event, email) =>
     account.sendPasswordReset(textOr(email, '')),
   )
-  ipc.handle('jarn:auth:resendConfirmation', fromTask, (_event, email) =>
+  ipc.handle('jarn:auth:resendConfirmation', fromUser, (_event, email) =>
     account.resendConfirmation(textOr(email, '')),
   )
-  ipc.handle('jarn:auth:signOut', fromTask, () => account.signOut())
+  ipc.handle('jarn:auth:signOut', fromUser, () => account.signOut())
 }

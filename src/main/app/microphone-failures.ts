@@ -1,7 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import { reportError } from '../logging/error-reports.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
@@ -36,7 +36,7 @@ export function registerMicrophoneFailures({ platform, permissions }: Microphone
     messages,
     IPC_DOMAIN.permissions,
     'jarn:mic:failed',
-    { callers: TASK_PAGES },
+    { callers: USER_PAGES },
     (_event, code) => {
       const errName = typeof code === 'string' && ERROR_NAME.test(code) ? code : 'unknown'
       const osStatus = permissions.micStatusToken()

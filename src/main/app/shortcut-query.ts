@@ -2,7 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { type CharacterKeys, HOTKEY } from './character-keys.ts'
 
@@ -35,7 +35,7 @@ export function registerShortcutQuery(deps: ShortcutQueryDeps): void {
   const startedAt = performance.now()
   let deadReported = false
 
-  registerDomainOp(messages, IPC_DOMAIN.ptt, 'jarn:shortcut:get', { callers: TASK_PAGES }, () => {
+  registerDomainOp(messages, IPC_DOMAIN.ptt, 'jarn:shortcut:get', { callers: USER_PAGES }, () => {
     const active = deps.pttMonitorAlive()
     const health = deps.getPttHealth()
     const trigger = triggers.getPttTrigger()

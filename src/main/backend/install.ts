@@ -4,7 +4,7 @@ import type { Account } from '../account/install.ts'
 import { createSignedOutGate } from '../account/sign-in-prompt.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { TASK_PAGES, USER_PAGES } from '../ipc/own-pages.ts'
 import { handlePlainChannel } from '../ipc/plain-channels.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
@@ -77,7 +77,7 @@ export function installBackend({
       (_event, tier) => setModelTier(tier),
     )
     const handle: HandleChannel = (channel, handler) =>
-      handlePlainChannel(messages, channel, { callers: TASK_PAGES }, handler)
+      handlePlainChannel(messages, channel, { callers: USER_PAGES }, handler)
     registerRouteIpc(handle, askAccess)
     registerAnswerIpc(handle, { ...askAccess, takeStagingGrant: stagingGrants.takeStagingGrant })
     registerEdgeProxyIpc(handle, {

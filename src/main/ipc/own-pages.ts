@@ -5,6 +5,7 @@ export const OWN_PAGES = {
   island: 'island.html',
   overlay: 'overlay.html',
   sketch: 'sketch.html',
+  stage: 'stage.html',
   'task-view': 'task-view.html',
   update: 'update.html',
 } as const
@@ -15,3 +16,6 @@ export const EVERY_PAGE = Object.keys(OWN_PAGES) as PageName[]
 
 /** The pages that may start and steer work. */
 export const TASK_PAGES: readonly PageName[] = ['character', 'island']
+
+/** The pages on which a user also signs in, makes their choices, grants permissions and speaks. */
+export const USER_PAGES: readonly PageName[] = [...TASK_PAGES, 'stage']

@@ -77,7 +77,10 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
 
   lifecycle.onStart('memory', () => {
     const installIdentity = async () => ({ deviceId: await deviceId(), homeDir: os.homeFolder })
-    registerMemoryOps({ messages, memory, installIdentity, userName })
+    registerMemoryOps({
+      ...{ messages, memory, installIdentity, userName },
+      saveUserName: (name) => storage.settings.set('userName', oneLine(name)),
+    })
     void feeder.sweep()
     sweeps = setInterval(() => feeder.sweep(), STALE_SWEEP_INTERVAL_MS).unref()
   })

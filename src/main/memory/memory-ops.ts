@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { type InstallIdentity, MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
@@ -5,10 +6,11 @@ import { MEMORY_LOCAL_SCOPE } from '../../shared/memory/scope.ts'
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { TASK_PAGES, USER_PAGES } from '../ipc/own-pages.ts'
 import { isId } from './documents/memory-doc.ts'
 import type { MemoryRuntime } from './runtime/memory-runtime.ts'
 
+const USER_NAME_MAX = 80
 const fromTask = { callers: TASK_PAGES }
 
 interface MemoryOpsDeps {
@@ -16,11 +18,12 @@ interface MemoryOpsDeps {
   memory: MemoryRuntime
   installIdentity(): Promise<InstallIdentity>
   userName(): Promise<UserName | null>
+  saveUserName(name: string): void
 }
 
 const UNKNOWN_SLOT = { forgotten: false, reconciled: false }
 
-export function registerMemoryOps({ messages, memory, installIdentity, userName }: MemoryOpsDeps): void {
+export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.memory)
 
   handle(MEMORY_IPC.load, fromTask, (_event, enabled) => {
@@ -39,11 +42,16 @@ export function registerMemoryOps({ messages, memory, installIdentity, userName 
     ok: await memory.writeBlob(kind, id, body),
   }))
   handle(MEMORY_IPC.readBlob, fromTask, (_event, kind, id) => memory.readBlob(kind, id).catch(() => null))
-  handle(MEMORY_IPC.installIdentity, fromTask, installIdentity)
+  handle(MEMORY_IPC.installIdentity, fromTask, deps.installIdentity)
   handle(MEMORY_IPC.slotState, fromTask, (_event, id) =>
     isId(id) ? memory.slotState(id).catch(() => UNKNOWN_SLOT) : UNKNOWN_SLOT,
   )
-  handle('jarn:userName', fromTask, userName)
+  handle('jarn:userName', { callers: USER_PAGES }, deps.userName)
+  handle(
+    'jarn:userName:set',
+    { callers: USER_PAGES, args: [z.string().max(USER_NAME_MAX)] },
+    (_event, name) => deps.saveUserName(name),
+  )
 
   handle(USER_MODEL_IPC.get, fromTask, memory.userModel.get)
   handle(USER_MODEL_IPC.apply, fromTask, (_event, ops, guard) => {

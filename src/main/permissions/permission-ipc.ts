@@ -4,7 +4,7 @@ import type { Permissions } from '../../platform/permissions.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PermissionGrants } from '../../shared/ipc/permissions.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import type { IslandNoticeQueue } from '../surfaces/island-notices.ts'
 import type { MicrophonePrompt } from './microphone-prompt.ts'
 import type { NativePermissions } from './native-permissions.ts'
@@ -12,7 +12,7 @@ import type { PermissionCard } from './permission-card.ts'
 import { isPermissionPane } from './permission-panes.ts'
 import type { PermissionStates } from './permission-state.ts'
 
-const fromTask = { callers: TASK_PAGES }
+const fromUser = { callers: USER_PAGES }
 
 interface PermissionIpcDeps {
   messages: MessageEndpoint
@@ -55,43 +55,43 @@ export function registerPermissionIpc(deps: PermissionIpcDeps): void {
     return { granted, available: granted || (answer !== null && before === 'not-determined') }
   }
 
-  registerDomainOp(messages, permissions, 'jarn:permissions:state', fromTask, () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:state', fromUser, () =>
     states.getPermissionState(),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:recheck', fromTask, async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:recheck', fromUser, async () => {
     // A press of the button means that the user is back from System Settings.
     card.resumePermissionCardAfterSettings()
     await card.recheckAndUpdate(true)
     return states.getPermissionState()
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:openPane', fromTask, (_event, pane) =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:openPane', fromUser, (_event, pane) =>
     handlePermissionPaneOp(pane),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:dismissCard', fromTask, () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:dismissCard', fromUser, () =>
     card.dismissPermissionCard(),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:relaunch', fromTask, () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:relaunch', fromUser, () =>
     deps.relaunchJarn('permission'),
   )
 
-  registerDomainOp(messages, permissions, 'jarn:permissions:grants', fromTask, () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:grants', fromUser, () =>
     deps.readPermissionGrants(),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestMic', fromTask, async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestMic', fromUser, async () => {
     const answer = await deps.askMicOnUserGesture('setup request')
     return { granted: answer ?? states.micStatusToken() === 'granted' }
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestScreen', fromTask, () =>
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestScreen', fromUser, () =>
     deps.requestScreenPermission(),
   )
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestAx', fromTask, async () => {
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestAx', fromUser, async () => {
     if (system !== 'darwin') return
     const answer = await native.nativePermRequest('ax')
     if (!answer) deps.permissions.trustedForAccessibility(true)
   })
-  registerDomainOp(messages, permissions, 'jarn:permissions:requestInput', fromTask, requestInput)
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestInput', fromUser, requestInput)
 
-  registerDomainOp(messages, island, 'jarn:notices:take', fromTask, (event) =>
+  registerDomainOp(messages, island, 'jarn:notices:take', fromUser, (event) =>
     deps.notices.take(event.sender.id),
   )
 }

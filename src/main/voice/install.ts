@@ -3,7 +3,7 @@ import { asObject } from '../../shared/util/json.ts'
 import type { Account } from '../account/install.ts'
 import type { WorkspaceServices } from '../desktop/workspaces/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createAudioInputFacts } from './devices/input-facts.ts'
@@ -33,7 +33,7 @@ export function installVoice(deps: VoiceDeps) {
       messages,
       IPC_DOMAIN.voice,
       'jarn:audio:inputFacts',
-      { callers: TASK_PAGES },
+      { callers: USER_PAGES },
       (_event, options) => readAudioInputFacts({ fresh: asObject(options)?.fresh === true }),
     )
     void readAudioInputFacts()

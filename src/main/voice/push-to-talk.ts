@@ -9,7 +9,7 @@ import type { Apps } from '../desktop/apps/install.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { USER_PAGES } from '../ipc/own-pages.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
 import type { Surfaces } from '../surfaces/install.ts'
@@ -25,7 +25,7 @@ import { createScouts } from './key-monitor/scouts.ts'
 import { defaultPttTriggerFor, pttTriggerForPlatform, readKeyboards } from './key-monitor/triggers.ts'
 import { createReportOnce } from './report-once.ts'
 
-const fromTask = { callers: TASK_PAGES }
+const fromUser = { callers: USER_PAGES }
 
 const TRIGGER_KEY = 'pttTrigger'
 
@@ -116,20 +116,20 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   }
 
   function registerOps(): void {
-    registerDomainOp(messages, ptt, 'jarn:ptt:health', fromTask, monitor.getPttHealth)
-    registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', fromTask, (_event, mode) => {
+    registerDomainOp(messages, ptt, 'jarn:ptt:health', fromUser, monitor.getPttHealth)
+    registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', fromUser, (_event, mode) => {
       if (!hold.source()) void permissions.askMicOnUserGesture('click to talk')
       return hold.handlePillTogglePtt(mode === 'guide' ? 'guide' : 'act')
     })
-    registerDomainOp(messages, ptt, 'jarn:shortcut:set', fromTask, (_event, value) => {
+    registerDomainOp(messages, ptt, 'jarn:shortcut:set', fromUser, (_event, value) => {
       const trigger = pttTriggerForPlatform(asPttTrigger(value), os.name)
       if (trigger === value) setTrigger(trigger)
       return { ok: trigger === value, trigger: monitor.getPttTrigger() }
     })
-    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttCapture', fromTask, ({ sender }, on) =>
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttCapture', fromUser, ({ sender }, on) =>
       capture.setCapture(on === true ? sender : undefined),
     )
-    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttScouts', fromTask, ({ sender }, on) => {
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttScouts', fromUser, ({ sender }, on) => {
       if (on !== true) return scouts.stopPttScouts()
       sender.on('destroyed', scouts.stopPttScouts)
       scouts.syncPttScouts(

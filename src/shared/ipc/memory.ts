@@ -110,6 +110,8 @@ declare module './ipc.ts' {
     [USER_MODEL_IPC.reflect]: (body: object, binding: ReflectionBinding) => ReflectionReply
     /** Null when signed out or when no name is known. */
     'jarn:userName': () => UserName | null
+    /** Saves the name that the user goes by, which replaces that of the sign-in. */
+    'jarn:userName:set': (name: string) => void
     /** The names of the user's projects, sites and apps, the most used first. */
     'jarn:world:names': () => string[]
     /** The folders of the user's projects, the most used first. */

@@ -4,11 +4,11 @@ import { DEFAULT_CHARACTER, isCharacterId } from '../../../shared/character/cata
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitToWindows } from '../../ipc/domain-events.ts'
-import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { USER_PAGES } from '../../ipc/own-pages.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { CharacterWindows } from './windows.ts'
 
-const fromTask = { callers: TASK_PAGES }
+const fromUser = { callers: USER_PAGES }
 
 interface CharacterOpsDeps {
   platform: Pick<Platform, 'messages' | 'windows'>
@@ -22,17 +22,17 @@ export function registerCharacterOps(deps: CharacterOpsDeps): void {
   const { platform, settings, getCharacterWindow, controls } = deps
   const ipc = createDomainIpcShim(platform.messages, IPC_DOMAIN.settings)
 
-  ipc.handle('jarn:character:get', fromTask, () => {
+  ipc.handle('jarn:character:get', fromUser, () => {
     const stored = settings.get('characterId')
     return isCharacterId(stored) ? stored : DEFAULT_CHARACTER
   })
-  ipc.handle('jarn:character:set', fromTask, (_event, id) => {
+  ipc.handle('jarn:character:set', fromUser, (_event, id) => {
     if (!isCharacterId(id)) return { ok: false }
     settings.set('characterId', id)
     emitToWindows(platform.windows.all(), IPC_DOMAIN.settings, 'jarn:characterChanged', id)
     return { ok: true }
   })
-  ipc.handle('jarn:character:isVisible', fromTask, () => getCharacterWindow()?.isVisible() ?? false)
+  ipc.handle('jarn:character:isVisible', fromUser, () => getCharacterWindow()?.isVisible() ?? false)
   ipc.on('jarn:character:hide', { callers: ['character'] }, () => getCharacterWindow()?.hide())
   ipc.on('jarn:character:exitTextInput', { callers: ['character'] }, () =>
     controls.exitTextInputMode(getCharacterWindow()),

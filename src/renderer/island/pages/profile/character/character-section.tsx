@@ -1,11 +1,12 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../../../../shared/character/catalog.ts'
+import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from '../../../../shared/character/characters.ts'
 import { flatHeadMarkup } from '../../../../shared/character/flat-head.ts'
 import { pickCharacter } from '../../../../shared/character/pick-character.ts'
 import type { PanelPageProps } from '../../../panel/dashboard-pages.tsx'
 import { usePageData } from '../../page-data.ts'
 import styles from './character.module.css'
-import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from './characters.ts'
+
 import { type CharacterSnap, useCharacterSnaps } from './stills.ts'
 
 const CHAR_FACE_PX = 40

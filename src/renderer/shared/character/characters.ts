@@ -1,4 +1,4 @@
-import { type CharacterArt, COLOR_HEADS, NO_CHARACTER } from '../../../../../shared/character/catalog.ts'
+import { type CharacterArt, COLOR_HEADS, NO_CHARACTER } from '../../../shared/character/catalog.ts'
 
 export interface CharacterChoice {
   id: string

@@ -1,0 +1,18 @@
+import { JARN_KEYTERMS } from '../../../shared/voice/keyterms.ts'
+import { createTranscriber } from '../../shared/transcription/transcriber.ts'
+import { createCorrector } from '../../shared/vocabulary/correction/corrector.ts'
+
+/** A new user has no vocabulary of their own yet, so only Jarn's names are mended. */
+export function createStageTranscriber({ jarn }: Pick<Window, 'jarn'>) {
+  const correctTranscript = createCorrector({
+    voiceVocabularySnapshot: () => JARN_KEYTERMS,
+    learnedCorrectionsSnapshot: () => [],
+    liveProjectNames: () => [],
+  })
+  return createTranscriber(jarn.edge, {
+    correctTranscript,
+    refreshTranscriptContext: async () => {},
+    holdVocabulary: async () => JARN_KEYTERMS,
+    applyTranscriptGrounding: (text) => ({ text }),
+  })
+}

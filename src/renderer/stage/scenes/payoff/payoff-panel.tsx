@@ -1,0 +1,113 @@
+import { type FormEvent, useEffect, useState } from 'react'
+import type { StarterChip } from '../../../../shared/setup/starter-tasks.ts'
+import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
+import { Input } from '../../../ui/kit/forms/input.tsx'
+import { StageButton } from '../../controls/stage-button.tsx'
+import { useStage } from '../../script/stage-context.ts'
+import { SceneCard } from '../scene-card.tsx'
+import type { PayoffChip } from './payoff-chips.ts'
+import type { PayoffChoice } from './payoff-choice.ts'
+import styles from './payoff-panel.module.css'
+import { useReducedMotion } from './use-reduced-motion.ts'
+import { useTypewriterExample } from './use-typewriter-example.ts'
+
+const SAID_MAX = 900
+
+interface Asked {
+  chip: StarterChip
+  index: number
+}
+
+interface PayoffPanelProps {
+  chips: PayoffChip[]
+  choose(choice: PayoffChoice): void
+}
+
+/** Offers first tasks, and a field for any other ask. A task that needs a detail asks for it first. */
+export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
+  const { onUtterance } = useStage()
+  const [asked, setAsked] = useState<Asked>()
+  const [text, setText] = useState('')
+  const [preview, setPreview] = useState('')
+  const example = useTypewriterExample(!asked && text === '', useReducedMotion())
+
+  useEffect(
+    () =>
+      onUtterance(({ text: said }) => {
+        if (said.trim()) submit(said, 'spoken', asked, choose)
+        return true
+      }),
+    [onUtterance, asked, choose],
+  )
+
+  function press({ kind, chip }: PayoffChip, index: number): void {
+    if (kind === 'context') choose({ via: 'context_chip', id: chip.id, index })
+    else if (!chip.needs) choose({ via: 'chip', id: chip.id, index })
+    else {
+      setAsked({ chip, index })
+      setText('')
+    }
+  }
+  function send(event: FormEvent): void {
+    event.preventDefault()
+    if (text.trim()) submit(text, 'typed', asked, choose)
+  }
+
+  const field = asked?.chip.needs
+  return (
+    <SceneCard title={field?.question ?? 'What should we do first?'}>
+      {!asked && (
+        <>
+          <div className={styles.chips}>
+            {chips.map((each, index) => (
+              <BareButton
+                key={each.chip.id}
+                className={styles.chip}
+                onClick={() => press(each, index)}
+                onPointerEnter={() => setPreview(each.chip.hoverPreview ?? '')}
+                onPointerLeave={() => setPreview('')}
+              >
+                {each.chip.label}
+              </BareButton>
+            ))}
+          </div>
+          <p className={styles.preview}>{preview}</p>
+        </>
+      )}
+      <form className={styles.form} onSubmit={send}>
+        <Input
+          key={asked?.chip.id ?? 'any'}
+          aria-label={field?.question ?? 'Your ask'}
+          placeholder={field?.placeholder ?? example}
+          maxLength={SAID_MAX}
+          value={text}
+          onValueChange={setText}
+          autoFocus={asked !== undefined}
+        />
+        <StageButton type="submit" disabled={!text.trim()} focusableWhenDisabled>
+          Start
+        </StageButton>
+      </form>
+      {asked ? (
+        <Button tone="plain" onClick={() => setAsked(undefined)}>
+          Back
+        </Button>
+      ) : (
+        <Button tone="plain" onClick={() => choose({ via: 'not_now' })}>
+          Not now
+        </Button>
+      )}
+    </SceneCard>
+  )
+}
+
+function submit(
+  text: string,
+  via: 'typed' | 'spoken',
+  asked: Asked | undefined,
+  choose: (choice: PayoffChoice) => void,
+): void {
+  const said = text.trim()
+  if (asked) choose({ via: 'chip', id: asked.chip.id, index: asked.index, detail: said, detailVia: via })
+  else choose({ via, said })
+}

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { TOUR_START, type TourTarget } from '../../../../shared/setup/tour.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { useScript } from '../../script/script.ts'
+import { useStage } from '../../script/stage-context.ts'
+import type { StageLineId } from '../../speech/lines/stage-lines.ts'
+
+const STOPS: { target: TourTarget; line: StageLineId }[] = [
+  { target: 'input', line: 't-input' },
+  { target: 'live', line: 't-live' },
+  { target: 'skills', line: 't-skills' },
+  { target: 'roadmap', line: 't-roadmap' },
+  { target: 'workspaces', line: 't-workspaces' },
+  { target: 'connections', line: 't-connections' },
+  { target: 'history', line: 't-history' },
+  { target: 'profile', line: 't-profile' },
+]
+
+/** Points out the controls of the real notch one by one. */
+export function NotchTour() {
+  const { setInteractive, fly, next } = useStage()
+  useScript(async ({ say, sleep, until }) => {
+    const visit = (target: Parameters<Window['jarnStage']['tour']>[0]) =>
+      until(window.jarnStage.tour(target).catch(() => false))
+    setInteractive(false)
+    fly(null)
+    await visit(TOUR_START)
+    for (const { target, line } of STOPS) {
+      if (!(await visit(target))) continue
+      await say(line)
+      await sleep(350)
+    }
+    await visit(null)
+    await sleep(600)
+    next()
+  })
+  useEffect(() => () => withoutWaiting(() => window.jarnStage.tour(null)), [])
+  return null
+}

@@ -1,0 +1,37 @@
+/** The lines of the scenes around the demos. */
+export const SCENE_LINES = {
+  'b1-hello': "Hi, I'm Jarn. Sign in, and we can start.",
+  'b2-what': "Hi! I'm Jarn. I do computer work for you.",
+  'c2-intro':
+    "I can move your mouse, click, and type, just like you do. You say what you need, and I'll take care of the rest.",
+  'c5-notch': 'And this is where I live. Look up here whenever you need me.',
+
+  'b3-hi': 'Nice to meet you! What should I call you?',
+  'b3-hint': "I didn't catch a name. You can also type it.",
+  'b5-privacy': "You're in control. I never send or buy anything without your okay.",
+  'j0-intro': 'I need a few permissions before I can help.',
+  'j1-mic': 'First the microphone, so that I can hear you.',
+  'j3-ax': 'This one lets me click and type for you.',
+  'j4-input': 'This one lets me notice when you hold my keys.',
+  'j2-screen': 'And this one lets me see what you see.',
+  'j5-settings': 'Find Jarn in the list, and switch it on.',
+  'j6-restart': "Great. I'll restart once, and then we go on right here.",
+  'j7-skip': 'No problem. You can allow it later.',
+
+  'b6-ready': "You're all set.",
+  'b3-keys': 'Now try it. Hold {talk}, say hello, and let go.',
+  'b3-try': 'Almost. Keep holding {talk} while you speak.',
+  'c6-character': "Pick the Jarn that you like. I'll stay close to your pointer.",
+  'u1-use-case': 'What should I help you with the most?',
+
+  't-input': 'Type here, or hold {talk} and just ask.',
+  't-live': 'Here you can talk with me, back and forth.',
+  't-skills': 'Teach me how you like things done.',
+  't-roadmap': "Here I show what's planned for your project.",
+  't-workspaces': 'Save the apps and sites of a task, and open them all at once.',
+  't-connections': 'Connect your mail, calendar, and other services.',
+  't-history': 'Everything we did together is here.',
+  't-profile': 'And here you change my voice, my looks, and what I may see.',
+
+  'h1-home': "That's it! I'm right up here. What should we do first?",
+} as const
