@@ -23,7 +23,14 @@ export default defineConfig({
     plugins: [pageScripts()],
     build: {
       outDir: `${outFolder}/main`,
-      rollupOptions: { input: { electron: 'src/main/electron.ts', chromium: 'src/main/chromium.ts' } },
+      rollupOptions: {
+        input: {
+          electron: 'src/main/electron.ts',
+          chromium: 'src/main/chromium.ts',
+          'node-script-host': 'src/main/tasks/script-host/host/node-script-host.ts',
+          'utility-port': 'src/platform/chromium/utility-port.ts',
+        },
+      },
     },
   },
   preload: {

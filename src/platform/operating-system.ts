@@ -1,5 +1,6 @@
 import type { ChildProcess, SpawnOptions } from 'node:child_process'
 import type { PlatformPath } from 'node:path'
+import type { Readable } from 'node:stream'
 
 export type SystemName = 'darwin' | 'win32' | 'linux'
 
@@ -27,6 +28,16 @@ export interface ToolResult {
   stderr: string
 }
 
+/** A process that runs a script of the application. It is sent messages through `process.parentPort`. */
+export interface ScriptProcess {
+  stdout: Readable | null
+  stderr: Readable | null
+  postMessage(message: unknown): void
+  kill(): unknown
+  on(event: 'message', listener: (message: unknown) => void): unknown
+  on(event: 'exit', listener: (code: number | null) => void): unknown
+}
+
 export interface OperatingSystem {
   /** The practice Mac is "darwin", whatever it runs on. */
   readonly name: SystemName
@@ -44,6 +55,11 @@ export interface OperatingSystem {
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
   /** Starts a program. The caller owns the child process. */
   spawn(tool: string, args: readonly string[], options?: SpawnOptions): ChildProcess
+  /**
+   * Starts a script that lies beside the application's own, such as "node-script-host", with only these variables. Throws
+   * when no process can be started.
+   */
+  startScript(name: string, environment: Record<string, string | undefined>): ScriptProcess
   /** The name of the application that opens links of the scheme ("https"); empty when there is none. */
   applicationFor(scheme: string): string
   /** Opens an address in its default application. Rejects when no application handles it. */

@@ -18,9 +18,9 @@ import { registerTaskOps } from './task-ops.ts'
 import { registerTaskStart, type TaskStartDeps } from './task-start.ts'
 import { createTaskUpdates, type TaskUpdatesDeps } from './task-updates.ts'
 import { createBackgroundTelemetry } from './telemetry.ts'
+import { tasksFolder } from './work-folder.ts'
 import { createWorkerTurn } from './worker/turns/turn-client.ts'
 
-const TASKS_FOLDER = 'tasks'
 const REPORTS_FOLDER = 'reports'
 const HISTORY_FILE = 'task-history.json'
 
@@ -81,7 +81,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const runTurn = createWorkerTurn(backend.access)
   const manager = createTaskManager({
     ...given,
-    folder: join(userData, TASKS_FOLDER),
+    folder: tasksFolder(userData),
     historyPath: join(userData, HISTORY_FILE),
     policy: commandPolicy,
     turn: (request, signal) => {

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
-import { posix, win32 } from 'node:path'
+import { dirname, join, posix, win32 } from 'node:path'
 import type { OperatingSystem, SystemName } from '../operating-system.ts'
 import { createToolRunner } from '../tool-runner.ts'
+import { forkScript } from './fork-script.ts'
 import type { Mac } from './mac.ts'
 import { moveToTrash } from './trash.ts'
 
@@ -44,6 +45,10 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     temporaryRoots: [temporary],
     run,
     spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
+    startScript(script, environment) {
+      const folder = dirname(process.argv[1]!)
+      return forkScript(join(folder, `${script}.js`), join(folder, 'utility-port.js'), environment)
+    },
     applicationFor: (scheme) => ({ http: 'Browser', https: 'Browser', jarn: 'Jarn' })[scheme] ?? '',
     openAddress: (address) => mac.call('openAddress', { address }),
     trash: async (path) => moveToTrash(path, homedir()),

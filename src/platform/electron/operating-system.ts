@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
-import { app, shell } from 'electron'
-import type { OperatingSystem, SystemName } from '../operating-system.ts'
+import { app, shell, utilityProcess } from 'electron'
+import type { OperatingSystem, ScriptProcess, SystemName } from '../operating-system.ts'
 import { createToolRunner } from '../tool-runner.ts'
+import { builtFile } from './built-files.ts'
 
 /** On macOS the first two are links to the others. */
 const POSIX_TEMPORARY_ROOTS = ['/tmp', '/var/tmp', '/private/tmp', '/private/var/tmp']
@@ -17,6 +18,12 @@ export function createOperatingSystem(): OperatingSystem {
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: createToolRunner(),
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
+    startScript: (name, env) =>
+      utilityProcess.fork(builtFile('main', `${name}.js`), [], {
+        env,
+        stdio: 'pipe',
+        serviceName: 'Jarn Node script',
+      }) as ScriptProcess,
     applicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`),
     openAddress: (address) => shell.openExternal(address),
     trash: (file) => shell.trashItem(file),

@@ -1,29 +1,26 @@
-import { fork } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
-import { type HostProcess, type LaunchHost, runNodeScript } from './run-node-script.ts'
-
-const host = (name: string) => join(import.meta.dirname, 'host', name)
+import { forkScript } from '../../../platform/chromium/fork-script.ts'
+import { type LaunchHost, runNodeScript } from './run-node-script.ts'
 
 /** Starts the real host script in a process of plain Node.js. */
 function setUp(files: Record<string, string>) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-scripts-'))
   for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
-  const started: ReturnType<typeof fork>[] = []
+  const started: ChildProcess[] = []
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const launch: LaunchHost = (env) => {
-    const child = fork(host('node-script-host.ts'), {
+    const child = forkScript(
+      join(import.meta.dirname, 'host/node-script-host.ts'),
+      join(import.meta.dirname, '../../../platform/chromium/utility-port.ts'),
       env,
-      silent: true,
-      execArgv: ['--import', host('parent-port.testing.ts')],
-    })
-    started.push(child)
-    return Object.assign(child, {
-      postMessage: (data: unknown) => void child.send({ data, isForHost: true }),
-    }) as unknown as HostProcess
+    )
+    started.push(child as unknown as ChildProcess)
+    return child
   }
   const run = (args: string[] = [], options: { timeoutMs?: number; signal?: AbortSignal } = {}) =>
     runNodeScript(join(folder, 'main.cjs'), args, {

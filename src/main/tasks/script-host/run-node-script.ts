@@ -1,5 +1,5 @@
-import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
+import type { ScriptProcess } from '../../../platform/operating-system.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { HostCommand, HostRequest } from './host-messages.ts'
@@ -7,18 +7,8 @@ import type { HostCommand, HostRequest } from './host-messages.ts'
 /** A process may end before the last of its output has arrived. */
 const LAST_OUTPUT_MS = 500
 
-/** A process that runs "node-script-host". Electron's utility processes have this form. */
-export interface HostProcess {
-  stdout: Readable | null
-  stderr: Readable | null
-  postMessage(message: HostCommand): void
-  kill(): unknown
-  on(event: 'message', listener: (message: unknown) => void): unknown
-  on(event: 'exit', listener: (code: number | null) => void): unknown
-}
-
-/** Throws when no host can be started. */
-export type LaunchHost = (env: Record<string, string | undefined>) => HostProcess
+/** Starts a process that runs "node-script-host". Throws when none can be started. */
+export type LaunchHost = (env: Record<string, string | undefined>) => ScriptProcess
 
 interface ScriptOptions {
   launch: LaunchHost
@@ -43,7 +33,7 @@ export async function runNodeScript(
 ): Promise<{ stdout: string; stderr: string }> {
   const command = [modulePath, ...args].join(' ')
   const output = { stdout: '', stderr: '' }
-  const hosts = new Set<HostProcess>()
+  const hosts = new Set<ScriptProcess>()
   const run = Promise.withResolvers<void>()
   let isSettled = false
 
@@ -64,10 +54,14 @@ export async function runNodeScript(
       )
   }
 
-  function start(module: string, moduleArgs: readonly string[], parent?: { host: HostProcess; id: number }) {
+  function start(
+    module: string,
+    moduleArgs: readonly string[],
+    parent?: { host: ScriptProcess; id: number },
+  ) {
     const host = launch(env)
     hosts.add(host)
-    const children = new Map<number, HostProcess>()
+    const children = new Map<number, ScriptProcess>()
     const tellParent = (message: HostCommand) => {
       if (parent && hosts.has(parent.host)) parent.host.postMessage(message)
     }

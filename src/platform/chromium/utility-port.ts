@@ -1,4 +1,4 @@
-// Loaded before the host script: gives a process of plain Node.js the port of a utility process.
+// Loaded before a script: gives a process of plain Node.js the port of a utility process of Electron.
 import { EventEmitter } from 'node:events'
 
 const port = new EventEmitter()
