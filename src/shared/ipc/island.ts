@@ -1,4 +1,4 @@
-import type { IslandBackdrop, PickedAttachment } from '../island/records.ts'
+import type { IslandBackdrop, IslandPeek, PickedAttachment } from '../island/records.ts'
 import type { IslandMode, IslandSafeArea } from '../island/sizes.ts'
 import type { IslandState } from '../island/state.ts'
 
@@ -50,8 +50,7 @@ declare module './ipc.ts' {
     'jarn:island:show': () => boolean
     'jarn:island:update': (patch: IslandState) => void
     'jarn:island:hide': () => void
-    /** `closed` is false when the island was open, and so got no peek. */
-    'jarn:island:peek': (line: string) => { closed: boolean }
+    'jarn:island:peek': (line: string) => IslandPeek
     /** Whether the character page has a subscriber for "guide:ask". */
     'jarn:guide:listening': (listening: boolean) => void
     'jarn:guide:end': () => void

@@ -153,3 +153,11 @@ export interface ReadAlongCue {
   chars: number
   ending?: boolean
 }
+
+/** What became of a line for the closed island. */
+export interface IslandPeek {
+  /** False when the island was open, and so got no line. */
+  closed: boolean
+  /** The user has a page of the panel open, such as that of a task. */
+  showsPage?: boolean
+}

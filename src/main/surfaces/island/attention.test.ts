@@ -34,7 +34,9 @@ it('only names the sessions to an open island, and starts no cool-down', async (
   const named: string[][] = []
   bridge.onAttention((ids) => named.push(ids))
   expect(island.summonIslandForAttention('Shop', Date.now(), ['s1'])).toBe(false)
-  expect(island.peekIslandForAttention('Shop')).toEqual({ closed: false })
+  expect(island.peekIslandForAttention('Shop')).toEqual({ closed: false, showsPage: false })
+  await bridge.setMode('panel', undefined, undefined, { expanded: true })
+  expect(island.peekIslandForAttention('Shop')).toEqual({ closed: false, showsPage: true })
   expect([named, mirror.sessionPeek]).toEqual([[['s1']], undefined])
   island.hideIsland()
   await wait(1000)

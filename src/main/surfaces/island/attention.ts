@@ -1,4 +1,5 @@
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { IslandPeek } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { guideActive, type IslandModel, visibleWindow } from './model.ts'
@@ -86,9 +87,11 @@ export function createAttention(model: IslandModel, deps: AttentionDeps) {
     return true
   }
 
-  /** Shows one line on the closed notch. `closed` is false when the island was open and got no line. */
-  function peekIslandForAttention(line: string, now = Date.now()): { closed: boolean } {
-    if (guideActive(model) || visibleWindow(model)) return { closed: false }
+  /** Shows one line on the closed notch. An open island gets no line. */
+  function peekIslandForAttention(line: string, now = Date.now()): IslandPeek {
+    const { phase, expanded } = model.phase
+    if (guideActive(model) || visibleWindow(model))
+      return { closed: false, showsPage: phase === 'panel' && expanded }
     const allowed = !deps.sealed() && mayProceed(line, now, (at) => peekIslandForAttention(line, at))
     if (!allowed || !model.pageListening) return { closed: true }
     deps.updateIsland({ sessionPeek: line })

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
+import type { IslandPeek } from '../../../shared/island/records.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
@@ -9,7 +10,7 @@ const { background, island, memory } = IPC_DOMAIN
 const shop = { projectName: 'shop', projectPath: '/code/shop' }
 
 /** The character window with a main process that knows two projects and keeps the tasks. */
-async function setUp(stored: Partial<BackgroundTask>[] = []) {
+async function setUp(stored: Partial<BackgroundTask>[] = [], peek: IslandPeek = { closed: false }) {
   let tasks: BackgroundTask[] = []
   const taskOf = (fields: Partial<BackgroundTask>): BackgroundTask => ({
     ...{
@@ -38,7 +39,7 @@ async function setUp(stored: Partial<BackgroundTask>[] = []) {
     })
     main.answer(background, 'jarn:backgroundTasks:cancel', () => true)
     main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: 'The task goes on.' }))
-    main.answer(island, 'jarn:island:peek', () => ({ closed: false }))
+    main.answer(island, 'jarn:island:peek', () => peek)
   })
   const { main, app, wait } = page
   return {
@@ -144,4 +145,10 @@ it('shows the end of a task, but not over an ask that runs', async () => {
     answerTitle: 'Fix the tests',
     backgroundResult: { id: 'fix' },
   })
+})
+
+it('leaves the page of the panel that the user reads when a task ends', async () => {
+  const { change, island: shown } = await setUp([{ id: 'fix' }], { closed: false, showsPage: true })
+  await change({ status: 'completed', spokenSummary: 'Done for shop: The tests pass.' })
+  expect(shown().answer).toBeFalsy()
 })

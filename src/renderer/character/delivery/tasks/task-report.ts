@@ -22,10 +22,10 @@ interface TaskReportDeps {
 
 /** Returns the function that tells the user that a background task has ended, stopped or asks something. */
 export function createTaskReport({ jarn, isBusy, contract, background }: TaskReportDeps) {
-  /** A closed island only peeks with one line. An open one that shows an ask keeps it: the task's card tells the rest. */
+  /** A closed island only peeks with one line. An open one that shows an ask or a page keeps it: the task's card tells the rest. */
   async function show(task: BackgroundTask, answer: string): Promise<void> {
     const peek = await jarn.islandPeek(backgroundPeekLine(task)).catch(() => null)
-    if (peek?.closed || isBusy()) return
+    if (peek?.closed || peek?.showsPage || isBusy()) return
     const patch: IslandState = {
       ...NO_ANSWER,
       answer,

@@ -1,4 +1,4 @@
-import { needsResultCheck } from '../../../../shared/tasks/states.ts'
+import { isCommandLineAgent, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 
 export type PrimaryActionName = 'pause' | 'resume' | 'verify' | 'open-report' | 'review' | 'open-results'
@@ -15,7 +15,7 @@ export const providerName = ({ provider }: Pick<BackgroundTask, 'provider'>): st
 
 /** Whether the user can pick a failed task up again. */
 const canTryAgain = (task: BackgroundTask) =>
-  task.status === 'failed' && task.kind === 'agent-task' && !needsResultCheck(task) && !task.applied
+  task.status === 'failed' && isWorkerTask(task) && !needsResultCheck(task) && !task.applied
 
 function completedAction(task: BackgroundTask): TaskPrimaryAction | undefined {
   const { applied, verification, reportPath, workspaceChanges: changes, workspacePath, resultPath } = task
@@ -30,7 +30,9 @@ function completedAction(task: BackgroundTask): TaskPrimaryAction | undefined {
 /** The one action that a task's card offers first. */
 export function backgroundTaskPrimaryAction(task: BackgroundTask): TaskPrimaryAction | undefined {
   const { status, applied } = task
-  if (status === 'running' || status === 'queued') return { action: 'pause', label: 'Pause task' }
+  if (status === 'running' || status === 'queued')
+    // A coding agent in a terminal can only be stopped.
+    return isCommandLineAgent(task) ? undefined : { action: 'pause', label: 'Pause task' }
   if (status === 'paused' && !needsResultCheck(task) && !applied) return { action: 'resume', label: 'Resume' }
   if (canTryAgain(task)) return { action: 'resume', label: 'Try again' }
   return status === 'completed' ? completedAction(task) : undefined

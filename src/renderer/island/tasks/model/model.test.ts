@@ -203,6 +203,7 @@ const DONE: Fields = { status: 'completed', resultPath: '/r', workspacePath: '/w
 
 it.each<[Fields, string | undefined]>([
   [{ status: 'queued' }, 'Pause task'],
+  [{ status: 'running', provider: 'codex' }, undefined],
   [{ status: 'paused' }, 'Resume'],
   [{ status: 'paused', recovery: { required: true, calls: [] } }, undefined],
   [{ status: 'failed' }, 'Try again'],
