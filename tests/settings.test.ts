@@ -36,7 +36,7 @@ const atService = () =>
     `jarn.edge.vibeMemory({ route: '', body: { op: 'get_settings' } })`,
   )
 
-/** The files with a text that Jarn keeps, here and at the service. Its log quotes what it said. */
+/** The files with a text that Jarn keeps, here and at the service. */
 function filesWith(text: string): string[] {
   // A copy, because the database file still holds what was deleted.
   const copy = join(jarn.folder, 'service-copy.sqlite')
@@ -44,9 +44,7 @@ function filesWith(text: string): string[] {
   const records = new DatabaseSync(join(jarn.folder, 'service', 'service.sqlite'))
   records.exec(`VACUUM INTO '${copy}'`)
   records.close()
-  const { stdout } = spawnSync('grep', ['-rl', '--exclude-dir=logs', text, jarn.userData, copy], {
-    encoding: 'utf8',
-  })
+  const { stdout } = spawnSync('grep', ['-rl', text, jarn.userData, copy], { encoding: 'utf8' })
   return stdout.split('\n').filter(Boolean)
 }
 

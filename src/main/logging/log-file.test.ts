@@ -98,6 +98,17 @@ test('rotates a full file and deletes the oldest', () => {
   expect(numbers).toEqual(Array.from({ length: numbers.length }, (_, i) => 60 - numbers.length + i))
 })
 
+test('erases the rotated files too, and goes on with the next line', () => {
+  const log = logFile({ maxBytes: 1000 })
+  for (let i = 0; i < 30; i++) log.append(`${i} ${'x'.repeat(96)}\n`)
+  log.flush()
+  log.append('waiting\n')
+  log.erase()
+  log.append('next\n')
+  log.flush()
+  expect([readdirSync(join(folder, 'logs')), read()]).toEqual([['a.log'], 'next\n'])
+})
+
 test('rotates an oversized file at start-up', () => {
   logFile().flush()
   writeFileSync(path, 'x'.repeat(3 * 1024 * 1024))

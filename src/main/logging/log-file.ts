@@ -1,4 +1,15 @@
-import { closeSync, fstatSync, mkdirSync, openSync, renameSync, statSync, write, writeSync } from 'node:fs'
+import {
+  closeSync,
+  fstatSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  statSync,
+  write,
+  writeSync,
+} from 'node:fs'
 import { dirname } from 'node:path'
 import { errorCode, isDiskFullError } from '../storage/disk-full.ts'
 import { reportPersistence } from '../storage/persistence-events.ts'
@@ -127,6 +138,16 @@ export class LogFile {
     } catch (error) {
       this.#fail(error, 'unknown')
     }
+  }
+
+  /** Deletes all lines, also those of the rotated files. */
+  erase(): void {
+    for (let number = 1; number <= LOG_KEEP_ROTATED; number++)
+      rmSync(rotatedPath(this.path, number), { force: true })
+    this.flush()
+    if (this.#file === undefined) return
+    ftruncateSync(this.#file)
+    this.#size = 0
   }
 
   #open(): void {

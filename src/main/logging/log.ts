@@ -102,6 +102,11 @@ function flushLog(): void {
   file?.flush()
 }
 
+/** Deletes the log, which quotes what was said. */
+export function eraseLog(): void {
+  file?.erase()
+}
+
 /** The live file; undefined while there is none. */
 export function getLogPath(): string | undefined {
   return file?.path

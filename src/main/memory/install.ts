@@ -11,6 +11,7 @@ import { profileOf } from '../account/profile.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { eraseLog } from '../logging/log.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { UserModelFeeder } from './feeder/feeder.ts'
@@ -70,6 +71,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
     onForgotten: forgets.emit,
+    onErased: eraseLog,
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })

@@ -27,6 +27,8 @@ export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   getDeviceId(): Promise<string>
   /** Called with the facts that the user had forgotten, once that is on disk. */
   onForgotten?(facts: string[]): void
+  /** Called once the user has had all of it erased. */
+  onErased?(): void
 }
 
 export type MemoryRuntime = ReturnType<typeof createMemoryRuntime>
@@ -78,7 +80,10 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
         const forgotten = forgottenBy(input, before, store.snapshot().items)
         if (forgotten.length > 0) deps.onForgotten?.(forgotten)
         if (changed) scopes.announce(scope, writer)
-        if (input.purge === true) scopes.announceUserModel(scope)
+        if (input.purge === true) {
+          scopes.announceUserModel(scope)
+          deps.onErased?.()
+        }
         scope.sync?.noteLocalWrite()
         return reply
       }
