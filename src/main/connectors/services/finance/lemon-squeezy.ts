@@ -3,12 +3,7 @@ import { definedFields, objectsOf, presentFields } from '../../../../shared/util
 import { readTool, textProperty } from '../session/tool-definition.ts'
 import { DAY_MS, DAYS_PROP, daysOf, LIMIT_PROP, limitOf, pick, queryOf, textOf } from './arguments.ts'
 import { COUNT_PAGE_SIZE, countedRows, readPages } from './counted-pages.ts'
-import {
-  type FinanceApi,
-  FinanceKeySession,
-  type FinanceSessionDeps,
-  type FinanceTool,
-} from './finance-session.ts'
+import { FinanceKeySession, type FinanceSessionDeps, type FinanceTool } from './finance-session.ts'
 
 const ORDER_STATUSES = ['pending', 'failed', 'paid', 'refunded', 'partial_refund', 'fraudulent']
 const SUBSCRIPTION_STATUSES = [
@@ -23,13 +18,27 @@ const rowsOf = (body: unknown, attributes: string) =>
     ...pick(row.attributes, attributes.split(' ')),
   }))
 
-const listed = async (
-  { get }: FinanceApi,
-  path: string,
-  attributes: string,
-  query: Parameters<typeof queryOf>[0],
-  signal: AbortSignal | undefined,
-) => rowsOf(await get(path + queryOf(query), signal), attributes)
+interface List {
+  title: string
+  description: string
+  /** The arguments beside the limit. */
+  properties?: JsonObject
+  /** The members of a row that are returned. */
+  attributes: string
+  filters?(args: JsonObject): Record<string, string>
+}
+
+/** A tool that returns the newest rows of the list with its name. */
+const listTool = (
+  name: string,
+  { title, description, properties, attributes, filters }: List,
+): FinanceTool => ({
+  listed: readTool(name, { title, description, properties: { ...properties, limit: LIMIT_PROP } }),
+  async run({ get }, args, signal) {
+    const query = queryOf({ 'page[size]': limitOf(args), ...filters?.(args) })
+    return { [name]: rowsOf(await get(`/${name}${query}`, signal), attributes) }
+  },
+})
 
 const stores: FinanceTool = {
   listed: readTool('stores', {
@@ -37,13 +46,10 @@ const stores: FinanceTool = {
     description:
       'Lemon Squeezy stores with their revenue: total sales and revenue, and sales and revenue over the last 30 days (cents, plus formatted). Use for "how much did I make on Lemon Squeezy".',
   }),
-  run: async (api, _args, signal) => ({
-    stores: await listed(
-      api,
-      '/stores',
+  run: async ({ get }, _args, signal) => ({
+    stores: rowsOf(
+      await get('/stores', signal),
       'name domain currency total_sales total_revenue thirty_day_sales thirty_day_revenue',
-      {},
-      signal,
     ),
     note: 'Revenue is in cents of the store currency.',
   }),
@@ -99,65 +105,36 @@ const orders: FinanceTool = {
   },
 }
 
-const subscriptions: FinanceTool = {
-  listed: readTool('subscriptions', {
-    title: 'Lemon Squeezy subscriptions',
-    description:
-      'Lemon Squeezy subscriptions, newest first: customer, product and plan, status, renewal or end date.',
-    properties: {
-      status: {
-        type: 'string',
-        enum: SUBSCRIPTION_STATUSES,
-        description: 'Only subscriptions with this status.',
-      },
-      limit: LIMIT_PROP,
+const subscriptions = listTool('subscriptions', {
+  title: 'Lemon Squeezy subscriptions',
+  description:
+    'Lemon Squeezy subscriptions, newest first: customer, product and plan, status, renewal or end date.',
+  properties: {
+    status: {
+      type: 'string',
+      enum: SUBSCRIPTION_STATUSES,
+      description: 'Only subscriptions with this status.',
     },
-  }),
-  run: async (api, args, signal) => ({
-    subscriptions: await listed(
-      api,
-      '/subscriptions',
-      'product_name variant_name user_name user_email status status_formatted renews_at ends_at trial_ends_at created_at',
-      { 'page[size]': limitOf(args), 'filter[status]': textOf(args.status, 20) },
-      signal,
-    ),
-  }),
-}
+  },
+  attributes:
+    'product_name variant_name user_name user_email status status_formatted renews_at ends_at trial_ends_at created_at',
+  filters: ({ status }) => ({ 'filter[status]': textOf(status, 20) }),
+})
 
-const customers: FinanceTool = {
-  listed: readTool('customers', {
-    title: 'Lemon Squeezy customers',
-    description:
-      'Lemon Squeezy customers, newest first: name, email, status, monthly recurring revenue and total revenue.',
-    properties: { email: textProperty('Only the customer with this email.'), limit: LIMIT_PROP },
-  }),
-  run: async (api, args, signal) => ({
-    customers: await listed(
-      api,
-      '/customers',
-      'name email status country mrr_formatted total_revenue_currency_formatted created_at',
-      { 'page[size]': limitOf(args), 'filter[email]': textOf(args.email, 200) },
-      signal,
-    ),
-  }),
-}
+const customers = listTool('customers', {
+  title: 'Lemon Squeezy customers',
+  description:
+    'Lemon Squeezy customers, newest first: name, email, status, monthly recurring revenue and total revenue.',
+  properties: { email: textProperty('Only the customer with this email.') },
+  attributes: 'name email status country mrr_formatted total_revenue_currency_formatted created_at',
+  filters: ({ email }) => ({ 'filter[email]': textOf(email, 200) }),
+})
 
-const products: FinanceTool = {
-  listed: readTool('products', {
-    title: 'Lemon Squeezy products',
-    description: 'Lemon Squeezy products: name, status and price.',
-    properties: { limit: LIMIT_PROP },
-  }),
-  run: async (api, args, signal) => ({
-    products: await listed(
-      api,
-      '/products',
-      'name status price_formatted from_price to_price created_at',
-      { 'page[size]': limitOf(args) },
-      signal,
-    ),
-  }),
-}
+const products = listTool('products', {
+  title: 'Lemon Squeezy products',
+  description: 'Lemon Squeezy products: name, status and price.',
+  attributes: 'name status price_formatted from_price to_price created_at',
+})
 
 export const LEMONSQUEEZY_TOOLS = [stores, orders, subscriptions, customers, products]
 

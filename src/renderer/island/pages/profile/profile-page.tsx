@@ -22,11 +22,29 @@ import { RulesMemorySection } from './rules/rules-section.tsx'
 import { BluetoothMicRow, KnockRow, TalkKeysRow } from './talk-rows.tsx'
 import { VoiceSection } from './voice-section.tsx'
 
+interface SubPage extends RowText {
+  Page: ComponentType<{ onBack(): void }>
+  /** The label of the button that opens it. */
+  action: string
+}
+
 /** The pages that open in place of the settings. */
-const SUB_PAGES: Record<string, ComponentType<{ onBack(): void }>> = {
-  examples: ExamplesPage,
-  usage: UsagePage,
-  report: ReportProblemPage,
+const SUB_PAGES: Record<string, SubPage> = {
+  usage: {
+    Page: UsagePage,
+    ...{ action: 'Show usage', icon: 'chart', tint: 'blue' },
+    ...{ title: 'Usage', about: 'What you asked of Jarn, by day.' },
+  },
+  examples: {
+    Page: ExamplesPage,
+    ...{ action: 'Show examples', icon: 'lightbulb', tint: 'green' },
+    ...{ title: 'Examples', about: 'Things to try.' },
+  },
+  report: {
+    Page: ReportProblemPage,
+    ...{ action: 'Write report', icon: 'bug', tint: 'orange' },
+    ...{ title: 'Report a problem', about: 'You choose what Jarn sends.' },
+  },
 }
 
 function VersionLine() {
@@ -40,22 +58,18 @@ interface Navigation {
   onOpen(page: string): void
 }
 
-interface SubPageRowProps extends RowText, Navigation {
-  page: string
-  /** The label of the button. */
-  action: string
-}
-
-const SubPageRow = ({ page, action, cameFrom, onOpen, ...row }: SubPageRowProps) => (
-  <SettingsRow
-    {...row}
-    control={
-      <Button small data-page={page} autoFocus={cameFrom === page} onClick={() => onOpen(page)}>
-        {action}
-      </Button>
-    }
-  />
-)
+const SubPageRows = ({ cameFrom, onOpen }: Navigation) =>
+  Object.entries(SUB_PAGES).map(([id, { Page: _page, action, ...row }]) => (
+    <SettingsRow
+      key={id}
+      {...row}
+      control={
+        <Button small data-page={id} autoFocus={cameFrom === id} onClick={() => onOpen(id)}>
+          {action}
+        </Button>
+      }
+    />
+  ))
 
 interface SettingsProps extends PanelPageProps, Navigation {}
 
@@ -88,33 +102,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
         <AppearanceSection />
         <LoginItemRow />
         <CharacterKeysRow />
-        <SubPageRow
-          {...{ cameFrom, onOpen }}
-          page="usage"
-          action="Show usage"
-          icon="chart"
-          tint="blue"
-          title="Usage"
-          about="What you asked of Jarn, by day."
-        />
-        <SubPageRow
-          {...{ cameFrom, onOpen }}
-          page="examples"
-          action="Show examples"
-          icon="lightbulb"
-          tint="green"
-          title="Examples"
-          about="Things to try."
-        />
-        <SubPageRow
-          {...{ cameFrom, onOpen }}
-          page="report"
-          action="Write report"
-          icon="bug"
-          tint="orange"
-          title="Report a problem"
-          about="You choose what Jarn sends."
-        />
+        <SubPageRows cameFrom={cameFrom} onOpen={onOpen} />
       </ProfileSection>
       <VersionLine />
     </div>
@@ -123,7 +111,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
 
 export function ProfilePage(props: PanelPageProps) {
   const [{ open, cameFrom }, setOpen] = useState({ open: '', cameFrom: '' })
-  const SubPage = SUB_PAGES[open]
-  if (SubPage) return <SubPage onBack={() => setOpen({ open: '', cameFrom: open })} />
+  const { Page } = SUB_PAGES[open] ?? {}
+  if (Page) return <Page onBack={() => setOpen({ open: '', cameFrom: open })} />
   return <Settings {...props} cameFrom={cameFrom} onOpen={(page) => setOpen({ open: page, cameFrom: '' })} />
 }

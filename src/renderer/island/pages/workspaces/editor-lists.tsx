@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { TERMINAL_COMMANDS } from '../../../../shared/workspaces/terminals.ts'
@@ -65,6 +65,32 @@ export function AppList(props: ListProps) {
   )
 }
 
+interface AddFieldProps {
+  label: string
+  placeholder: string
+  locked: boolean
+  value: string
+  canAdd: boolean
+  onValueChange(value: string): void
+  onAdd(): void
+}
+
+/** The field below a list, with which an entry is added. */
+const AddField = ({ label, locked, canAdd, onAdd, ...field }: AddFieldProps) => (
+  <form
+    className={styles.add}
+    onSubmit={(event) => {
+      event.preventDefault()
+      onAdd()
+    }}
+  >
+    <Input className={styles.field} aria-label={label} spellCheck={false} disabled={locked} {...field} />
+    <Button small type="submit" disabled={locked || !canAdd}>
+      Add
+    </Button>
+  </form>
+)
+
 function TabTile({ host, label }: { host: string; label: string }) {
   const favicon = useSiteFavicon(looksLikeHost(host) ? host : undefined)
   return <AppTile iconKey="" favicon={favicon} label={label} size={18} />
@@ -74,8 +100,7 @@ export function TabList(props: ListProps) {
   const { draft, locked, dispatch } = props
   const [typed, setTyped] = useState('')
 
-  function add(event: FormEvent): void {
-    event.preventDefault()
+  function add(): void {
     const action = { type: 'add-tab', url: typed } as const
     if (editorReducer(draft, action) === draft) return
     dispatch(action)
@@ -105,20 +130,15 @@ export function TabList(props: ListProps) {
           )
         })}
       </ul>
-      <form className={styles.add} onSubmit={add}>
-        <Input
-          className={styles.field}
-          aria-label="New tab link"
-          placeholder="Add a link"
-          spellCheck={false}
-          disabled={locked}
-          value={typed}
-          onValueChange={setTyped}
-        />
-        <Button small type="submit" disabled={locked || !normalizeTabUrl(typed)}>
-          Add
-        </Button>
-      </form>
+      <AddField
+        label="New tab link"
+        placeholder="Add a link"
+        locked={locked}
+        value={typed}
+        canAdd={normalizeTabUrl(typed) !== ''}
+        onValueChange={setTyped}
+        onAdd={add}
+      />
     </>
   )
 }
@@ -130,8 +150,7 @@ export function TerminalList(props: ListProps) {
   const [problem, setProblem] = useState('')
   const offered = projects.filter(({ projectPath }) => !newTerminalProblem(projectPath, draft))
 
-  function add(event: FormEvent): void {
-    event.preventDefault()
+  function add(): void {
     const found = newTerminalProblem(typed, draft)
     setProblem(found)
     if (found) return
@@ -159,23 +178,18 @@ export function TerminalList(props: ListProps) {
           </li>
         ))}
       </ul>
-      <form className={styles.add} onSubmit={add}>
-        <Input
-          className={styles.field}
-          aria-label="New terminal folder"
-          placeholder="Add a folder"
-          spellCheck={false}
-          disabled={locked}
-          value={typed}
-          onValueChange={(value) => {
-            setTyped(value)
-            setProblem('')
-          }}
-        />
-        <Button small type="submit" disabled={locked || !typed.trim()}>
-          Add
-        </Button>
-      </form>
+      <AddField
+        label="New terminal folder"
+        placeholder="Add a folder"
+        locked={locked}
+        value={typed}
+        canAdd={typed.trim() !== ''}
+        onValueChange={(value) => {
+          setTyped(value)
+          setProblem('')
+        }}
+        onAdd={add}
+      />
       {offered.length > 0 && (
         <div className={styles.projects}>
           {offered.map(({ projectPath, projectName }) => (
