@@ -188,7 +188,15 @@ export function installConnectors(deps: ConnectorsDeps) {
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
       runAsk: async (request, signal) =>
         (await deps.answerLocally?.(request, signal)) ??
-        runConnectorAsk({ host, park: parked, latency, account: accountId, ...turnLoop }, request, signal),
+        runConnectorAsk(
+          {
+            ...{ host, latency, ...turnLoop },
+            ...{ park: parked, account: accountId },
+            ...(local && { missingAccess: local.missingAccess }),
+          },
+          request,
+          signal,
+        ),
       account: accountId,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),

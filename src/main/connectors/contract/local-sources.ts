@@ -1,3 +1,4 @@
+import type { LocalAccessNotice } from '../../../shared/connectors/local-access.ts'
 import type { ReadChoice } from '../../../shared/connectors/views.ts'
 import type { ConnectorSession } from './session.ts'
 
@@ -8,4 +9,6 @@ export interface LocalSources {
   session(service: string): ConnectorSession
   messagesRead(): Promise<ReadChoice>
   setMessagesRead(on: boolean): Promise<ReadChoice>
+  /** What to offer the user when a tool failed with this text for want of an access. */
+  missingAccess(failure: string): Promise<{ text: string; access: LocalAccessNotice } | undefined>
 }

@@ -30,7 +30,7 @@ function appAccessText(detail: string, tool: string | undefined): string {
 
 /** The line to say for a failed op of the Mac's own sources. `tool` is the tool that ran it. */
 export function helperErrorText({ error, detail: given = '' }: LocalFailure, tool?: string): string {
-  const detail = cutCharsSafe(given, MAX_DETAIL_CHARS)
+  const detail = cutCharsSafe(given, MAX_DETAIL_CHARS).replace(/\.$/, '')
   if (error === 'no_helper') return 'This Mac source is not available right now.'
   if (error === 'privacy_gate') return "Reading other apps is off in Jarn's Privacy settings."
   const off = ACCESS_OFF.get(error)

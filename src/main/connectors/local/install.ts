@@ -3,6 +3,7 @@ import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
+import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -21,6 +22,7 @@ import { createLocalAnswers } from './answers/answer-local-ask.ts'
 import { parseEventRows } from './calendar/event-rows.ts'
 import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
+import { spotifyReply } from './play-spotify.ts'
 import { createLocalSources } from './sources.ts'
 
 interface LocalSourcesAreaDeps {
@@ -32,6 +34,7 @@ interface LocalSourcesAreaDeps {
   blockedFolders: BlockedFolders
   /** Jarn's own timers, which also keep the reminders that are due soon. */
   timers(): readonly TimerEntry[]
+  playOnSpotify: SpotifyPlayer
 }
 
 /** The calendar, contacts, notes and files of this computer, and what the user lets Jarn read of them. */
@@ -63,6 +66,7 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
   const sources = createLocalSources({
     ...{ helper: guarded, values: storage.settings, pickFolder, watchPrompt, findFiles },
     openSettings,
+    playSpotify: spotifyReply(deps.playOnSpotify),
     fullDiskAccess: () => fullDiskAccessState(os.homeFolder, os.name),
   })
   const messagesRead = async () => ({ enabled: (await sources.messagesRead()).on })

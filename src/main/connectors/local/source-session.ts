@@ -2,6 +2,7 @@ import type { JsonObject } from '../../../shared/util/json.ts'
 import type { ConnectorSession } from '../contract/session.ts'
 import { ToolFailure } from '../services/session/failures.ts'
 import { ToolSession } from '../services/session/tool-session.ts'
+import { MESSAGES_OFF } from './access/missing-access.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
 import { LOCAL_SOURCE_TOOLS } from './tools/tools.ts'
@@ -18,10 +19,8 @@ interface SourceSessionDeps {
   /** The folder that the user chose; empty when there is none. */
   vault(): string
   mayReadMessages(): boolean
-  playSpotify?(request: SpotifyRequest): Promise<LocalReply>
+  playSpotify(request: SpotifyRequest): Promise<LocalReply>
 }
-
-const MESSAGES_OFF = 'Reading messages is off. Turn on Read my messages in Profile, Connections.'
 
 /** The vault that the user chose replaces whatever the model names, and paths stay inside it. */
 async function vaultArguments(vault: string, args: JsonObject): Promise<JsonObject> {
@@ -37,7 +36,7 @@ export function localSourceSession(
   { helper, vault, mayReadMessages, playSpotify }: SourceSessionDeps,
 ): ConnectorSession {
   async function run(tool: string, args: JsonObject, signal?: AbortSignal): Promise<LocalReply> {
-    if (tool === 'spotify_play' && playSpotify)
+    if (tool === 'spotify_play')
       return playSpotify({ ...(args as { query: string }), ...(signal && { signal }) })
     const input = service === 'obsidian' ? await vaultArguments(vault(), args) : args
     return helper(tool, input, signal)

@@ -2,15 +2,18 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
+import { spotifyReply } from './play-spotify.ts'
 import { createLocalSources } from './sources.ts'
 
 function setUp(replies: Record<string, LocalReply> = {}, picked: string | null = null) {
   const helper = vi.fn<LocalHelper>(async (op) => replies[op] ?? { ok: true })
   const openSettings = vi.fn(async () => true)
   const watched: string[] = []
+  const play = vi.fn<SpotifyPlayer>()
   const sources = createLocalSources({
     ...{ helper, openSettings },
     values: createKeyValueStores(tempFolder()).open('settings'),
@@ -21,8 +24,9 @@ function setUp(replies: Record<string, LocalReply> = {}, picked: string | null =
       return request
     },
     findFiles: vi.fn(),
+    playSpotify: spotifyReply(play),
   })
-  return { sources, helper, watched, openSettings }
+  return { sources, helper, watched, openSettings, play }
 }
 
 it.each<[LocalReply & { tool?: string }, string]>([
@@ -91,10 +95,26 @@ it('keeps the paths of a model inside the vault that the user chose', async () =
 it('reads messages only while the user lets it, and opens the pane of the access that it needs too', async () => {
   const { sources, helper, openSettings } = setUp({ messages_recent: { ok: true, messages: [] } })
   const session = sources.session('messages')
-  expect(await session.callTool('messages_recent', {})).toMatchObject({ isError: true })
+  const refused = await session.callTool('messages_recent', {})
+  expect(refused.isError).toBe(true)
+  expect(await sources.missingAccess(JSON.stringify(refused.content))).toMatchObject({
+    access: { source: 'messages_read', button: 'Allow' },
+  })
   expect(helper).not.toHaveBeenCalled()
   expect(await sources.setMessagesRead(true)).toEqual({ on: true, fullDiskAccess: 'denied' })
   expect(openSettings).toHaveBeenCalledWith(expect.stringContaining('Privacy_AllFiles'))
   expect((await session.callTool('messages_recent', {})).isError).toBeUndefined()
   expect((await sources.setMessagesRead(false)).on).toBe(false)
+})
+
+it('says that a song plays only once Spotify does play it', async () => {
+  const { sources, play } = setUp()
+  const call = async () =>
+    JSON.stringify(await sources.session('music').callTool('spotify_play', { query: 'Kind of Blue' }))
+  play.mockResolvedValueOnce({ ok: true, verified: true, track: 'So What' })
+  expect(await call()).toContain('So What')
+  play.mockResolvedValueOnce({ ok: true, verified: false, track: 'So What' })
+  expect(await call()).toContain('"isError":true')
+  play.mockResolvedValueOnce({ ok: false, verified: false, error: 'signed_out' })
+  expect(await call()).toContain('The Mac could not do that: Sign in to Jarn to search and play on Spotify."')
 })

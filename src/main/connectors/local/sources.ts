@@ -4,7 +4,9 @@ import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { LocalSources } from '../contract/local-sources.ts'
 import { filesSourceSession } from '../files/files-source.ts'
 import type { FindFiles } from '../files/find-files.ts'
+import { localAccessButton, localAccessLine, localAccessState } from './access/access-state.ts'
 import type { FullDiskAccess } from './access/full-disk-access.ts'
+import { missingAccessIn } from './access/missing-access.ts'
 import { accessOffText } from './access/off-text.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
@@ -36,7 +38,7 @@ interface LocalSourcesDeps {
   /** Tells the user, until the request settles, that the system asks for access to `name`. */
   watchPrompt<Reply>(name: string, request: Promise<Reply>): Promise<Reply>
   findFiles: FindFiles
-  playSpotify?(request: SpotifyRequest): Promise<LocalReply>
+  playSpotify(request: SpotifyRequest): Promise<LocalReply>
 }
 
 /** The sources on this Mac. Turning one on asks macOS for access, in place of a sign-in. */
@@ -81,6 +83,16 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
 
   return {
     messagesRead,
+    async missingAccess(failure) {
+      const source = missingAccessIn(failure)
+      if (!source) return undefined
+      const readChoice = async () => ({ enabled: mayReadMessages() })
+      const state = await localAccessState({ helper, messagesRead: readChoice }, source)
+      return {
+        text: localAccessLine(source, state),
+        access: { source, button: localAccessButton(source, state) },
+      }
+    },
     async setMessagesRead(on) {
       if (on) values.set(MESSAGES_READ_KEY, true)
       else values.delete(MESSAGES_READ_KEY)
@@ -93,10 +105,7 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
     session: (service) =>
       service === 'files'
         ? filesSourceSession(findFiles)
-        : localSourceSession(service, {
-            ...{ helper, vault, mayReadMessages },
-            ...(playSpotify && { playSpotify }),
-          }),
+        : localSourceSession(service, { helper, vault, mayReadMessages, playSpotify }),
     async enable(service) {
       if (service === 'files') return
       if (!LOCAL_SOURCE_TOOLS.has(service)) throw new Error(`Unknown local source: ${service}`)

@@ -8,8 +8,7 @@ import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
 import type { Media } from '../../../desktop/media/install.ts'
 import { createAudioListenClient } from '../../../desktop/media/listen/listen.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
-import { playOnSpotify } from '../../../desktop/media/spotify/play.ts'
-import { createSpotifyResolver } from '../../../desktop/media/spotify/resolve.ts'
+import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
 import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
@@ -53,12 +52,7 @@ export function createLiveServices({
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     callConnected,
   })
-  const spotify = {
-    isMac,
-    resolve: createSpotifyResolver(callAsUser),
-    runPlayUri: (uri: string) => media.runTemplate('spotify.play_uri', { uri }),
-    cancelVoiceMediaResume: media.cancelVoiceMediaResume,
-  }
+  const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })
 
   async function weatherPlace(): Promise<CoarseLocation | null> {
     const city = homeCityIn(await searchMemory('your home city', HOME_CITY_ROWS))
@@ -68,7 +62,7 @@ export function createLiveServices({
   }
 
   async function playSpotify(query: string, signal: AbortSignal) {
-    const result = await playOnSpotify({ query, signal }, spotify)
+    const result = await playOnSpotify({ query, signal })
     const { ok, verified, resolveMs = 0, playMs = 0, uri, error } = result
     console.log(
       `[jarn-loop] spotify_play query=${JSON.stringify(query)} ok=${ok} verified=${verified} resolve_ms=${resolveMs} play_ms=${playMs}${uri ? ` uri=${uri}` : ''}${error ? ` err=${error}` : ''}`,

@@ -101,6 +101,18 @@ it.each([
   expect([latency.timedOut.mock.calls, latency.record.mock.calls]).toEqual([[['tracker']], []])
 })
 
+it('offers the access for want of which a source on this computer could not be read', async () => {
+  const entry: typeof host.entry = (service) => ({ ...host.entry(service)!, local: true })
+  const access = { source: 'messages_read', button: 'Allow' } as const
+  const missingAccess = vi.fn(async () => ({ text: 'Want me to turn it on?', access }))
+  const replies = [[use('get_issue')], [say('Reading is off.')]]
+  const { text, local } = await run(request('What does the last one say?'), replies, {
+    host: { ...host, entry },
+    missingAccess,
+  })
+  expect([text, local]).toEqual(['Want me to turn it on?', { access }])
+})
+
 it('answers in time when the service never lists its tools', async () => {
   const forTask: typeof host.forTask = (options) => ({
     ...host.forTask(options),

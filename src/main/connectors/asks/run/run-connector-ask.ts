@@ -8,6 +8,7 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
+import type { LocalSources } from '../../contract/local-sources.ts'
 import type { OfferedTools } from '../../contract/task-tools.ts'
 import { ConnectorLedger } from '../../ledger/connector-ledger.ts'
 import { mergeResultCards } from '../../results/merge-cards.ts'
@@ -51,6 +52,8 @@ export interface ConnectorAskDeps {
   /** The id of the Jarn account that is signed in. */
   account?(): Promise<string | undefined>
   latency: Pick<ConnectorLatency, 'budgetMs' | 'record' | 'timedOut'>
+  /** Absent where the computer has no sources of its own. */
+  missingAccess?: LocalSources['missingAccess']
   confirmGraceMs?: number
 }
 
@@ -112,6 +115,7 @@ function createRun(
   let isModelRunning = false
   let costUsd = 0
   let signedOutTool: string | undefined
+  const failures: string[] = []
   let offered: Promise<OfferedTools> | undefined
   const schemas = new Map<string, unknown>()
 
@@ -139,6 +143,7 @@ function createRun(
       signedOutTool = tool
       stop.abort(new Error('The service needs a new sign-in.'))
     },
+    onFailure: (text) => failures.push(text),
   })
 
   async function discover(): Promise<OfferedTools> {
@@ -253,10 +258,10 @@ function createRun(
     }
   }
 
-  const answered = ({ text, card, walk }: Answer): ConnectorAskResult => {
+  const answered = ({ text, card, walk }: Answer) => {
     const source = answerSource(entry, service, ledger.report(false).receipts, card)
     return {
-      ...{ outcome: 'answered', writeProposed, toolCalls: calls.made(), costUsd, ms: elapsedMs() },
+      ...{ outcome: 'answered' as const, writeProposed, toolCalls: calls.made(), costUsd, ms: elapsedMs() },
       text,
       ...presentFields({ card, walk, source }),
     }
@@ -291,6 +296,17 @@ function createRun(
     const parked = deps.park.park(parkingOf(request, entry, service, wall, connection, account))
     console.log(`[jarn-connectors] ask → ${entry.name} ${needs}; parked the ask and offered Connect`)
     return { ...result, text: waitingLine(service, wall, hasKey), parked }
+  }
+
+  /** Offers the access for want of which a source on this computer could not be read at all. */
+  async function offerAccess(result: ConnectorAskResult): Promise<ConnectorAskResult> {
+    const hasAnswer = ledger.report(false).receipts.some(({ ok }) => ok)
+    if (!entry.local || writeProposed || hasAnswer || cancel.aborted) return result
+    for (const failure of failures) {
+      const missing = await deps.missingAccess?.(failure)
+      if (missing) return { ...answered({ text: missing.text }), local: { access: missing.access } }
+    }
+    return result
   }
 
   async function answer(): Promise<Answer> {
@@ -331,9 +347,9 @@ function createRun(
       try {
         const result = answered(await answer())
         if (!writeProposed && !hasTimedOut) latency.record(entry.id, result.ms)
-        return result
+        return await offerAccess(result)
       } catch (error) {
-        return await recover(error)
+        return await offerAccess(await recover(error))
       } finally {
         timer.clear()
         if (hasTimedOut && !writeProposed) latency.timedOut(entry.id)

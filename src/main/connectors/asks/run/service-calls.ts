@@ -24,6 +24,8 @@ interface ServiceCallsDeps {
   beforeWrite(): void
   /** The service needs a new sign-in. */
   onSignedOut(tool: string): void
+  /** A call failed with this text. */
+  onFailure?(text: string): void
 }
 
 export interface ServiceRead {
@@ -33,7 +35,7 @@ export interface ServiceRead {
 
 /** The calls of one ask. Each is settled in the ledger once. */
 export function createServiceCalls(deps: ServiceCallsDeps) {
-  const { tools, ledger, signal, schemaOf, beforeWrite, onSignedOut } = deps
+  const { tools, ledger, signal, schemaOf, beforeWrite, onSignedOut, onFailure } = deps
   const cards: ConnectorResultCard[] = []
   const reads: ServiceRead[] = []
   const running = new Map<() => void, Promise<unknown>>()
@@ -100,6 +102,7 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
     function settle(ok: boolean, text: string): void {
       if (isSettled) return
       isSettled = true
+      if (!ok) onFailure?.(text)
       ledger.settle(name, readOnly, ok, performance.now() - startedAt, text, sent ?? input, sent && input)
     }
     const giveUp = () => settle(false, 'The call was stopped.')

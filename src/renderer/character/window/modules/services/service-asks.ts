@@ -1,4 +1,5 @@
 import { type LocalAsk, readLocalAsk } from '../../../../../shared/asks/local-sources/local-ask.ts'
+import { asksForMessages } from '../../../../../shared/asks/local-sources/messages-ask.ts'
 import {
   CONNECTOR_WALK_OFFER,
   type ConnectorAskResult,
@@ -43,6 +44,13 @@ const localService = ({ source }: LocalAsk) => ({
   name: `your ${source}`,
 })
 
+const MESSAGES = { service: 'messages', verb: 'read', name: 'your messages' } as const
+
+function matchOf(ask: string, local: LocalAsk | null) {
+  if (local) return localService(local)
+  return asksForMessages(ask) ? MESSAGES : detectConnectorAsk(ask)
+}
+
 const isUsable = ({ connection }: ConnectorView) => connection !== undefined && !connection.needsReauth
 
 /** Answers asks that plainly read or change one connected service, and offers to connect one that is not. */
@@ -58,7 +66,7 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
 
   async function serviceOf(ask: string) {
     const local = readLocalAsk(ask, Date.now())
-    const match = local ? localService(local) : detectConnectorAsk(ask)
+    const match = matchOf(ask, local)
     // An ask about two services needs the planner.
     if (!match || (!local && namesSeveralServices(ask))) return undefined
     const views = await connectors.list({ routing: true }).catch(() => [])
