@@ -12,13 +12,14 @@ import { MicChooser } from '../../shared/microphone/choice/mic-chooser.ts'
 import { RENDERER_PLATFORM } from '../../shared/platform-wording.ts'
 import { anchorRect } from '../canvas/anchors.ts'
 import { glidePath } from '../canvas/glide-path.ts'
-import { behindPointer, toGlobal } from '../canvas/layout.ts'
+import { behindPointer, toCanvas, toGlobal } from '../canvas/layout.ts'
 import { createLiveAnswers } from '../push-to-talk/answers/answer-live.ts'
 import { createKeyState } from '../push-to-talk/keys/key-state.ts'
 import { createStageMicrophone } from '../push-to-talk/microphone/stage-microphone.ts'
 import { createStageVoice, type StageVoice } from '../push-to-talk/stage-voice.ts'
 import { createStageTranscriber } from '../push-to-talk/transcribe.ts'
 import { createUtterances } from '../push-to-talk/utterances.ts'
+import { SCENE_VIEWS } from '../scenes/scene-views.ts'
 import { nextSceneFor, resolveFirstScene, scenesFor } from '../script/scene-order.ts'
 import type { Stage } from '../script/stage-context.ts'
 import { createLiveClips } from '../speech/clips/live-clips.ts'
@@ -30,7 +31,7 @@ import { createStageStore, layoutOf } from './state.ts'
 import { createStageStepTracker } from './step-tracker.ts'
 
 /** How long the last scene takes to leave before a milestone. */
-export const MILESTONE_MS = 420
+const MILESTONE_MS = 420
 const MUSIC_END_MS = 400
 const READ_LIMIT_MS = 3000
 
@@ -102,9 +103,15 @@ export function createStage(page: Window, canvas: () => Element | null) {
     withoutWaiting(() => jarnSetup.setStage(STAGE_INDEX_BY_SCENE[scene]))
   }
 
+  /** Returns the first scene from this one on that has a view. */
+  function playable(scene: SceneId | null): SceneId | null {
+    if (!scene || SCENE_VIEWS[scene]) return scene
+    return playable(nextSceneFor(scene, platform, now().useCase))
+  }
+
   function next(): void {
     const { scene, useCase, leavingScene } = now()
-    const following = scene && nextSceneFor(scene, platform, useCase)
+    const following = scene && playable(nextSceneFor(scene, platform, useCase))
     if (!following || leavingScene) return
     if (scene !== 'use-case' || !isDemo(following)) {
       enter(following)
@@ -142,7 +149,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
     say: (line, options) => speaker.say(line, options),
     next,
     glide,
-    anchor: (name) => anchorRect(canvas(), name, layout()),
+    anchor: (name) => anchorRect(canvas(), name, layout().scale),
     fly,
     scale: character.scale,
     visible: character.visible,
@@ -151,6 +158,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
     setInteractive: mouse.setByScene,
     setCursorHidden: (cursorHidden) => store.set({ cursorHidden }),
     quiet: () => speaker.quiet(),
+    toCanvas: (point) => toCanvas(point, layout()),
     platform,
     store,
     keys,
@@ -185,7 +193,8 @@ export function createStage(page: Window, canvas: () => Element | null) {
     })
     if (now().closing) return
     track('onboarding_started', { flow: 'stage', total_steps: scenesFor(platform).length })
-    if (!now().scene) enter(resolveFirstScene(page.location.hash, saved ?? '', platform))
+    const first = playable(resolveFirstScene(page.location.hash, saved ?? '', platform))
+    if (first && !now().scene) enter(first)
     if (setup?.active) music = startAmbientMusic()
   }
 

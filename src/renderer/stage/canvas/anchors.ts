@@ -1,5 +1,3 @@
-import type { CanvasLayout } from './layout.ts'
-
 /** In units of the canvas. */
 export interface CanvasRect {
   x: number
@@ -14,11 +12,7 @@ export interface AnchorRect extends CanvasRect {
 }
 
 /** Finds the element with this `data-anchor` on the canvas. */
-export function anchorRect(
-  canvas: Element | null,
-  name: string,
-  { scale }: Pick<CanvasLayout, 'scale'>,
-): AnchorRect | null {
+export function anchorRect(canvas: Element | null, name: string, scale: number): AnchorRect | null {
   const found = canvas?.querySelector(`[data-anchor="${CSS.escape(name)}"]`)
   if (!canvas || !found) return null
   const from = canvas.getBoundingClientRect()

@@ -1,6 +1,8 @@
 import type { Point } from '../../../shared/desktop/frame.ts'
 import { CANVAS, CARD } from '../../../shared/setup/canvas.ts'
 
+import type { CanvasRect } from './anchors.ts'
+
 export interface Size {
   width: number
   height: number
@@ -22,6 +24,9 @@ export const NOTCH_SEAT: Point = { x: CANVAS.width / 2 + 190, y: 52 }
 /** Where the character rides when the drawn pointer is at this point. */
 export const behindPointer = ({ x, y }: Point): Point => ({ x: x + 46, y: y + 44 })
 
+/** Where the character rests while Jarn explains a target. */
+export const parkBelow = ({ x, y, w, h }: CanvasRect): Point => ({ x: x + w / 2, y: y + h + 64 })
+
 const isReal = ({ width, height }: Size) => width > 0 && height > 0
 
 /** Fits the canvas into the display. A windowed stage shows only the part under the setup card. */
@@ -36,6 +41,12 @@ export function stageCanvasLayout(display: Size, windowed: boolean, viewport: Si
   }
   return { x: (width - CANVAS.width * fitted) / 2, y: (height - CANVAS.height * fitted) / 2, scale: fitted }
 }
+
+/** Turns a point of the window into one of the canvas. */
+export const toCanvas = (point: Point, { x, y, scale }: CanvasLayout): Point => ({
+  x: (point.x - x) / scale,
+  y: (point.y - y) / scale,
+})
 
 /** Turns a point of the canvas into one of the screen. */
 export const toGlobal = (point: Point, origin: Point, { x, y, scale }: CanvasLayout): Point => ({

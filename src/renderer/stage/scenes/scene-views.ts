@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react'
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { ChatDemo } from '../demos/chat/chat-demo.tsx'
+import { SheetDemo } from '../demos/sheet/sheet-demo.tsx'
+import { TableDemo } from '../demos/table/table-demo.tsx'
 import { CharacterPick } from './character/character-pick.tsx'
 import { ColdOpen } from './cold-open/cold-open.tsx'
 import { Keys } from './keys/keys.tsx'
@@ -18,7 +20,9 @@ export const SCENE_VIEWS: Partial<Record<SceneId, ComponentType>> = {
   keys: Keys,
   character: CharacterPick,
   'use-case': UseCase,
+  'demo-sheet': SheetDemo,
   'demo-gpt': ChatDemo,
+  'demo-table': TableDemo,
   tour: NotchTour,
   payoff: Payoff,
 }

@@ -33,6 +33,8 @@ export interface Stage {
   /** Silences the current line. */
   quiet(): void
 
+  /** Turns a point of the window into one of the canvas. */
+  toCanvas(point: Point): Point
   platform: StagePlatform
   store: StageStore
   keys: KeyState

@@ -20,7 +20,7 @@ export function EntranceCard({
     <section
       className={classNames(styles.card, className)}
       data-shown={(visible && isShown) || undefined}
-      aria-hidden={!visible}
+      inert={!visible}
       {...props}
     />
   )

@@ -1,8 +1,8 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import type { StarterChip } from '../../../../shared/setup/starter-tasks.ts'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
-import { Input } from '../../../ui/kit/forms/input.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
+import { StageInput } from '../../controls/stage-input.tsx'
 import { useStage } from '../../script/stage-context.ts'
 import { SceneCard } from '../scene-card.tsx'
 import type { PayoffChip } from './payoff-chips.ts'
@@ -75,7 +75,7 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
         </>
       )}
       <form className={styles.form} onSubmit={send}>
-        <Input
+        <StageInput
           key={asked?.chip.id ?? 'any'}
           aria-label={field?.question ?? 'Your ask'}
           placeholder={field?.placeholder ?? example}

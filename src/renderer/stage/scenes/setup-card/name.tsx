@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { Field, FieldLabel } from '../../../ui/kit/forms/field.tsx'
-import { Input } from '../../../ui/kit/forms/input.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
+import { StageInput } from '../../controls/stage-input.tsx'
 import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
 import { extractName } from './extract-name.ts'
@@ -55,7 +55,7 @@ export function Name({ onDone }: { onDone(): void }) {
       >
         <Field name="name">
           <FieldLabel>Your name</FieldLabel>
-          <Input
+          <StageInput
             value={name}
             onValueChange={setName}
             maxLength={NAME_MAX}
