@@ -1,6 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk'
 import { z } from 'zod'
 import type { WorkerTurnRequest, WorkerTurnResponse } from '../../src/shared/backend/protocol/worker-turn.ts'
+import { crewPlanTool } from '../../src/shared/crews/plan-tool.ts'
 import {
   isWorkerToolName,
   WORKER_TOOLS,
@@ -9,6 +10,7 @@ import {
 import { type Call, json, type Reply, type Service } from '../http/endpoint.ts'
 import { cached, textBlock } from '../model/blocks.ts'
 import { type ModelRequest, openModel } from '../model/model.ts'
+import { CREW_ANSWER_PROMPT, CREW_PLAN_PROMPT } from '../prompts/crew-lead.ts'
 import { instructionsPrompt, workerPrompt } from '../prompts/worker.ts'
 import { withCacheMark } from './cache-mark.ts'
 import { type CollectedReply, collectReply } from './collect-reply.ts'
@@ -24,10 +26,16 @@ const OWN_TOOLS = Object.entries(WORKER_TOOLS).map(([name, { description, input 
 })
 
 /** In the table's order, so that the same set always gives the same cached prompt. */
-const toolsOf = ({ tools, connectorTools = [] }: Turn): Anthropic.Tool[] => [
-  ...OWN_TOOLS.filter(({ name }) => tools.includes(name)),
-  ...connectorTools,
-]
+function toolsOf({ tools, connectorTools = [], crew }: Turn): Anthropic.Tool[] {
+  if (crew?.role === 'lead_plan') return [crewPlanTool(crew.surfaces)]
+  return [...OWN_TOOLS.filter(({ name }) => tools.includes(name)), ...connectorTools]
+}
+
+function promptOf(turn: Turn): string {
+  const role = turn.crew?.role
+  if (role === 'lead_plan') return CREW_PLAN_PROMPT
+  return role === 'lead_synthesis' ? CREW_ANSWER_PROMPT : workerPrompt(turn)
+}
 
 /** Says what is wrong with a call that no tool could take, such as one that lacks a member. */
 function faultOf(block: Anthropic.ContentBlockParam, tools: readonly Anthropic.Tool[]): string | undefined {
@@ -60,13 +68,12 @@ function repairOf({ content }: CollectedReply, tools: readonly Anthropic.Tool[])
 
 /** Takes one turn of a background worker. A call that its tool could not read is asked for once more. */
 export async function takeWorkerTurn(turn: Turn, call: Call, service: Service): Promise<Reply> {
-  const model = openModel(call, service, { tier: 'balanced' })
+  // The plan decides what all workers spend.
+  const model = openModel(call, service, { tier: turn.crew?.role === 'lead_plan' ? 'best' : 'balanced' })
   const tools = toolsOf(turn)
   const instructions = instructionsPrompt(turn)
   const request: ModelRequest = {
-    system: [workerPrompt(turn), ...(instructions ? [instructions] : [])].map((text) =>
-      cached(textBlock(text)),
-    ),
+    system: [promptOf(turn), ...(instructions ? [instructions] : [])].map((text) => cached(textBlock(text))),
     tools,
     // The model server validates the blocks.
     messages: withCacheMark(turn.messages as Anthropic.MessageParam[]),

@@ -8,6 +8,7 @@ import type { PttHealth } from '../shared/voice/ptt-notice.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
+import { crewMembers } from './crews.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
 import { taskViewMembers } from './task-view.ts'
@@ -18,6 +19,7 @@ export function createJarnIsland(client: IpcClient) {
   return {
     ...backgroundProjectMembers(client),
     ...backgroundTaskMembers(client),
+    ...crewMembers(client),
     ...taskViewMembers(client),
     ...outcomeMembers(client),
     ...mailboxAnswerMember(client),

@@ -11,6 +11,7 @@ import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { computerActMembers } from './computer-acts.ts'
+import { crewMembers } from './crews.ts'
 import { dailyMembers } from './daily.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
@@ -36,6 +37,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...backendMembers(client),
     ...backgroundProjectMembers(client),
     ...backgroundTaskMembers(client),
+    ...crewMembers(client),
     ...characterMembers(client),
     ...computerActMembers(client),
     ...dailyMembers(client),

@@ -13,6 +13,7 @@ import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
+import { installCrews } from '../crews/install.ts'
 import { installDaily } from '../daily/install.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
@@ -33,6 +34,7 @@ import { installTerminals } from '../desktop/terminals/install.ts'
 import { createToolchain } from '../desktop/toolchain/toolchain.ts'
 import { installWindows } from '../desktop/windows/install.ts'
 import { installWorkspaces } from '../desktop/workspaces/install.ts'
+import { createSurfaceLeases } from '../leases/surface-leases.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
@@ -441,6 +443,7 @@ export function installAreas(deps: AreasDeps) {
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   mailbox.subscribe(mailboxOperations(daily.hub))
   const { inputs, places, ...deliveries } = taskInputs
+  const taskParts = createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders })
   const backgroundTasks = installTasks({
     ...base,
     backend,
@@ -449,12 +452,16 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     toolchain,
     parts: {
-      ...createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders }),
+      ...taskParts,
       inputs,
       places,
       spokenOutcomeOf,
       connectedServices: createConnectedServices(connectors.host),
       searchWeb: createWebSearch(createCallAsUser(backend.access)),
+      crews: {
+        worker: (task) => crews.hooks.worker(task),
+        controlVerdict: (...control) => crews.hooks.controlVerdict(...control),
+      },
     },
     neighbours: {
       start: { ...skills, observedOwner: () => null },
@@ -468,6 +475,20 @@ export function installAreas(deps: AreasDeps) {
         getJobStore: () => null,
         userModel: memory.feeder,
       },
+    },
+  })
+  const crews = installCrews({
+    ...base,
+    backend,
+    surfaces,
+    mailbox,
+    tasks: backgroundTasks,
+    copies: taskParts.runtime.copies,
+    leases: createSurfaceLeases(),
+    async unshown() {
+      const { quiet, reasons } = await media.busy()
+      if (quiet) return reasons.includes('screen-share') ? 'share' : 'call'
+      return undefined
     },
   })
   const taskView = installTaskView({

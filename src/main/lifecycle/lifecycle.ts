@@ -6,11 +6,11 @@ import { reportError } from '../logging/error-reports.ts'
  * which they registered.
  */
 const CLEAN_UP_ORDER = {
-  'before-quit': ['helper', 'tasks'],
+  'before-quit': ['crews', 'helper', 'tasks'],
   'will-quit': ['debug-server', 'shortcuts', 'daily', 'ptt', 'helper', 'tasks', 'overlay', 'island'],
   quit: [],
   /** "Quit & Reopen" skips the three phases above. */
-  relaunch: ['tasks', 'updates', 'analytics'],
+  relaunch: ['crews', 'tasks', 'updates', 'analytics'],
   /** Runs on every exit. Only synchronous work completes. */
   'process-exit': ['helper', 'tasks'],
 } satisfies Record<string, string[]>

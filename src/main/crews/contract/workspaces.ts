@@ -1,5 +1,5 @@
 import type { LeaseHolder } from '../../leases/surface-leases.ts'
-import type { TaskWorkspace } from '../../tasks/contract/project-copies.ts'
+import type { SettledChange, TaskWorkspace } from '../../tasks/contract/project-copies.ts'
 
 /** The files of one crew. */
 export interface CrewPaths {
@@ -50,8 +50,8 @@ export interface CrewWorkspaces {
    */
   apply(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ files: number; note?: string }>
   undo(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ merged: string[] }>
-  /** Whether the last applied patch is in the project. Null when the project can't tell. */
-  isApplied(paths: CrewPaths): Promise<boolean | null>
+  /** For an apply or undo that was cut off. Rejects when the project can't tell what it holds. */
+  settle(paths: CrewPaths, action: 'apply' | 'undo'): Promise<SettledChange>
   /** Removes the copy, and keeps its changes as a patch. Null when there is none. */
   retire(crewId: string): Promise<{ patch?: string } | null>
   /** Removes what old crews have left. Returns the crews whose copy it retired. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { CREW_SURFACES } from '../../tasks/task.ts'
 import { text } from './common.ts'
 
 /** "desktop-worker-turn": one model turn of a background worker. */
@@ -36,6 +37,13 @@ const CrewTurn = z.object({
 })
 export type CrewTurn = z.input<typeof CrewTurn>
 
+/** A turn of the model that plans a crew's work, or that writes its answer. */
+const CrewLeadTurn = z.discriminatedUnion('role', [
+  z.object({ role: z.literal('lead_plan'), crewId: text, surfaces: z.array(z.enum(CREW_SURFACES)) }),
+  z.object({ role: z.literal('lead_synthesis'), crewId: text }),
+])
+export type CrewLeadTurn = z.input<typeof CrewLeadTurn>
+
 export const WorkerTurnRequest = z.object({
   taskId: text,
   goal: text,
@@ -53,7 +61,7 @@ export const WorkerTurnRequest = z.object({
   hotTools: z.array(z.string()).optional(),
   /** Only some of the connected tools are attached. "find_tools" and "call_tool" reach the rest. */
   attachTools: z.boolean().optional(),
-  crew: CrewTurn.optional(),
+  crew: z.discriminatedUnion('role', [CrewTurn, CrewLeadTurn]).optional(),
   /** The task works in the user's own browser. */
   browserMode: z.literal('user').optional(),
 })

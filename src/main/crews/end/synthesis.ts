@@ -1,0 +1,86 @@
+import { stripEmDashes } from '../../../shared/asks/dashes.ts'
+import type { CrewStatus } from '../../../shared/crews/crew.ts'
+import { spokenOutcomeOf } from '../../../shared/speech/tasks/spoken-outcome.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import type { CrewManagerDeps } from '../manager/deps.ts'
+import type { LeadTurn } from '../plan/lead-turn.ts'
+import type { LiveCrew } from '../record/live-crew.ts'
+import { missingOf, plainOutcome, synthesisMessage } from './synthesis-message.ts'
+import { tidyCrewOutcome } from './tidy-outcome.ts'
+
+const SPOKEN_MAX = 260
+
+interface SynthesisDeps extends Pick<CrewManagerDeps, 'workspaces' | 'redact'> {
+  leadTurn: LeadTurn
+  teardown(live: LiveCrew): Promise<void>
+  endBeforeStart(live: LiveCrew): Promise<void>
+  changed(live: LiveCrew): void
+  isDisposed(): boolean
+}
+
+function finalStatus(live: LiveCrew): CrewStatus {
+  const { run, stopped } = live.record
+  const done = run.workers.filter(({ state }) => state === 'completed')
+  const isComplete =
+    done.length === run.workers.length && done.every((worker) => missingOf(live, worker).length === 0)
+  if (isComplete) return 'completed'
+  if (done.length > 0) return 'partial'
+  return stopped ? 'canceled' : 'failed'
+}
+
+/** Returns the function that ends a crew whose workers have all settled, with one answer. */
+export function createSynthesis(deps: SynthesisDeps) {
+  const { leadTurn, workspaces, redact, changed } = deps
+
+  async function leadAnswer(live: LiveCrew): Promise<string> {
+    const { id } = live.record.run
+    try {
+      const content = await leadTurn(live, [{ role: 'user', content: synthesisMessage(live) }], {
+        role: 'lead_synthesis',
+        crewId: id,
+      })
+      return content
+        .flatMap(({ type, text }) => (type === 'text' && typeof text === 'string' ? [text] : []))
+        .join('\n')
+        .trim()
+    } catch (error) {
+      console.warn('[jarn-crew] synthesis turn failed; reporting the parts as they are:', messageOf(error))
+      return ''
+    }
+  }
+
+  /** Finds out whether the crew left something to look at. */
+  async function recordLeftovers(live: LiveCrew): Promise<void> {
+    const { run } = live.record
+    if (run.workspacePath) {
+      try {
+        const { files } = await workspaces.diff(live.paths)
+        if (files > 0) run.changes = { files, state: 'unapplied' }
+      } catch (error) {
+        console.warn("[jarn-crew] the crew's changes could not be counted:", messageOf(error))
+      }
+    }
+    run.doneCard =
+      run.changes !== undefined ||
+      run.workers.some(({ artifacts, state }) => artifacts.length > 0 || state === 'failed')
+  }
+
+  return async function synthesize(live: LiveCrew): Promise<void> {
+    const { run, stopped, stopReason } = live.record
+    if (stopped && !run.workers.some(({ taskId }) => taskId)) return deps.endBeforeStart(live)
+    run.status = 'synthesizing'
+    changed(live)
+    const answer = await leadAnswer(live)
+    // The next start of the application takes the turn again.
+    if (deps.isDisposed()) return
+    const text = stripEmDashes(redact(answer || plainOutcome(run, stopReason)))
+    run.outcome = tidyCrewOutcome(text)
+    run.spokenOutcome = stripEmDashes(
+      spokenOutcomeOf({ summary: run.outcome, projectName: '' }, SPOKEN_MAX).replace(/^Done: /, ''),
+    )
+    await deps.teardown(live)
+    await recordLeftovers(live)
+    run.status = finalStatus(live)
+    changed(live)
+  }
+}

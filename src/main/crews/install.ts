@@ -1,0 +1,63 @@
+import { join } from 'node:path'
+import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { Backend } from '../backend/install.ts'
+import { emitToWindows } from '../ipc/domain-events.ts'
+import type { SurfaceLeases } from '../leases/surface-leases.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import type { ProjectCopies } from '../tasks/contract/project-copies.ts'
+import type { Tasks } from '../tasks/install.ts'
+import { createRedact } from '../tasks/redact.ts'
+import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
+import { registerCrewOps } from './crew-ops.ts'
+import { createCrewManager } from './manager/crew-manager.ts'
+import type { CrewManagerDeps } from './manager/deps.ts'
+import { createCrewWorkspaces } from './workspace/crew-workspaces.ts'
+import { crewRules } from './workspace/worker-rules.ts'
+
+const CREWS_FOLDER = 'crews'
+
+interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
+  platform: Pick<Platform, 'application' | 'messages'>
+  lifecycle: Lifecycle
+  backend: Pick<Backend, 'access'>
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
+  mailbox: TaskMailbox
+  tasks: Tasks
+  copies: ProjectCopies
+  leases: SurfaceLeases
+}
+
+/** Several workers on one goal. */
+export function installCrews(deps: CrewsDeps) {
+  const { platform, lifecycle, backend, surfaces, mailbox, tasks, copies, leases, unshown } = deps
+  const { application, messages } = platform
+  const folder = join(application.paths.userData, CREWS_FOLDER)
+  const manager = createCrewManager({
+    folder,
+    tasks: tasks.manager,
+    mailbox,
+    turn: createWorkerTurn(backend.access),
+    leases,
+    workspaces: createCrewWorkspaces({ folder, copies, leases }),
+    rules: crewRules,
+    unshown,
+    redact: createRedact(process.env),
+    onChange(crews) {
+      const windows = [surfaces.getCharacterWindow(), surfaces.getIslandWindow()].filter(
+        (each) => each !== null,
+      )
+      emitToWindows(windows, IPC_DOMAIN.background, 'jarn:crew:update', crews)
+    },
+  })
+  lifecycle.onStart('crews', () => {
+    registerCrewOps({ messages, manager })
+    void manager.restore().catch((error) => console.warn('[jarn-crew] restore failed:', error))
+  })
+  // Before the tasks pause: their new state would count as the user's pause.
+  lifecycle.onCleanUp('before-quit', 'crews', manager.dispose)
+  lifecycle.onCleanUp('relaunch', 'crews', manager.dispose)
+  return manager
+}

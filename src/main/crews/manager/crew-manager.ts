@@ -1,0 +1,180 @@
+import type { CrewAction, CrewControlInput, CrewControlReply } from '../../../shared/crews/controls.ts'
+import { type CrewRun, isCrewActive, isSettled } from '../../../shared/crews/crew.ts'
+import type { CrewFocusReport } from '../../../shared/crews/focus-report.ts'
+import type { Crews } from '../../tasks/contract/crew-hooks.ts'
+import { createChangesControls } from '../end/changes.ts'
+import { createSynthesis } from '../end/synthesis.ts'
+import { createTeardown } from '../end/teardown.ts'
+import { createLeadTurn } from '../plan/lead-turn.ts'
+import { createCrewSaving } from '../record/crew-saving.ts'
+import type { LiveCrew } from '../record/live-crew.ts'
+import { pruneCopies } from '../record/prune-copies.ts'
+import { restoreCrews } from '../record/restore-crews.ts'
+import { createParking } from '../schedule/parking.ts'
+import { createScheduler, STOPPED_BEFORE_START } from '../schedule/scheduler.ts'
+import { createStartWorker } from '../workers/start-worker.ts'
+import { createWorkerContexts } from '../workers/worker-contexts.ts'
+import type { CrewManagerDeps } from './deps.ts'
+import { createCrewStart } from './start-crew.ts'
+import { createWorkerControls } from './worker-controls.ts'
+
+export type CrewManager = ReturnType<typeof createCrewManager>
+
+/** Owns all crews, from the ask to the changes that the user applies. */
+export function createCrewManager(deps: CrewManagerDeps) {
+  const { tasks } = deps
+  const crews = new Map<string, LiveCrew>()
+  const all = () => [...crews.values()]
+  let disposing: Promise<void> | undefined
+  const isDisposed = () => disposing !== undefined
+
+  const list = (): CrewRun[] => structuredClone(all().map(({ record }) => record.run))
+  const saving = createCrewSaving({ publish: () => deps.onChange(list()) })
+  const { changed, persist } = saving
+
+  const leadTurn = createLeadTurn(deps.turn)
+  const contexts = createWorkerContexts({ ...deps, crewOf: (id) => crews.get(id), changed })
+  const parking = createParking({ ...deps, changed, isDisposed })
+  const teardown = createTeardown({ ...deps, parking, persist })
+  const changes = createChangesControls({ ...deps, saving })
+
+  /** `reason` is absent when the user stops the crew. Their tasks' ends then lead to the answer. */
+  function stopWorkers(live: LiveCrew, reason?: string): void {
+    const { record } = live
+    record.stopped = true
+    if (reason) record.stopReason = reason
+    delete record.budgetPaused
+    for (const worker of record.run.workers) {
+      if (worker.state === 'waiting') {
+        worker.state = 'canceled'
+        worker.blockedReason = reason ?? STOPPED_BEFORE_START
+      } else if (worker.taskId && !isSettled(worker)) tasks.cancel(worker.taskId)
+    }
+    changed(live)
+    scheduler.requestReconcile(live)
+  }
+
+  const scheduler = createScheduler({
+    ...deps,
+    parking,
+    changed,
+    startWorker: createStartWorker({ ...deps, changed }),
+    stopWorkers,
+    synthesize: createSynthesis({
+      ...deps,
+      leadTurn,
+      teardown,
+      endBeforeStart: (live) => starts.endBeforeStart(live),
+      changed,
+      isDisposed,
+    }),
+    isDisposed,
+  })
+
+  const prune = () => void pruneCopies({ ...deps, runOf: (id) => crews.get(id)?.record.run })
+  const starts = createCrewStart({
+    ...deps,
+    leadTurn,
+    parking,
+    scheduler,
+    crews: all,
+    register(live) {
+      crews.set(live.record.run.id, live)
+      changed(live)
+      prune()
+    },
+    teardown,
+    changed,
+    isDisposed,
+  })
+  const workers = createWorkerControls({
+    ...deps,
+    workerOfTask: contexts.workerOfTask,
+    stopWorkers,
+    changed,
+  })
+
+  const unsubscribe = tasks.subscribe(() => {
+    for (const live of crews.values()) scheduler.requestReconcile(live)
+  })
+
+  async function disposeCrew(live: LiveCrew): Promise<void> {
+    scheduler.stopWaiting(live)
+    if (!isCrewActive(live.record.run)) return saving.flush(live)
+    live.abort.abort(new Error('Jarn is shutting down.'))
+    await Promise.all([parking.endLayout(live, ''), parking.endWatch(live, '')])
+    persist(live)
+  }
+
+  return {
+    start: starts.start,
+    list,
+
+    async control(id: string, action: CrewAction, input: CrewControlInput = {}): Promise<CrewControlReply> {
+      const live = crews.get(id)
+      if (!live) return { ok: false, line: 'These Jarns are not in the list any more.' }
+      const isChange = action === 'review' || action === 'apply' || action === 'undo' || action === 'dismiss'
+      const reply = await (isChange
+        ? live.enqueue(() => changes.control(live, action))
+        : action === 'continue-budget' || action === 'resume'
+          ? live.enqueue(() => workers.control(live, action, input))
+          : workers.control(live, action, input))
+      scheduler.requestReconcile(live)
+      return { ...reply, crew: structuredClone(live.record.run) }
+    },
+
+    /** Whether the crew took the user's focus, as far as it is known now. */
+    focusWatch(id: string): CrewFocusReport | null {
+      const live = crews.get(id)
+      return live?.watch?.report() ?? live?.record.focus ?? null
+    },
+
+    /** False for a worker whose crew must not be seen while the user shares the screen or is on a call. */
+    mayShow(taskId: string): boolean {
+      const run = all().find(({ record }) => record.run.workers.some((worker) => worker.taskId === taskId))
+      return !run?.record.run.unshown
+    },
+
+    /** For the tasks of the workers. */
+    hooks: {
+      worker: contexts.hooksOf,
+      async controlVerdict(task, action, input) {
+        try {
+          return workers.verdictOf(task, action, input)
+        } catch (error) {
+          console.warn('[jarn-crew] control gate failed; the control goes through:', error)
+          return {}
+        }
+      },
+    } satisfies Crews,
+
+    hasActive: (): boolean => all().some(({ record }) => isCrewActive(record.run)),
+
+    async restore(): Promise<void> {
+      await restoreCrews({
+        ...deps,
+        parking,
+        crews: all,
+        add: (live) => void crews.set(live.record.run.id, live),
+        persist,
+        changed,
+        takeWriterLease: starts.takeWriterLease,
+        settleInterrupted: changes.settleInterrupted,
+        resumeWorker: workers.resumeOwn,
+        schedule: scheduler.schedule,
+      })
+      deps.onChange(list())
+      prune()
+    },
+
+    /** For the end of the application. Running crews go on at its next start. */
+    dispose(): Promise<void> {
+      disposing ??= (async () => {
+        unsubscribe()
+        await Promise.allSettled(all().map(disposeCrew))
+        await deps.browsers?.closeAll().catch(() => {})
+      })()
+      return disposing
+    },
+  }
+}
