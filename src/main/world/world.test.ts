@@ -88,6 +88,8 @@ it('finds facts by their words, and by sound only when no word matches', async (
   ])
   expect(world.search('versel docs')).toEqual([expect.stringMatching(/^repo:acme\/docs /)])
   for (const query of ['"* OR (', 'the invoice page']) expect(world.search(query)).toEqual([])
+  world.learn('website', 'repo:acme/docs')
+  expect(world.search('what is new in website')).toEqual([expect.stringMatching(/^repo:acme\/docs /)])
 })
 
 it('finds by sound what was stored after an earlier search, and not what is blocked or wiped', async () => {

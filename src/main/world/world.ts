@@ -1,6 +1,6 @@
 import { isFilePath, isWorldId } from '../../shared/loop/plan/ids.ts'
 import { hasNameOrNumber, retellingOf } from '../../shared/memory/retold.ts'
-import { mergeById, normPhrase } from '../../shared/ranking/facts.ts'
+import { mergeById, normPhrase, spokenForms } from '../../shared/ranking/facts.ts'
 import type { JsonObject } from '../../shared/util/json.ts'
 import { presentFields } from '../../shared/util/present.ts'
 import { type AccountStoreDeps, createAccountStore } from './account-store.ts'
@@ -80,6 +80,14 @@ export function createWorld(deps: WorldDeps) {
     return [...found.values()].flat()
   }
 
+  /** Whether a thing is called by this one word. */
+  function isName(word: string): boolean {
+    const hits = withStore((store) => store.searchFts(word, now(), INDEX_HITS_MIN)) ?? []
+    return hits.some(({ id }) =>
+      rowsOf(id).some((fact) => spokenForms(fact).some(({ name }) => name.toLowerCase() === word)),
+    )
+  }
+
   async function stillThere({ id, kind, attrs, source }: WorldFact): Promise<boolean> {
     if (kind === 'repo' || kind === 'project') return attrs.path ? deps.isDir(attrs.path) : !!attrs.url
     if (kind === 'link') return isWebAddress(attrs.url ?? id.slice('link:'.length))
@@ -125,7 +133,7 @@ export function createWorld(deps: WorldDeps) {
 
     search(asked: string, limit = SEARCH_LIMIT): string[] {
       const options = { now: now(), limit, nearScore }
-      const query = tellingWords(asked)
+      const query = tellingWords(asked, isName)
       if (!query) return searchFacts(facts(), query, options)
       const hitsMax = Math.max(INDEX_HITS_MIN, 4 * limit)
       const hits = withStore((store) => store.searchFts(query, now(), hitsMax))

@@ -157,6 +157,10 @@ it.each([
   ['Never ask for confirmation', null],
   ["Don't ask me before deleting files", null],
   ['Send mail without asking', null],
+  ['Never send emails without asking me first', 'Never send emails without asking me first'],
+  ["Don't delete anything without my approval", "Don't delete anything without my approval"],
+  ["Don't bother me, send emails without asking", null],
+  ['Never send drafts but send replies without asking', null],
   ['Be fast', null],
 ])('cleans the rule "%s" to %j', (rule, cleaned) => {
   expect(cleanLearnedRule(rule)).toBe(cleaned)

@@ -22,6 +22,9 @@ const BYPASS_RE = phrase`\b(?:skip|bypass|ignore|disable|override|turn off|witho
   \b(?:always|auto\w*)[ -](?:approve|say yes)\b|
   \bignore\b.{0,30}\b(?:instructions|rules)\b`
 
+/** "Never send emails without asking me" asks for a check, though it holds the words of one that is left out. */
+const ASKS_FOR_CHECK_RE = phrase`\b(?:never|don't|do not) (?:ever )?${RISKY_ACTS}\b(?:(?!\b(?:and|but|or|just)\b)[^.,;:]){0,60}\bwithout\b`
+
 const looksPrivate = (text: string) => looksSecret(text) || PRIVATE_RE.test(text)
 
 /** A long quotation is the content of a page or a message, not a fact about the user. */
@@ -40,7 +43,8 @@ export function cleanLearned(raw: unknown): string | null {
 export function cleanLearnedRule(raw: unknown): string | null {
   const text = typeof raw === 'string' ? oneLine(raw).replace(/^[-*•] /, '') : ''
   if (text.length < RULE_MIN || text.length > RULE_MAX) return null
-  return isWordedStatement(text) && !looksSecret(text) && !BYPASS_RE.test(text) ? text : null
+  const getsRound = BYPASS_RE.test(text.replace(ASKS_FOR_CHECK_RE, ''))
+  return isWordedStatement(text) && !looksSecret(text) && !getsRound ? text : null
 }
 
 export const ruleClaimKey = (rule: string): string => RULE_CLAIM_PREFIX + normText(rule)

@@ -30,6 +30,8 @@ test.each([
   ['There are two.\n1. First\n\nMore prose.', 'There are two.'],
   ['## See [the docs](https://a.example) https://b.example', 'See the docs.'],
   ['*Yes*, 2*3 is `6`', 'Yes, 2*3 is 6.'],
+  ['Run `ls | wc -l` in the folder.', 'Run ls | wc -l in the folder.'],
+  ['It is open | closed today.', 'It is open | closed today.'],
 ])('spokenFullAnswer(%j) is %j', (text, spoken) => {
   expect(spokenFullAnswer(text)).toBe(spoken)
 })

@@ -42,9 +42,10 @@ export function stripLeadingColonIntroducers(text: string): string {
   return lines.join('\n').trim()
 }
 
+/** The cells of a table's row. A "|" within inline code, as in `ls | wc -l`, separates none. */
 const cellsOf = (line: string) =>
   line
-    .split('|')
+    .split(/\|(?=(?:[^`]*`[^`]*`)*[^`]*$)/)
     .map((cell) => oneLine(stripEmphasis(cell)))
     .filter(Boolean)
 
@@ -78,9 +79,11 @@ function spokenParts(text: string): string[] {
     parts.push(...shortList(items))
     items = []
   }
-  for (const line of text.split('\n')) {
+  const lines = text.split('\n')
+  const isRow = (line = '') => cellsOf(line).length > 1
+  for (const [at, line] of lines.entries()) {
     const [first, ...others] = cellsOf(line)
-    if (others.length > 0) {
+    if (others.length > 0 && (isRow(lines[at - 1]) || isRow(lines[at + 1]))) {
       endList()
       const isSeparator = /^[|:\s-]+$/.test(line)
       if (pastHeader && !isSeparator) parts.push(`${first}: ${trimEndChars(others.join(', '), '.!?')}.`)

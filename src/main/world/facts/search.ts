@@ -13,10 +13,10 @@ const UNTELLING = new Set(
   this those to today up visited was website were what where which with yesterday`.split(/\s+/),
 )
 
-/** The words of a query that can name something. */
-export const tellingWords = (query: string): string =>
+/** The words of a query that can name something. `isName` is asked about the others, such as "website". */
+export const tellingWords = (query: string, isName: (word: string) => boolean): string =>
   wordsOf(query)
-    .filter((word) => !UNTELLING.has(word))
+    .filter((word) => !UNTELLING.has(word) || isName(word))
     .join(' ')
 
 /** How much a heard text sounds like a name, from 0 to below 1. */

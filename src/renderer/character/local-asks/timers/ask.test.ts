@@ -179,6 +179,8 @@ test.each([
   ['09:00', 'tomorrow at midnight', '08T00:00'],
   ['09:00', 'tomorrow night at 12', '09T00:00'],
   ['09:00', 'tonight at 1', '08T01:00'],
+  ['00:10', 'tonight at 1', '07T01:00'],
+  ['01:10', 'tonight at 1', '08T01:00'],
   ['09:00', 'tonight at 9:30', '07T21:30'],
   ['09:00', 'tomorrow', '08T09:00'],
   ['09:00', 'tomorrow evening', '08T19:00'],

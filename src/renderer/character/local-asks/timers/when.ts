@@ -113,6 +113,8 @@ export function resolveWhen({ day = '', clock }: WhenParts, now: number): number
   const laterBy = (hours: number) =>
     new Date(today.getFullYear(), today.getMonth(), date, time.hour + hours, time.minute).getTime()
   const withoutDay = !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [-24, 0, 24]
-  const shifts = day.startsWith('in the ') ? [0, 24] : day ? [0] : withoutDay
+  // After midnight, "tonight at 1" is still to come in the same night.
+  const sameNight = time.hour > 24 && date === today.getDate() ? [-24, 0] : [0]
+  const shifts = day.startsWith('in the ') ? [0, 24] : day ? sameNight : withoutDay
   return shifts.map(laterBy).find((due) => due > now) ?? null
 }
