@@ -11,7 +11,7 @@ import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installTasks } from './install.ts'
-import { runtimeDeps, scratchFolder } from './runtime/runtime.testing.ts'
+import { plainGoals, runtimeDeps, scratchFolder } from './runtime/runtime.testing.ts'
 
 const { background } = IPC_DOMAIN
 const service = serviceForTests()
@@ -56,17 +56,7 @@ async function setUp() {
           run: ({ command, args }, { signal }) => run(String(command), args as string[], { signal }),
         },
       }),
-      inputs: {
-        parsePlan: () => [],
-        trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
-        copySources: async () => '',
-      },
-      places: {
-        folderGate: async () => {},
-        remoteHostsNote: async () => '',
-        rememberHost() {},
-        hostGrants: () => [],
-      },
+      ...plainGoals,
       projectSecrets: () => (text) => text,
       searchWeb: async ({ query }) => `found ${query}`,
       spokenOutcomeOf: ({ summary }) => summary,

@@ -6,7 +6,7 @@ import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/pro
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import { createRedact } from '../redact.ts'
-import { runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
+import { plainGoals, runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
 import type { TaskManagerDeps } from './deps.ts'
 import { createTaskManager } from './task-manager.ts'
 
@@ -62,17 +62,7 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
         },
       },
     }),
-    inputs: {
-      parsePlan: () => [],
-      trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
-      copySources: async () => '',
-    },
-    places: {
-      folderGate: async () => {},
-      remoteHostsNote: async () => '',
-      rememberHost() {},
-      hostGrants: () => [],
-    },
+    ...plainGoals,
     mailbox: {
       post(message) {
         posts.push(message)

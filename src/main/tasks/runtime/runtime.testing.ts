@@ -5,6 +5,7 @@ import type { TaskResource } from '../../../shared/tasks/task.ts'
 import type { CommandDecision } from '../../safety/commands/verdict.ts'
 import type { ProjectCopies } from '../contract/project-copies.ts'
 import type { CreateTaskProcesses } from '../contract/task-processes.ts'
+import type { TaskManagerDeps } from '../manager/deps.ts'
 import type { RuntimeDeps } from './task-runtime.ts'
 
 export const scratchFolder = (): string => mkdtempSync(join(tmpdir(), 'jarn-task-'))
@@ -124,3 +125,18 @@ export const runtimeDeps = (
   },
   keepsApproval: () => true,
 })
+
+/** For tasks that are given nothing beside their goal. */
+export const plainGoals: Pick<TaskManagerDeps, 'inputs' | 'places'> = {
+  inputs: {
+    parsePlan: () => [],
+    trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
+    copySources: async () => '',
+  },
+  places: {
+    folderGate: async () => {},
+    remoteHostsNote: async () => '',
+    rememberHost() {},
+    hostGrants: () => [],
+  },
+}

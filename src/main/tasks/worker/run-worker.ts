@@ -1,3 +1,4 @@
+import { nowLine } from '../../../shared/asks/now-line.ts'
 import type {
   WorkerBlock,
   WorkerTurnRequest,
@@ -28,7 +29,6 @@ import {
   withUserBlocks,
   withUserText,
 } from './turns/messages.ts'
-import { nowLine } from './turns/now-line.ts'
 import { withRetries } from './turns/retries.ts'
 import { BackgroundTurnError } from './turns/turn-error.ts'
 import { allowsCommand, decisionNote } from './user-replies.ts'

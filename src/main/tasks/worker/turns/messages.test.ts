@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import type { WorkerBlock, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { clipResults } from './clip-results.ts'
 import { textOfBlocks, toolResult, withoutOrphanServerToolUses } from './messages.ts'
-import { nowLine } from './now-line.ts'
 
 const reply = (...content: WorkerBlock[]): WorkerMessage => ({ role: 'assistant', content })
 const results = (...content: WorkerBlock[]): WorkerMessage => ({ role: 'user', content })
@@ -39,10 +38,4 @@ it('shortens the longest tool results first, and the oldest when that is not eno
   }
   const shown = [goal, results(toolResult('p', [picture]))]
   expect(clipResults(shown, 20_000)).toBe(shown)
-})
-
-it('writes the local time, also just after midnight', () => {
-  expect(nowLine(new Date('2026-12-27T23:05:00Z'), 'Europe/Berlin')).toBe(
-    '[now] Monday 2026-12-28 00:05, Europe/Berlin',
-  )
 })
