@@ -74,6 +74,14 @@ export function createToolchain({ os, env, now = Date.now }: ToolchainDeps) {
       system === 'win32' ? ';' : ':',
     )
 
+  /** Also looks where the installers of coding agents put them. */
+  const findCli = (name: string) =>
+    findTool(
+      name,
+      [...inherited(), ...toolchainPathEntries(), ...AGENT_FOLDERS.map((folder) => join(home, folder))],
+      system,
+    )
+
   function commandLineToolsSync(): boolean | undefined {
     if (!isMac) return undefined
     if (!commandLineTools || now() - commandLineTools.at >= COMMAND_LINE_TOOLS_TTL_MS)
@@ -100,13 +108,8 @@ export function createToolchain({ os, env, now = Date.now }: ToolchainDeps) {
       throw new MissingToolError(basename(command), installHint(command, probed?.probe))
     },
 
-    /** Also looks where the installers of coding agents put them. */
-    hasCli: (name: string): boolean =>
-      !!findTool(
-        name,
-        [...inherited(), ...toolchainPathEntries(), ...AGENT_FOLDERS.map((folder) => join(home, folder))],
-        system,
-      ),
+    findCli,
+    hasCli: (name: string): boolean => !!findCli(name),
 
     /** `fresh` is for a caller whose user may just have installed something. */
     async probeToolchain({ fresh = false, diskPath = home } = {}): Promise<ToolchainProbe> {

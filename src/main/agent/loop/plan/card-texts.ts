@@ -4,6 +4,7 @@ import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
 import { confirmOutcomeOf } from '../../../../shared/loop/wording/confirm/outcome.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { agentName, agentOfRow } from '../../../coding/agent-programs.ts'
 import { fileActionOf } from './shape-steps.ts'
 
 /** Leaves room for the question's lead within a card's preview. */
@@ -20,11 +21,6 @@ const REMOVING: readonly (readonly string[])[] = [
   ['cancel', 'cancelling', 'canceling'],
   ['take', 'taking'],
 ]
-
-const AGENT_NAMES = new Map([
-  ['claude-code', 'Claude Code'],
-  ['codex', 'Codex'],
-])
 
 function placeOf({ input, target = '' }: LoopStep): string {
   const place = trimmedText(input.cwd) || (SITUATION_ID.test(target) || target === 'shell' ? '' : target)
@@ -52,8 +48,8 @@ export function runQuestion(step: LoopStep): string | undefined {
   if (step.tool !== 'session' || !text) return undefined
   const quoted = `"${ellipsize(text, RUN_TEXT_MAX)}"`
   const place = placeOf(step)
-  const agent = AGENT_NAMES.get(trimmedText(step.input.agent) || trimmedText(step.input.kind))
-  if (agent) return `Hand ${agent} this job${place}? ${quoted}`
+  const agent = agentOfRow({ kind: trimmedText(step.input.agent) || trimmedText(step.input.kind) })
+  if (agent) return `Hand ${agentName(agent)} this job${place}? ${quoted}`
   if (step.action === 'send' && !place) return `Type this into that session? ${quoted}`
   return `Run this${place}? ${quoted}`
 }

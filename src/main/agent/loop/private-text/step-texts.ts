@@ -1,6 +1,8 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
+import { agentName, agentOfRow } from '../../../coding/agent-programs.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import type { Outgoing, ReadText } from '../../../safety/outflow/outflow.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
@@ -32,8 +34,20 @@ export function readByStep(step: LoopStep, { out, data }: ToolReceipt): ReadText
 export const writtenByStep = ({ tool, text, input }: LoopStep): string =>
   ['open', 'docs_fetch', 'look'].includes(tool) ? '' : textsIn([text, input])
 
+/** A coding agent sends what it is told to its model. */
+function sentToSession(
+  { action, target, text = '', input }: LoopStep,
+  rows: readonly SessionRow[],
+): Outgoing[] {
+  if (!text.trim() || (action !== 'start' && action !== 'send')) return []
+  const row = rows.find(({ id }) => id === target)
+  const agent =
+    action === 'send' && row ? agentOfRow(row) : agentOfRow({ kind: textOr(input.agent ?? input.kind, '') })
+  return [agent ? { to: 'service', name: agentName(agent), text } : { to: 'command', line: text }]
+}
+
 /** What a step sends to the outside. The computer tool's texts are judged one by one, when they are typed. */
-export function sentByStep(step: LoopStep): Outgoing[] {
+export function sentByStep(step: LoopStep, sessions: readonly SessionRow[]): Outgoing[] {
   const { tool, target = '', text = '', input, effect } = step
   switch (tool) {
     case 'open':
@@ -45,6 +59,8 @@ export function sentByStep(step: LoopStep): Outgoing[] {
       }))
     case 'run':
       return [{ to: 'command', line: text.trim() || target }]
+    case 'session':
+      return sentToSession(step, sessions)
     case 'service':
       if (isWebSearch(step)) return [{ to: 'search', text: textsIn(input) }]
       // The service's own card shows what a write sends.

@@ -3,17 +3,14 @@ import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
+import { type NamedProjects, projectByName } from '../project-by-name.ts'
 
 const KNOWN_MAX = 8000
 
-interface DelegateDeps {
+interface DelegateDeps extends NamedProjects {
   home: string
-  projects(): readonly { projectName: string; projectPath: string }[]
-  /** Looks on the disk for the one project of this name. */
-  findFolder(name: string): Promise<string | null>
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
 }
 
@@ -25,16 +22,14 @@ const failure = (error: string, out: string): ToolReceipt => ({
 })
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
-export function delegateTool({ home, projects, findFolder, startTask }: DelegateDeps): LoopTool {
+export function delegateTool({ home, startTask, ...named }: DelegateDeps): LoopTool {
   /** Returns null for a name that is no project's. */
   async function folderOf(cwd: string): Promise<string | null> {
     const path = trimEndChars(cwd.startsWith('~') ? join(home, cwd.slice(1)) : cwd, '/\\')
     // The home folder is no project, and far too large to copy.
     if (!cwd || path === trimEndChars(home, '/\\')) return ''
     if (/^(?:\/|[a-z]:[\\/])/i.test(path)) return path
-    const name = cwd.replace(/^project:/, '')
-    const known = projects().find(({ projectName }) => normText(projectName) === normText(name))
-    return known?.projectPath ?? findFolder(name)
+    return projectByName(named, cwd)
   }
 
   return {

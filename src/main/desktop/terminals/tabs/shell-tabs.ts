@@ -51,10 +51,12 @@ function foregroundByTty(rows: readonly PsRow[]): Map<string, TtyForeground> {
   )
 }
 
-export function agentInForeground(rows: readonly PsRow[]): CodingAgent | null {
+/** The coding agent that has the keyboard of a terminal, from the terminal's processes. */
+export function agentInForeground(rows: readonly PsRow[]): CodingAgent | 'agy' | null {
   const names = rows.filter(isInForegroundGroup).map(({ comm }) => comm.split('/').at(-1))
-  if (names.includes('claude')) return 'claude-code'
-  return names.includes('codex') ? 'codex' : null
+  // The npm package calls its program "claude.exe" on every system.
+  if (names.includes('claude') || names.includes('claude.exe')) return 'claude-code'
+  return (['codex', 'agy'] as const).find((name) => names.includes(name)) ?? null
 }
 
 function shellTabsFromPs(

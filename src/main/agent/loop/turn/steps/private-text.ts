@@ -7,7 +7,7 @@ import { cancelled, notRun, type Ran } from './ran.ts'
 /** Asks before a step sends private text away. Returns the step's record unless it may run. */
 export async function holdPrivateText(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
   const { outflow } = ask
-  for (const outgoing of sentByStep(step)) {
+  for (const outgoing of sentByStep(step, ask.situation.sessions)) {
     const held = outflow.check(outgoing)
     if (!held) continue
     const { question, text: preview, place } = held
@@ -18,7 +18,7 @@ export async function holdPrivateText(ask: Ask, step: LoopStep): Promise<Ran | u
         'private_text',
         `not run: it would send text that was read on this computer to ${place}, and ${why}. Go on without it`,
       )
-    if (outgoing.to === 'command') return blocked('a command cannot ask the user')
+    if (outgoing.to === 'command' && step.tool === 'run') return blocked('a command cannot ask the user')
     if (held.isRefused) return blocked('the user has said no')
 
     markModifying(ask)

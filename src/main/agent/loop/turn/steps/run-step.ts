@@ -179,6 +179,8 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
 
   const notReady = await waitUntilReady(ask, step)
   if (notReady) return { ...notReady, resolved: step }
+  const refused = tool.precheck?.(step)
+  if (refused) return { ...notRun(step, 'failed', refused.error, refused.out), resolved: step }
   const interpretation = takeOrder(ask, step)
   const approval = await passGate(ask, tool, step, interpretation)
   if (typeof approval !== 'boolean') return { ...approval, resolved: step }

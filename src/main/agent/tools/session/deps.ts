@@ -1,0 +1,65 @@
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { StartableAgent } from '../../../coding/agent-programs.ts'
+import type { HandOffRequest, HandOffResult } from '../../../coding/hand-off/hand-off.ts'
+import type { AgentTab, TypedResult } from '../../../coding/session-work/typing.ts'
+import type { CommandDecision, Verdict } from '../../../safety/commands/verdict.ts'
+import type { SessionHandle } from '../../names/handles.ts'
+import type { FocusResult } from '../open/deps.ts'
+import type { GitHubAccount } from './rules/git-identity.ts'
+
+export type OpenedTab = { ok: true; tty: string; app: string } | { ok: false; error: string }
+
+/** One ask's work in terminal tabs. */
+export interface TabWork {
+  /** Judges a line in the folder that the tab stands in now. */
+  commandPolicy(line: string, tab: { tty?: string; cwd?: string }): Promise<Verdict>
+  /** Runs a line only when the tab's shell waits for one. */
+  runInShell(tab: AgentTab, text: string, signal: AbortSignal): Promise<'ok' | 'busy' | 'missing' | 'error'>
+  newShellTab(folder: string, command: string, signal: AbortSignal): Promise<OpenedTab>
+  handOff(request: HandOffRequest, signal: AbortSignal): Promise<HandOffResult>
+}
+
+export interface InstallResult {
+  state: 'installed' | 'running' | 'failed'
+  /** The installer's output so far. */
+  out: string
+}
+
+/** Installs coding agents. Each has one installation at a time, which later calls join. */
+export interface AgentSetup {
+  probe(agent: StartableAgent): Promise<boolean>
+  /** Empty for an agent that Jarn can't install. */
+  installLine(agent: StartableAgent): string
+  running(agent: StartableAgent): boolean
+  install(agent: StartableAgent, signal: AbortSignal): Promise<InstallResult>
+}
+
+export interface SessionToolDeps {
+  system: SystemName
+  home: string
+  work(askId: string): TabWork
+  isBlockedPath(path: string): boolean
+  /** Null when no project, or more than one, has this name. */
+  projectByName(name: string): Promise<string | null>
+  /** The text of a terminal tab. */
+  readTty(tty: string, app: string): Promise<string | null>
+  /** What is known of a session that has no readable tab. */
+  readText(handle: SessionHandle): Promise<string | null>
+  tabIdle(tty: string): Promise<boolean>
+  /** The exit code of the last command, where the tab records it. */
+  tabExit?(tty: string): Promise<number | null>
+  /** Whether something answers at a local address. */
+  serving(url: string): Promise<boolean>
+  typeIntoAgent(tab: AgentTab, agent: StartableAgent, text: string): Promise<TypedResult>
+  /** Hands a text to a session without a tab. Rejects with a message for the user. */
+  sendFollowUp(sessionId: string, text: string): Promise<void>
+  focus(handle: SessionHandle): Promise<FocusResult>
+  briefPolicy(text: string): CommandDecision
+  agentPresent(agent: StartableAgent): Promise<boolean>
+  agentSetup?: AgentSetup
+  /** Explains why this computer's shell can't run a line. */
+  shellCheck?(line: string): string | null
+  ghUser(): Promise<GitHubAccount | null>
+  /** Resolves with false when the signal aborts. */
+  sleep(ms: number, signal: AbortSignal): Promise<boolean>
+}

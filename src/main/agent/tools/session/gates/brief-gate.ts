@@ -1,0 +1,67 @@
+import { COMMIT_EFFECTS, isOneOf } from '../../../../../shared/loop/plan/vocabulary.ts'
+import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { agentName, type StartableAgent } from '../../../../coding/agent-programs.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
+import type { SessionToolDeps } from '../deps.ts'
+import type { SessionMemory } from '../memory.ts'
+import { refusal } from './refusal.ts'
+
+const CONFIRM_TEXT_MAX = 300
+const REASON_MAX = 200
+/** An order to act on the outside world. A feature that does so later, such as "users can buy a ticket", is none. */
+const AGENT_BRIEF_GATE_RE =
+  /(?:^|[.;,:!?\n]\s*|\b(?:and|then|please|also|finally|to)\s+)(?:publish|deploy|release|pay|buy|purchase|subscribe|transfer|(?:e-?)?mail|send)\b/i
+
+const stopNote = (why: string, refused: string) =>
+  `The user said no to one part of this: ${refused ? `"${refused}", which ${why}` : `what ${why}`}. Do not do it, and do not reach the same by another way. Do the rest, publish, send and delete nothing without the user's yes, and report back.`
+
+type Passed = { text: string; note?: string }
+
+/** Asks the user before an agent gets a job that deletes, pays, publishes or sends. A no narrows the job. */
+export async function briefGate(
+  { briefPolicy }: Pick<SessionToolDeps, 'briefPolicy'>,
+  memory: SessionMemory,
+  { ask_id: askId, step, confirmed, confirm }: ToolRunContext,
+  { agent, text, folder, id }: { agent: StartableAgent; text: string; folder?: string; id?: string },
+): Promise<Passed | { refused: ToolReceipt }> {
+  const unchanged = { text }
+  if (!text.trim() || confirmed || isOneOf(COMMIT_EFFECTS, step.effect)) return unchanged
+  const { verdict, reason, matched, command } = briefPolicy(text)
+  if (verdict === 'allow') return unchanged
+  if (verdict === 'ask' && matched === 'phrase' && !AGENT_BRIEF_GATE_RE.test(text)) return unchanged
+  const yesKey = memory.yesKey(askId, `brief:${agent}`, text, folder, id)
+  if (memory.hasSaidYes(yesKey)) return unchanged
+
+  const why = cutCharsSafe(reason, REASON_MAX) || 'needs your go-ahead'
+  const who = agentName(agent)
+  const reused = id !== undefined
+  if (!confirm)
+    return {
+      refused: refusal(
+        'needs_confirm',
+        `this job for ${who} ${why}: it needs the user's yes first (plan it with effect publish, send, delete or money, whichever it is); nothing was started`,
+        { reused, ...(id && { data: { id } }) },
+      ),
+    }
+  const question = `This hands ${who} a job that ${why}. Let it do that? "${cutCharsSafe(text.trim(), CONFIRM_TEXT_MAX)}"`
+  const answer = await confirm(question).catch(() => false)
+  if (answer === null)
+    return {
+      refused: refusal(
+        'needs_user',
+        `the user has not answered yet; ${who} was not started or sent anything`,
+        {
+          reused,
+          data: { ...(id && { id }), question },
+        },
+      ),
+    }
+  if (answer) {
+    memory.noteYes(yesKey)
+    return unchanged
+  }
+  return {
+    text: `${text}\n\n${stopNote(why, matched === 'command' ? command : '')}`,
+    note: `the user said no to that part (${why}): ${who} was told not to do it, and to report back`,
+  }
+}

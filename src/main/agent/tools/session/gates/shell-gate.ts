@@ -1,0 +1,48 @@
+import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
+import { lastSegment } from '../../../names/path-key.ts'
+import type { SessionToolDeps } from '../deps.ts'
+import type { SessionMemory } from '../memory.ts'
+import { gitIdentitySets, identityRefusal } from '../rules/git-identity.ts'
+import { onlyOpensApp } from '../rules/opens-app.ts'
+import { refusal } from './refusal.ts'
+
+const SHOWN_MAX = 400
+
+type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck'>
+
+/** Judges a line before a shell gets it. Returns nothing when it may run. */
+export async function shellGate(
+  deps: GateDeps,
+  memory: SessionMemory,
+  { ask_id: askId, situation, confirmed, confirm }: ToolRunContext,
+  line: string,
+  tab: { tty?: string; cwd?: string },
+): Promise<ToolReceipt | undefined> {
+  const wrongShell = deps.shellCheck?.(line)
+  if (wrongShell) return refusal('wrong_shell', wrongShell)
+  if (gitIdentitySets(line).length > 0) {
+    const gh = await deps.ghUser().catch(() => null)
+    const foreign = identityRefusal(line, { said: situation.ask.said, gh })
+    if (foreign) return refusal('not_allowed', foreign)
+  }
+  if (deps.system === 'win32' && onlyOpensApp(line)) return undefined
+
+  const { verdict, reason } = await deps.work(askId).commandPolicy(line, tab)
+  const shown = `"${ellipsize(line.trim(), SHOWN_MAX)}"`
+  if (verdict === 'refuse') return refusal('not_allowed', `${shown} ${reason}; nothing ran`)
+  const yesKey = memory.yesKey(askId, 'shell', line, tab.cwd, tab.tty)
+  if (verdict === 'allow' || confirmed || memory.hasSaidYes(yesKey)) return undefined
+  if (!confirm)
+    return refusal('needs_confirm', `${shown} ${reason}: it needs the user's yes first; nothing ran`)
+  const place = tab.cwd ? ` in ${lastSegment(tab.cwd)}` : ''
+  const question = `Run this${place}? ${shown} It ${reason}.`
+  const answer = await confirm(question).catch(() => false)
+  if (answer) {
+    memory.noteYes(yesKey)
+    return undefined
+  }
+  return answer === null
+    ? refusal('needs_user', 'the user has not answered yet; nothing ran', { data: { question } })
+    : refusal('declined', `the user said no to ${shown}; nothing ran`)
+}

@@ -1,0 +1,34 @@
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { withoutInputBox } from '../../../coding/session-work/agent-screen.ts'
+import type { SessionHandle } from '../../names/handles.ts'
+import type { SessionToolDeps } from './deps.ts'
+
+const ANCHORS = [400, 160, 60]
+export const OUT_MAX = 4000
+
+/** The end of what a session printed, marked as data for the planner. */
+export const printed = (id: string, text: string, max = OUT_MAX): string =>
+  wrapUntrusted(`session ${id}`, cutCharsSafe(text.trimEnd().slice(-max), max))
+
+/** What a session shows; null when it can't be read. */
+export async function screenOf(
+  { readTty, readText }: Pick<SessionToolDeps, 'readTty' | 'readText'>,
+  handle: SessionHandle,
+): Promise<string | null> {
+  const text = handle.tty ? await readTty(handle.tty, handle.app).catch(() => null) : null
+  return text ?? (await readText(handle).catch(() => null))
+}
+
+/** What a screen shows beyond an earlier one. */
+export function newSince(before: string, after: string): string {
+  const [old, now] = [before, after].map((screen) => withoutInputBox(screen).trimEnd()) as [string, string]
+  if (!now || old === now) return ''
+  if (!old) return now.trim()
+  for (const length of ANCHORS) {
+    const anchor = old.slice(-length)
+    const at = now.lastIndexOf(anchor)
+    if (at >= 0) return now.slice(at + anchor.length).trim()
+  }
+  return now.trim()
+}

@@ -1,0 +1,154 @@
+import type { SessionRow } from '../../../../shared/loop/situation.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { agentName, agentOfRow, type StartableAgent } from '../../../coding/agent-programs.ts'
+import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+import type { SessionHandle } from '../../names/handles.ts'
+import type { SessionToolDeps } from './deps.ts'
+import { echoesAgent } from './echo.ts'
+import { briefGate } from './gates/brief-gate.ts'
+import { refusal } from './gates/refusal.ts'
+import { shellGate } from './gates/shell-gate.ts'
+import type { SessionMemory } from './memory.ts'
+import { menuChoice } from './menu-answer.ts'
+import { pendingMenu, readReply } from './replies.ts'
+import { printed, screenOf } from './screen-text.ts'
+import { sendTargetCheck } from './targets/send-target.ts'
+import { sessionsTalkedAbout } from './targets/talked-about.ts'
+
+const SHOWN_MAX = 300
+const MENU_SHOWN = 1500
+
+/** An open session that a step names. */
+export interface OpenSession {
+  id: string
+  handle: SessionHandle
+  row?: SessionRow
+}
+
+/** Types into the session that the user means, and returns what it answers. */
+export async function sendToSession(
+  deps: SessionToolDeps,
+  memory: SessionMemory,
+  launchedAt: number,
+  context: ToolRunContext,
+  session: OpenSession,
+): Promise<ToolReceipt> {
+  const { step, situation } = context
+  const { id, handle, row } = session
+  const text = step.text?.trim()
+  if (!text) return refusal('no_text', 'send needs the text to type')
+  const target = sendTargetCheck(id, trimmedText(step.input.named), situation.sessions, {
+    said: situation.ask.said,
+    talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt),
+  })
+  if (!target.ok) return refusal(target.error, target.out, { reused: true, data: { id } })
+  const agent = agentOfRow(row ?? { kind: handle.agent ?? 'shell' })
+  return agent
+    ? sendToAgent(deps, memory, context, session, agent, text)
+    : sendToShell(deps, memory, context, session, text)
+}
+
+async function sendToShell(
+  deps: SessionToolDeps,
+  memory: SessionMemory,
+  context: ToolRunContext,
+  { id, handle }: OpenSession,
+  line: string,
+): Promise<ToolReceipt> {
+  const { ask_id: askId, signal } = context
+  const { tty, app, cwd } = handle
+  const more = { reused: true, data: { id } }
+  if (!tty)
+    return refusal(
+      'unreachable',
+      `Jarn can't type into a tab of ${app}; start a shell session in ${cwd || 'the folder'} instead`,
+      more,
+    )
+  const refused = await shellGate(deps, memory, context, line, { tty, ...(cwd && { cwd }) })
+  if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
+  const before = (await screenOf(deps, handle)) ?? ''
+  const ran = await deps.work(askId).runInShell({ tty, app }, line, signal)
+  if (signal.aborted) return { ok: false, error: 'cancelled' }
+  if (ran === 'busy')
+    return refusal(
+      'busy',
+      `a program runs in ${id}, so nothing was typed there; start the command in a new tab`,
+      more,
+    )
+  if (ran !== 'ok')
+    return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
+  memory.noteSend(askId, id, before)
+  return readReply(deps, context, { id, handle, isAgent: false }, before)
+}
+
+async function sendToAgent(
+  deps: SessionToolDeps,
+  memory: SessionMemory,
+  context: ToolRunContext,
+  { id, handle, row }: OpenSession,
+  agent: StartableAgent,
+  given: string,
+): Promise<ToolReceipt> {
+  const { ask_id: askId, situation, signal, confirm } = context
+  const { tty, app, cwd } = handle
+  const who = agentName(agent)
+  const more = { reused: true, data: { id } }
+  const { said } = situation.ask
+  const screen = (await screenOf(deps, handle)) ?? ''
+
+  const isAsking = tty ? pendingMenu(screen) : row?.state === 'awaiting_input'
+  const choice = isAsking ? menuChoice(screen, given) : undefined
+  if (isAsking && !choice)
+    return refusal(
+      'awaiting_choice',
+      `${who} waits for an answer to the question below, and would take this text as one; nothing sent. When the user has chosen, send the option's number, else tell them the question.\n${printed(id, screen, MENU_SHOWN)}`,
+      more,
+    )
+  const isOwnAnswer = choice !== undefined && menuChoice(screen, said) === choice
+  if ((choice && !isOwnAnswer) || echoesAgent(given, said, screen)) {
+    const question = `${who} asked, and this would be your answer: "${ellipsize(given, SHOWN_MAX)}". Send it?`
+    const answer = context.confirmed || (await confirm?.(question).catch(() => false))
+    if (!answer)
+      return answer === null
+        ? refusal('needs_user', 'the user has not answered yet; nothing sent', {
+            ...more,
+            data: { id, question },
+          })
+        : refusal('declined', 'the user did not approve this answer; nothing sent', more)
+  }
+
+  // Claude Code runs a line that begins with "!" in a shell.
+  const command = /^!\s*(\S.*)$/s.exec(given)?.[1]
+  const refused = command && (await shellGate(deps, memory, context, command, { ...(cwd && { cwd }) }))
+  if (refused) return { ...refused, ...more }
+  const brief = choice ? { text: choice } : await briefGate(deps, memory, context, { agent, text: given, id })
+  if ('refused' in brief) return brief.refused
+  if (signal.aborted) return { ok: false, error: 'cancelled' }
+
+  if (!tty || !ttyHostOf(app)) {
+    if (!handle.sessionId)
+      return refusal('unreachable', `Jarn can't type into this tab of ${app}; nothing sent`, more)
+    try {
+      await deps.sendFollowUp(handle.sessionId, brief.text)
+    } catch (error) {
+      return refusal('not_sent', messageOf(error), more)
+    }
+    return { ok: true, ...more, out: `${who} has the text and takes it as its next turn` }
+  }
+  const typed = await deps.typeIntoAgent({ tty, app }, agent, brief.text)
+  if (typed === 'suspended')
+    return refusal(
+      'not_in_foreground',
+      `${who} is not in the foreground of ${id}: it was suspended or has ended, and the shell there would run the text. Nothing was typed. Tell the user to bring it back with fg`,
+      more,
+    )
+  if (typed === 'missing')
+    return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
+  if (typed === 'unsent')
+    return refusal('not_sent', `the text stands in the input line of ${who} in ${id}, but was not sent`, more)
+  memory.noteSend(askId, id, screen)
+  const reply = await readReply(deps, context, { id, handle, isAgent: true }, screen)
+  return brief.note ? { ...reply, out: `${brief.note}. ${reply.out ?? ''}` } : reply
+}

@@ -1,0 +1,134 @@
+import { extractDevServerUrl } from '../../../coding/dev-servers/server-url.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+import type { Handles } from '../../names/handles.ts'
+import type { SessionToolDeps } from './deps.ts'
+import { startFolder } from './folder.ts'
+import { refusal } from './gates/refusal.ts'
+import { shellGate } from './gates/shell-gate.ts'
+import type { SessionMemory } from './memory.ts'
+import { newSince, printed } from './screen-text.ts'
+import { startMatch } from './targets/start-match.ts'
+
+const SERVER_WAIT_MS = 20_000
+const SERVER_POLL_MS = 500
+
+interface StartedShell {
+  id: string
+  tty: string
+  app: string
+  folder: string
+  command: string
+  reused: boolean
+  /** What the tab showed before the command. */
+  before: string
+}
+
+type Watched =
+  | { kind: 'serving'; url: string; text: string }
+  | { kind: 'ended'; text: string }
+  | { kind: 'waiting'; text: string; url?: string }
+
+type WatchDeps = Pick<SessionToolDeps, 'readTty' | 'tabIdle' | 'serving' | 'sleep'>
+
+const compact = (text: string) => text.replace(/[\s'"\\]+/g, '')
+
+/** Whether anything follows the command on the screen. A new shell echoes its line before it is ready to run it. */
+function hasRun(text: string, command: string): boolean {
+  const [shown, line] = [compact(text), compact(command)]
+  const at = shown.lastIndexOf(line)
+  return at < 0 ? shown !== '' : at + line.length < shown.length
+}
+
+/** Follows a command until it ends, or until the address that it prints answers. */
+async function watchStarted(
+  deps: WatchDeps,
+  { tty, app, command, before }: StartedShell,
+  signal: AbortSignal,
+): Promise<Watched> {
+  let text = ''
+  let url: string | undefined
+  for (let waited = 0; waited < SERVER_WAIT_MS; waited += SERVER_POLL_MS) {
+    if (!(await deps.sleep(SERVER_POLL_MS, signal))) break
+    const screen = await deps.readTty(tty, app).catch(() => null)
+    if (screen !== null) text = newSince(before, screen)
+    url = extractDevServerUrl(text)?.url ?? url
+    if (url && (await deps.serving(url).catch(() => false))) return { kind: 'serving', url, text }
+    if (!url && hasRun(text, command) && (await deps.tabIdle(tty))) return { kind: 'ended', text }
+  }
+  return { kind: 'waiting', text, ...(url && { url }) }
+}
+
+async function reportStarted(
+  deps: SessionToolDeps,
+  signal: AbortSignal,
+  started: StartedShell,
+): Promise<ToolReceipt> {
+  const { id, tty, folder, command, reused } = started
+  const where = `${reused ? 'the open' : "Jarn's own new"} Terminal tab ${id} in ${folder}`
+  const base = { ok: true, reused } as const
+  const data = { id, path: folder }
+  if (!command) return { ...base, data, out: `opened ${where}` }
+  const line = `"${command}"`
+  const watched = await watchStarted(deps, started, signal)
+  const { text } = watched
+  if (watched.kind === 'serving')
+    return {
+      ...base,
+      data: { ...data, url: watched.url, serving: true, task_state: 'serving' },
+      out: `${line} runs in ${where}; it serves ${watched.url} (the port answers). Show it: open ${watched.url} in a new tab of the default browser, then look.`,
+    }
+  if (watched.kind === 'ended') {
+    const code = await deps.tabExit?.(tty).catch(() => null)
+    const how = code ? `ended with exit code ${code}` : code === 0 ? 'finished (exit 0)' : 'finished'
+    return {
+      ...base,
+      data: { ...data, task_state: 'read', ...(typeof code === 'number' && { exit_code: code }) },
+      out: `${line} ran in ${where} and ${how}. Its output:\n${printed(id, text)}`,
+    }
+  }
+  const seen = watched.url
+    ? `it printed ${watched.url} but the port does not answer yet`
+    : 'no local URL in its output yet'
+  return {
+    ...base,
+    data: { ...data, ...(watched.url && { url: watched.url }) },
+    out: `${line} is running in ${where}; ${seen}. Read session ${id} again to see more. Output so far:\n${printed(id, text)}`,
+  }
+}
+
+/** Runs a command in the idle shell that fits, or in a new tab. */
+export async function startShell(
+  deps: SessionToolDeps,
+  memory: SessionMemory,
+  handles: Handles,
+  context: ToolRunContext,
+): Promise<ToolReceipt> {
+  const { ask_id: askId, step, situation, signal } = context
+  const command = step.text?.trim() ?? ''
+  const folder = await startFolder(deps, context, false)
+  if (typeof folder !== 'string') return folder
+  const refused = command && (await shellGate(deps, memory, context, command, { cwd: folder }))
+  if (refused) return refused
+  if (signal.aborted) return { ok: false, error: 'cancelled' }
+
+  const work = deps.work(askId)
+  const shells = situation.sessions.filter(({ kind, cli }) => kind === 'shell' && !cli)
+  const query = { id: handles.get(step.target ?? '') ? step.target : undefined, kind: 'shell', cwd: folder }
+  const match = step.input.new === true ? undefined : startMatch(query, shells, deps.home)
+  const open = match?.kind === 'one' ? handles.get(match.id) : undefined
+  if (match?.kind === 'one' && open?.kind === 'session' && open.tty && command) {
+    const { tty, app } = open
+    const before = (await deps.readTty(tty, app).catch(() => null)) ?? ''
+    if ((await work.runInShell({ tty, app }, command, signal)) === 'ok')
+      return reportStarted(deps, signal, { id: match.id, tty, app, folder, command, reused: true, before })
+  }
+
+  const opened = await work.newShellTab(folder, command, signal)
+  if (!opened.ok)
+    return opened.error === 'cancelled'
+      ? { ok: false, error: 'cancelled' }
+      : refusal(opened.error, `no terminal tab could be opened in ${folder}; nothing ran`)
+  const { tty, app } = opened
+  const id = handles.idFor('s', { kind: 'session', app, tty, cwd: folder })
+  return reportStarted(deps, signal, { id, tty, app, folder, command, reused: false, before: '' })
+}

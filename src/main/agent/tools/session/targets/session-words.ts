@@ -1,0 +1,93 @@
+import type { SessionRow } from '../../../../../shared/loop/situation.ts'
+import { normText } from '../../../../../shared/util/norm-text.ts'
+import { withoutWindowSize } from '../../../../desktop/terminals/tabs/tab-row.ts'
+import { lastSegment } from '../../../names/path-key.ts'
+
+const wordSet = (words: string) => new Set(words.split(' '))
+
+/** Words that say nothing about which session is meant. */
+const GENERIC_WORDS = wordSet(
+  'the and for with from this that one other agent agents assistant session sessions terminal tab tabs window shell zsh bash fish node npm run running claude code codex project projects folder repo home users user work working test tests task build fix add make new open file files',
+)
+/** They name a project's part. They tell sessions apart only when some have one and others don't. */
+const ROLE_PROJECT_WORDS = wordSet(
+  'app apps web website site frontend front backend back server client api service mobile desktop ios android admin dashboard docs landing library core main',
+)
+const NAME_FILLER = wordSet('claude gpt gemini model models ai latest preview version the')
+
+const wordsOf = (text = ''): string[] => normText(text).split(' ').filter(Boolean)
+
+const projectWords = ({ project, cwd = '', title = '' }: SessionRow): string[] =>
+  [project, lastSegment(cwd), withoutWindowSize(title)].flatMap(wordsOf)
+
+/** The role words that some but not all of the sessions carry. */
+export function distinguishingRoleWords(rows: readonly SessionRow[]): string[] {
+  const carried = rows.map((row) => new Set(projectWords(row)))
+  return [...ROLE_PROJECT_WORDS].filter((word) => {
+    const count = carried.filter((words) => words.has(word)).length
+    return count > 0 && count < rows.length
+  })
+}
+
+/** The ids of the sessions that the user's words name. */
+export function sessionsSaidByWord(said: string, rows: readonly SessionRow[]): string[] {
+  const saidWords = new Set(wordsOf(said))
+  const telling = new Set(distinguishingRoleWords(rows))
+  const names = (word: string) =>
+    word.length >= 3 &&
+    (telling.has(word) || !(GENERIC_WORDS.has(word) || ROLE_PROJECT_WORDS.has(word))) &&
+    saidWords.has(word)
+  return rows
+    .filter((row) => [...projectWords(row), ...wordsOf(row.model), ...wordsOf(row.cli)].some(names))
+    .map(({ id }) => id)
+}
+
+/** Whether the user said the words that a plan quotes for a session, also when written together. */
+export function saidCarries(said: string, named: string): boolean {
+  const spaced = (text: string) =>
+    text
+      .normalize('NFKC')
+      .toLowerCase()
+      .replace(/[^\p{L}\p{N}]+/gu, ' ')
+      .trim()
+  const words = spaced(named)
+    .split(' ')
+    .filter((word) => word.length >= 2 || /[^\0-\x7f]/.test(word))
+  const saidWords = spaced(said).split(' ')
+  if (words.length === 0) return false
+  return words.every((word) => saidWords.includes(word)) || saidWords.join('').includes(words.join(''))
+}
+
+function agentIdentityTokens({ kind, model, cli }: SessionRow): string[] {
+  const ofModel = wordsOf(model).filter(
+    (word) => word.length >= 2 && !GENERIC_WORDS.has(word) && !NAME_FILLER.has(word),
+  )
+  const ofCli = wordsOf(cli).filter((word) => word.length >= 2 && word !== 'claude' && word !== 'code')
+  return [
+    ...new Set([
+      ...ofModel,
+      ...ofCli,
+      ...(cli === 'agy' ? ['antigravity'] : []),
+      ...(kind === 'codex' ? ['codex'] : []),
+    ]),
+  ]
+}
+
+/** Whether the phrase names this session's agent and that of no other session. */
+export function phraseUniquelyIdentifiesAgent(
+  phrase: string,
+  row: SessionRow,
+  rows: readonly SessionRow[],
+): boolean {
+  const words = wordsOf(phrase)
+  const own = agentIdentityTokens(row).filter((token) => words.includes(token))
+  if (own.length > 0) {
+    const carriers = rows.filter((each) => agentIdentityTokens(each).some((token) => own.includes(token)))
+    if (carriers.length === 1 && carriers[0]!.id === row.id) return true
+  }
+  const saysClaudeCode = words.some((word, at) => word === 'claude' && words[at + 1] === 'code')
+  const ofClaude = rows.filter(({ kind }) => kind === 'claude-code')
+  return (
+    row.kind === 'claude-code' && saysClaudeCode && ofClaude.length === 1 && rows.length > ofClaude.length
+  )
+}

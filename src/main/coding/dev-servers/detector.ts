@@ -1,0 +1,67 @@
+import { pause } from '../../../shared/util/pause.ts'
+import { isServing } from './probe.ts'
+import { extractDevServerUrl } from './server-url.ts'
+
+const READY_WAIT_MS = 30_000
+const READY_POLL_MS = 1000
+/** A path in a row of a transcript, which is JSON. */
+const WORKING_FOLDER = /"cwd":("(?:[^"\\]|\\.)*")/g
+
+export interface DetectedServer {
+  url: string
+  port: number
+  transcriptFile: string
+  projectPath?: string
+}
+
+interface DetectorDeps {
+  /** Whether Jarn gave work to a coding agent lately. */
+  isTaskActive(): boolean
+  onReady(server: DetectedServer, isTaskBacked: boolean): void
+  probe?(url: string): Promise<boolean>
+  sleep?(ms: number): Promise<unknown>
+}
+
+/** The working folder that the row nearest to a position names. */
+function folderNear(text: string, position: number): string | undefined {
+  const [nearest] = [...text.matchAll(WORKING_FOLDER)].sort(
+    (a, b) => Math.abs(a.index - position) - Math.abs(b.index - position),
+  )
+  try {
+    return nearest && JSON.parse(nearest[1]!)
+  } catch {
+    return undefined
+  }
+}
+
+/** Finds the dev servers that transcripts announce. Each address is handled once. */
+export function createDevServerDetector(deps: DetectorDeps) {
+  const { isTaskActive, onReady, probe = isServing, sleep = pause } = deps
+  const handled = new Set<string>()
+
+  async function isReady(url: string): Promise<boolean> {
+    for (let waited = 0; waited < READY_WAIT_MS; waited += READY_POLL_MS) {
+      if (await probe(url).catch(() => false)) return true
+      await sleep(READY_POLL_MS)
+    }
+    return false
+  }
+
+  return async function ingest(text: string, transcriptFile: string): Promise<void> {
+    const found = extractDevServerUrl(text)
+    if (!found || handled.has(found.url)) return
+    const { url, port, urlIndex } = found
+    handled.add(url)
+    const isTaskBacked = isTaskActive()
+    const projectPath = folderNear(text, urlIndex)
+    console.log(`[jarn-devserver] ${isTaskBacked ? 'detected' : 'observed'} ${url}, waiting for ready`)
+    if (!(await isReady(url))) {
+      console.log(`[jarn-devserver] ${url} did not answer within 30s`)
+      return
+    }
+    onReady(
+      { url, port, transcriptFile, ...(projectPath && { projectPath }) },
+      isTaskBacked && isTaskActive(),
+    )
+  }
+}

@@ -1,0 +1,83 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { sampleSession } from '../../../shared/coding/session.testing.ts'
+import { createDevServerDetector } from './detector.ts'
+import { createListeningServers } from './listening.ts'
+import { isServing } from './probe.ts'
+import { createDevServerRegistry } from './registry.ts'
+import { extractDevServerUrl } from './server-url.ts'
+
+it.each([
+  ['  VITE v7  ready in 300 ms\n\n  ➜  Local:   http://localhost:5173/\n', 'http://localhost:5173/'],
+  ['\x1b[1mready\x1b[0m - started server on http://localhost:\x1b[32m3000\x1b[0m.', 'http://localhost:3000/'],
+  ['Local: http://localhost:3000\n Local: http://localhost:3001', 'http://localhost:3001/'],
+  ['Serving on http://0.0.0.0:8000/ (Press CTRL+C to quit)', 'http://localhost:8000/'],
+  ['{"text":"The dev server is ready at http://127.0.0.1:4000\\nOpen it"}', 'http://127.0.0.1:4000/'],
+  ['The server is ready, see http://localhost:3000/cart', undefined],
+  ['fetch failed: http://localhost:3000', undefined],
+  ['server at https://example.com:3000/', undefined],
+])('finds the dev server in %j', (text, url) => {
+  expect(extractDevServerUrl(text)?.url).toBe(url)
+})
+
+it('tells whether a port answers', async () => {
+  const server = createServer().listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  const url = `http://localhost:${(server.address() as AddressInfo).port}/`
+  expect([await isServing(url), await isServing(url.replace('localhost', 'example.com'))]).toEqual([
+    true,
+    false,
+  ])
+  await new Promise((resolve) => server.close(resolve))
+  expect(await isServing(url)).toBe(false)
+})
+
+it('reports each announced server once, with the folder of the row that names it', async () => {
+  const onReady = vi.fn()
+  const probe = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
+  const ingest = createDevServerDetector({ isTaskActive: () => true, onReady, probe, sleep: async () => {} })
+  const text = [
+    '{"cwd":"/code/blog","text":"Hello"}',
+    '{"cwd":"/code/shop","text":"ready: Local http://localhost:3000/"}',
+  ].join('\n')
+  await ingest(text, 'a.jsonl')
+  await ingest(text, 'a.jsonl')
+  const server = {
+    url: 'http://localhost:3000/',
+    port: 3000,
+    transcriptFile: 'a.jsonl',
+    projectPath: '/code/shop',
+  }
+  expect(onReady.mock.calls).toEqual([[server, true]])
+})
+
+it('names an unnamed server after its session, and lists only those that answer', async () => {
+  const registry = createDevServerRegistry({ probe: async (url) => !url.includes('3002') })
+  registry.noteReady({ url: 'http://localhost:3000/', port: 3000, sessionId: 'session-1' })
+  registry.noteReady({
+    url: 'http://localhost:3001/',
+    port: 3001,
+    sessionId: 'session-1',
+    projectPath: '/code/api',
+  })
+  registry.noteReady({ url: 'http://localhost:3002/', port: 3002 })
+  registry.attribute([sampleSession()])
+  expect((await registry.live()).map(({ projectName }) => projectName)).toEqual(['shop', 'api'])
+})
+
+it('lists the dev servers that listen on this Mac as places', async () => {
+  const sockets =
+    'p7\ncnode\nf20\nn*:3000\nf21\nn[::1]:3000\np8\ncpostgres\nn127.0.0.1:4000\np9\ncnode\nn*:80\n'
+  const run = async (_tool: string, args: readonly string[]) => ({
+    code: 0,
+    stderr: '',
+    stdout: args.includes('cwd') ? 'p7\nfcwd\nn/code/shop\n' : sockets,
+  })
+  const listening = createListeningServers({ name: 'darwin', run })
+  expect(listening()).toEqual([])
+  await soon(async () => listening()).toEqual([
+    { name: 'shop (running dev server)', url: 'http://localhost:3000/', from: 'site', cwd: '/code/shop' },
+  ])
+})

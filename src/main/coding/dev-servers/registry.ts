@@ -1,0 +1,70 @@
+import { basename } from 'node:path'
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { setNewest } from '../../../shared/util/set-newest.ts'
+import { isServing } from './probe.ts'
+
+const ENTRIES_MAX = 64
+const VERDICT_TTL_MS = 4000
+
+export interface DevServerEntry {
+  url: string
+  port: number
+  readyAt: number
+  /** Empty when it is unknown, like the project's name and path. */
+  sessionId: string
+  projectName: string
+  projectPath: string
+}
+
+interface ReadyServer {
+  url: string
+  port: number
+  sessionId?: string
+  projectPath?: string
+}
+
+export type DevServerRegistry = ReturnType<typeof createDevServerRegistry>
+
+/** The dev servers that were seen ready since the launch, and which of them answer now. */
+export function createDevServerRegistry({ probe = isServing, now = Date.now } = {}) {
+  const entries = new Map<string, DevServerEntry>()
+  const verdicts = new Map<string, { at: number; isUp: Promise<boolean> }>()
+
+  function isUp(url: string): Promise<boolean> {
+    const known = verdicts.get(url)
+    if (known && now() - known.at < VERDICT_TTL_MS) return known.isUp
+    const verdict = { at: now(), isUp: probe(url).catch(() => false) }
+    setNewest(verdicts, url, verdict, ENTRIES_MAX)
+    return verdict.isUp
+  }
+
+  async function live(): Promise<DevServerEntry[]> {
+    const all = [...entries.values()]
+    const up = await Promise.all(all.map(({ url }) => isUp(url)))
+    return all.filter((_entry, index) => up[index])
+  }
+
+  return {
+    live,
+
+    noteReady({ url, port, sessionId = '', projectPath }: ReadyServer): void {
+      const old = entries.get(url)
+      const project = projectPath
+        ? { projectPath, projectName: basename(projectPath) }
+        : { projectPath: old?.projectPath ?? '', projectName: old?.projectName ?? '' }
+      const entry = { url, port, readyAt: now(), sessionId: sessionId || old?.sessionId || '', ...project }
+      setNewest(entries, url, entry, ENTRIES_MAX)
+      verdicts.delete(url)
+    },
+
+    /** Names the project of servers whose session is known. A named one keeps its name. */
+    attribute(sessions: readonly AgentSession[]): void {
+      for (const entry of entries.values()) {
+        const session = sessions.find(({ sessionId }) => sessionId === entry.sessionId)
+        if (!session || entry.projectName) continue
+        entry.projectName = session.projectName
+        entry.projectPath = session.projectPath
+      }
+    },
+  }
+}

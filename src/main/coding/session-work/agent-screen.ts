@@ -1,0 +1,61 @@
+/** What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared. */
+
+const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
+const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
+const INPUT_LINES = 12
+const TYPED_COMPARED = 20
+const PASTED = /^\[pasted (?:text|content)\b/
+
+const TRUST_LINES = 30
+const TRUST_PROMPT = /trust (?:this folder|the (?:files|contents)|this (?:directory|workspace))/i
+const TRUST_REFUSED = "didn't start because this folder isn't trusted"
+const OPTION = /^\s*[❯›]\s*(?:\d+[.)]\s*)?(\S.*)$/
+const TRUST_YES = /^(?:yes\b|trust and continue)/i
+const TRUST_NO = /^(?:no\b|exit\b|back to\b)/i
+
+/** The two lines of the lowest frame that holds a prompt line. */
+function inputBox(lines: readonly string[]): { top: number; bottom: number } | undefined {
+  let bottom = lines.findLastIndex((line) => RULE_LINE.test(line))
+  while (bottom > 0) {
+    const top = lines.slice(0, bottom).findLastIndex((line) => RULE_LINE.test(line))
+    if (top < 0) return undefined
+    if (lines.slice(top + 1, bottom).some((line) => PROMPT_LINE.test(line))) return { top, bottom }
+    bottom = top
+  }
+  return undefined
+}
+
+/** The screen above the agent's input box and the status lines below that. */
+export function withoutInputBox(screen: string): string {
+  const lines = screen.split('\n')
+  const box = inputBox(lines)
+  return box ? lines.slice(0, box.top).join('\n') : screen
+}
+
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+
+/** Whether a typed text still stands in the agent's input line and was not sent. */
+export function textStillInInput(screen: string, typed: string): boolean {
+  const wanted = plain(typed).slice(0, TYPED_COMPARED).trim()
+  if (!wanted) return false
+  const lines = screen.trimEnd().split('\n')
+  const box = inputBox(lines)
+  // A message that was sent stands above the box, with the same sign before it.
+  return (box ? lines.slice(box.top + 1, box.bottom) : lines.slice(-INPUT_LINES)).some((line) => {
+    const [, rest] = /^[\s│┃]*[❯›]\s+(.*)$/.exec(line) ?? []
+    return rest !== undefined && (plain(rest).startsWith(wanted) || PASTED.test(plain(rest)))
+  })
+}
+
+/** The option of an agent's folder trust question that the menu's cursor is on. Null when no such question is shown. */
+export function trustPromptCursor(text: string): 'yes' | 'no' | null {
+  const lines = text.trimEnd().split('\n').slice(-TRUST_LINES)
+  const shown = lines.join('\n')
+  if (!TRUST_PROMPT.test(shown) || shown.toLowerCase().includes(TRUST_REFUSED)) return null
+  for (const line of lines) {
+    const option = OPTION.exec(line)?.[1] ?? ''
+    if (TRUST_YES.test(option)) return 'yes'
+    if (TRUST_NO.test(option)) return 'no'
+  }
+  return null
+}

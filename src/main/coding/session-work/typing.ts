@@ -1,0 +1,49 @@
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import type { Terminals } from '../../desktop/terminals/install.ts'
+import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
+import type { StartableAgent } from '../agent-programs.ts'
+import { textStillInInput } from './agent-screen.ts'
+
+/** Codex takes a Return that follows a long text within a second as a part of it. */
+const RETURN_PAUSE_MS = 1200
+const RETURNS_MAX = 3
+
+export interface AgentTab {
+  tty: string
+  app: string
+}
+
+export type TypingDeps = Pick<Terminals, 'processes' | 'ttyIo'> & { sleep?(ms: number): Promise<unknown> }
+
+export type TypedResult = 'sent' | 'suspended' | 'missing' | 'unsent'
+
+/**
+ * Types one line into a coding agent's tab and sends it. While the agent is suspended its shell has the keyboard and would
+ * run the text, so the tab's foreground is read right before each input.
+ */
+export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDeps) {
+  const isInForeground = async ({ tty }: AgentTab, agent: StartableAgent) =>
+    agentInForeground(await processes.onTty(tty.replace(/^\/dev\//, ''))) === agent
+
+  return async function typeIntoAgent(
+    tab: AgentTab,
+    agent: StartableAgent,
+    text: string,
+  ): Promise<TypedResult> {
+    // A line feed would send the text too early, and an escape would be taken as a key.
+    const line = oneLine(text)
+    if (!line) return 'unsent'
+    if (!(await isInForeground(tab, agent))) return 'suspended'
+    if (!(await ttyIo.type(tab.tty, line, tab.app))) return 'missing'
+    for (let returns = 0; returns <= RETURNS_MAX; returns++) {
+      await sleep(RETURN_PAUSE_MS)
+      const screen = await ttyIo.text(tab.tty, tab.app)
+      if (screen === null || !textStillInInput(screen, line)) return 'sent'
+      // The Return came with the text and was taken as a line break.
+      if (!(await isInForeground(tab, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
+    }
+    console.warn(`[jarn-session] the text stayed in the input line of ${agent}`)
+    return 'unsent'
+  }
+}
