@@ -68,6 +68,17 @@ describe('lanes and dependencies', () => {
     expect(states).toMatchObject({ opens: 'unverified', reads: 'verified', acts: 'skipped:dependency' })
   })
 
+  it('looks after a press whose effect is unknown, but does not act on it', async () => {
+    const unread: LoopTool = { gate: 'none', run: async () => ({ ok: true, data: { unread: true } }) }
+    const steps = [
+      step('press', 'computer', { effect: 'change' }),
+      step('looks', 'look', { after: ['press'] }),
+      step('sends', 'session', { after: ['press'], effect: 'change' }),
+    ]
+    const { states } = await startScriptedAsk([plan(steps)], { tools: { computer: unread } }).finish()
+    expect(states).toMatchObject({ press: 'unverified', looks: 'verified', sends: 'skipped:dependency' })
+  })
+
   it('cancels the waiting steps at a stop and keeps the result of one that still finished', async () => {
     const finishes: LoopTool = { gate: 'none', run: () => pause(150).then(() => ({ ok: true })) }
     const steps = [step('kept', 'look'), step('runs', 'computer', slow(5000)), step('waits', 'computer')]
@@ -164,7 +175,11 @@ describe('lanes and dependencies', () => {
   it.each([
     ['corrects another send', [sendTo('Tom', failed), sendTo('Mara')], [sendTo('Thomas'), sendTo('Mara')]],
     ['no longer opens the app', [opens, sendTo('Mara'), failing], [sendTo('Mara')]],
-    ['leaves out a skipped look', [sendTo('Mara', unread), step('looks', 'look')], [sendTo('Mara', unread)]],
+    [
+      'leaves out a skipped step',
+      [sendTo('Mara', unread), step('next', 'computer', { after: ['mara'] })],
+      [sendTo('Mara', unread)],
+    ],
   ])('does not repeat a send when the later plan %s', async (_name, first, second) => {
     const ask = startScriptedAsk([plan(first), plan(second)])
     expect((await ask.finish()).states.mara_t1).toMatch(/:already_done$/)

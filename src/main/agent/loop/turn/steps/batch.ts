@@ -26,6 +26,8 @@ function depMet({ state }: Ask, waiting: LoopStep, dependency: StepResult | unde
   if (dependency?.state !== 'unverified') return dependency?.state === 'verified'
   const receipt = state.receipts.get(dependency.id)
   if (!receipt?.ok) return false
+  // A look shows whether the step had its effect.
+  if (waiting.tool === 'look') return true
   if (dependency.tool === 'open') return onlyReads(waiting)
   return dependency.tool === 'session' && receipt.data?.serving === true && waiting.tool === 'open'
 }
