@@ -87,6 +87,17 @@ it('finds a file, and neither finds nor shows it once its folder is blocked', as
   expect(await reveal()).toMatchObject({ error: 'That file is in a folder you blocked in Settings.' })
 })
 
-it('did all this without a model', () => {
+it('offers to turn on reading messages, and goes on after a yes', async () => {
+  await jarn.run('island.html', `jarnConnectors.connect('messages')`)
+  const read = { kind: 'worker' as const, calls: [{ name: 'messages_recent', input: { person: 'Mara' } }] }
+  jarn.model.queue(read, { kind: 'worker', text: 'Reading messages is off.' })
+  await answer('What did Mara text me?', 'Reading your messages is off. Want me to turn it on?')
+  jarn.model.queue(read, { kind: 'worker', text: 'The keys are under the blue pot.' })
+  await jarn.press('Allow', 'island.html')
+  await soon(jarn.island).toContain('The keys are under the blue pot.')
+  expect(jarn.model.requests('worker').at(-1)?.text).toContain('under the blue pot')
+})
+
+it('did all this without a plan of the model', () => {
   expect(jarn.model.requests('plan')).toEqual([])
 })

@@ -12,6 +12,7 @@ const PARTS = {
   reminders: { permission: 'reminders', off: ['reminders_off'] },
   contacts: { permission: 'contacts', off: ['contacts_off'] },
   notes: { permission: 'automation', off: ['access_off', { detail: 'notes' }] },
+  messages: { permission: 'automation', off: ['access_off', { detail: 'messages' }] },
 } as const satisfies Record<string, { permission: PermissionId; off: [string, object?] }>
 type Part = keyof typeof PARTS
 
@@ -21,6 +22,7 @@ const REQUESTS: Record<string, Part[]> = {
   events: ['calendar'],
   contacts: ['contacts'],
   notes: ['notes'],
+  messages: ['messages'],
 }
 
 interface Search {
@@ -90,6 +92,12 @@ export function createLocalSourceCommands(mac: MacForHelper): Record<string, Com
       needs: 'contacts',
       run: async ({ query }: Search) => ({
         contacts: (await data.contacts()).filter((row) => holds(row, query)),
+      }),
+    },
+    messages_recent: {
+      needs: 'messages',
+      run: async ({ person }: { person?: string }) => ({
+        messages: (await data.messages()).filter((row) => holds(row, person)),
       }),
     },
     notes_search: { needs: 'notes', run: findNotes },

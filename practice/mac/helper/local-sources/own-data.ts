@@ -71,6 +71,11 @@ const firstContacts = () => [
   { name: 'Ada Okafor', nickname: 'Landlord', phones: [{ label: 'home', value: '+44 7700 900321' }] },
 ]
 
+const firstMessages = () => [
+  { person: 'Mara Lindqvist', at: `${dayFrom(-1)}T20:14`, text: 'The keys are under the blue pot' },
+  { person: 'Ben Okafor', at: `${dayFrom(-2)}T09:02`, text: 'Ferry leaves at ten' },
+]
+
 /** The user's data, as files that a test may write itself. The first read fills them. */
 export function createOwnData(home: string) {
   async function load<Row>(file: string, first: () => Row[]): Promise<Row[]> {
@@ -86,6 +91,7 @@ export function createOwnData(home: string) {
   return {
     events: () => load('Calendars/events.json', firstEvents),
     contacts: () => load<object>('Contacts/contacts.json', firstContacts),
+    messages: () => load('Messages/messages.json', firstMessages),
     async reminders(): Promise<{ title: string; due?: string }[]> {
       const lines = await readFile(join(home, 'Library/Reminders/items.jsonl'), 'utf8').catch(() => '')
       return lines.split('\n').flatMap((line) => (line ? JSON.parse(line) : []))
