@@ -89,11 +89,11 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
         </StageButton>
       </form>
       {asked ? (
-        <Button tone="plain" onClick={() => setAsked(undefined)}>
+        <Button tone="plain" className={styles.aside} onClick={() => setAsked(undefined)}>
           Back
         </Button>
       ) : (
-        <Button tone="plain" onClick={() => choose({ via: 'not_now' })}>
+        <Button tone="plain" className={styles.aside} onClick={() => choose({ via: 'not_now' })}>
           Not now
         </Button>
       )}

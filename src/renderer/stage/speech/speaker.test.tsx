@@ -1,0 +1,82 @@
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { createStageStore } from '../app/state.ts'
+import { Speaker } from './speaker.ts'
+
+const RATE = 8000
+
+/** A silent WAV file of this length. */
+function silence(seconds: number): string {
+  const samples = RATE * seconds
+  const bytes = new DataView(new ArrayBuffer(44 + samples))
+  const text = (at: number, value: string) =>
+    [...value].forEach((letter, i) => void bytes.setUint8(at + i, letter.charCodeAt(0)))
+  text(0, 'RIFF')
+  bytes.setUint32(4, 36 + samples, true)
+  text(8, 'WAVEfmt ')
+  bytes.setUint32(16, 16, true)
+  bytes.setUint16(20, 1, true)
+  bytes.setUint16(22, 1, true)
+  bytes.setUint32(24, RATE, true)
+  bytes.setUint32(28, RATE, true)
+  bytes.setUint16(32, 1, true)
+  bytes.setUint16(34, 8, true)
+  text(36, 'data')
+  bytes.setUint32(40, samples, true)
+  for (let i = 44; i < 44 + samples; i += 1) bytes.setUint8(i, 128)
+  return URL.createObjectURL(new Blob([bytes], { type: 'audio/wav' }))
+}
+
+function openSpeaker(source: () => Promise<string | null>) {
+  const played: HTMLAudioElement[] = []
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLAudioElement) {
+    played.push(this)
+    vi.spyOn(this, 'paused', 'get').mockReturnValue(false)
+  })
+  const store = createStageStore('darwin')
+  store.set({ scene: 'meet' })
+  const speaker = new Speaker({ store, clips: { sourceFor: source }, notch() {}, duckMusic() {} })
+  return { speaker, store, played, caption: () => store.get().caption }
+}
+
+it('ends a line whose clip breaks off in the middle', async () => {
+  const { speaker, played, caption } = openSpeaker(async () => silence(30))
+  let isOver = false
+  const line = speaker.say('b2-what').then(() => {
+    isOver = true
+  })
+  await soon(() => played.length).toBe(1)
+  expect(caption()).toEqual({ text: "Hi! I'm Jarn. I do computer work for you.", ms: 30_000 })
+  expect(isOver).toBe(false)
+  played[0]!.dispatchEvent(new Event('error'))
+  await line
+})
+
+it.each([
+  { name: 'there is no voice', source: async () => null },
+  { name: 'the clip is damaged', source: async () => URL.createObjectURL(new Blob(['no sound'])) },
+])('shows the line for the time of its words when $name', async ({ source }) => {
+  const { speaker, caption } = openSpeaker(source)
+  const onStart = vi.fn()
+  await speaker.say({ text: 'Hold {talk}.' }, { onStart })
+  expect(caption()).toEqual({ text: 'Hold fn + control.', ms: null })
+  expect(onStart.mock.calls[0]![0]).toBeGreaterThan(300)
+})
+
+it('says an answer between two lines, and no line of a scene that has ended', async () => {
+  const { speaker, store, caption } = openSpeaker(async () => null)
+  const captions: string[] = []
+  store.subscribe(() => captions.at(-1) === caption().text || captions.push(caption().text))
+  const first = speaker.say({ text: 'One.' })
+  await soon(() => captions).toEqual(['One.'])
+  speaker.answer(Promise.resolve('Answer.'), {})
+  await first
+  await speaker.say({ text: 'Two.' })
+  expect(captions).toEqual(['One.', 'Answer.', 'Two.'])
+
+  speaker.answer(Promise.resolve('Last.'), {})
+  const late = speaker.say({ text: 'Three.' })
+  store.set({ scene: 'keys' })
+  await late
+  expect(captions.slice(3)).toEqual(['Last.'])
+})
