@@ -30,7 +30,7 @@ const sequenceStep = z.object({
     .string()
     .optional()
     .describe(
-      'The text to type, the key such as "return" or "cmd+s", or for scroll a text to bring into view.',
+      'The text to type, the key such as "return" or "cmd+s" ("backspace" deletes backwards, "delete" forwards), or for scroll a text to bring into view.',
     ),
   direction: z.enum(['up', 'down', 'left', 'right']).optional().describe('For scroll.'),
   kind: z

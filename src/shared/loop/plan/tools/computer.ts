@@ -16,7 +16,10 @@ const expectation = z.object({
 })
 
 const keysAction = z.object({
-  key: z.string().optional().describe('a chord such as "cmd+n" or "return"'),
+  key: z
+    .string()
+    .optional()
+    .describe('a chord such as "cmd+n" or "return"; "backspace" deletes backwards, "delete" forwards'),
   type: z.string().optional(),
   paste: z
     .string()

@@ -16,7 +16,7 @@ export const files = plannerTool({
     },
     write: {
       description:
-        'writes a file and makes its missing folders. A new file goes only where the user asked for one, or beside the files of this ask. Replacing a file of the user loses its content: label that "delete"',
+        'writes a file and makes its missing folders. A new file goes where the user asked for one, beside the files of this ask, or into ~/Documents under a name made of words of the ask. Replacing a file of the user loses its content: label that "delete"',
       leastEffect: 'change',
     },
     edit: {
