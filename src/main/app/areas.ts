@@ -10,6 +10,7 @@ import { createWebSearch } from '../agent/tools/service/web-search.ts'
 import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
+import { installAgentWork } from '../coding/agent-work.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
@@ -355,6 +356,7 @@ export function installAreas(deps: AreasDeps) {
     say: (line): void => agent.sayDuringStep(line),
   })
   installWebReads(base)
+  const agentWork = installAgentWork({ ...base, terminals, toolchain })
   const agent = installAgent({
     ...base,
     media,
@@ -376,6 +378,7 @@ export function installAreas(deps: AreasDeps) {
     world,
     verdicts,
     coding,
+    agentWork,
     memory,
     terminals,
     accessibility,

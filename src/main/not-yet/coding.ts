@@ -1,4 +1,3 @@
 export const coding = {
-  devServerPlaces: () => [],
   liveAgentSessions: () => [],
 }

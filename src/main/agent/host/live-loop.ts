@@ -3,13 +3,13 @@ import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
-import type { LoopPlace } from '../../../shared/loop/request.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Browsers } from '../../browsers/install.ts'
+import type { AgentWork } from '../../coding/agent-work.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -66,6 +66,7 @@ import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
 import { focusForGuide } from '../tools/guide/focus.ts'
 import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
+import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
 import { historySearchTool } from '../tools/search/history-search.ts'
@@ -103,6 +104,7 @@ import { createAskAttachments } from './planner-call/attachments.ts'
 import { createPlannerFrames, frameImageOf } from './planner-call/frames.ts'
 import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
 import { macOffline } from './planner-call/offline.ts'
+import { liveSessionTool } from './sessions/live-sessions.ts'
 
 const ACTION_LOG_FOLDER = 'loop'
 
@@ -141,9 +143,9 @@ export interface LiveLoopParams {
   world: World
   verdicts: Verdicts
   coding: Pick<CodingSessions, 'liveAgentSessions'> & {
-    devServerPlaces(): LoopPlace[]
     liveAgentSessions(): ReadAgentSession[]
   }
+  agentWork: AgentWork
   terminals: Terminals
   projects: Pick<Projects, 'guarded' | 'findRoot' | 'findFolder'>
   computerAct: ComputerAct
@@ -154,7 +156,7 @@ export interface LiveLoopParams {
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
-  const { perception, connectors, blockedFolders, coding } = params
+  const { perception, connectors, blockedFolders, coding, agentWork } = params
   const { userData } = platform.application.paths
 
   function deliver(event: LoopEvent): boolean {
@@ -310,6 +312,11 @@ export function createLiveLoop(params: LiveLoopParams) {
   const opener = createOpener(
     {
       raiseTty: params.terminals.ttyIo.raise,
+      async raiseSession({ sessionId }) {
+        const session = coding.liveAgentSessions().find((each) => each.sessionId === sessionId)
+        const raised = session && (await agentWork.raiseSession(session))
+        return raised?.ok ? { ok: true } : { ok: false, error: 'focus_failed' }
+      },
       browserBridge: params.browsers.bridge,
       os,
       network: platform.network,
@@ -349,6 +356,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     isBlockedPath: blockedFolders.isBlockedPath,
   })
 
+  const namedProjects = { projects: params.world.projects, findFolder: params.projects.findFolder }
+
   /** The planner is offered exactly these tools. */
   const tools: LoopTools = {
     open: openTool({
@@ -379,10 +388,25 @@ export function createLiveLoop(params: LiveLoopParams) {
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),
     memory_write: memory.writeTool,
+    session: liveSessionTool({
+      os,
+      log,
+      handles,
+      agentWork,
+      agentSessions: coding.liveAgentSessions,
+      terminals: params.terminals,
+      toolchain: params.toolchain,
+      commandPolicy: params.commandPolicy,
+      isBlockedPath: blockedFolders.isBlockedPath,
+      sessionText: async (handle) => (await screenReads.readHandle(handle)).text,
+      openingAsk: opener.openingAsk,
+      intendedRaise: () => apps.focusGuard.intendedRaise(),
+      focus: (handle) => focusHandle(handle, opener.focusDeps),
+      ...namedProjects,
+    }),
     delegate: delegateTool({
       home: os.homeFolder,
-      projects: params.world.projects,
-      findFolder: params.projects.findFolder,
+      ...namedProjects,
       startTask: params.startTask,
     }),
     guide: guideTool({
@@ -489,7 +513,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     emit: bridge.emit,
     strips: apps.browserWindows,
     frontUrl: async () => (await userFront())?.url,
-    devServerPlaces: coding.devServerPlaces,
+    devServerPlaces: agentWork.devServerPlaces,
     withPointing: attachments.withPointing,
   })
 

@@ -5,12 +5,15 @@ import type { Input } from '../../../desktop/input/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { WorldTarget } from '../../../world/facts/open-target.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
+import type { SessionHandle } from '../../names/handles.ts'
 import type { LoopFront } from '../../situation/readers.ts'
 import type { TabBridge } from '../../tools/open/deps.ts'
 import type { AskFootprint } from '../live/footprints.ts'
 
 export interface OpenerDeps {
   raiseTty(tty: string, app: string): Promise<{ ok: boolean; error?: string }>
+  /** Raises a coding agent's session that has no tab which Jarn can select. */
+  raiseSession(session: SessionHandle): Promise<{ ok: boolean; error?: string }>
   os: OperatingSystem
   network: Pick<Network, 'fetch' | 'isOnline'>
   loopOs: LoopOs

@@ -33,6 +33,11 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       return deps.raiseTty(tty, app)
     },
 
+    raiseSession(handle) {
+      apps.focusGuard.intendedRaise()
+      return deps.raiseSession(handle)
+    },
+
     async focusTab(pid, window, tab, title) {
       const strips = title && tab >= 0 ? await apps.browserWindows().catch(() => []) : []
       const strip = strips.find((each) => each.pid === pid && each.window === window)
@@ -55,9 +60,9 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
     return list.ok ? list.windows : null
   }
 
-  function openDeps(askId: string): OpenDeps {
+  function openingAsk(askId: string): OpeningAsk {
     const footprint = footprints.of(askId)
-    const ask: OpeningAsk = {
+    return {
       askId,
       footprint,
       async beforeOpen() {
@@ -66,6 +71,11 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
         apps.focusGuard.intendedRaise()
       },
     }
+  }
+
+  function openDeps(askId: string): OpenDeps {
+    const ask = openingAsk(askId)
+    const { footprint } = ask
 
     async function activateApp(name: string) {
       await ask.beforeOpen()
@@ -112,6 +122,7 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
 
   return {
     focusDeps,
+    openingAsk,
     openDeps,
     closeTabsNow: (refs: readonly TabRef[], signal: AbortSignal) => closeTabsNow(deps, refs, signal),
   }

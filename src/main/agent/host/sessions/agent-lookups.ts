@@ -1,24 +1,13 @@
-import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
-import { normalFolder } from '../../../desktop/terminals/host-terminal.ts'
+import { AGENT_PROGRAMS, type StartableAgent } from '../../../coding/agent-programs.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { ExecOut } from '../commands/exec-out.ts'
 
 const GH_TIMEOUT_MS = 4000
 
-/** The newest session of that coding agent in the folder. */
-export function findAgentSession(sessions: readonly AgentSession[], agent: string, folder: string) {
-  const [newest] = sessions
-    .filter(
-      (session) => session.agent === agent && normalFolder(session.projectPath) === normalFolder(folder),
-    )
-    .sort((a, b) => b.updatedAt - a.updatedAt)
-  return newest ? { sessionId: newest.sessionId, ...(newest.hostApp && { app: newest.hostApp }) } : null
-}
-
-export async function agentPresent(toolchain: Toolchain, agent: string): Promise<boolean> {
+export async function agentPresent(toolchain: Toolchain, agent: StartableAgent): Promise<boolean> {
   await toolchain.primeLoginPath()
-  return toolchain.hasCli(agent === 'codex' ? 'codex' : 'claude')
+  return toolchain.hasCli(AGENT_PROGRAMS[agent].command)
 }
 
 /** The account that gh is signed in to; null when there is none, or no gh. */

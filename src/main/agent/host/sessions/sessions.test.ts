@@ -1,38 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createLinePolicy } from '../commands/line-policy.ts'
 import { createAskFootprints } from '../live/footprints.ts'
-import { findAgentSession, ghUser } from './agent-lookups.ts'
-import { createTerminalPaste } from './paste.ts'
+import { ghUser } from './agent-lookups.ts'
 import { createShellWork } from './shell-work.ts'
 
 const { signal } = new AbortController()
 const handle = { kind: 'session', app: 'Terminal', tty: '/dev/ttys001' } as const
-
-it.each([
-  [['Terminal', 'Terminal'], handle.tty, ['make', 'return']],
-  [['Chat'], handle.tty, []],
-  [['Terminal', 'Chat'], handle.tty, ['make']],
-  [['Terminal'], '/dev/ttys002', []],
-])('with %j in front and the tab %s selected, sends %j', async (fronts, tty, expected) => {
-  const sent: string[] = []
-  const send = async (text: string) => ({ ok: sent.push(text) > 0 })
-  const paste = createTerminalPaste({
-    intendedRaise() {},
-    frontAppName: async () => fronts.shift()!,
-    frontTty: async () => tty,
-    pasteText: send,
-    pressKey: send,
-    readClipboard: async () => 'something else',
-  })
-  const { ok } = await paste.pasteClipboardToTerminal(handle, signal, 'make')
-  expect([sent, ok, !!paste.lastSend(handle)]).toEqual([
-    expected,
-    expected.length === 2,
-    expected.length === 2,
-  ])
-})
 
 function shellWork(name: 'darwin' | 'win32' = 'darwin') {
   const os = { name, homeFolder: '/Users/a', temporaryRoots: [] }
@@ -52,6 +26,7 @@ function shellWork(name: 'darwin' | 'win32' = 'darwin') {
       terminals: { osa, terminalShellTabs, runInShellTab: vi.fn() },
       judgeLine,
       intendedRaise() {},
+      handOff: vi.fn(),
     },
     { askId: 'a', footprint, async beforeOpen() {} },
   )
@@ -80,14 +55,7 @@ it('opens a tab whose command runs only inside the folder, whatever that is call
   expect(await work.newShellTab('/a\x15id\r', 'make', signal)).toMatchObject({ ok: false })
 })
 
-it('finds the newest session of a folder, and the GitHub account', async () => {
-  const sessions = [1, 2].map((n) => ({
-    sessionId: `s${n}`,
-    agent: 'codex',
-    projectPath: '/A/shop',
-    updatedAt: n,
-  }))
-  expect(findAgentSession(sessions as AgentSession[], 'codex', '/a/shop/')).toEqual({ sessionId: 's2' })
+it('finds the GitHub account', async () => {
   const answering = (out: string) => ghUser(async () => ({ code: 0, out }))
   expect(await answering('{"login":"ada","id":"7","name":"Ada"}')).toEqual({
     login: 'ada',
