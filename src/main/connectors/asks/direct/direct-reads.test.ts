@@ -227,3 +227,9 @@ it.each(['Ready to close', 'In progress', 'Unpaid', 'backlog', 'Done soon'])(
     expect(answerFromItems(listed)?.total).toBe(1)
   },
 )
+
+it('takes a page for the whole list only when the total says so', () => {
+  const search = { total_count: 40, incomplete_results: false, items: [{ id: 1 }, { id: 2 }] }
+  expect(pageItems(JSON.stringify(search))?.more).toBe(true)
+  expect(pageItems(JSON.stringify({ ...search, total_count: 2 }))?.more).toBe(false)
+})

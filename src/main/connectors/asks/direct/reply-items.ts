@@ -1,4 +1,4 @@
-import { parseJson } from '../../../../shared/util/json.ts'
+import { isPlainObject, numberOr, parseJson } from '../../../../shared/util/json.ts'
 import { unfenced } from '../../paging/fenced-text.ts'
 import { hasMoreAfter, listAt, listPath } from '../../paging/next-page.ts'
 
@@ -14,11 +14,17 @@ export function isWholeList({ items, more }: ReplyItems, limit: unknown): boolea
   return typeof limit === 'number' ? items.length < limit : items.length === 0 || items.length % 10 !== 0
 }
 
+const TOTAL_KEYS = ['total_count', 'totalCount', 'total_results', 'totalResults', 'total_items', 'totalItems']
+
+/** GitHub tells only by the total that a search has more results than its page. */
+const countsMore = (page: unknown, items: readonly unknown[]): boolean =>
+  isPlainObject(page) && TOTAL_KEYS.some((key) => numberOr(page[key], 0) > items.length)
+
 /** Reads the list that a reply holds. */
 export function pageItems(text: string): ReplyItems | undefined {
   const page = parseJson(unfenced(text))
   if (Array.isArray(page)) return { items: page }
   const path = listPath(page)
   const items = path && listAt(page, path)
-  return items && { items, more: hasMoreAfter(page, items) }
+  return items && { items, more: countsMore(page, items) || hasMoreAfter(page, items) }
 }
