@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Backend } from '../backend/install.ts'
@@ -10,14 +9,13 @@ import type { Surfaces } from '../surfaces/install.ts'
 import type { ProjectCopies } from '../tasks/contract/project-copies.ts'
 import type { Tasks } from '../tasks/install.ts'
 import { createRedact } from '../tasks/redact.ts'
+import { crewsFolder } from '../tasks/work-folder.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { registerCrewOps } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
 import { createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 import { crewRules } from './workspace/worker-rules.ts'
-
-const CREWS_FOLDER = 'crews'
 
 interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
   platform: Pick<Platform, 'application' | 'messages'>
@@ -34,7 +32,7 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
 export function installCrews(deps: CrewsDeps) {
   const { platform, lifecycle, backend, surfaces, mailbox, tasks, copies, leases, unshown } = deps
   const { application, messages } = platform
-  const folder = join(application.paths.userData, CREWS_FOLDER)
+  const folder = crewsFolder(application.paths.userData)
   const manager = createCrewManager({
     folder,
     tasks: tasks.manager,

@@ -13,7 +13,7 @@ import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
-import { tasksFolder } from './work-folder.ts'
+import { crewsFolder, tasksFolder } from './work-folder.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
 
@@ -37,7 +37,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
 
   lifecycle.onStart('task processes', async () => {
     ledger.load()
-    await ledger.reapOrphans({ roots: [tasksFolder(userData)] })
+    await ledger.reapOrphans({ roots: [tasksFolder(userData), crewsFolder(userData)] })
   })
 
   return {

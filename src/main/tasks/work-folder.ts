@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 
 /**
- * The folder for private copies of projects. Many build tools fail below a path with a space, such as macOS's
+ * The folder in which the private copies of projects lie. Many build tools fail below a path with a space, such as macOS's
  * "Application Support".
  */
-export const workFolder = (userData: string, name: string): string =>
-  join(userData.replace('/Library/Application Support/', '/Library/'), name)
+const workFolder = (userData: string): string =>
+  userData.replace('/Library/Application Support/', '/Library/')
 
-export const tasksFolder = (userData: string): string => workFolder(userData, 'tasks')
+export const tasksFolder = (userData: string): string => join(workFolder(userData), 'tasks')
+export const crewsFolder = (userData: string): string => join(workFolder(userData), 'crews')
