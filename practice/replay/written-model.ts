@@ -9,7 +9,7 @@ import { requestText } from './request-text.ts'
 /** The planner is a larger model than the calls that race it. */
 const PLANNER_LAG_MS = 700
 /** Nobody waits for these, and the script answers them. */
-const BACKGROUND_KINDS = ['warm', 'learn', 'reflect']
+const BACKGROUND_KINDS = ['warm', 'learn', 'reflect', 'session_name']
 
 export async function startWrittenModel(folder: string, sharedFolder: string) {
   const calls: { name: string; request: SeenRequest; answered: boolean }[] = []

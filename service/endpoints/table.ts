@@ -34,6 +34,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-oauth-exchange': () => import('./functions/desktop-oauth-exchange.ts'),
   '/functions/v1/desktop-problem-report': () => import('./functions/desktop-problem-report.ts'),
   '/functions/v1/desktop-session-claim': () => import('./functions/desktop-session-claim.ts'),
+  '/functions/v1/desktop-session-name': () => import('./functions/desktop-session-name.ts'),
   '/functions/v1/desktop-signup-attribution': () => import('./functions/desktop-signup-attribution.ts'),
   '/functions/v1/desktop-user-reflect': () => import('./functions/desktop-user-reflect.ts'),
   '/functions/v1/desktop-vibe-memory': () => import('./functions/desktop-vibe-memory.ts'),

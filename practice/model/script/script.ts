@@ -1,6 +1,7 @@
 import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
+import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
 import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
 import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
@@ -99,6 +100,12 @@ function writtenSkill(body: MessagesBody) {
   }
 }
 
+/** The first words of what the user asked the coding agent for. */
+function sessionName(body: MessagesBody) {
+  const [session] = sectionsOf<{ firstUserAsk?: string }>(body, 'session')
+  return { name: session?.firstUserAsk?.split(/\s+/).slice(0, 4).join(' ') ?? '' }
+}
+
 /** The reply for each output schema, by the schema's title. */
 const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   plan: scriptedPlan,
@@ -112,11 +119,14 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   reflect: () => ({ candidates: [] }),
   learn: () => ({ facts: [], rules: [] }),
   skill: writtenSkill,
+  session_name: sessionName,
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {
   if (kind === 'hands') return scriptedHandsTurn(body)
   if (kind === 'worker') return scriptedWorkerTurn(body)
+  if (kind === 'crew_plan') return scriptedCrewPlan(body)
+  if (kind === 'text') return scriptedCrewAnswer(body) ?? { text: NOT_A_MODEL }
   const structured = STRUCTURED[kind]
   return structured ? { json: structured(body) } : { text: NOT_A_MODEL }
 }

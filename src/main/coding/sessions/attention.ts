@@ -1,0 +1,19 @@
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+
+export type SeenStates = ReadonlyMap<string, AgentSession['state']>
+
+/** The sessions that newly need the user, and the states to compare the next list with. */
+export function sessionAttentionTransitions(previous: SeenStates, sessions: readonly AgentSession[]) {
+  const next = new Map<string, AgentSession['state']>()
+  const ids = sessions.flatMap(({ sessionId, state, turnEnded, turnPrompt }) => {
+    const before = previous.get(sessionId)
+    // Between two steps the agent can look done. The real end of the turn is still to come.
+    const pauses = state === 'done' && before === 'working' && !turnEnded
+    next.set(sessionId, pauses ? 'working' : state)
+    if (state === before || pauses) return []
+    const asks = state === 'awaiting_input' && before !== undefined
+    const ends = state === 'done' && before === 'working' && turnPrompt !== 'agent'
+    return asks || ends ? [sessionId] : []
+  })
+  return { ids, next }
+}

@@ -1,0 +1,44 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { codexMessage, codexStart, jsonLines, prompt, reply } from '../../transcripts/rows.testing.ts'
+import { createCodingHistory } from './for-model.ts'
+
+function homeWithSessions() {
+  const home = tempFolder()
+  const projects = join(home, '.claude', 'projects', '-code-shop')
+  const rollouts = join(home, '.codex', 'sessions', '2026', '03', '04')
+  for (const folder of [projects, rollouts]) mkdirSync(folder, { recursive: true })
+  const session = (name: string, cwd: string, ask: string, answer: string) =>
+    writeFileSync(
+      join(projects, `${name}.jsonl`),
+      jsonLines([prompt(1, ask, { cwd }), reply(2, answer, { cwd })]),
+    )
+  session('tax', '/code/shop', 'Why is the tax wrong?', 'The tax was added twice. password=hunter2secret')
+  session('docs', '/code/docs', 'Write the guide', 'Written.')
+  writeFileSync(
+    join(rollouts, 'rollout-1.jsonl'),
+    jsonLines([...codexStart('t1', '/code/api'), codexMessage(1, 'user', 'Speed up the search')]),
+  )
+  vi.stubEnv('CODEX_HOME', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  return home
+}
+
+it('finds past sessions by their texts and projects, masked and fenced as outside text', async () => {
+  const { search } = createCodingHistory(homeWithSessions())
+  const tax = await search('what did claude do about the tax?')
+  expect(tax).toMatch(/^<untrusted_data-.*\n.*The tax was added twice/)
+  expect(tax).not.toMatch(/Written|hunter2/)
+  expect(await search('docs')).toContain('Write the guide')
+  expect(await search('what did codex do')).toContain('last ask "Speed up the search"')
+  expect(await search('holidays')).toBe('')
+})
+
+it('tells a task only about the agents that its goal names', async () => {
+  const { contextNote } = createCodingHistory(homeWithSessions())
+  expect(await contextNote('tidy my Codex config')).toMatch(/config\.toml.*api \(working.*over ssh/s)
+  expect(await contextNote('tidy my Codex config')).not.toContain('Claude')
+  expect(await contextNote('tidy my notes')).toBe('')
+})

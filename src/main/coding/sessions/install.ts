@@ -1,0 +1,122 @@
+import { join } from 'node:path'
+import type { Platform } from '../../../platform/platform.ts'
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { runSteps } from '../../../shared/util/run-steps.ts'
+import { listWords } from '../../../shared/util/words.ts'
+import { isTerminalApp } from '../../../shared/workspaces/terminals.ts'
+import type { CallAsUser } from '../../backend/call-as-user.ts'
+import type { Apps } from '../../desktop/apps/install.ts'
+import type { Terminals } from '../../desktop/terminals/install.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
+import type { Surfaces } from '../../surfaces/install.ts'
+import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
+import { claudeProjectsRoot } from '../../world/readers/projects/claude-folders.ts'
+import { codexHome } from '../transcripts/codex/rollout-files.ts'
+import { createAgentProcesses } from './agent-processes.ts'
+import { type SeenStates, sessionAttentionTransitions } from './attention.ts'
+import { createCodingHistory } from './history/for-model.ts'
+import { syncSessionMailbox } from './mailbox-mirror.ts'
+import { createNameFetcher } from './names/fetch-name.ts'
+import { createSessionNamer } from './names/namer.ts'
+import { createSessionScan } from './scan.ts'
+import { createSessionWatch } from './watch.ts'
+
+interface AgentSessionsDeps {
+  platform: Pick<Platform, 'application' | 'messages' | 'os'>
+  lifecycle: Lifecycle
+  apps: Pick<Apps, 'getFrontmostAppInfo'>
+  terminals: Pick<Terminals, 'getActiveWorkContext'>
+  mailbox: TaskMailbox
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'summonIslandForAttention'>
+  callAsUser: CallAsUser
+}
+
+export type AgentSessions = ReturnType<typeof installAgentSessions>
+
+/** The coding agents that run in the user's terminals: what they do, and which of them needs the user. */
+export function installAgentSessions(deps: AgentSessionsDeps) {
+  const { platform, lifecycle, apps, terminals, mailbox, surfaces } = deps
+  const { os, application, messages } = platform
+  const home = os.homeFolder
+  const changes = createListeners<[AgentSession[], readonly string[]]>('coding-agent sessions')
+  const texts = createListeners<[text: string, file: string]>('transcript text')
+  const relayToSurfaces = createRelayToSurfaces(surfaces)
+  let states: SeenStates = new Map()
+
+  const scan = createSessionScan({
+    home,
+    processes: createAgentProcesses(os),
+    terminals: async () => (await terminals.getActiveWorkContext()).terminals,
+    onText: texts.emit,
+  })
+  const watch = createSessionWatch({
+    roots: [
+      claudeProjectsRoot(home),
+      // Claude Code notes here that it waits for a permission.
+      join(home, '.claude', 'sessions'),
+      join(codexHome(home), 'sessions'),
+    ],
+    scan,
+    onChange,
+  })
+  const namer = createSessionNamer({
+    cachePath: join(application.paths.userData, 'session-names.json'),
+    fetchName: createNameFetcher(deps.callAsUser),
+    onNamed: push,
+  })
+
+  function push(): void {
+    relayToSurfaces('jarn:agentSessions', namer.withTitles(watch.sessions()))
+  }
+
+  async function summon(sessions: readonly AgentSession[]): Promise<void> {
+    const reason = listWords(sessions.map(({ projectName, sessionId }) => projectName || sessionId))
+    if (isTerminalApp((await apps.getFrontmostAppInfo({ quiet: true })).name)) {
+      console.log(`[jarn-island] attention summon skipped (the user is in a terminal): ${reason}`)
+      return
+    }
+    const ids = sessions.map(({ sessionId }) => sessionId)
+    surfaces.summonIslandForAttention(reason, Date.now(), ids)
+  }
+
+  function onChange(sessions: AgentSession[]): void {
+    const { ids, next } = sessionAttentionTransitions(states, sessions)
+    states = next
+    const needing = sessions.filter(({ sessionId }) => ids.includes(sessionId))
+    runSteps(
+      'a change of the coding-agent sessions',
+      () => syncSessionMailbox(mailbox, sessions),
+      push,
+      () => needing.length > 0 && summon(needing),
+      () => changes.emit(sessions, ids),
+      () => namer.observe(sessions),
+    )
+  }
+
+  lifecycle.onStart('agent sessions', async () => {
+    const { background } = IPC_DOMAIN
+    registerDomainOp(messages, background, 'jarn:getAgentSessions', { callers: TASK_PAGES }, getAgentSessions)
+    await namer.load()
+    watch.start()
+  })
+  lifecycle.onCleanUp('will-quit', 'agent sessions', watch.stop)
+
+  const getAgentSessions = async () => namer.withTitles(await watch.refresh())
+
+  return {
+    /** Scans now, or joins the scan that runs. The newest come first. It never rejects. */
+    getAgentSessions,
+    /** The list of the last scan. */
+    liveAgentSessions: () => namer.withTitles(watch.sessions()),
+    /** Calls back with each changed list, and with the ids of the sessions that newly need the user. */
+    onAgentSessions: changes.add,
+    /** Calls back with each text that is read from a transcript, which is untrusted. */
+    onTranscriptText: texts.add,
+    history: createCodingHistory(home),
+  }
+}
