@@ -1,31 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { createStageStore } from '../app/state.ts'
+import { silence } from './silence.testing.ts'
 import { Speaker } from './speaker.ts'
-
-const RATE = 8000
-
-/** A silent WAV file of this length. */
-function silence(seconds: number): string {
-  const samples = RATE * seconds
-  const bytes = new DataView(new ArrayBuffer(44 + samples))
-  const text = (at: number, value: string) =>
-    [...value].forEach((letter, i) => void bytes.setUint8(at + i, letter.charCodeAt(0)))
-  text(0, 'RIFF')
-  bytes.setUint32(4, 36 + samples, true)
-  text(8, 'WAVEfmt ')
-  bytes.setUint32(16, 16, true)
-  bytes.setUint16(20, 1, true)
-  bytes.setUint16(22, 1, true)
-  bytes.setUint32(24, RATE, true)
-  bytes.setUint32(28, RATE, true)
-  bytes.setUint16(32, 1, true)
-  bytes.setUint16(34, 8, true)
-  text(36, 'data')
-  bytes.setUint32(40, samples, true)
-  for (let i = 44; i < 44 + samples; i += 1) bytes.setUint8(i, 128)
-  return URL.createObjectURL(new Blob([bytes], { type: 'audio/wav' }))
-}
 
 function openSpeaker(source: () => Promise<string | null>) {
   const played: HTMLAudioElement[] = []
@@ -40,7 +17,7 @@ function openSpeaker(source: () => Promise<string | null>) {
 }
 
 it('ends a line whose clip breaks off in the middle', async () => {
-  const { speaker, played, caption } = openSpeaker(async () => silence(30))
+  const { speaker, played, caption } = openSpeaker(async () => URL.createObjectURL(new Blob([silence(30)])))
   let isOver = false
   const line = speaker.say('b2-what').then(() => {
     isOver = true

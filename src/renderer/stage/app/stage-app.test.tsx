@@ -1,0 +1,91 @@
+import '../../shared/theme.css'
+import { expect, it, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { SceneId } from '../../../shared/setup/scenes.ts'
+import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
+import { silence } from '../speech/silence.testing.ts'
+import { StageApp } from './stage-app.tsx'
+
+const { auth, memory, onboarding, permissions, ptt, settings, setup, stage } = IPC_DOMAIN
+const PERMISSIONS = { mic: true, ax: true, input: true, screen: true }
+
+/** Opens the stage at a scene. Its lines are spoken, but take no time. */
+async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '' } = {}) {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const main = installFakeBridge()
+  main.answer(settings, 'jarn:voice:get', () => 'chill')
+  main.answer(settings, 'jarn:character:get', () => 'talking')
+  main.answer(settings, 'jarn:useCase:get', () => 'work')
+  main.answer(ptt, 'jarn:shortcut:get', () => ({ trigger: 'fn-control' }) as never)
+  main.answer(stage, 'jarn:stage:origin', () => ({ x: 0, y: 0, width: innerWidth, height: innerHeight }))
+  main.answer(stage, 'jarn:stage:savedScene', () => savedScene)
+  main.answer(stage, 'jarn:stage:savedSetupStep', () => savedStep)
+  main.answer(setup, 'jarn:setup:get', () => ({ active: false, stage: 0, stageName: 'intro' }))
+  main.answer(auth, 'jarn:auth:session', () => (signedIn ? ({ email: 'ada@example.com' } as never) : null))
+  main.answer(memory, 'jarn:userName', () => ({ name: 'Ada', userId: '1', source: 'typed' }))
+  main.answer(permissions, 'jarn:permissions:grants', () => PERMISSIONS as never)
+  window.jarn.edge.voiceClip = async () => ({
+    ...{ ok: true, status: 200, contentType: 'audio/wav', data: silence(0.05) },
+    headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
+  })
+  await render(<StageApp />)
+  return main
+}
+const scene = () => document.querySelector('main')?.dataset.scene
+const caption = () => document.querySelector('[data-caption]')?.textContent?.trim()
+
+function press(isDown: boolean): void {
+  const event = new KeyboardEvent(isDown ? 'keydown' : 'keyup', {
+    ...{ key: 'Alt', code: 'AltLeft', altKey: isDown, ctrlKey: isDown },
+  })
+  window.dispatchEvent(event)
+}
+function circle({ left, top, right, bottom }: DOMRect, shift = 0): void {
+  press(true)
+  for (const [x, y] of [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+    [left, top],
+  ] as const)
+    window.dispatchEvent(new PointerEvent('pointermove', { clientX: x, clientY: y + shift }))
+  press(false)
+}
+
+it('repairs the cell that the user circles, and asks for another circle after a miss', async () => {
+  await openStage('demo-sheet')
+  const cell = () => document.querySelector('[data-anchor="ws-cell-ref"]')!
+  await soon(() => cell()?.textContent).toBe('#REF!')
+  await soon(() => cell().getAnimations().length).toBe(0)
+
+  circle(cell().getBoundingClientRect(), 120)
+  await soon(caption).toContain('draw a circle around cell D6.')
+  expect(cell().textContent).toBe('#REF!')
+
+  circle(cell().getBoundingClientRect())
+  await soon(() => cell()?.textContent).toBe('$48,920')
+  await soon(scene).toBe('demo-gpt')
+})
+
+it('reopens the setup card at its step, and goes on to the keys when nothing is left to allow', async () => {
+  const main = await openStage('setup', { savedStep: 'privacy' })
+  const button = () =>
+    [...document.querySelectorAll('button')].find((each) => each.textContent === 'Continue')
+  await soon(() => document.querySelector('h1')?.textContent).toBe("You're in control")
+  button()!.click()
+  await soon(scene).toBe('keys')
+  expect(main.calls(stage, 'jarn:stage:setupStep')).toEqual([['perms']])
+  expect(main.calls(stage, 'jarn:stage:windowed')).toEqual([[true], [false]])
+
+  main.emit(onboarding, 'onboarding:pttMods', { fn: true, ctrl: true })
+  main.emit(onboarding, 'onboarding:pttTap')
+  await soon(scene).toBe('character')
+})
+
+it('opens the card at the sign-in when nobody is signed in', async () => {
+  await openStage('setup', { savedStep: 'perms', signedIn: false })
+  await soon(() => document.querySelector('h1')?.textContent).toBe("Hi, I'm Jarn.")
+})
