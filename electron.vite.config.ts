@@ -9,8 +9,10 @@ const FRAME_PAGES = ['frame', 'notch-jarn', 'pose', 'preview'].map((page) => `fr
 const PAGES = [
   'index',
   'connections',
+  'drag-card',
   'island',
   'overlay',
+  'settings-rehearsal',
   'sketch',
   'stage',
   'task-view',

@@ -1,3 +1,5 @@
+import type { SystemImage } from './images.ts'
+
 export interface ProcessGone {
   /** "crashed", "killed", "oom", "clean-exit" and so on. */
   reason: string
@@ -47,9 +49,9 @@ export interface Page {
   isAudioMuted(): boolean
   /**
    * Starts to drag a file, as if it came from the file manager. To be called while the user drags an element of
-   * the page. The image is PNG.
+   * the page.
    */
-  dragFile(file: string, image: Uint8Array): void
+  dragFile(file: string, image: SystemImage): void
   /** Opens or closes the engine's own tools for this page, where the host has them. */
   toggleDeveloperTools(): void
   on<E extends keyof PageEvents>(event: E, listener: PageEvents[E]): () => void

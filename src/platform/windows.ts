@@ -102,4 +102,6 @@ export interface Windows {
   all(): AppWindow[]
   /** The address of one of the application's own pages, by its file name ("island.html"). */
   pageAddress(file: string): string
+  /** The address at which one of those pages can load a file of this computer, such as a video. */
+  fileAddress(path: string): string
 }

@@ -2,8 +2,10 @@
 export const OWN_PAGES = {
   character: 'index.html',
   connections: 'connections.html',
+  'drag-card': 'drag-card.html',
   island: 'island.html',
   overlay: 'overlay.html',
+  'settings-rehearsal': 'settings-rehearsal.html',
   sketch: 'sketch.html',
   stage: 'stage.html',
   'task-view': 'task-view.html',

@@ -10,6 +10,7 @@ const types: Record<string, string> = {
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json',
   '.mp3': 'audio/mpeg',
+  '.mov': 'video/quicktime',
   '.mp4': 'video/mp4',
   '.ogg': 'audio/ogg',
   '.png': 'image/png',
@@ -22,18 +23,12 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** Serves a file from the folder. Paths outside the folder are not found. */
-export async function servePageFile(folder: string, request: IncomingMessage, response: ServerResponse) {
+/** Serves the file that `find` returns. When it throws, there is none. */
+async function serve(find: () => Promise<string>, request: IncomingMessage, response: ServerResponse) {
   const refuse = (status: number) => response.writeHead(status).end()
   if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(405)
   try {
-    const { pathname } = new URL(request.url ?? '/', 'http://localhost')
-    // Symbolic links are resolved first, so that none can escape the folder.
-    const [root, file] = await Promise.all([
-      realpath(folder),
-      realpath(join(folder, decodeURIComponent(pathname))),
-    ])
-    if (!file.startsWith(root + sep)) return refuse(404)
+    const file = await find()
     const content = await readFile(file)
     response.writeHead(200, {
       'content-type': types[extname(file)] ?? 'application/octet-stream',
@@ -47,3 +42,23 @@ export async function servePageFile(folder: string, request: IncomingMessage, re
     refuse(404)
   }
 }
+
+export const serveFile = (file: string, request: IncomingMessage, response: ServerResponse) =>
+  serve(async () => file, request, response)
+
+/** Serves a file from the folder. Paths outside the folder are not found. */
+export const servePageFile = (folder: string, request: IncomingMessage, response: ServerResponse) =>
+  serve(
+    async () => {
+      const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+      // Symbolic links are resolved first, so that none can escape the folder.
+      const [root, file] = await Promise.all([
+        realpath(folder),
+        realpath(join(folder, decodeURIComponent(pathname))),
+      ])
+      if (!file.startsWith(root + sep)) throw new Error('outside the folder')
+      return file
+    },
+    request,
+    response,
+  )

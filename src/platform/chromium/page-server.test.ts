@@ -48,6 +48,13 @@ it('serves page files and refuses every other path', async () => {
   expect(await request('/island.html', `example.com:${server.port}`)).toMatch(/^404 /)
 })
 
+it('serves a file outside the folder only at the address that it was given', async () => {
+  const address = server.share(join(folder, 'secret.txt'))
+  expect(await request(address)).toBe('200 application/octet-stream a secret')
+  expect(await request(`${address}/../secret.txt`)).toMatch(/^404 /)
+  expect(await request(address, `example.com:${server.port}`)).toMatch(/^404 /)
+})
+
 it.each([
   ['another origin', 'https://example.com', 'the secret', false],
   ["another window's origin", 'other', 'the secret', false],

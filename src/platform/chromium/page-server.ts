@@ -1,11 +1,12 @@
-import { randomInt } from 'node:crypto'
+import { randomInt, randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
+import { extname } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { STORAGE_PATH } from './bridge-script.ts'
 import { decode, encode } from './codec.ts'
-import { servePageFile } from './page-files.ts'
+import { serveFile, servePageFile } from './page-files.ts'
 import type { PageStorage } from './page-storage.ts'
 
 /** The connection of one document's bridge. It closes with the document. */
@@ -26,6 +27,8 @@ export interface PageServer {
   /** Set once the server listens. */
   readonly port: number
   listen(): Promise<void>
+  /** Serves a file to the pages, and returns its address there. */
+  share(file: string): string
   /** Registers the window whose bridge will present this secret. */
   expect(secret: string, page: ExpectedPage): void
   forget(secret: string): void
@@ -37,6 +40,8 @@ const PROOF_TIMEOUT_MS = 5000
 export function createPageServer(folder: string, storage: Pick<PageStorage, 'text'>): PageServer {
   const expected = new Map<string, ExpectedPage>()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
+  /** The files outside the folder, by their address. */
+  const shared = new Map<string, string>()
   let port = 0
 
   const isOurHost = (host: string | undefined) => host?.endsWith(`.localhost:${port}`)
@@ -46,7 +51,10 @@ export function createPageServer(folder: string, storage: Pick<PageStorage, 'tex
       // Checks the host name, because a web page could point its own name here and gain this origin's rights.
       if (!isOurHost(request.headers.host)) response.writeHead(404).end()
       else if (request.url === STORAGE_PATH) response.end(storage.text())
-      else void servePageFile(folder, request, response)
+      else {
+        const file = shared.get(request.url ?? '')
+        void (file ? serveFile(file, request, response) : servePageFile(folder, request, response))
+      }
     })
     server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
       const { origin } = request.headers
@@ -105,6 +113,11 @@ export function createPageServer(folder: string, storage: Pick<PageStorage, 'tex
     async listen() {
       // This range is below the system's ephemeral ports.
       while (!(await tryPort(randomInt(20_000, 32_000))));
+    },
+    share(file) {
+      const address = `/${randomUUID()}${extname(file)}`
+      shared.set(address, file)
+      return address
     },
     expect: (secret, page) => void expected.set(secret, page),
     forget: (secret) => void expected.delete(secret),

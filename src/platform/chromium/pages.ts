@@ -139,7 +139,7 @@ export function createFramePage({ id, name, secret }: FrameIdentity, deps: PageD
       mac.tell('muteFrame', { id, muted })
     },
     isAudioMuted: () => audioMuted,
-    dragFile: (path, image) => mac.tell('dragFile', { path, image: Buffer.from(image).toString('base64') }),
+    dragFile: (path, { png }) => mac.tell('dragFile', { path, image: Buffer.from(png).toString('base64') }),
     // Chromium's own tools show the practice screen with all its frames.
     toggleDeveloperTools() {},
     on: events.on,

@@ -165,6 +165,7 @@ export function createWindows(deps: WindowDeps): Windows {
     create,
     all: () => [...frames.values()].map((frame) => frame.window),
     pageAddress: addresses.file,
+    fileAddress: deps.server.share,
   }
 }
 

@@ -1,5 +1,6 @@
-import { type Event, nativeImage, type WebContents } from 'electron'
+import type { Event, WebContents } from 'electron'
 import type { NavigationKind, Page, PageEvents } from '../pages.ts'
+import { nativeOf } from './images.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { whileAlive } from './while-alive.ts'
 
@@ -73,9 +74,7 @@ export function createPage(contents: WebContents, name?: string): Page {
     reload: alive(() => contents.reload()),
     setAudioMuted: alive((muted) => contents.setAudioMuted(muted)),
     isAudioMuted: () => !contents.isDestroyed() && contents.isAudioMuted(),
-    dragFile: alive((file, image) =>
-      contents.startDrag({ file, icon: nativeImage.createFromBuffer(Buffer.from(image)) }),
-    ),
+    dragFile: alive((file, image) => contents.startDrag({ file, icon: nativeOf(image) })),
     toggleDeveloperTools: alive(() => contents.toggleDevTools()),
     on: (event, listener) => events[event](listener),
     judgeNavigation(allow) {

@@ -22,6 +22,7 @@ export function createWindows(created: (window: AppWindow) => void): Windows {
     },
     all: () => [...windows].filter((window) => !window.isDestroyed()),
     pageAddress: (file) => pathToFileURL(builtFile('renderer', file)).href,
+    fileAddress: (path) => pathToFileURL(path).href,
   }
 }
 

@@ -66,7 +66,17 @@ declare module './ipc.ts' {
     /** The window closes: the page has this many milliseconds to become silent. */
     'stage:fade-out': (ms: number) => void
   }
+  interface IslandEvents {
+    /** The tour shows sample records in place of the user's own. */
+    'island:tourDemo': (on: boolean) => void
+    /** Marks a control; null ends the tour. */
+    'island:tour': (target: TourTarget | null) => void
+  }
   interface OnboardingOps {
+    /** Keeps the step for the next start. */
+    'jarn:onboarding:step': (step: number) => void
+    /** Plays the welcome video in place of the window, which comes back when it is over. */
+    'jarn:onboarding:video': () => void
     /** `leg1Ms` is how long the character flies inside the onboarding window. */
     'jarn:onboarding:flyToNotch': (request: ExitFlightRequest) => { ok: true; leg1Ms: number } | { ok: false }
     /** Returns by how many pixels the window grew upward. */

@@ -9,6 +9,7 @@ import {
   PLACE_FROM,
 } from '../../../../shared/loop/request.ts'
 import { cleanVoiced } from '../../../../shared/loop/wording/phrases.ts'
+import { fenceTabTitle } from '../../../../shared/setup/tab-ask.ts'
 import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
@@ -73,7 +74,7 @@ export function cleanPlaces(value: unknown): LoopPlace[] {
 export function cleanInput(request: unknown): LoopRequest | undefined {
   const given = asObject(request) ?? {}
   const ask_id = cleanAskId(given.ask_id)
-  const said = cutWithNote(textOr(given.said, '').trim(), SAID_MAX)
+  const said = fenceTabTitle(cutWithNote(textOr(given.said, '').trim(), SAID_MAX))
   if (!ask_id || !said) return undefined
   const reading = cleanText(given.reading, READING_MAX)
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)

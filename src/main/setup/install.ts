@@ -1,0 +1,212 @@
+import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { TourTarget } from '../../shared/setup/tour.ts'
+import type { Account } from '../account/install.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
+import { createBackendReports } from '../reporting/analytics/backend-events.ts'
+import { FIRST_TASK_COACHING_KEY } from '../reporting/analytics/install-flags.ts'
+import type { Storage } from '../storage/install.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import { getDeviceId } from '../telemetry/analytics/device-id.ts'
+import { track } from '../telemetry/analytics/track.ts'
+import { createSetupCharacter } from './character.ts'
+import { buildContextChips } from './context-chips/chips.ts'
+import { type ProbeDeps, probeDesktop } from './context-chips/probe.ts'
+import { createEndings } from './endings.ts'
+import { createFirstRun } from './first-run.ts'
+import { createSetupNotch } from './notch.ts'
+import { createReturningAccount } from './returning-account.ts'
+import { createSceneJump } from './scene-jump.ts'
+import { registerSetupOps } from './setup-ops.ts'
+import { registerStageOps } from './stage-ops.ts'
+import type { SetupState } from './state.ts'
+import { createTourDemo } from './tour-demo.ts'
+import { createDragCard } from './windows/drag-card/drag-card.ts'
+import { focusSettings, settingsFrame } from './windows/drag-card/system-settings.ts'
+import { createRehearsal } from './windows/rehearsal/rehearsal.ts'
+import { createNotchSeat } from './windows/stage/notch-seat.ts'
+import { settingsDisplaySide } from './windows/stage/placement.ts'
+import { createStage } from './windows/stage/stage-window.ts'
+
+interface SetupDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  shutdown: Shutdown
+  state: SetupState
+  storage: Storage
+  account: Account
+  surfaces: Surfaces
+  windows: Pick<ProbeDeps, 'listWindows'>
+  apps: Pick<ProbeDeps, 'browserWindows'>
+  agentSessions: ProbeDeps['agentSessions']
+  relaunchJarn(why: string): void
+  /** Returns whether the control is on screen. Null ends the tour. */
+  tourTo(target: TourTarget | null): Promise<boolean>
+  /** The older setup window. */
+  wizard: { open(step?: number): void }
+}
+
+export type Setup = ReturnType<typeof installSetup>
+
+/** The first-run setup, on its stage. */
+export function installSetup(deps: SetupDeps) {
+  const { platform, lifecycle, config, shutdown, storage, account, surfaces } = deps
+  const { application, messages, os, screen } = platform
+  const { progress, liveSetup } = deps.state
+  const { getCharacterWindow, getIslandWindow, hardenPageContents, registerStealthWindow } = surfaces
+  const { isAppShuttingDown } = shutdown
+  const windowDeps = { platform, hardenPageContents, registerStealthWindow }
+  const isSetupActive = () => liveSetup.state().active
+  const getCurrentSession = () => account.auth.getCurrentSession()
+
+  const character = createSetupCharacter({
+    ...surfaces,
+    screen,
+    windows: platform.windows,
+    settings: storage.settings,
+  })
+  const notch = createSetupNotch({ ...surfaces, isSetupActive })
+  const seat = createNotchSeat(screen)
+  const rehearsal = createRehearsal(windowDeps)
+  const dragCard = createDragCard({
+    ...windowDeps,
+    findSettings: () => settingsFrame(deps.windows.listWindows),
+    focusSettings: () => focusSettings(os),
+    isSetupActive,
+  })
+  const stage = createStage({
+    ...windowDeps,
+    getCharacterWindow,
+    isAppShuttingDown,
+    isFrontTaken: dragCard.needsSettingsInFront,
+    onGone: (): void => void endings.leave('the stage has closed'),
+  })
+  stage.onClosed(dragCard.hide)
+  stage.onClosed(rehearsal.close)
+
+  const returningAccount = createReturningAccount({ config, settings: storage.settings, getCurrentSession })
+  const endings = createEndings({
+    progress,
+    liveSetup,
+    character,
+    notch,
+    stage,
+    holdSeat: seat.hold,
+    checkAccount: returningAccount.checkAccount,
+    unsealIsland: surfaces.allowIslandAutoShow,
+    closeCompanions: rehearsal.close,
+    coachFirstTask: () => storage.settings.set(FIRST_TASK_COACHING_KEY, true),
+    track,
+    mirrorMilestone: createBackendReports({
+      config,
+      storage: storage.sealed,
+      getCurrentSession,
+      getDeviceId: () => getDeviceId(storage.sealed),
+    }).mirrorMilestone,
+    ask: (text) => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', text),
+  })
+
+  function openStage(): void {
+    if (!stage.getWindow()) character.follow()
+    stage.open()
+  }
+  const runFirstRun = createFirstRun({
+    system: os.name,
+    progress,
+    checkReturning: returningAccount.check,
+    completeAsReturning: (reason, at) => endings.completeOnboarding({ reason, at }),
+    isActive: isSetupActive,
+    start() {
+      // A user who chose to have no character during this setup keeps that choice.
+      if (!progress.characterPicked()) character.bringBack()
+      liveSetup.start()
+    },
+    openStage,
+  })
+
+  function replayTour(): void {
+    track('tour_replay_started')
+    liveSetup.start({ stage: 2, replay: true })
+    character.follow()
+    stage.open('use-case')
+  }
+
+  async function helpWithPermission(permission: 'mic' | 'screen' | 'ax' | null) {
+    if (!permission) {
+      dragCard.hide()
+      rehearsal.close()
+      return null
+    }
+    const frame = await dragCard.show(permission)
+    // A list that takes no app has a switch.
+    if (!dragCard.isUp()) rehearsal.show(permission, stage.getWindow()?.bounds())
+    return settingsDisplaySide(frame, stage.display().bounds)
+  }
+
+  liveSetup.onChange((state) => {
+    emitToWindows(platform.windows.all(), IPC_DOMAIN.setup, 'setup:state', state)
+    if (state.active) surfaces.sealIslandForSetup()
+    else surfaces.allowIslandAutoShow()
+  })
+
+  lifecycle.onStart('setup', () => {
+    registerSetupOps({
+      messages,
+      liveSetup,
+      endings,
+      character,
+      dragCard,
+      async contextChips() {
+        const probe = { ...deps.windows, ...deps.apps, agentSessions: deps.agentSessions }
+        const chips = buildContextChips(await probeDesktop(probe))
+        endings.rememberChips(chips)
+        return chips
+      },
+      replayTour,
+      helpWithPermission,
+    })
+    registerStageOps({
+      messages,
+      progress,
+      stage,
+      notch,
+      relaunch: deps.relaunchJarn,
+      setTourDemo: createTourDemo({ getIslandWindow, character }),
+      tourTo: deps.tourTo,
+    })
+    application.on('activated', () => {
+      if (dragCard.needsSettingsInFront()) dragCard.giveFrontBack()
+      // The user may have turned to another window of Jarn's.
+      else if (!platform.windows.all().some((window) => window.isFocused())) stage.bringFront()
+    })
+  })
+
+  return {
+    runFirstRun,
+    completeOnboarding: endings.completeOnboarding,
+    getStageWindow: stage.getWindow,
+    stageDisplay: stage.openDisplay,
+    bringFront: stage.bringFront,
+    /** To be called when the user presses the talk keys. */
+    leaveNotchSeat: () => seat.take('the talk keys were pressed'),
+    jumpToScene: createSceneJump({ ...deps.state, character, stage, island: surfaces, getCharacterWindow }),
+    rehearsal,
+
+    /** Opens the setup, or brings it forward. Without a step, an open window stays where it is. */
+    async openOnboardingWindow(step?: number): Promise<void> {
+      if (isSetupActive()) {
+        application.focus()
+        openStage()
+        return
+      }
+      const plan = await runFirstRun('request').catch((error) => {
+        console.warn('[jarn-desktop] onboarding: the live setup launcher failed, opening the wizard', error)
+      })
+      if (plan?.kind !== 'stage') deps.wizard.open(step)
+    },
+  }
+}

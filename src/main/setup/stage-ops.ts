@@ -1,0 +1,90 @@
+import { z } from 'zod'
+import type { MessageEndpoint } from '../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { SETUP_STEPS } from '../../shared/setup/card-steps.ts'
+import { isSceneId, type SceneId } from '../../shared/setup/scenes.ts'
+import { TOUR_START, TOUR_TARGETS, type TourTarget } from '../../shared/setup/tour.ts'
+import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+import type { SetupNotch } from './notch.ts'
+import type { Progress } from './progress.ts'
+import type { Stage } from './windows/stage/stage-window.ts'
+
+const fromStage = { callers: ['stage'] } as const
+const ok = { ok: true }
+
+const scene = z.custom<SceneId>(isSceneId)
+const step = z.enum(SETUP_STEPS)
+const notchPatch = z.object({
+  mode: z.enum(['rest', 'listening', 'working', 'level', 'clear']),
+  text: z.string().optional().catch(undefined),
+  level: z.number().optional().catch(undefined),
+})
+
+export interface StageOpsDeps {
+  messages: MessageEndpoint
+  progress: Progress
+  stage: Stage
+  notch: Pick<SetupNotch, 'show'>
+  relaunch(why: string): void
+  setTourDemo(on: boolean): void
+  /** Returns whether the control is on screen. Null ends the tour. */
+  tourTo(target: TourTarget | null): Promise<boolean>
+}
+
+/** Registers the requests of the stage page about its window, its progress and the island. */
+export function registerStageOps(deps: StageOpsDeps): void {
+  const { progress, stage } = deps
+  const ipc = createDomainIpcShim(deps.messages, IPC_DOMAIN.stage)
+
+  ipc.on('jarn:stage:interactive', { ...fromStage, args: [z.boolean()] }, (_event, on) =>
+    stage.setInteractive(on),
+  )
+  ipc.on('jarn:stage:drag', { ...fromStage, args: [z.enum(['start', 'move', 'end'])] }, (_event, phase) =>
+    stage.drag(phase),
+  )
+  ipc.on('jarn:stage:notch', { ...fromStage, args: [notchPatch] }, (_event, patch) => deps.notch.show(patch))
+  ipc.handle('jarn:stage:level', { ...fromStage, args: [z.enum(['low', 'top'])] }, (_event, level) => {
+    stage.setLevel(level)
+    return ok
+  })
+  ipc.handle('jarn:stage:windowed', { ...fromStage, args: [z.boolean()] }, (_event, on) => {
+    stage.setWindowed(on)
+    return ok
+  })
+  ipc.handle('jarn:stage:origin', fromStage, () => ({ ...stage.display().bounds }))
+
+  ipc.handle('jarn:stage:scene', { ...fromStage, args: [scene] }, (_event, next) => {
+    progress.save('scene', next)
+    return ok
+  })
+  ipc.handle('jarn:stage:savedScene', fromStage, progress.scene)
+  ipc.handle('jarn:stage:setupStep', { ...fromStage, args: [step] }, (_event, next) => {
+    progress.save('step', next)
+    return ok
+  })
+  ipc.handle('jarn:stage:savedSetupStep', fromStage, progress.step)
+  ipc.handle('jarn:stage:characterPicked', fromStage, () => {
+    progress.save('characterPicked', true)
+    return ok
+  })
+  ipc.handle('jarn:stage:relaunchForScreen', { ...fromStage, args: [step] }, (_event, next) => {
+    progress.save('step', next)
+    // The page gets its answer before the process ends.
+    setImmediate(deps.relaunch, 'screen recording was granted during setup')
+    return ok
+  })
+
+  ipc.handle(
+    'jarn:stage:tour',
+    { ...fromStage, args: [z.enum([TOUR_START, ...TOUR_TARGETS]).nullable()] },
+    async (_event, target) => {
+      if (target === TOUR_START) {
+        deps.setTourDemo(true)
+        return true
+      }
+      const isShown = await deps.tourTo(target)
+      if (target === null) deps.setTourDemo(false)
+      return isShown
+    },
+  )
+}
