@@ -111,11 +111,15 @@ export function deniedBy(
   )
 }
 
-/** Ends the other current items that cannot hold together with the winner, in place. Returns them. */
+/**
+ * Ends the other current items that cannot hold together with the winner, and the one that it is known to correct, in
+ * place. Returns them.
+ */
 export function applySupersession(
   items: readonly MemoryItem[],
   winner: MemoryItem,
   now: number,
+  correctedId?: string,
 ): MemoryItem[] {
   const slot = slotKeyOf(winner)
   const losers = items.filter(
@@ -123,7 +127,7 @@ export function applySupersession(
       item.id !== winner.id &&
       item.text !== winner.text &&
       isCurrent(item, now) &&
-      ((slot && slotKeyOf(item) === slot) || replacesClaim(winner, item)),
+      (item.id === correctedId || (slot && slotKeyOf(item) === slot) || replacesClaim(winner, item)),
   )
   for (const loser of losers) {
     loser.validTo = now

@@ -9,8 +9,12 @@ import { createMainMemoryWriter } from './memory-writer.ts'
 function setUp() {
   const mac = testMachine({}, 'ada')
   const loop = createLoopMemory({ memory: mac, access: {} as never, aiTools: {} as never, emit() {} })
-  const run = (action: string, text: string, effect = action === 'forget' ? 'delete' : 'change') =>
-    loop.writeTool.run({ ask_id: 'a', step: { action, text, effect } } as ToolRunContext)
+  const run = (
+    action: string,
+    text: string,
+    effect = action === 'forget' ? 'delete' : 'change',
+    input = {},
+  ) => loop.writeTool.run({ ask_id: 'a', step: { action, text, effect, input } } as ToolRunContext)
   const found = async (query: string) => (await loop.search(query, 12))?.map(({ text }) => text)
   return { mac, loop, run, found }
 }
@@ -42,6 +46,12 @@ it('finds only the new value after a correction', async () => {
   await run('save', 'I prefer pnpm')
   await run('save', 'I now use yarn')
   expect(await found('pnpm or yarn')).toEqual(['I now use yarn'])
+  for (const name of ['Ines', 'Mara']) await run('save', `My sister is called ${name}`)
+  await run('save', 'My sister is called Inez', 'change', { replaces: 'My sister is called Ines' })
+  expect((await found('my sister'))!.sort().slice(1)).toEqual([
+    'My sister is called Inez',
+    'My sister is called Mara',
+  ])
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { MEMORY_FACT_MAX } from '../../../../shared/memory/item.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
 
@@ -6,6 +7,8 @@ export interface MemoryWriteRequest {
   ask_id: string
   action: 'save' | 'forget'
   text: string
+  /** The saved fact that the new one corrects. */
+  replaces?: string
   /** The memory scope when the step began. */
   scope: string
 }
@@ -46,8 +49,9 @@ export const memoryWriteTool = (deps: MemoryWriteDeps): LoopTool => ({
         'Jarn memory is off or unavailable right now, so nothing was saved or changed. Say so; never put the fact in a file instead.',
       )
 
+    const replaces = textOr(step.input.replaces, undefined)
     const receipt = await deps
-      .write({ ask_id, action, text, scope }, signal)
+      .write({ ask_id, action, text, scope, replaces }, signal)
       .catch(() => refusal('no_host', 'the memory writer did not answer; nothing is confirmed saved'))
     if (receipt.ok) deps.onWritten?.()
     return receipt

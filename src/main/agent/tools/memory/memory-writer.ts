@@ -52,7 +52,18 @@ async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: str
   }
 }
 
-async function save(store: WriterStore, snapshot: MemorySnapshot, text: string): Promise<ToolReceipt> {
+/** The one saved fact that the user corrects. Several facts that fit stay, since nobody has named one of them. */
+function correctedFact(snapshot: MemorySnapshot, replaces = ''): string | undefined {
+  const found = replaces ? statementsToForget(asMemoryRecords(snapshot.items), replaces, true) : []
+  return found.length === 1 ? found[0]!.id : undefined
+}
+
+async function save(
+  store: WriterStore,
+  snapshot: MemorySnapshot,
+  text: string,
+  replaces?: string,
+): Promise<ToolReceipt> {
   const now = Date.now()
   const kind = statementKindOf(text)
   const existing = currentStatements(snapshot).find(
@@ -67,7 +78,8 @@ async function save(store: WriterStore, snapshot: MemorySnapshot, text: string):
 
   // Otherwise a corrected fact would conflict with the old one, and neither would be recalled.
   const copies = asMemoryRecords(snapshot.items).map((stored) => ({ ...stored }))
-  const replaced = applySupersession(copies, item, now)
+  const corrected = correctedFact(snapshot, replaces)
+  const replaced = applySupersession(copies, item, now, corrected)
   const changedFields = Object.fromEntries([
     ...(existing ? [[item.id, Object.keys(refreshed)]] : []),
     ...replaced.map(({ id }) => [id, ['validTo', 'supersededBy']]),
@@ -81,7 +93,7 @@ async function save(store: WriterStore, snapshot: MemorySnapshot, text: string):
 /** Sends only what it changes, so that another window's change since the snapshot is not undone. */
 export function createMainMemoryWriter(store: WriterStore) {
   return async function write(
-    { action, text, scope }: MemoryWriteRequest,
+    { action, text, scope, replaces }: MemoryWriteRequest,
     signal?: AbortSignal,
   ): Promise<ToolReceipt> {
     if (signal?.aborted) return refusal('cancelled')
@@ -100,6 +112,6 @@ export function createMainMemoryWriter(store: WriterStore) {
         'that looks like a password or key; it is never kept in memory (it would sync as plain text). Say to keep it in a password manager or Keychain.',
       )
     if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
-    return save(store, snapshot, withDates(fact))
+    return save(store, snapshot, withDates(fact), replaces)
   }
 }

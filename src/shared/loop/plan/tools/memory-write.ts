@@ -9,6 +9,11 @@ export const memoryWrite = plannerTool({
     save: { description: 'remembers the fact', leastEffect: 'change' },
     forget: { description: 'removes the matching facts', leastEffect: 'change' },
   },
-  input: z.object({}),
+  input: z.object({
+    replaces: z
+      .string()
+      .optional()
+      .describe('for save: the saved fact that the user corrects with this one. Do not forget it first'),
+  }),
   gated: true,
 })
