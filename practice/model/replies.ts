@@ -12,6 +12,8 @@ export interface ModelReply {
   json?: unknown
   text?: string
   calls?: ToolCall[]
+  /** What the reply is said to have taken, so that it has a price. The default fits its length. */
+  outputTokens?: number
 }
 
 export interface QueuedReply extends ModelReply {

@@ -1,5 +1,6 @@
 /** Reads a "/v1/messages" request the way a model would: from its text, schema and tools alone. */
 import { z } from 'zod'
+import { CREW_PLAN_TOOL } from '../../src/shared/crews/plan-tool.ts'
 import { parseJson } from '../../src/shared/util/json.ts'
 
 const block = z.looseObject({ type: z.string() })
@@ -37,6 +38,7 @@ export type RequestKind =
   | 'route'
   | 'hands'
   | 'worker'
+  | 'crew_plan'
   | 'warm'
   | 'text'
   | (string & {})
@@ -47,6 +49,7 @@ export function kindOf(body: MessagesBody): RequestKind {
   if (typeof title === 'string') return title
   // Only a computer turn ends with a call.
   if (body.tools.some(({ name }) => name === 'finish')) return 'hands'
+  if (body.tools.some(({ name }) => name === CREW_PLAN_TOOL)) return 'crew_plan'
   return body.tools.length > 0 ? 'worker' : 'text'
 }
 

@@ -32,7 +32,7 @@ export function sendError(
 }
 
 export function messageOf(
-  { json, text = JSON.stringify(json), calls = [] }: ModelReply,
+  { json, text = JSON.stringify(json), calls = [], outputTokens }: ModelReply,
   { model }: MessagesBody,
   requestChars: number,
 ) {
@@ -48,7 +48,7 @@ export function messageOf(
   ]
   const usage = {
     input_tokens: Math.ceil(requestChars / CHARS_PER_TOKEN),
-    output_tokens: Math.ceil(JSON.stringify(content).length / CHARS_PER_TOKEN),
+    output_tokens: outputTokens ?? Math.ceil(JSON.stringify(content).length / CHARS_PER_TOKEN),
   }
   const stop_reason = calls.length > 0 ? 'tool_use' : 'end_turn'
   return { id: `msg_${randomUUID()}`, type: 'message', role: 'assistant', model, content, stop_reason, usage }

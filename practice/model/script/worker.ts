@@ -8,13 +8,17 @@ interface Finished {
   failed: boolean
 }
 
-type Step = (done: readonly Finished[]) => ToolCall | undefined
+/** `outputTokens` is what the turn with this call is said to have taken. */
+type Step = (done: readonly Finished[]) => (ToolCall & Pick<ModelReply, 'outputTokens'>) | undefined
 
 const call = (name: string, input: object): ToolCall => ({ name, input })
 const command = (line: string) => {
   const [program = '', ...args] = line.split(' ')
   return { command: program, args }
 }
+
+/** At the price that the service counts with. */
+const OUTPUT_TOKENS_PER_DOLLAR = 40_000
 
 /** A comment in the project that says what is wrong with the line below it. */
 const MARKED_BUG = /^(\S+?):\d+:.*BUG: write `(.+?)` in place of `(.+?)`/m
@@ -45,6 +49,12 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
   ],
   [/^run (.+)$/i, (line) => [() => call('run_command', command(line))]],
   [/^start (.+)$/i, (line) => [() => call('terminal', { action: 'start', ...command(line) })]],
+  [
+    /^think for \$(\d+)$/i,
+    (dollars) => [
+      () => ({ ...call('list_files', {}), outputTokens: Number(dollars) * OUTPUT_TOKENS_PER_DOLLAR }),
+    ],
+  ],
   [/^ask (.+)$/is, (question) => [() => call('ask_user', { question })]],
 ]
 
@@ -105,8 +115,9 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   if (last?.output.startsWith('Still running') && !latest.includes('Result of the earlier'))
     return { text: 'Waiting for it to end.' }
   const next = steps[done.length]?.(done)
+  const { outputTokens, ...nextCall } = next ?? {}
   return next
-    ? { calls: [next] }
+    ? { calls: [nextCall as ToolCall], outputTokens }
     : {
         text: `Finished: ${parts.join(', then ')}.${last ? ` The last result was: ${lastLine(last.output)}` : ''}`,
       }
