@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import type { CrewManagerDeps } from '../manager/deps.ts'
 import type { LeadTurn } from '../plan/lead-turn.ts'
 import type { LiveCrew } from '../record/live-crew.ts'
+import { crewCost } from '../schedule/crew-budget.ts'
 import { missingOf, plainOutcome, synthesisMessage } from './synthesis-message.ts'
 import { tidyCrewOutcome } from './tidy-outcome.ts'
 
@@ -19,13 +20,14 @@ interface SynthesisDeps extends Pick<CrewManagerDeps, 'workspaces' | 'redact'> {
 }
 
 function finalStatus(live: LiveCrew): CrewStatus {
-  const { run, stopped } = live.record
+  const { run, stopped, stopReason } = live.record
   const done = run.workers.filter(({ state }) => state === 'completed')
   const isComplete =
     done.length === run.workers.length && done.every((worker) => missingOf(live, worker).length === 0)
   if (isComplete) return 'completed'
   if (done.length > 0) return 'partial'
-  return stopped ? 'canceled' : 'failed'
+  // The user need not be told of their own stop.
+  return stopped && !stopReason ? 'canceled' : 'failed'
 }
 
 /** Returns the function that ends a crew whose workers have all settled, with one answer. */
@@ -80,6 +82,7 @@ export function createSynthesis(deps: SynthesisDeps) {
     )
     await deps.teardown(live)
     await recordLeftovers(live)
+    run.costUsd = crewCost(run)
     run.status = finalStatus(live)
     changed(live)
   }

@@ -9,7 +9,7 @@ const LEAST_BUDGET_USD = 0.01
 const RAISED_BEFORE =
   'The crew already went past its spending safety net once. Stop it, or start a new crew to keep going.'
 
-const crewCost = ({ workers, leadCostUsd = 0 }: CrewRun): number =>
+export const crewCost = ({ workers, leadCostUsd = 0 }: CrewRun): number =>
   workers.reduce((sum, { costUsd }) => sum + costUsd, leadCostUsd)
 
 /**

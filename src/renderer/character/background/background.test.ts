@@ -145,9 +145,32 @@ it.each([
 })
 
 function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask)) {
-  const router = createBackgroundTaskRouter({ startBackgroundTask: start, getProjects: async () => projects })
-  return { router, start }
+  const crewStart = vi.fn<Window['jarn']['crewStart']>(async () => ({
+    ok: false,
+    reason: 'busy',
+    line: 'Busy.',
+  }))
+  const router = createBackgroundTaskRouter({
+    startBackgroundTask: start,
+    crewStart,
+    getProjects: async () => projects,
+  })
+  return { router, start, crewStart }
 }
+
+it('starts a crew in the named project, and one task for what is no work for a crew', async () => {
+  const { router, start, crewStart } = setUp()
+  const ask = 'use three workers to compare these two frameworks and build a prototype in shop'
+  expect(await router.handle(ask)).toEqual({ kind: 'failed', line: 'Busy.' })
+  expect(crewStart).toHaveBeenCalledWith({
+    projectPath: '/code/shop',
+    goal: 'compare these two frameworks and build a prototype in shop',
+    source: 'phrase',
+  })
+  crewStart.mockResolvedValue({ ok: false, reason: 'invalid', line: '' })
+  expect(await router.handle(`${ask} again`)).toMatchObject({ kind: 'started' })
+  expect(start).toHaveBeenCalledWith(expect.objectContaining({ projectPath: '/code/shop', trigger: 'crew' }))
+})
 
 it('starts one task for an ask that arrives twice, and says so when it joined an earlier one', async () => {
   const { router, start } = setUp(vi.fn(async () => ({ id: '7', joinedFollowUp: true }) as StartedTask))

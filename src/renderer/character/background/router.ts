@@ -10,13 +10,13 @@ const REPEAT_MS = 1500
 const MAX_CHOICES = 4
 const START_FAILED_LINE = 'I could not start that in the background.'
 
-export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask'> {
+export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask' | 'crewStart'> {
   /** The user's projects, the one used last first. */
   getProjects(): Promise<readonly NamedProject[]>
 }
 
 export type RouterAnswer =
-  | { kind: 'started'; line: string; task: BackgroundTask }
+  | { kind: 'started'; line: string; task?: BackgroundTask }
   | { kind: 'failed'; line: string }
   | {
       kind: 'choose-project'
@@ -29,15 +29,30 @@ export type RouterAnswer =
 const QUESTION = 'Which project do you mean?'
 
 /** Starts the work that an ask hands to the background. */
-export function createBackgroundTaskRouter({ startBackgroundTask, getProjects }: RouterBridge) {
+export function createBackgroundTaskRouter({ startBackgroundTask, crewStart, getProjects }: RouterBridge) {
   let hinted = ''
   let last: { ask: string; at: number; answer: Promise<RouterAnswer | null> } | undefined
 
+  /** Returns null for what is no work for a crew. */
+  async function startCrew(
+    goal: string,
+    source: NonNullable<StartAsk['crew']>,
+    { projectPath, projectName }: NamedProject,
+  ): Promise<RouterAnswer | null> {
+    const started = await crewStart({ projectPath, goal, source }).catch(() => null)
+    if (!started || (!started.ok && started.reason === 'invalid')) return null
+    if (!started.ok) return { kind: 'failed', line: started.line }
+    const { ackLine, outcome } = started.crew
+    return { kind: 'started', line: ackLine ?? outcome ?? backgroundAckLine(projectName, goal) }
+  }
+
   async function start(
-    { goal, trigger, provider }: StartAsk,
+    { goal, trigger, provider, crew }: StartAsk,
     project: NamedProject | undefined,
     askId: string | undefined,
   ): Promise<RouterAnswer> {
+    const answer = crew && project && (await startCrew(goal, crew, project))
+    if (answer) return answer
     const input: PageStartInput = {
       kind: 'agent-task',
       projectPath: project?.projectPath ?? '',

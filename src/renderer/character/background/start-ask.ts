@@ -1,4 +1,4 @@
-import { crewAskOf } from '../../../shared/asks/crew-ask.ts'
+import { type CrewAsk, crewAskOf } from '../../../shared/asks/crew-ask.ts'
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { isCodeWork, isDeskAppGoal } from '../ask-kinds/background/goal-surfaces.ts'
@@ -10,6 +10,8 @@ import type { BackgroundProjectRequest, BackgroundTrigger } from '../ask-kinds/b
 export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'provider'> {
   goal: string
   trigger: BackgroundTrigger | 'offer'
+  /** Set when the user wants several workers on it: how they said so. */
+  crew?: CrewAsk['source']
 }
 
 /**
@@ -17,7 +19,9 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
  * that in the background", which only the conversation explains.
  */
 export function startAskOf(ask: string): StartAsk | null {
-  if (crewAskOf(ask) || !isExplicitBackgroundDelegation(ask)) return null
+  const crew = crewAskOf(ask)
+  if (crew) return { goal: crew.goal, target: '', trigger: 'crew', crew: crew.source }
+  if (!isExplicitBackgroundDelegation(ask)) return null
   const request = parseBackgroundProjectAsk(ask)
   if (!request) return null
   const { target, provider, goal = ask } = request
@@ -61,10 +65,15 @@ function projectsCalled(name: string, projects: readonly NamedProject[]): NamedP
 
 /** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
 export function startPlaceOf(
-  { goal, target }: StartAsk,
+  { goal, target, crew }: StartAsk,
   projects: readonly NamedProject[],
 ): StartPlace | null {
   const work = imperativeOf(goal)
+  // A crew always works in a project, in which it also finds what "these two pages" are.
+  if (crew && projects.length > 0 && !isDeskAppGoal(work)) {
+    const named = projects.filter((project) => projectNamedInGoal(work, [project]))
+    return projectPlace(named.length > 0 ? named : projects)
+  }
   const isWork = WORK_RE.test(work) || RESEARCH_RE.test(work)
   if (isDeskAppGoal(work) || POINTS_AT_SCREEN_RE.test(work)) return null
   if (/^(?:\/|[a-z]:[\\/])/i.test(target)) {

@@ -1,3 +1,4 @@
+import { crewChoicesOf } from '../../../../shared/crews/crew-task.ts'
 import { operationId } from '../../../../shared/daily/operations.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import { answerLeadForSpeech } from '../../../../shared/speech/answer-lead.ts'
@@ -32,7 +33,8 @@ export function createTaskReport({ jarn, isBusy, contract, background }: TaskRep
       answerTitle: backgroundTaskJobName(task),
       answerVia: { answer, source: 'background' },
       backgroundResult: task,
-      answerChips: task.signIn && task.status === 'waiting_for_input' ? signInChoices(task.signIn) : [],
+      answerChips:
+        task.signIn && task.status === 'waiting_for_input' ? signInChoices(task.signIn) : crewChoicesOf(task),
       contextChips: [],
       thinking: false,
       transcript: '',

@@ -10,6 +10,7 @@ import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
 import { type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
+import { createWorkBridge } from '../../background/work-bridge.ts'
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
@@ -33,6 +34,10 @@ interface BackgroundTasksDeps {
     | 'cancelBackgroundTask'
     | 'mailboxAnswer'
     | 'worldProjects'
+    | 'crewStart'
+    | 'crewList'
+    | 'crewControl'
+    | 'onCrewUpdate'
   >
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
@@ -54,8 +59,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const reports = new TaskReports()
   const router = createBackgroundTaskRouter({
     startBackgroundTask: jarn.startBackgroundTask,
+    crewStart: jarn.crewStart,
     getProjects: jarn.worldProjects,
   })
+  const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
 
   function sync(list: readonly BackgroundTask[]): void {
@@ -112,7 +119,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   async function stop(stopped: readonly BackgroundTask[]): Promise<Told> {
-    const ended = await Promise.all(stopped.map(({ id }) => jarn.cancelBackgroundTask(id)))
+    const ended = await Promise.all(stopped.map(({ id }) => work.cancel(id)))
     if (!ended.some(Boolean)) return { line: 'That had already ended.' }
     const [only, ...others] = stopped
     return {
@@ -165,12 +172,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         askWhichToStop(meant)
         return null
       case 'pause':
-        return attempt(() => jarn.controlBackgroundTask(first.id, 'pause'), `Okay, paused: ${job}.`)
+        return attempt(() => work.control(first.id, 'pause'), `Okay, paused: ${job}.`)
       case 'resume':
-        return attempt(() => jarn.controlBackgroundTask(first.id, 'resume', {}), `Going on: ${job}.`)
+        return attempt(() => work.control(first.id, 'resume'), `Going on: ${job}.`)
       case 'tell':
         return attempt(
-          () => jarn.controlBackgroundTask(first.id, 'message', { text }),
+          () => work.control(first.id, 'message', { text }),
           `I passed that on to this task: ${job}.`,
         )
     }
@@ -205,10 +212,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     if (!reply) return false
     recent.recordConversationTurn('user', text, source)
     withoutWaiting(async () => {
-      const { delivered, detail } = await jarn.mailboxAnswer(
-        mailboxTaskId('background', reply.taskId),
-        reply.text,
-      )
+      const { taskId, text: told } = reply
+      const { delivered, detail } = await work.answer(mailboxTaskId('background', taskId), taskId, told)
       console.log(`[jarn-question] answered background task ${reply.taskId.slice(0, 8)}: ${delivered}`)
       tell({ line: detail, ok: delivered })
     })
@@ -218,12 +223,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const isAboutTasks = (ask: string) => talkOf(ask, task.active) !== null || router.canHandle(ask)
 
   offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
-  withoutWaiting(async () => {
-    const list = await jarn.getBackgroundTasks()
-    if (reports.isEmpty) sync(list)
-  })
   const release = releaseAll(
-    jarn.onBackgroundTasksUpdate(sync),
+    work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
