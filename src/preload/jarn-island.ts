@@ -4,6 +4,7 @@ import type { PermissionPane } from '../shared/ipc/permissions.ts'
 import { KNOCK_IPC, type PttMode } from '../shared/ipc/ptt.ts'
 import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
+import type { TourTarget } from '../shared/setup/tour.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
@@ -39,6 +40,10 @@ export function createJarnIsland(client: IpcClient) {
       onDomainEvent(island, 'island:cursor', callback),
     onAttention: (callback: (sessionIds: string[]) => void) =>
       onDomainEvent(island, 'island:attention', callback),
+    /** The callback gets the control that the tour points at, and null at its end. */
+    onTour: (callback: (target: TourTarget | null) => void) => onDomainEvent(island, 'island:tour', callback),
+    /** Whether the pages show the tour's samples in place of the user's own records. */
+    onTourDemo: (callback: (on: boolean) => void) => onDomainEvent(island, 'island:tourDemo', callback),
     /** Call after subscribing to the events above. The island is not shown before. */
     listening: () => sendOp(island, 'jarn:island:listening'),
 

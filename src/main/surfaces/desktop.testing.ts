@@ -113,6 +113,7 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
       },
       all: () => desktop.windows.map(({ window }) => window).filter((window) => !window.isDestroyed()),
       pageAddress: (file: string) => `file:///app/${file}`,
+      fileAddress: (path: string) => `file://${path}`,
     },
   } as unknown as Platform
   return Object.assign(desktop, {

@@ -7,6 +7,7 @@ import { NotchJarn } from './character/notch-jarn.tsx'
 import { PausedChip } from './chips/status-chips.tsx'
 import { NoticeContext } from './controls/notice.tsx'
 import { createPageDataSource, PageDataContext } from './pages/page-data.ts'
+import { TourDemoContext } from './pages/tour-samples/tour-demo.ts'
 import { PANEL_PAGES, type PanelPages } from './panel/dashboard-pages.tsx'
 import { PanelView } from './panel/panel-view.tsx'
 import { useAskDraft } from './panel/use-ask-draft.ts'
@@ -112,7 +113,13 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
       case 'panel':
         return (
           <PageDataContext value={pageData}>
-            <PanelView {...common} chips={panelChips} {...{ view, pages, ask, work, dispatch, addNotice }} />
+            <TourDemoContext value={view.tourDemo}>
+              <PanelView
+                {...common}
+                chips={panelChips}
+                {...{ view, pages, ask, work, dispatch, addNotice }}
+              />
+            </TourDemoContext>
           </PageDataContext>
         )
       case 'working':

@@ -8,9 +8,6 @@ type Subscribe<T> = (callback: (value: T) => void) => () => void
  */
 export interface OptionalBridge {
   jarnIsland: {
-    onTour?: Subscribe<string | null>
-    onTourDemo?: Subscribe<boolean>
-
     onAgentSessions?: Subscribe<AgentSession[]>
     onRunningTools?: Subscribe<RunningTool[]>
     onDevServers?: Subscribe<LiveDevServer[]>

@@ -1,3 +1,4 @@
+import type { AnswerDefinition, AnswerSection } from '../answers/records.ts'
 import type { Point } from '../desktop/frame.ts'
 import type { SetupStep } from '../setup/card-steps.ts'
 import type { SetupEndOptions } from '../setup/end.ts'
@@ -17,6 +18,17 @@ export interface ExitFlightRequest extends Point {
   size: number
   scale: number
   totalMs: number
+}
+
+/** A prepared lesson that the character page shows as its own. */
+export interface DemoLesson {
+  title: string
+  answer: string
+  sections: AnswerSection[]
+  definitions: AnswerDefinition[]
+  say: string
+  demoAsk: string
+  hasMore: boolean
 }
 
 declare module './ipc.ts' {
@@ -67,6 +79,8 @@ declare module './ipc.ts' {
     'stage:fade-out': (ms: number) => void
   }
   interface IslandEvents {
+    /** To the character page. */
+    'guide:demoTeach': (lesson: DemoLesson) => void
     /** The tour shows sample records in place of the user's own. */
     'island:tourDemo': (on: boolean) => void
     /** Marks a control; null ends the tour. */

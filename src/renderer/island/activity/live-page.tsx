@@ -5,6 +5,7 @@ import styles from './activity.module.css'
 import { AgentGroupRow, DevServerRow, RunningToolRow } from './rows.tsx'
 import { SessionScreen } from './session-screen.tsx'
 import { foldRunningTools, projectLabels } from './sessions.ts'
+import { BackgroundTerminalLauncher } from './terminal-launcher.tsx'
 import type { LiveWork } from './use-live-work.ts'
 
 interface LivePageProps {
@@ -67,6 +68,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       {work.devServers.map((server) => (
         <DevServerRow key={server.url} server={server} />
       ))}
+      <BackgroundTerminalLauncher onOpen={onOpen} />
       <BackgroundTaskHistory tasks={tasks} loadError={error} />
     </div>
   )

@@ -1,8 +1,8 @@
 import { createContext, use } from 'react'
 import { StyleInForce, styleMemoryOn } from '../../shared/answer-style/style-in-force.ts'
+import { createStills } from '../../shared/character/stills.ts'
 import { createPageMemory } from '../../shared/memory/page-memory.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
-import { createStills } from './profile/character/stills.ts'
 
 export type PageData = ReturnType<typeof createPageData>
 

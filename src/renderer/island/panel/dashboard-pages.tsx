@@ -7,6 +7,7 @@ import { usePageData } from '../pages/page-data.ts'
 import { ProfilePage } from '../pages/profile/profile-page.tsx'
 import { SkillFilesPage } from '../pages/skills/skills-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
+import { useTourDemo } from '../pages/tour-samples/tour-demo.ts'
 import { WorkspacesPage } from '../pages/workspaces/workspaces-page.tsx'
 import styles from './panel.module.css'
 
@@ -66,11 +67,18 @@ interface DashboardPagesProps {
 export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesProps) {
   const settings = useDashboardSettings(signedIn)
   const Page = pages[page]
+  const isTour = useTourDemo()
   return (
     <>
       <GlassToaster toaster={dashToaster} align="center" />
       {Page && (
-        <div key={page} className={styles.sheet} onPointerDown={takeKeyboardForText}>
+        // The samples are there to be seen: pressing them would act on the user's own records.
+        <div
+          key={`${page} ${isTour}`}
+          className={styles.sheet}
+          inert={isTour}
+          onPointerDown={takeKeyboardForText}
+        >
           <Page {...settings} />
         </div>
       )}

@@ -5,12 +5,15 @@ import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { attentionItems } from '../activity/attention.ts'
 import { LivePage } from '../activity/live-page.tsx'
+import { AgentMinimapView } from '../activity/minimap/agent-minimap.tsx'
+import { stripColumns } from '../activity/minimap/columns.ts'
 import type { LiveWork } from '../activity/use-live-work.ts'
 import { Button, IconButton } from '../controls/button.tsx'
 import { NoticeLine } from '../controls/notice.tsx'
 import { usePixelSnap } from '../controls/pixel-snap.ts'
 import { StripRow } from '../controls/strip.tsx'
 import text from '../controls/text.module.css'
+import { useTourWork } from '../pages/tour-samples/use-tour-work.ts'
 import type { ViewEvent, ViewState } from '../shell/view-state.ts'
 import { AgentBadge } from './agent-badge.tsx'
 import { AskField } from './ask-field.tsx'
@@ -44,7 +47,7 @@ export function PanelView({
   view,
   pages,
   ask,
-  work,
+  work: ownWork,
   chips,
   dispatch,
   addNotice,
@@ -56,6 +59,7 @@ export function PanelView({
   const slab = useRef<HTMLElement>(null)
   const inputRef = useRef<HTMLInputElement>(null)
   const connections = useConnectionsWindow()
+  const work = useTourWork(ownWork)
   useSlabMeasures(slab, onSize)
   usePixelSnap(slab, '[data-tour] svg', [view.expanded])
 
@@ -125,6 +129,12 @@ export function PanelView({
         )}
         <NoticeLine />
         {!signingIn && chips}
+        {!signedOut && tab !== LIVE_TAB && (
+          <AgentMinimapView
+            columns={stripColumns(work.taskList.tasks)}
+            onOpenWorker={(id) => dispatch({ kind: 'open live', id })}
+          />
+        )}
       </div>
 
       {tabRowShown && (
@@ -141,7 +151,7 @@ export function PanelView({
       )}
 
       {!signedOut && tab === LIVE_TAB && (
-        <div className={styles.sheet}>
+        <div className={styles.sheet} inert={view.tourDemo}>
           <LivePage
             work={work}
             openId={view.liveOpenId}

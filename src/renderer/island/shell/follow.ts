@@ -1,10 +1,8 @@
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import type { ViewEvent } from './view-state.ts'
 
 /** Turns the main process's events into view events. Returns an unsubscribe function. */
 export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
   const { jarn, jarnIsland } = window
-  const { onTour, onTourDemo } = optionalBridge().jarnIsland
   const turnedTo = () => dispatch({ kind: 'turned to' })
   const turnedAway = () => dispatch({ kind: 'turned away' })
   let sessionChanged = false
@@ -20,8 +18,8 @@ export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
     jarnIsland.onExpand(() => dispatch({ kind: 'expand' })),
     jarnIsland.onSlim(() => dispatch({ kind: 'slim' })),
     jarnIsland.onCompose(() => dispatch({ kind: 'compose' })),
-    onTour?.((target) => dispatch({ kind: 'tour', target })),
-    onTourDemo?.((on) => dispatch({ kind: 'tour demo', on })),
+    jarnIsland.onTour((target) => dispatch({ kind: 'tour', target })),
+    jarnIsland.onTourDemo((on) => dispatch({ kind: 'tour demo', on })),
     jarn.onAuthChanged((signedIn) => {
       sessionChanged = true
       dispatch({ kind: 'session', signedIn })
@@ -37,6 +35,6 @@ export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
   jarnIsland.listening()
 
   return () => {
-    for (const stop of stops) stop?.()
+    for (const stop of stops) stop()
   }
 }

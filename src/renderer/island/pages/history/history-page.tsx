@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react'
+import { useId, useMemo, useRef, useState } from 'react'
 import { countOf } from '../../../../shared/util/words.ts'
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { ownLine } from '../../../shared/platform-wording.ts'
@@ -6,6 +6,8 @@ import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
 import { EmptyState } from '../entries/empty-state.tsx'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
 import { ChevronRightIcon } from '../rows/icons.tsx'
+import { tourDemoHistory } from '../tour-samples/history.ts'
+import { useTourDemo } from '../tour-samples/tour-demo.ts'
 import { type HistoryDay, historyDays } from './days.ts'
 import styles from './history.module.css'
 import { sessionName } from './session-facts.ts'
@@ -87,7 +89,9 @@ function ClearHistory({ onClear }: { onClear(): void }) {
 
 /** The user's past asks by day. */
 export function HistoryPage() {
-  const { sessions, remove, clear } = useSessions()
+  const { sessions: own, remove, clear } = useSessions()
+  const isTour = useTourDemo()
+  const sessions = useMemo(() => (isTour ? tourDemoHistory(Date.now()) : own), [isTour, own])
   const [confirmingId, setConfirmingId] = useState('')
 
   if (!sessions) return null

@@ -9,6 +9,8 @@ import profile from '../profile/profile.module.css'
 import { PageHead } from '../rows/page-head.tsx'
 import { ProfileSection } from '../rows/section.tsx'
 import { useFetched } from '../rows/use-fetched.ts'
+import { useTourDemo } from '../tour-samples/tour-demo.ts'
+import { tourDemoUsage } from '../tour-samples/usage.ts'
 import { ActivityGraph } from './activity-graph.tsx'
 import type { ActivityCell } from './activity-weeks.ts'
 import { DayColumns } from './day-columns.tsx'
@@ -54,7 +56,16 @@ function Charts({ series }: { series: UsageDay[] }) {
 
 /** How much the user has asked of Jarn, by day. */
 export function UsagePage({ onBack }: { onBack(): void }) {
-  const { value: series, isLoading, isUnavailable, reload } = useFetched(fetchUsageSeries, [])
+  const isTour = useTourDemo()
+  const {
+    value: series,
+    isLoading,
+    isUnavailable,
+    reload,
+  } = useFetched<UsageDay[]>(
+    () => (isTour ? Promise.resolve(tourDemoUsage(Date.now())) : fetchUsageSeries()),
+    [],
+  )
 
   function content() {
     if (series.length > 0) return <Charts series={series} />

@@ -7,13 +7,24 @@ import { IconButton } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { EmptyState, EmptyStateSuggestion } from '../entries/empty-state.tsx'
 import { useFetched } from '../rows/use-fetched.ts'
+import { useTourDemo } from '../tour-samples/tour-demo.ts'
+import { tourDemoWorkspaces } from '../tour-samples/workspaces.ts'
 import { ProjectFolders } from './project-folders.tsx'
 import { SaveWorkspace } from './save-workspace.tsx'
 import { WorkspaceRow } from './workspace-row.tsx'
 import styles from './workspaces.module.css'
 
 function Workspaces() {
-  const { value: workspaces, isLoading, isUnavailable, set } = useFetched(window.jarn.workspacesList, [])
+  const isTour = useTourDemo()
+  const {
+    value: workspaces,
+    isLoading,
+    isUnavailable,
+    set,
+  } = useFetched<SavedWorkspace[]>(
+    () => (isTour ? Promise.resolve(tourDemoWorkspaces(Date.now())) : window.jarn.workspacesList()),
+    [],
+  )
   const [isSaving, setIsSaving] = useState(false)
   const plus = useRef<HTMLButtonElement>(null)
   const others = ({ id }: SavedWorkspace) => workspaces.filter((workspace) => workspace.id !== id)

@@ -2,7 +2,7 @@ import { on, type Release } from '../../kit/kernel/events.ts'
 import { perDocument } from '../../kit/kernel/per-document.ts'
 import { getGlassEngine } from '../engine/engine.ts'
 import { createProgram } from '../engine/program.ts'
-import { drawDom, surfaceColorOf } from '../painter/draw-dom.ts'
+import { paintBody } from '../painter/draw-dom.ts'
 import { FIELD_SHADER } from './field-shader.ts'
 import { GATHER, shownReach } from './gather.ts'
 
@@ -117,15 +117,8 @@ function run(
     isStale = false
     takenAt = performance.now()
     ctx.setTransform(dpr, 0, 0, dpr, 0, 0)
-    ctx.fillStyle = surfaceColorOf(document.body)
-    ctx.fillRect(0, 0, width, height)
-    drawDom(ctx, document.body, {
-      origin: { left, top },
-      region: { left, top, right: left + width, bottom: top + height },
-      skip: (element) => element.hasAttribute('data-glass-skip'),
-      onStale: () => {
-        isStale = true
-      },
+    paintBody(ctx, { left, top, right: left + width, bottom: top + height }, () => {
+      isStale = true
     })
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, picture)
     gl.generateMipmap(gl.TEXTURE_2D)

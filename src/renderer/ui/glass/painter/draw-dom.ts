@@ -228,6 +228,11 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       const natural = { w: element.videoWidth, h: element.videoHeight }
       if (element.readyState >= 2 && natural.w > 0 && isClean(element, element.currentSrc))
         drawFitted(ctx, element, natural, box, radius, style)
+    } else if (element instanceof HTMLIFrameElement) {
+      const { glassPicture } = element.dataset
+      const image = glassPicture && imageCopy(glassPicture)
+      if (image && isLoaded(image, onStale) && isClean(image))
+        ctx.drawImage(image, box.x, box.y, box.w, box.h)
     } else return false
     return true
   }
@@ -324,6 +329,19 @@ export function surfaceColorOf(element: Element | null): string {
     if (isVisibleColor(backgroundColor)) return backgroundColor
   }
   return getComputedStyle(document.documentElement).colorScheme.includes('dark') ? 'black' : 'white'
+}
+
+/** Paints a part of the page, whose corner becomes (0, 0). Elements with `data-glass-skip` are left out. */
+export function paintBody(ctx: CanvasRenderingContext2D, region: Region, onStale?: () => void) {
+  const { left, top, right, bottom } = region
+  ctx.fillStyle = surfaceColorOf(document.body)
+  ctx.fillRect(0, 0, right - left, bottom - top)
+  drawDom(ctx, document.body, {
+    origin: region,
+    region,
+    skip: (element) => element.hasAttribute('data-glass-skip'),
+    ...(onStale && { onStale }),
+  })
 }
 
 /**

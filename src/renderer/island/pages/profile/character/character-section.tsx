@@ -3,11 +3,10 @@ import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../../../../shared/character
 import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from '../../../../shared/character/characters.ts'
 import { flatHeadMarkup } from '../../../../shared/character/flat-head.ts'
 import { pickCharacter } from '../../../../shared/character/pick-character.ts'
+import { type CharacterSnap, useCharacterSnaps } from '../../../../shared/character/stills.ts'
 import type { PanelPageProps } from '../../../panel/dashboard-pages.tsx'
 import { usePageData } from '../../page-data.ts'
 import styles from './character.module.css'
-
-import { type CharacterSnap, useCharacterSnaps } from './stills.ts'
 
 const CHAR_FACE_PX = 40
 /** Where a character usually stands in its frame. */

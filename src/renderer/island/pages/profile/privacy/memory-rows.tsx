@@ -1,4 +1,5 @@
 import { MEMORY_ENABLED_KEY } from '../../../../shared/memory/store/memory-cache.ts'
+import { SessionStore } from '../../../../shared/work-sessions/session-store.ts'
 import { usePageData } from '../../page-data.ts'
 import { ConfirmRow } from '../../rows/confirm-row.tsx'
 import { SwitchRow } from '../../rows/switch-row.tsx'
@@ -30,6 +31,9 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
   async function erase(): Promise<void> {
     memory.purgeMemory()
     if (!(await memory.memoryPersisted())) throw new Error('the memory was not erased')
+    // Earlier answers repeat what Jarn remembered.
+    const session = await window.jarn.getSession()
+    new SessionStore(localStorage, () => session?.userId ?? null).clear()
     dashToaster.success('Memory erased.')
   }
 
@@ -51,7 +55,7 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
         icon="trash"
         tint="red"
         title="Erase memory"
-        about="Deletes everything that Jarn remembers of you, on all your computers."
+        about="Deletes what Jarn remembers of you on all your computers, and the history on this one."
         action="Erase"
         question="Erase all of it? You cannot bring it back."
         onConfirm={erase}

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { asObject } from '../../../../../shared/util/json.ts'
-import { createListeners } from '../../../../../shared/util/listeners.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 
 /** A picture of a character alone, and where it stands in its preview frame. */
 export interface CharacterSnap {
