@@ -10,6 +10,7 @@ import { APPLE_RULES } from './apple.ts'
 import { ARCHIVE_RULES } from './archives.ts'
 import { BUILTIN_RULES, printsSecretVariable } from './builtins.ts'
 import { CLOUD_RULES } from './cloud.ts'
+import { CODING_AGENT_RULES } from './coding-agents.ts'
 import { COMPILER_RULES } from './compilers.ts'
 import { CONTAINER_RULES } from './containers.ts'
 import { DATABASE_RULES } from './databases.ts'
@@ -64,6 +65,7 @@ const RULES = new Map<string, Rule>([
   ...NETWORK_RULES,
   ...SYSTEM_RULES,
   ...ARCHIVE_RULES,
+  ...CODING_AGENT_RULES,
   ...SOFTWARE_RULES,
   ...APPLE_RULES,
   ...JAVASCRIPT_RULES,

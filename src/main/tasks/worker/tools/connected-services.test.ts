@@ -36,7 +36,13 @@ it('finds a tool that no turn offers, and calls it', async () => {
   expect(found.tools).toMatchObject([{ name: 'tracker_list_issues', input_schema: {}, attached: false }])
   expect(found.more).toContain('tracker_get_issue')
   expect(await run(finders!.call_tool, { name: 'tracker_list_issues' })).toContain('Issue 1')
-  await expect(run(finders!.call_tool, { name: 'nothing' })).rejects.toThrow('Use find_tools.')
+  for (const [input, message] of [
+    [{}, 'call_tool needs name'],
+    [{ name: 'tracker_list_issues', input: [1] }, 'call_tool needs input'],
+    [{ name: 'read_file' }, 'call it directly'],
+    [{ name: 'nothing' }, 'Use find_tools'],
+  ] as const)
+    await expect(run(finders!.call_tool, input)).rejects.toThrow(message)
   expect(report(false)).toMatchObject({ finds: 1, viaCallTool: ['tracker_list_issues'] })
 })
 

@@ -1,4 +1,5 @@
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { isWorkerToolName } from '../../../../shared/tasks/worker-tools/table.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
@@ -96,12 +97,19 @@ export function createConnectedServices(host: ServiceHost) {
       find_tools: { isReadOnly: () => true, run: findTools },
       call_tool: {
         isReadOnly: ({ name }) => toolOf(textOr(name, ''))?.isReadOnly({}) ?? true,
-        async run({ name, input }, call) {
-          const tool = toolOf(textOr(name, ''))
+        async run({ name: given, input = {} }, call) {
+          const name = textOr(given, '').trim()
+          const fields = asObject(input)
+          const tool = toolOf(name)
+          if (!name)
+            throw new Error('call_tool needs name: the connected tool to run (find it with find_tools).')
+          if (!fields) throw new Error("call_tool needs input: an object of the tool's arguments.")
+          if (isWorkerToolName(name))
+            throw new Error(`${name} is not a connected-service tool; call it directly.`)
           if (!tool)
-            throw new Error(`No connected service has a tool called "${textOr(name, '')}". Use find_tools.`)
-          finds.called.add(textOr(name, ''))
-          return tool.run(asObject(input) ?? {}, call)
+            throw new Error(`No connected tool is named ${name}. Use find_tools to look up the right name.`)
+          finds.called.add(name)
+          return tool.run(fields, call)
         },
       },
     }
