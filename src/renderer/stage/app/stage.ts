@@ -61,7 +61,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
   const utterances = createUtterances(({ scene, text }) => {
     const { useCase, trigger, windowed } = now()
     if (invitesAsk(scene)) {
-      console.log(`[jarn-stage] a hold during ${scene} is the ask that the scene invites, not a question`)
+      console.log(`[jarn-stage] a hold during ${scene} is the demo's ask, not a question`)
       return
     }
     console.log(`[jarn-stage] answering a question asked during ${scene ?? 'setup'}`)
@@ -99,6 +99,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
   function enter(scene: SceneId): void {
     store.set({ scene, leavingScene: false, pointer: null, cursorHidden: false })
     for (const { event, props } of stepEvents(scene)) track(event, props)
+    void speaker.prepare(scene)
     withoutWaiting(() => jarnStage.saveScene(scene))
     withoutWaiting(() => jarnSetup.setStage(STAGE_INDEX_BY_SCENE[scene]))
   }

@@ -1,3 +1,4 @@
+import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { StageStore } from '../app/state.ts'
 import { notchCaption } from './captions/notch-caption.ts'
@@ -6,7 +7,7 @@ import { fadeOutClip } from './clips/fade-out-clip.ts'
 import type { LiveClips } from './clips/live-clips.ts'
 import { loadStageClip } from './clips/load-stage-clip.ts'
 import { platformLine } from './lines/platform-line.ts'
-import { STAGE_LINES, type StageLineId } from './lines/stage-lines.ts'
+import { SCENE_LINES, STAGE_LINES, type StageLineId } from './lines/stage-lines.ts'
 
 const NOTCH_LINGER_MS = 1200
 const CLIP_WAIT_MS = 5000
@@ -60,6 +61,17 @@ export class Speaker {
     const isWanted = () => !store.get().closing && store.get().scene === scene
     await this.#answersOver()
     if (isWanted()) await this.#speak(line, options, isWanted)
+  }
+
+  /** Gets the clips of a scene one after the other, before they are needed. */
+  async prepare(scene: SceneId): Promise<void> {
+    const { clips, store } = this.#deps
+    const lines: Partial<Record<SceneId, Record<string, string>>> = SCENE_LINES
+    for (const line of Object.values(lines[scene] ?? {})) {
+      const { voice, trigger, closing, scene: current } = store.get()
+      if (closing || current !== scene) return
+      await clips.sourceFor(platformLine(line, trigger).spoken, voice)
+    }
   }
 
   /** Says an answer after the current line and the earlier answers. The scene's next line waits for it. */

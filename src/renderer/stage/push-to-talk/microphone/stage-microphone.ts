@@ -40,8 +40,8 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
   /** An open headset microphone would play all other sound in call quality. */
   async function chooseUnlessHeadset(): Promise<MicChoice> {
     const choice = await chooseMicDevice()
-    if (choice.bluetoothInput) throw new Error('the input is a Bluetooth headset')
-    return choice
+    if (!choice.bluetoothInput) return choice
+    throw new Error('skipping warm mic on Bluetooth headset so audio stays in stereo (A2DP)')
   }
 
   async function openWarmMic(): Promise<MediaStream | undefined> {

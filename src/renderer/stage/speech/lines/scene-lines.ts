@@ -1,11 +1,13 @@
 /** The lines of the scenes around the demos. */
-export const SCENE_LINES = {
-  'b1-hello': "Hi, I'm Jarn. Sign in, and we can start.",
+export const MEET_LINES = {
   'b2-what': "Hi! I'm Jarn. I do computer work for you.",
   'c2-intro':
     "I can move your mouse, click, and type, just like you do. You say what you need, and I'll take care of the rest.",
   'c5-notch': 'And this is where I live. Look up here whenever you need me.',
+} as const
 
+export const SETUP_LINES = {
+  'b1-hello': "Hi, I'm Jarn. Sign in, and we can start.",
   'b3-hi': 'Nice to meet you! What should I call you?',
   'b3-hint': "I didn't catch a name. You can also type it.",
   'b5-privacy': "You're in control. I never send or buy anything without your okay.",
@@ -17,13 +19,23 @@ export const SCENE_LINES = {
   'j5-settings': 'Find Jarn in the list, and switch it on.',
   'j6-restart': "Great. I'll restart once, and then we go on right here.",
   'j7-skip': 'No problem. You can allow it later.',
+} as const
 
+export const KEYS_LINES = {
   'b6-ready': "You're all set.",
   'b3-keys': 'Now try it. Hold {talk}, say hello, and let go.',
   'b3-try': 'Almost. Keep holding {talk} while you speak.',
-  'c6-character': "Pick the Jarn that you like. I'll stay close to your pointer.",
-  'u1-use-case': 'What should I help you with the most?',
+} as const
 
+export const CHARACTER_LINES = {
+  'c6-character': "Pick the Jarn that you like. I'll stay close to your pointer.",
+} as const
+
+export const USE_CASE_LINES = {
+  'u1-use-case': 'What should I help you with the most?',
+} as const
+
+export const TOUR_LINES = {
   't-input': 'Type here, or hold {talk} and just ask.',
   't-live': 'Here you can talk with me, back and forth.',
   't-skills': 'Teach me how you like things done.',
@@ -32,6 +44,8 @@ export const SCENE_LINES = {
   't-connections': 'Connect your mail, calendar, and other services.',
   't-history': 'Everything we did together is here.',
   't-profile': 'And here you change my voice, my looks, and what I may see.',
+} as const
 
+export const PAYOFF_LINES = {
   'h1-home': "That's it! I'm right up here. What should we do first?",
 } as const

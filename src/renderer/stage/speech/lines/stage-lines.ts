@@ -1,9 +1,35 @@
+import type { SceneId } from '../../../../shared/setup/scenes.ts'
 import { CHAT_LINES } from '../../demos/chat/lines.ts'
 import { SHEET_LINES } from '../../demos/sheet/lines.ts'
 import { TABLE_LINES } from '../../demos/table/lines.ts'
-import { SCENE_LINES } from './scene-lines.ts'
+import {
+  CHARACTER_LINES,
+  KEYS_LINES,
+  MEET_LINES,
+  PAYOFF_LINES,
+  SETUP_LINES,
+  TOUR_LINES,
+  USE_CASE_LINES,
+} from './scene-lines.ts'
 
-/** Everything that the stage says, by the id of the line. */
-export const STAGE_LINES = { ...SCENE_LINES, ...CHAT_LINES, ...SHEET_LINES, ...TABLE_LINES } as const
+/** What Jarn says in each scene. */
+export const SCENE_LINES = {
+  meet: MEET_LINES,
+  setup: SETUP_LINES,
+  keys: KEYS_LINES,
+  character: CHARACTER_LINES,
+  'use-case': USE_CASE_LINES,
+  'demo-sheet': SHEET_LINES,
+  'demo-gpt': CHAT_LINES,
+  'demo-table': TABLE_LINES,
+  tour: TOUR_LINES,
+  payoff: PAYOFF_LINES,
+} as const satisfies Partial<Record<SceneId, Record<string, string>>>
 
-export type StageLineId = keyof typeof STAGE_LINES
+type IdsOf<Lines> = Lines extends unknown ? keyof Lines : never
+export type StageLineId = IdsOf<(typeof SCENE_LINES)[keyof typeof SCENE_LINES]>
+
+/** Every line by its id. */
+export const STAGE_LINES = Object.assign({}, ...Object.values(SCENE_LINES)) as Readonly<
+  Record<StageLineId, string>
+>
