@@ -11,12 +11,14 @@ const PAGES = [
   'connections',
   'drag-card',
   'island',
+  'onboarding',
   'overlay',
   'settings-rehearsal',
   'sketch',
   'stage',
   'task-view',
   'update',
+  'welcome',
   ...FRAME_PAGES,
 ]
 

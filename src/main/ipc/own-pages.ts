@@ -4,12 +4,14 @@ export const OWN_PAGES = {
   connections: 'connections.html',
   'drag-card': 'drag-card.html',
   island: 'island.html',
+  onboarding: 'onboarding.html',
   overlay: 'overlay.html',
   'settings-rehearsal': 'settings-rehearsal.html',
   sketch: 'sketch.html',
   stage: 'stage.html',
   'task-view': 'task-view.html',
   update: 'update.html',
+  welcome: 'welcome.html',
 } as const
 
 export type PageName = keyof typeof OWN_PAGES
@@ -20,4 +22,4 @@ export const EVERY_PAGE = Object.keys(OWN_PAGES) as PageName[]
 export const TASK_PAGES: readonly PageName[] = ['character', 'island']
 
 /** The pages on which a user also signs in, makes their choices, grants permissions and speaks. */
-export const USER_PAGES: readonly PageName[] = [...TASK_PAGES, 'stage']
+export const USER_PAGES: readonly PageName[] = [...TASK_PAGES, 'stage', 'onboarding']

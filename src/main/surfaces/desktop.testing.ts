@@ -76,6 +76,8 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
         events.emit('moved')
       },
       setAlwaysOnTop() {},
+      moveToTop() {},
+      setResizable() {},
       setVisibleOnAllWorkspaces() {},
       setContentProtection() {},
       setThrottleWhenHidden() {},

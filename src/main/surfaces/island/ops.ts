@@ -5,7 +5,7 @@ import type { IslandBackdrop, PickedAttachment } from '../../../shared/island/re
 import { isPlainObject } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
-import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { TASK_PAGES, USER_PAGES } from '../../ipc/own-pages.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 import type { Island } from './island.ts'
 
@@ -87,7 +87,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle('jarn:island:captureBackdrop', fromTask, () => deps.captureBackdrop())
   ipc.handle('jarn:island:attachFiles', fromTask, () => deps.pickAndReadFiles())
 
-  ipc.handle('jarn:island:show', fromTask, () => island.showIsland())
+  ipc.handle('jarn:island:show', { callers: USER_PAGES }, () => island.showIsland())
   ipc.handle('jarn:island:update', fromTask, (_event, patch) => {
     if (isPlainObject(patch)) island.updateIsland(patch)
   })

@@ -1,0 +1,57 @@
+import type { Rgb, WaveStyle } from './wave/style.ts'
+
+/** Where a sweep starts: at a side of the window, or at the point itself. */
+export type SweepFrom = 'top' | 'bottom' | 'left' | 'right' | 'center'
+
+/** colour(t) = a + b * cos(2π(c * t + d)), for each channel from 0 to 1. */
+export interface CosinePalette {
+  a: Rgb
+  b: Rgb
+  c: Rgb
+  d: Rgb
+}
+
+export interface SweepSettings {
+  look: 'wave' | 'band'
+  /** Changes to the style of the wave. */
+  wave: Partial<WaveStyle>
+  from: SweepFrom
+  colors: readonly Rgb[]
+  palette: CosinePalette
+  /** How long the page gathers while the work is pending, and how far. */
+  gather: number
+  hold: number
+  /** How far the page gathers before it turns, and how long that takes from rest. */
+  strike: number
+  snap: number
+  /** How long the wave takes to let go of the gathered page. */
+  letGo: number
+}
+
+/** Durations are milliseconds. */
+export const SWEEP: SweepSettings = {
+  look: 'wave',
+  wave: {},
+  from: 'top',
+  colors: [],
+  palette: {
+    a: [0.3868, 0.4775, 0.9051],
+    b: [0.3987, 0.2431, 0.0931],
+    c: [0.5, 0.5, 0.5],
+    d: [0.4333, 0.0268, 0.7671],
+  },
+  gather: 1500,
+  hold: 1.35,
+  strike: 1.8,
+  snap: 700,
+  letGo: 240,
+}
+
+export interface SweepOptions extends Partial<SweepSettings> {
+  /** The point of the window towards which the page gathers. */
+  at: { x: number; y: number }
+  /** The page gathers until this settles. */
+  work: Promise<unknown>
+  /** Changes the page. It is called exactly once if the sweep plays. */
+  change(): unknown
+}

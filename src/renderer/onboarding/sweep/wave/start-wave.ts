@@ -1,0 +1,182 @@
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { paintBody } from '../../../ui/glass/painter/draw-dom.ts'
+import { on } from '../../../ui/kit/kernel/events.ts'
+import { perDocument } from '../../../ui/kit/kernel/per-document.ts'
+import type { SweepDrawing } from '../drawing.ts'
+import type { SweepFrom, SweepOptions, SweepSettings } from '../settings.ts'
+import { makeSweepCanvas } from '../sweep-canvas.ts'
+import { COVER_ZONE, newFront, outline, waveFront } from './front.ts'
+import { paletteOf } from './palette.ts'
+import { makeParticles, particleAt } from './particles.ts'
+import { addDot, createWaveRenderer, makeDots, type ScreenSlot, type WaveRenderer } from './renderer.ts'
+import { LUMPS, perimeterOf, rimLumps } from './rim-lumps.ts'
+import { defaultStyle, duration, type WaveType } from './style.ts'
+
+/** What the front grows out of, in pixels: a bar along the side, or a disc. */
+const SOURCE = { long: 220, thick: 36 }
+const LEAST_OPACITY = 0.002
+
+/** The wave runs upwards, to the right or outwards. For the other sides everything is mirrored. */
+const DIRECTIONS: Record<SweepFrom, { type: WaveType; mirror: readonly [x: boolean, y: boolean] }> = {
+  bottom: { type: 'vertical', mirror: [false, false] },
+  top: { type: 'vertical', mirror: [false, true] },
+  left: { type: 'horizontal', mirror: [false, false] },
+  right: { type: 'horizontal', mirror: [true, false] },
+  center: { type: 'center', mirror: [false, false] },
+}
+
+interface Wave {
+  canvas: HTMLCanvasElement
+  renderer: WaveRenderer
+  picture: CanvasRenderingContext2D
+  /** Cuts the old page and the leaning page away behind the front. */
+  cuts: readonly [page: CSSStyleDeclaration, lean: CSSStyleDeclaration]
+}
+
+const pages = perDocument(() => ({ wave: undefined as Wave | null | undefined }))
+
+function makeWave(onLost: () => void): Wave | null {
+  const canvas = makeSweepCanvas()
+  const picture = document.createElement('canvas').getContext('2d')
+  const renderer = picture && createWaveRenderer(canvas)
+  if (!renderer) return null
+  const style = document.createElement('style')
+  style.textContent = `:root[data-sweep]::view-transition-old(root) {}
+    :root[data-sweep]::view-transition-new(sweep-lean) {}`
+  document.head.append(style)
+  const cuts = [...style.sheet!.cssRules].map((rule) => (rule as CSSStyleRule).style)
+  on(canvas as EventTarget, 'webglcontextlost', () => {
+    canvas.remove()
+    style.remove()
+    onLost()
+  })
+  return { canvas, renderer, picture, cuts: cuts as [CSSStyleDeclaration, CSSStyleDeclaration] }
+}
+
+/** The wave of this page. A page that can't make it doesn't try again; a lost one is made anew. */
+function waveOf(): Wave | undefined {
+  const page = pages()
+  if (page.wave === undefined) {
+    page.wave = null
+    try {
+      page.wave = makeWave(() => {
+        page.wave = undefined
+      })
+    } catch (error) {
+      console.warn('[sweep] the wave can not be drawn:', error)
+    }
+  }
+  return page.wave ?? undefined
+}
+
+/** Prepares a wave that crosses the page, or returns nothing where it can't be drawn. */
+export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): SweepDrawing | undefined {
+  const wave = waveOf()
+  if (!wave) return
+  const { canvas, renderer, picture, cuts } = wave
+  const { type, mirror } = DIRECTIONS[settings.from]
+  const [mirrorX, mirrorY] = mirror
+  const width = innerWidth
+  const height = innerHeight
+  const dpr = devicePixelRatio
+  const style = {
+    ...defaultStyle(type),
+    palette: paletteOf(settings.colors, settings.palette),
+    ...settings.wave,
+  }
+  const total = duration(style)
+  const x = mirrorX ? width - settings.at.x : settings.at.x
+  const y = mirrorY ? height - settings.at.y : settings.at.y
+  const w = type === 'vertical' ? SOURCE.long : SOURCE.thick
+  const h = type === 'horizontal' ? SOURCE.long : SOURCE.thick
+  const source = { x: x - w / 2, y: y - h / 2, w, h }
+  const front = newFront()
+  const place = { x: 0, y: 0, a: 0 }
+  const particles = makeParticles(style)
+  const dots = makeDots(particles.length)
+  const lumps = new Float32Array(3 * LUMPS)
+  const perimeter = perimeterOf(width, height, style.cornerRadius)
+  let hasRevealed = false
+
+  Object.assign(canvas, { width: Math.round(width * dpr), height: Math.round(height * dpr) })
+  Object.assign(canvas.style, {
+    width: `${width}px`,
+    height: `${height}px`,
+    scale: `${mirrorX ? -1 : 1} ${mirrorY ? -1 : 1}`,
+  })
+
+  function take(slot: ScreenSlot): void {
+    Object.assign(picture.canvas, { width: canvas.width, height: canvas.height })
+    picture.setTransform(
+      mirrorX ? -dpr : dpr,
+      0,
+      0,
+      mirrorY ? -dpr : dpr,
+      mirrorX ? canvas.width : 0,
+      mirrorY ? canvas.height : 0,
+    )
+    paintBody(picture, { left: 0, top: 0, right: width, bottom: height })
+    renderer.setScreen(slot, picture.canvas, dpr, style.blur)
+  }
+
+  /** The part of the page ahead of the front, as a clip. `left` and `top` are the place of what is clipped. */
+  function ahead(left = 0, top = 0): string {
+    const radius = front.radius - COVER_ZONE
+    if (radius <= 0) return 'none'
+    const points: string[] = []
+    const add = (px: number, py: number) =>
+      points.push(`${(px - left).toFixed(1)}px ${(py - top).toFixed(1)}px`)
+    const [x0, y0, x1, y1] = [-0.02 * width, -0.02 * height, 1.02 * width, 1.02 * height]
+    for (const [px, py] of [
+      [x0, y0],
+      [x1, y0],
+      [x1, y1],
+      [x0, y1],
+      [x0, y0],
+    ] as const)
+      add(px, py)
+    outline(front, radius, (px, py) => add(mirrorX ? width - px : px, mirrorY ? height - py : py))
+    return `polygon(evenodd, ${points.join()})`
+  }
+
+  function cut(lean?: HTMLCanvasElement): void {
+    cuts[0].clipPath = ahead()
+    const box = lean?.getBoundingClientRect()
+    cuts[1].clipPath = box ? ahead(box.left, box.top) : ''
+  }
+
+  return {
+    canvas,
+    letGoMs: settings.letGo,
+
+    beforeChange() {
+      cut()
+      take('content')
+      document.body.append(canvas)
+    },
+    afterChange() {
+      take('revealed')
+      hasRevealed = true
+    },
+    withoutOldPage() {
+      take('content')
+      hasRevealed = false
+    },
+
+    run(since, isCutting, lean) {
+      const progress = clamp(since / (total * 1000), 0, 1)
+      waveFront(progress, source, width, height, style, front)
+      if (isCutting) cut(lean)
+      dots.count = 0
+      for (const particle of particles) {
+        particleAt(particle, front, source, style, place)
+        if (place.a > LEAST_OPACITY) addDot(dots, place.x, place.y, particle.size, place.a)
+      }
+      rimLumps(front.time, perimeter, style.rimPulse, lumps)
+      renderer.render({ front, style, lumps, dots, same: !hasRevealed })
+      return { hasCrossed: front.hasCleared, isOver: progress === 1 || renderer.isLost() }
+    },
+
+    end: () => canvas.remove(),
+  }
+}
