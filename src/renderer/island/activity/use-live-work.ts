@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { type TaskList, useBackgroundTasks } from '../tasks/use-background-tasks.ts'
 
 export interface LiveWork {
@@ -19,12 +20,21 @@ export function useLiveWork(): LiveWork {
   useEffect(() => {
     const { jarnIsland } = optionalBridge()
     const change = (lists: Partial<MachineWork>) => setWork((others) => ({ ...others, ...lists }))
+    let isPushed = false
     const stops = [
-      jarnIsland.onAgentSessions?.((sessions) => change({ sessions })),
+      window.jarnIsland.onAgentSessions((sessions) => {
+        isPushed = true
+        change({ sessions })
+      }),
       jarnIsland.onRunningTools?.((tools) => change({ tools })),
       jarnIsland.onDevServers?.((devServers) => change({ devServers })),
     ]
+    withoutWaiting(async () => {
+      const sessions = await window.jarnIsland.getAgentSessions()
+      if (!isPushed) change({ sessions })
+    })
     return () => {
+      isPushed = true
       for (const stop of stops) stop?.()
     }
   }, [])
