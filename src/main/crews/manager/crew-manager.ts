@@ -161,7 +161,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
         takeWriterLease: starts.takeWriterLease,
         settleInterrupted: changes.settleInterrupted,
         resumeWorker: workers.resumeOwn,
-        schedule: scheduler.schedule,
+        schedule: scheduler.goOn,
       })
       deps.onChange(list())
       prune()

@@ -21,7 +21,6 @@ interface RestoreDeps
   takeWriterLease(live: LiveCrew): void
   settleInterrupted(live: LiveCrew): Promise<void>
   resumeWorker(live: LiveCrew, worker: CrewWorker): Promise<void>
-  /** Lets the scheduler go on. */
   schedule(live: LiveCrew): Promise<void>
 }
 
@@ -44,7 +43,8 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
   }
 
   async function goOn(live: LiveCrew): Promise<void> {
-    const { run, budgetPaused } = live.record
+    const { record } = live
+    const { run } = record
     live.workspace = (await workspaces.load(live.paths)) ?? undefined
     deps.takeWriterLease(live)
     for (const worker of run.workers) {
@@ -56,10 +56,13 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
     parking.beginWatch(live)
     // The answer is written again when the scheduler finds that all have ended.
     if (run.status === 'synthesizing') run.status = 'running'
-    for (const worker of run.workers) {
-      const ran = worker.state === 'running' || worker.state === 'queued'
-      if (worker.taskId && ran && !budgetPaused?.includes(worker.id)) await resume(live, worker)
-    }
+    const ran = run.workers.filter(
+      ({ taskId, state }) => taskId && (state === 'running' || state === 'queued'),
+    )
+    // At the safety net all wait for the user's word.
+    if (record.budgetPaused)
+      record.budgetPaused = [...new Set([...record.budgetPaused, ...ran.map(({ id }) => id)])]
+    else for (const worker of ran) await resume(live, worker)
     changed(live)
     await deps.schedule(live)
   }

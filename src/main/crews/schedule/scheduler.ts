@@ -168,6 +168,11 @@ export function createScheduler(deps: SchedulerDeps) {
   return {
     schedule,
     requestReconcile,
+    /** For a crew of the application's last run, on its queue. */
+    async goOn(live: LiveCrew): Promise<void> {
+      await reconcile(live)
+      await schedule(live)
+    },
     /** Ends the timers and folder watches of a crew. */
     stopWaiting(live: LiveCrew): void {
       parking.clearTimer(live)

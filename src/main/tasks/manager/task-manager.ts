@@ -314,7 +314,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   /** Brings the records of an earlier run of the application in line with what is left of them. */
   function restore(task: BackgroundTask): void {
-    restoreTaskRecovery(task, folder)
+    restoreTaskRecovery(task, folder, (command, args, workspace) => {
+      const { verdict } = deps.policy.classifyCommand(command, args, { workspace, crew: true })
+      return verdict === 'allow'
+    })
     delete task.activity
     if (!isFinished(task)) {
       task.resources = task.resources?.map((row) => ({ ...row, status: 'stopped' }))

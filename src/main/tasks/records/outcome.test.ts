@@ -34,7 +34,7 @@ it('asks for a check of a step that a stop cut off, until the user has checked i
   }
   const restored = (fields: Partial<BackgroundTask> = {}) => {
     const task = taskRecord('t', { status: 'paused', ...fields })
-    restoreTaskRecovery(task, resources)
+    restoreTaskRecovery(task, resources, (command) => command === 'npm')
     return task
   }
   const publish = { id: '2', name: 'run_command', label: 'run_command npm publish' }
@@ -55,6 +55,12 @@ it('asks for a check of a step that a stop cut off, until the user has checked i
   expect(restored({ recovery: checked }).recovery).toEqual(checked)
   store({ workspace, inbox: [], checkpoint: { ...checkpoint, pending: [read] } })
   expect(restored().recovery).toBeUndefined()
+  const call = { type: 'tool_use', id: '2', name: 'run_command', input: { command: 'npm', args: ['test'] } }
+  const messages = [{ role: 'assistant', content: [call] }]
+  store({ workspace, inbox: [], checkpoint: { ...checkpoint, messages } })
+  expect(restored().recovery).toMatchObject({ required: true })
+  // The other workers of a crew would wait for the user.
+  expect(restored({ crew: {} as never }).recovery).toBeUndefined()
   store('{')
   expect(restored().error).toContain('could not be read')
 })

@@ -2,12 +2,39 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import { interruptedCalls, readTaskState } from '../runtime/state-file.ts'
+import { type ToolUse, toolUsesOf } from '../worker/turns/messages.ts'
 
 const UNREADABLE = 'The saved checkpoint could not be read. Review the saved result before starting again.'
 
-/** Brings a stored record in line with what its task folder holds. Called for each record when the application starts. */
-export function restoreTaskRecovery(task: BackgroundTask, resourcesFolder: string | undefined): void {
+/** Judges a command that was cut off in this folder. */
+export type IsAllowed = (command: string, args: readonly string[], workspace: string) => boolean
+
+/** The calls whose effect reaches no further than the worker's own copy of the project. */
+function harmlessCalls({ messages }: WorkerCheckpoint, workspace: string, isAllowed: IsAllowed): Set<string> {
+  const isHarmless = ({ name, input }: ToolUse): boolean => {
+    if (name !== 'run_command' && name !== 'terminal') return name === 'write_file'
+    const args = Array.isArray(input.args) ? input.args.map(String) : []
+    return typeof input.command === 'string' && isAllowed(input.command, args, workspace)
+  }
+  return new Set(
+    messages
+      .flatMap(toolUsesOf)
+      .filter(isHarmless)
+      .map(({ id }) => id),
+  )
+}
+
+/**
+ * Brings a stored record in line with what its task folder holds. Called for each record when the application starts. The
+ * workers of a crew wait for each other, so the user need check only what may have had an effect elsewhere.
+ */
+export function restoreTaskRecovery(
+  task: BackgroundTask,
+  resourcesFolder: string | undefined,
+  isAllowed: IsAllowed = () => false,
+): void {
   task.execution = { ...task.execution, mode: 'local-background', recoverable: false }
   if (!resourcesFolder || !isWorkerTask(task)) return
   if (task.workspacePath) task.resultPath ??= task.workspacePath
@@ -23,7 +50,12 @@ export function restoreTaskRecovery(task: BackgroundTask, resourcesFolder: strin
     }
     // Nobody resumes a task that is completed or canceled.
     const canResume = !isFinished(task) || task.status === 'failed'
-    const calls = checkpoint && canResume ? interruptedCalls(checkpoint) : []
+    const cutOff = checkpoint && canResume ? interruptedCalls(checkpoint) : []
+    const harmless =
+      task.crew && cutOff.length > 0
+        ? harmlessCalls(checkpoint!, task.workspacePath ?? '', isAllowed)
+        : new Set<string>()
+    const calls = cutOff.filter(({ id }) => !harmless.has(id))
     if (calls.length > 0 && !task.recovery?.reconciledAt) {
       task.recovery = { required: true, calls }
       task.outcome = 'uncertain'
