@@ -32,6 +32,8 @@ export interface PracticeOptions {
   headless?: boolean
   /** Grants the permissions and signs a practice account in. */
   ready?: boolean
+  /** Jarn meets a new user, whom it leads through the setup. */
+  firstRun?: boolean
   /** Starts the practice voice service, so that Jarn speaks. */
   voice?: boolean
   /** 0 takes a free one. */
@@ -49,6 +51,7 @@ function commandLine(options: PracticeOptions): string[] {
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (options.headless) args.push('--headless')
   if (options.ready) args.push('--ready')
+  if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return [...args, '--', ...jarnArguments]

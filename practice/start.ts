@@ -1,6 +1,6 @@
 // Starts the practice world: a Mac drawn by Chromium, the local service, and Jarn among them.
 import { randomBytes } from 'node:crypto'
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -52,6 +52,7 @@ function readOptions() {
     options: {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
+      'first-run': { type: 'boolean', default: false },
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
       voice: { type: 'boolean', default: false },
@@ -61,7 +62,7 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return { ...values, folder: resolve(values.folder), port, args: positionals }
@@ -77,6 +78,14 @@ function prepareFolder(folder: string) {
       `The practice Mac can’t keep its files in ${folder} (${code}): name another folder in JARN_PRACTICE_FOLDER.`,
     )
   }
+}
+
+/** Marks the first-run setup as done. */
+function finishSetup(userData: string): void {
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
+  const file = join(userData, 'jarn-desktop.json')
+  const settings = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+  writeFileSync(file, JSON.stringify({ ...settings, onboardingCompleted: true }))
 }
 
 async function startScript(): Promise<ModelSettings> {
@@ -111,8 +120,10 @@ async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
 }
 
 async function start(): Promise<void> {
-  const { folder, port, headless, ready, voice: wantsVoice, jarn: command, args } = readOptions()
+  const options = readOptions()
+  const { folder, port, headless, ready, voice: wantsVoice, jarn: command, args } = options
   prepareFolder(folder)
+  if (!options['first-run']) finishSetup(process.env.JARN_USER_DATA ?? join(folder, 'jarn', 'user-data'))
 
   // Connections that arrive before the Mac is up wait for it.
   const waiting: Socket[] = []

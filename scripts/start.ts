@@ -26,7 +26,7 @@ const args = process.argv.slice(2).filter((argument) => argument !== '--fresh')
 function freshWorld() {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-fresh-'))
   console.log(`A fresh practice Mac is in ${folder}. Other commands reach it with JARN_PRACTICE_FOLDER.`)
-  return { folder, servicePort: 0 }
+  return { folder, servicePort: 0, firstRun: true }
 }
 
 async function startOnPracticeMac(): Promise<void> {

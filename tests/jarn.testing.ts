@@ -30,10 +30,12 @@ export interface JarnOptions {
   prepare?(): void
   /** Gives the service a voice service, so that Jarn can open a live line. */
   withVoice?: boolean
+  /** Jarn meets a new user, whom it leads through the setup. */
+  firstRun?: boolean
 }
 
 /** A practice world with Jarn and a simulated person, shared by the tests of a file. */
-export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = {}) {
+export function jarnForTests({ environment, prepare, withVoice, firstRun }: JarnOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
@@ -234,6 +236,7 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
       folder: worldFolder,
       jarn: `"${process.execPath}" "${join(out, 'main', 'chromium.js')}"`,
       headless: true,
+      firstRun,
       servicePort: 0,
       output: openSync(printed, 'a'),
       environment: {

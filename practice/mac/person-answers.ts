@@ -5,6 +5,7 @@ import { SECOND_DISPLAY_WIDTH } from './displays.ts'
 import type { MacParts } from './mac.ts'
 
 const RESIZE_FRAMES = 300
+const START_PX = 8
 
 /** The handlers for a simulated person's calls. */
 export function answerPerson(mac: MacParts): Answers<PersonCalls> {
@@ -22,6 +23,13 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     async drag({ from, to }) {
       await aim('person', from)
       await input.pressButton('person', from)
+      await shown(3)
+      // A drag begins with a small move within what is dragged.
+      const start = Math.min(1, START_PX / Math.hypot(to.x - from.x, to.y - from.y))
+      await input.movePointer('person', {
+        x: from.x + (to.x - from.x) * start,
+        y: from.y + (to.y - from.y) * start,
+      })
       await shown(3)
       await input.movePointer('person', to)
       await input.releaseButton('person', to)
