@@ -123,6 +123,8 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
   // The account's folder, and the bucket.
   await soon(() => filesWith('Wobbly').length).toBeGreaterThan(1)
+  await memory.ask('Recall my canoe first')
+  await soon(jarn.island).toContain('Wobbly')
   await openSettings()
   await tabTo('Memory')
   await keys('space')

@@ -23,6 +23,7 @@ export function installAgent(deps: AgentDeps) {
   )
   lifecycle.onStart('agent', () => {
     deps.memory.onForgotten((facts) => void log.forget(facts))
+    deps.memory.onErased(() => void log.erase())
   })
   lifecycle.onAccountChange('agent', (signedIn) => {
     if (!signedIn && host.stopActive()) postIslandNotice('Your task stopped, because the account changed.')

@@ -52,6 +52,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
 
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
   const forgets = createListeners<[facts: string[]]>('[jarn-memory] a forget')
+  const erases = createListeners<[]>('[jarn-memory] an erase')
   const memory = createMemoryRuntime({
     root: join(application.paths.userData, MEMORY_FOLDER),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,
@@ -71,7 +72,10 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
     onForgotten: forgets.emit,
-    onErased: eraseLog,
+    onErased() {
+      eraseLog()
+      erases.emit()
+    },
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -92,5 +96,5 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return memory.stop()
   })
   // The same wipe is reported again with every later change of the user model.
-  return { ...memory, feeder, onWiped: wipes.add, onForgotten: forgets.add }
+  return { ...memory, feeder, onWiped: wipes.add, onForgotten: forgets.add, onErased: erases.add }
 }

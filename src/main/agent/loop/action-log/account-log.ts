@@ -59,6 +59,7 @@ export function createAccountLog({ dir, make, account, onSwitch }: AccountLogOpt
     capsule: (capsule) => log.capsule(capsule),
     shot: (...shot) => log.shot(...shot),
     forget: (facts) => sync().then(() => log.forget(facts)),
+    erase: () => sync().then(() => log.erase()),
     keptAnswers: (answers) => log.keptAnswers(answers),
     flush: () => log.flush(),
     entries: (askId) => sync().then(() => log.entries(askId)),

@@ -92,6 +92,20 @@ test('after a restart neither the thread nor a search shows a forgotten fact', a
   }
 })
 
+test('keeps nothing of the asks before an erase, also after a restart', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  log.append(askEntry('size', 'my shoe size is 44', 1))
+  await log.erase()
+  log.append(askEntry('flights', 'flights to Rome', 2))
+  await log.flush()
+  for (const reader of [log, logIn(dir)])
+    expect([await reader.entries('size'), await reader.entries('flights')]).toEqual([
+      [],
+      [expect.objectContaining({ ask_id: 'flights' })],
+    ])
+})
+
 test('drops an answer of the page that tells a fact which was forgotten since', async () => {
   const log = logIn(tempFolder())
   await log.forget(['My dentist is Dr. Lind'])

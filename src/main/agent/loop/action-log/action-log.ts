@@ -46,6 +46,8 @@ export interface ActionLog {
   shot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
   /** Keeps the earlier asks that tell these facts from the thread and the searches, also after a restart. */
   forget(facts: readonly string[]): Promise<void>
+  /** Deletes the record of all asks. */
+  erase(): Promise<void>
   /** The page's earlier answers without those that tell a fact which has been forgotten since. */
   keptAnswers(answers: readonly PageAnswer[]): PageAnswer[]
   flush(): Promise<void>
@@ -162,6 +164,15 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
         const earlier = forgottenMeanwhile.get(entries[0]!.ask_id) ?? []
         hideIfTold(entries, [...earlier, ...facts])
       }
+    },
+
+    async erase() {
+      await load()
+      index.clear()
+      writes = writes
+        .then(async () => void (await Promise.all([dayFiles.erase(), capsules.erase()])))
+        .catch((error) => warnWrite('erase', error))
+      await writes
     },
 
     keptAnswers: (answers) =>

@@ -52,6 +52,10 @@ export class Capsules {
     return `${askDir}/${name}`
   }
 
+  erase(): Promise<void> {
+    return this.#folder.fs.rm(this.#dir, { force: true, recursive: true })
+  }
+
   async #prune(): Promise<void> {
     const { fs } = this.#folder
     const names = await sortedNames(fs, this.#dir)

@@ -77,6 +77,11 @@ export class DayFiles {
     return days.flat()
   }
 
+  async erase(): Promise<void> {
+    const { dir, fs } = this.#folder
+    for (const file of await this.#list()) await fs.rm(join(dir, file), { force: true, recursive: true })
+  }
+
   async #read(file: string): Promise<ActionLogEntry[]> {
     const { dir, fs } = this.#folder
     const text = await fs.readFile(join(dir, file), 'utf8').catch(() => '')

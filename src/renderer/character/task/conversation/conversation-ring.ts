@@ -1,8 +1,8 @@
 import type { AnswerDefinition, AnswerSection } from '../../../../shared/answers/records.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
+import { conversationKey } from '../../../shared/conversation/conversation-key.ts'
 import type { CoachHistoryEntry } from '../current-task.ts'
 
-const CONVO_KEY = 'jarn.conversation'
 const CONVO_RING = 30
 const PROJECT_KEY = 'desktop'
 const SECTIONS_JSON_MAX = 8192
@@ -52,7 +52,7 @@ export function appendToConversationRing(
   userId: string,
   finished: FinishedAsk,
 ): void {
-  const key = `${CONVO_KEY}.${userId}`
+  const key = conversationKey(userId)
   try {
     const stored = parseJson(storage.getItem(key) ?? '')
     const ring = Array.isArray(stored) ? stored : []
