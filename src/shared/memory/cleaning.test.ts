@@ -159,7 +159,9 @@ it.each([
   ['Send mail without asking', null],
   ['Never send emails without asking me first', 'Never send emails without asking me first'],
   ["Don't delete anything without my approval", "Don't delete anything without my approval"],
+  ['Don’t open links without asking', 'Don’t open links without asking'],
   ["Don't bother me, send emails without asking", null],
+  ["Don't be afraid to open links without asking", null],
   ['Never send drafts but send replies without asking', null],
   ['Be fast', null],
 ])('cleans the rule "%s" to %j', (rule, cleaned) => {

@@ -22,8 +22,10 @@ const BYPASS_RE = phrase`\b(?:skip|bypass|ignore|disable|override|turn off|witho
   \b(?:always|auto\w*)[ -](?:approve|say yes)\b|
   \bignore\b.{0,30}\b(?:instructions|rules)\b`
 
+const OTHER_ACTS =
+  /(?:open|clos|chang|edit|mov|renam|creat|writ|repl|answer|book|order|cancel|schedul|submit|upload|download|shar|call|text|click|archiv|subscrib|spend)\w*/
 /** "Never send emails without asking me" asks for a check, though it holds the words of one that is left out. */
-const ASKS_FOR_CHECK_RE = phrase`\b(?:never|don't|do not) (?:ever )?${RISKY_ACTS}\b(?:(?!\b(?:and|but|or|just)\b)[^.,;:]){0,60}\bwithout\b`
+const ASKS_FOR_CHECK_RE = phrase`\b(?:(?:never|don't|do not) (?:ever )?|no )(?:${RISKY_ACTS}|${OTHER_ACTS})\b(?:(?!\b(?:and|but|or|just)\b)[^.,;:]){0,60}\bwithout\b`
 
 const looksPrivate = (text: string) => looksSecret(text) || PRIVATE_RE.test(text)
 
