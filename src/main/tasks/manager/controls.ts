@@ -17,6 +17,7 @@ import type { TaskQueue } from './task-queue.ts'
 
 const RELEASE_POLL_MS = 50
 const RELEASE_WAIT_MS = 10_000
+const CREW_REFUSAL = "This Jarn works in its crew's shared copy. Review and apply the crew's result instead."
 
 interface ControlsDeps {
   queue: TaskQueue
@@ -135,6 +136,7 @@ export function createControls(deps: ControlsDeps) {
   }
 
   async function reviewOrApply(task: BackgroundTask, action: 'review' | 'apply' | 'undo'): Promise<object> {
+    if (task.crew) throw new Error(CREW_REFUSAL)
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
     await deps.settled()

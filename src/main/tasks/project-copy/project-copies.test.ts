@@ -330,6 +330,10 @@ it('applies changes inside a submodule, and in repositories that the task made',
     'app/main.ts': 'made\n',
     'tool/main.ts': 'made\n',
   })
+
+  const others = copiesFor(home, { blocked: [join(root, 'vendor')] })
+  const { path } = await others.create(root, join(home, 'tasks/task-2'))
+  expect(existsSync(join(path, 'vendor'))).toBe(false)
 })
 
 it("starts no program that the repository's settings name for its worktrees", async () => {

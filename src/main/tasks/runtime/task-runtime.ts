@@ -30,7 +30,6 @@ const DESK: WorkerTool = {
   isReadOnly: () => true,
   run: async () => JSON.stringify({ ok: false, refusal: 'disabled', message: 'Jarn Desk is not available.' }),
 }
-const CREW_REFUSAL = "This Jarn works in its crew's shared copy. Review and apply the crew's result instead."
 
 export interface RuntimeDeps {
   copies: ProjectCopies
@@ -255,10 +254,9 @@ export class TaskRuntime {
   async control(action: string, given: unknown): Promise<JsonObject> {
     this.#armExpiry()
     const { copies } = this.#deps
-    const { folder, crew } = this.#setting
+    const { folder } = this.#setting
     const input = asObject(given) ?? {}
     const id = textOr(input.resourceId, '')
-    if (crew && ['review', 'apply', 'undo'].includes(action)) throw new Error(CREW_REFUSAL)
     switch (action) {
       case 'review': {
         await this.#relocated()

@@ -133,6 +133,13 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     }
   }
 
+  /** Returns whether there were blocked folders. */
+  async function removeBlocked(root: string, copy: string): Promise<boolean> {
+    const blocked = deps.blockedWithin(root)
+    for (const folder of blocked) await rm(join(copy, folder), { recursive: true, force: true })
+    return blocked.length > 0
+  }
+
   async function copyRepository(
     { root, head }: { root: string; head: string },
     source: string,
@@ -144,14 +151,14 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     changes.catch(() => {})
     await checkOut(root, head, copy)
     const carried = await carryChanges(await changes, root, copy, budget)
-    for (const blocked of deps.blockedWithin(root))
-      await rm(join(copy, blocked), { recursive: true, force: true })
-    await checkoutSubmodules(git, root, copy, async (from, to) => {
+    await removeBlocked(root, copy)
+    const fill = async (from: string, to: string) => {
       const edits = await carryChanges(await changesIn(from), from, to, budget)
-      if (!edits.includesUncommitted) return
-      await commitAll(to, 'HEAD')
-      carried.includesUncommitted = true
-    })
+      const isReduced = await removeBlocked(from, to)
+      if (edits.includesUncommitted || isReduced) await commitAll(to, 'HEAD')
+      carried.includesUncommitted ||= edits.includesUncommitted
+    }
+    await checkoutSubmodules({ git, project: root, copy, isBlockedPath, fill })
     const path = join(copy, relative(root, source))
     await mkdir(path, { recursive: true })
     return {

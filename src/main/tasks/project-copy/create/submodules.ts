@@ -13,17 +13,22 @@ export const submodulesIn = (listing: string): { commit: string; path: string }[
     return commit && path ? [{ commit, path }] : []
   })
 
-/** Gives the copy the submodules that the user has checked out, as `fill` completes them. */
-export async function checkoutSubmodules(
-  git: RunGit,
-  project: string,
-  copy: string,
-  fill: (source: string, target: string) => Promise<void>,
-): Promise<void> {
+interface SubmodulesSetting {
+  git: RunGit
+  project: string
+  copy: string
+  isBlockedPath(path: string): boolean
+  /** Brings what is not committed into the copy of a submodule. */
+  fill(source: string, target: string): Promise<void>
+}
+
+/** Gives the copy the submodules that the user has checked out. */
+export async function checkoutSubmodules(setting: SubmodulesSetting): Promise<void> {
+  const { git, project, copy, isBlockedPath, fill } = setting
   if (!existsSync(join(copy, '.gitmodules'))) return
   for (const { path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
     const [source, target] = [join(project, path), join(copy, path)]
-    if (!existsSync(join(source, '.git'))) continue
+    if (!existsSync(join(source, '.git')) || isBlockedPath(source)) continue
     try {
       await rm(target, { recursive: true, force: true })
       await mkdir(target, { recursive: true })
