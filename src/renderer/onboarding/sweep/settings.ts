@@ -26,6 +26,18 @@ export interface SweepSettings {
   snap: number
   /** How long the wave takes to let go of the gathered page. */
   letGo: number
+  /** How long the band takes to cross the page, to come up to its strength, and to let go of the page. */
+  run: number
+  ramp: number
+  release: number
+  /** The share of its way that the band shows while the page gathers. */
+  peek: number
+  /** The strength of the ripple that runs through the page, and how long it takes. */
+  ripple: number
+  rippleRun: number
+  /** How far the band bows back at its ends, as a share of its way. */
+  curve: number
+  alpha: number
 }
 
 /** Durations are milliseconds. */
@@ -45,6 +57,14 @@ export const SWEEP: SweepSettings = {
   strike: 1.8,
   snap: 700,
   letGo: 240,
+  run: 1700,
+  ramp: 140,
+  release: 1200,
+  peek: 0.08,
+  ripple: 1,
+  rippleRun: 900,
+  curve: 0.4,
+  alpha: 1.1,
 }
 
 export interface SweepOptions extends Partial<SweepSettings> {

@@ -3,6 +3,7 @@ import { pause } from '../../../shared/util/pause.ts'
 import { leanPage } from '../../ui/glass/page-lean/lean-page.ts'
 import { on, type Release } from '../../ui/kit/kernel/events.ts'
 import { perDocument } from '../../ui/kit/kernel/per-document.ts'
+import { startBand } from './band/start-band.ts'
 import type { SweepDrawing } from './drawing.ts'
 import { rename, unname } from './layer-names.ts'
 import { handOn, onInput } from './released-press.ts'
@@ -185,7 +186,8 @@ export function sweepPage(options: SweepOptions): boolean {
   page.finish = undefined
   if (document.hidden) return false
   const settings = { ...SWEEP, ...options }
-  const drawing = startWave(settings)
+  // The band also plays where the wave can't be drawn.
+  const drawing = (settings.look === 'wave' && startWave(settings)) || startBand(settings)
   if (!drawing) return false
   page.finish = play(settings, drawing)
   return true

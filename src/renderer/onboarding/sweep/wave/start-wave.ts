@@ -2,6 +2,7 @@ import { clamp } from '../../../../shared/util/clamp.ts'
 import { paintBody } from '../../../ui/glass/painter/draw-dom.ts'
 import { on } from '../../../ui/kit/kernel/events.ts'
 import { perDocument } from '../../../ui/kit/kernel/per-document.ts'
+import { aroundPage, cutOldPage, pointsAt, type Shape } from '../cut-old-page.ts'
 import type { SweepDrawing } from '../drawing.ts'
 import type { SweepFrom, SweepOptions, SweepSettings } from '../settings.ts'
 import { makeSweepCanvas } from '../sweep-canvas.ts'
@@ -29,8 +30,6 @@ interface Wave {
   canvas: HTMLCanvasElement
   renderer: WaveRenderer
   picture: CanvasRenderingContext2D
-  /** Cuts the old page and the leaning page away behind the front. */
-  cuts: readonly [page: CSSStyleDeclaration, lean: CSSStyleDeclaration]
 }
 
 const pages = perDocument(() => ({ wave: undefined as Wave | null | undefined }))
@@ -40,17 +39,11 @@ function makeWave(onLost: () => void): Wave | null {
   const picture = document.createElement('canvas').getContext('2d')
   const renderer = picture && createWaveRenderer(canvas)
   if (!renderer) return null
-  const style = document.createElement('style')
-  style.textContent = `:root[data-sweep]::view-transition-old(root) {}
-    :root[data-sweep]::view-transition-new(sweep-lean) {}`
-  document.head.append(style)
-  const cuts = [...style.sheet!.cssRules].map((rule) => (rule as CSSStyleRule).style)
   on(canvas as EventTarget, 'webglcontextlost', () => {
     canvas.remove()
-    style.remove()
     onLost()
   })
-  return { canvas, renderer, picture, cuts: cuts as [CSSStyleDeclaration, CSSStyleDeclaration] }
+  return { canvas, renderer, picture }
 }
 
 /** The wave of this page. A page that can't make it doesn't try again; a lost one is made anew. */
@@ -73,7 +66,7 @@ function waveOf(): Wave | undefined {
 export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): SweepDrawing | undefined {
   const wave = waveOf()
   if (!wave) return
-  const { canvas, renderer, picture, cuts } = wave
+  const { canvas, renderer, picture } = wave
   const { type, mirror } = DIRECTIONS[settings.from]
   const [mirrorX, mirrorY] = mirror
   const width = innerWidth
@@ -119,30 +112,13 @@ export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     renderer.setScreen(slot, picture.canvas, dpr, style.blur)
   }
 
-  /** The part of the page ahead of the front, as a clip. `left` and `top` are the place of what is clipped. */
-  function ahead(left = 0, top = 0): string {
+  /** The part of the page ahead of the front. */
+  const ahead: Shape = (left, top) => {
     const radius = front.radius - COVER_ZONE
     if (radius <= 0) return 'none'
-    const points: string[] = []
-    const add = (px: number, py: number) =>
-      points.push(`${(px - left).toFixed(1)}px ${(py - top).toFixed(1)}px`)
-    const [x0, y0, x1, y1] = [-0.02 * width, -0.02 * height, 1.02 * width, 1.02 * height]
-    for (const [px, py] of [
-      [x0, y0],
-      [x1, y0],
-      [x1, y1],
-      [x0, y1],
-      [x0, y0],
-    ] as const)
-      add(px, py)
-    outline(front, radius, (px, py) => add(mirrorX ? width - px : px, mirrorY ? height - py : py))
-    return `polygon(evenodd, ${points.join()})`
-  }
-
-  function cut(lean?: HTMLCanvasElement): void {
-    cuts[0].clipPath = ahead()
-    const box = lean?.getBoundingClientRect()
-    cuts[1].clipPath = box ? ahead(box.left, box.top) : ''
+    const points = aroundPage(width, height)
+    outline(front, radius, (px, py) => points.push([mirrorX ? width - px : px, mirrorY ? height - py : py]))
+    return `polygon(evenodd, ${points.map(pointsAt(left, top)).join()})`
   }
 
   return {
@@ -150,7 +126,7 @@ export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     letGoMs: settings.letGo,
 
     beforeChange() {
-      cut()
+      cutOldPage(ahead)
       take('content')
       document.body.append(canvas)
     },
@@ -166,7 +142,7 @@ export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     run(since, isCutting, lean) {
       const progress = clamp(since / (total * 1000), 0, 1)
       waveFront(progress, source, width, height, style, front)
-      if (isCutting) cut(lean)
+      if (isCutting) cutOldPage(ahead, lean)
       dots.count = 0
       for (const particle of particles) {
         particleAt(particle, front, source, style, place)
