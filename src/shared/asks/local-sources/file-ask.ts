@@ -127,7 +127,8 @@ function askOf(text: string, said: Said, span: TimeSpan | undefined): FileAsk | 
 /** "Find the insurance PDF" */
 export function readFileAsk(text: string, now: number): FileAsk | null {
   if (NO_FILE.test(text) || IN_OTHER_PLACE.test(text)) return null
-  const { rest, span } = takeTimeSpan(text, now, 'back')
+  const { rest: left, span } = takeTimeSpan(text, now, 'back')
+  const rest = left.replace(/(?<=^|\s)'s (?=\w)/, 'my ')
   for (const form of FORMS) {
     const said = form.exec(rest)?.groups
     const ask = said && !isUnclear(rest, said) ? askOf(rest, said, span) : null

@@ -94,6 +94,7 @@ it.each([
   ['find the file called travel plan', { words: ['travel', 'plan'] }],
   ['show me the PDFs I downloaded today', { kind: 'pdf', date: 'added', downloads: true }],
   ['where is the presentation I worked on yesterday', { kind: 'slides', date: 'modified' }],
+  ["show me yesterday's screenshots", { words: ['screenshot'], kind: 'image' }],
   ['my latest screenshot', { words: ['screenshot'], kind: 'image', latest: true }],
   ['what did I download today', { date: 'added', downloads: true }],
   ['find the letter to my landlord', { words: ['landlord'], kind: 'doc' }],

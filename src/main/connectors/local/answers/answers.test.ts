@@ -98,6 +98,10 @@ it.each([
     'am I free on January 5 in the evening',
     "You're free on Tuesday, January 5, in the evening from 5 PM to 7 PM, from 8:30 PM to 9:30 PM and from 10 PM to 11 PM. You have Dinner with Sam from 7 PM to 8:30 PM and Call Tokyo from 9:30 PM to 10 PM. Your calendar also has Island, all day.",
   ],
+  [
+    'when am I free this week',
+    'You have no appointments tomorrow, on Wednesday, December 30, on Friday, January 1, on Saturday, January 2 and on Sunday, January 3. Your calendar also has Island, all day.',
+  ],
   ['when is my flight to Island', 'Flight to Island is on Tuesday, January 5, at 7:15 AM.'],
   [
     'when is my dentist appointment',

@@ -14,6 +14,7 @@ const FIND_DAYS = 366
 const MAX_EVENTS = 200
 const MAX_NAMED = 4
 const MAX_NAMED_OF_DAYS = 2
+const MAX_DAYS_NAMED = 5
 /** "Am I free at 3?" asks for this long. */
 const MOMENT_MS = 30 * 60_000
 const SHORTEST_GAP_MS = 30 * 60_000
@@ -77,14 +78,22 @@ function gapsOf(busy: readonly LocalEvent[], { from, to }: TimeSpan) {
   return gaps
 }
 
+/** The days of the span on which nothing takes the user's time. */
+function daysWithout(busy: readonly LocalEvent[], { from, to }: TimeSpan): number[] {
+  const days: number[] = []
+  for (const day = new Date(from); day.getTime() < to; day.setDate(day.getDate() + 1)) {
+    const { from: start, to: end } = today(day.getTime())
+    if (!busy.some((event) => overlaps(event, start, end))) days.push(start)
+  }
+  return days
+}
+
 async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean): Promise<LocalAnswer> {
   const { now } = reads
   const isDay = calendarDays(given.from, given.to - 1) === 0
+  const isNow = !given.isMoment && given.from < now && now < given.to
   const span = {
-    from:
-      isDay && calendarDays(now, given.from) === 0 && !given.isMoment
-        ? Math.max(now, given.from)
-        : given.from,
+    from: isNow ? now : given.from,
     to: given.isMoment ? given.from + MOMENT_MS : given.to,
   }
   const events = await eventsIn(reads, span.from, span.to)
@@ -95,6 +104,16 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
   if (busy.length === 0)
     return { text: `You're free ${when}.${beside('only')}`, embeds: calendarEmbed(events) }
   const embeds = calendarEmbed(busy)
+  const freeDays = whenFree && !isDay ? daysWithout(busy, span) : []
+  if (freeDays.length > 0) {
+    const days = freeDays.slice(0, MAX_DAYS_NAMED).map((day) => dayText(day, now))
+    const more =
+      freeDays.length > days.length ? ` and ${countOf(freeDays.length - days.length, 'more day')}` : ''
+    return {
+      text: `You have no appointments ${more ? days.join('; ') : listWords(days)}${more}.${beside('also')}`,
+      embeds,
+    }
+  }
   const named = busy
     .slice(0, MAX_NAMED)
     .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, false, now)))
