@@ -8,7 +8,8 @@ A split is worth it when the parts can begin now, side by side, and each can be 
 Set \`single\` to true, without workers, when
 - the parts are steps of one change, so that each waits for the one before it;
 - they all change the same files of the project;
-- one worker has it done in a few minutes.
+- one worker has it done in a few minutes;
+- the goal points at something that it does not name, such as "these three", so that you could not write the tasks. One worker can look into the project or ask the user.
 Give no worker the job of coordinating, collecting, reviewing or summing up what the others wrote: you write the answer for the user yourself at the end. Parts that begin with the same reading belong to one worker.
 
 # Write each goal so that it can be understood alone

@@ -44,6 +44,8 @@ export function createCrewManager(deps: CrewManagerDeps) {
     record.stopped = true
     if (reason) record.stopReason = reason
     delete record.budgetPaused
+    // The answer then tells how the parts ended.
+    if (record.run.status === 'synthesizing') live.abort.abort(new Error('Stopped'))
     for (const worker of record.run.workers) {
       if (worker.state === 'waiting') {
         worker.state = 'canceled'

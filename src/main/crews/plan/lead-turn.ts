@@ -4,6 +4,7 @@ import type {
   WorkerTurnResponse,
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { WorkerTurn } from '../../tasks/worker/options.ts'
+import { withRetries } from '../../tasks/worker/turns/retries.ts'
 import type { LiveCrew } from '../record/live-crew.ts'
 
 export type LeadTurn = (
@@ -12,12 +13,19 @@ export type LeadTurn = (
   crew: CrewLeadTurn,
 ) => Promise<WorkerTurnResponse['content']>
 
-/** Returns the function that takes a model turn of a crew's lead, and counts what it costs. */
+/**
+ * Returns the function that takes a model turn of a crew's lead, and counts what it costs. The answer is worth waiting for
+ * the service; without a plan, one task begins at once.
+ */
 export const createLeadTurn =
   (turn: WorkerTurn): LeadTurn =>
-  async ({ record: { run }, abort }, messages, crew) => {
+  async ({ record: { run }, abort: { signal } }, messages, crew) => {
     const request = { taskId: run.id, goal: run.goal, messages: structuredClone([...messages]), crew }
-    const { content, usage } = await turn(request, abort.signal)
+    const attempt = () => turn(request, signal)
+    const { content, usage } =
+      crew.role === 'lead_plan'
+        ? await attempt()
+        : await withRetries(attempt, { signal, turn: 1, onWait() {}, beforeRetry: async () => {} })
     run.leadCostUsd = (run.leadCostUsd ?? 0) + usage.costUsd
     return content
   }

@@ -14,7 +14,7 @@ export interface LiveCrew {
   readonly record: CrewRecord
   readonly paths: CrewPaths
   readonly enqueue: ReturnType<typeof createSerialQueue>
-  /** Aborts the lead's model turns when the application ends. */
+  /** Aborts the lead's model turns. */
   readonly abort: AbortController
   /** By task id. */
   readonly contexts: Map<string, CrewWorkerContext>

@@ -1,0 +1,142 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
+import type { CrewAction, CrewControlReply } from '../src/shared/crews/controls.ts'
+import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
+import type { CrewWorkerSpec } from '../src/shared/crews/plan.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests({ prepare: createShop })
+const shop = () => join(jarn.home, 'code/shop')
+
+/** Runs until somebody writes the file "go" into its folder. */
+const WAIT = `const { existsSync } = require('node:fs')
+const timer = setInterval(() => existsSync('go') && clearInterval(timer), 50)
+`
+
+/** Jarn knows the project, because the user has run a coding agent there. */
+function createShop(): void {
+  makeRepo(shop(), join(jarn.home, 'code/shop.git'), 'Begin', { 'wait.js': WAIT, '.gitignore': 'go\n' })
+  git(shop(), 'init', '--bare', join(jarn.home, 'code/shop.git'))
+  writeTranscript(jarn.home, shop(), 's1', [])
+}
+
+const crew = async () => {
+  const crews = await jarn.run<CrewRun[]>('island.html', 'jarnIsland.crewList()')
+  return crews.sort((a, b) => a.createdAt.localeCompare(b.createdAt)).at(-1)!
+}
+const states = async () => (await crew()).workers.map(({ id, state }) => `${id} ${state}`).join(', ')
+const status = async () => (await crew())?.status
+async function control(action: CrewAction, input = {}): Promise<CrewControlReply> {
+  const { id } = await crew()
+  const parts = [id, action, input].map((each) => JSON.stringify(each)).join(', ')
+  return jarn.run('island.html', `jarnIsland.crewControl(${parts})`)
+}
+
+/** Starts a crew that the lead splits like this. */
+async function start(...workers: (Pick<CrewWorkerSpec, 'id' | 'goal'> & Partial<CrewWorkerSpec>)[]) {
+  const planned = workers.map((worker) => ({
+    ...{ label: worker.id, role: 'other', surfaces: [], doneWhen: 'It is done.' },
+    ...worker,
+  }))
+  jarn.model.queue({ kind: 'crew_plan', calls: [{ name: 'crew_plan', input: { workers: planned } }] })
+  const input = { projectPath: shop(), goal: 'Do it all', source: 'phrase' }
+  await jarn.run('island.html', `jarnIsland.crewStart(${JSON.stringify(input)})`)
+  return crew()
+}
+
+const isActive = async () => {
+  const latest = await crew()
+  return latest !== undefined && isCrewActive(latest)
+}
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+afterEach(async () => {
+  if (await isActive()) await control('stop')
+  await soon(isActive).toBe(false)
+})
+
+it('splits an ask among workers, and ends in one answer and one patch', async () => {
+  await soon(() => jarn.run('index.html', 'jarn.worldProjects()')).toContainEqual({
+    projectName: 'shop',
+    projectPath: shop(),
+  })
+  await jarn.ask('use three workers to compare these frameworks and build a prototype with the best in shop')
+  await soon(jarn.island).toContain('3 Jarns are on it: Larch, Alder and Prototype.')
+  await soon(status).toBe('completed')
+  await soon(jarn.island).toContain('I have the results for Larch, Alder and Prototype.')
+
+  const prototype = join(shop(), 'prototype.js')
+  expect(existsSync(prototype)).toBe(false)
+  expect((await control('review')).diff).toContain("+export const framework = 'larch'")
+  expect(await control('apply')).toMatchObject({ ok: true })
+  expect(readFileSync(prototype, 'utf8')).toBe("export const framework = 'larch'")
+  expect(await control('undo')).toMatchObject({ ok: true })
+  expect(existsSync(prototype)).toBe(false)
+})
+
+it('starts a worker when its file is there, and says what a missing file has blocked', async () => {
+  const { artifactsRoot, workspacePath } = await start(
+    { id: 'writer', goal: 'run node wait.js', produces: ['report.md'] },
+    { id: 'reader', goal: 'read @crew/writer/report.md', needs: ['writer:report.md'] },
+    { id: 'idle', goal: 'read wait.js', produces: ['data.json'] },
+    { id: 'blocked', goal: 'read @crew/idle/data.json', needs: ['idle:data.json'] },
+  )
+  await soon(states).toBe('writer running, reader waiting, idle completed, blocked blocked')
+  const report = join(artifactsRoot!, 'writer/report.md')
+  writeFileSync(`${report}.tmp`, 'All is well.')
+  expect(await states()).toContain('reader waiting')
+  renameSync(`${report}.tmp`, report)
+  await soon(states).toBe('writer running, reader completed, idle completed, blocked blocked')
+  jarn.model.queue({ kind: 'text', status: 401 })
+  writeFileSync(join(workspacePath!, 'go'), '')
+  await soon(status).toBe('partial')
+  expect((await crew()).outcome).toBe(
+    'writer: done. reader: done. idle: done. blocked: did not run (idle finished without leaving data.json).',
+  )
+})
+
+it('pauses at the safety net, goes on once, and ends at the second', async () => {
+  const goal = Array(8).fill('think for $6').join(', then ')
+  await start({ id: 'one', goal }, { id: 'two', goal })
+  await soon(states).toBe('one paused, two paused')
+  expect(await crew()).toMatchObject({ budgetUsd: 20, budgetAsk: { at: expect.any(String) } })
+  await soon(jarn.island).toContain('close to their spending safety net')
+  expect(await control('resume')).toMatchObject({ ok: false })
+  expect(await control('continue-budget')).toMatchObject({ ok: true })
+  await soon(status).toBe('failed')
+  expect(await crew()).toMatchObject({
+    budgetUsd: 40,
+    workers: [{ state: 'canceled' }, { state: 'canceled' }],
+  })
+})
+
+it('goes on after a crash, and shows as applied what the project holds', async () => {
+  const { workspacePath, id } = await start(
+    { id: 'one', goal: 'run node wait.js, then write 1 to one.txt', writer: true, produces: [] },
+    { id: 'two', goal: 'run node wait.js' },
+  )
+  await soon(async () => (await crew()).workers.map(({ progress }) => progress)).toEqual([
+    'Running node wait.js',
+    'Running node wait.js',
+  ])
+  await jarn.kill('SIGKILL')
+  await jarn.start()
+  writeFileSync(join(workspacePath!, 'go'), '')
+  await soon(status).toBe('completed')
+
+  const record = () => readFileSync(join(jarn.userData, 'crews', id, 'crew.json'), 'utf8')
+  // The page goes away with the application.
+  control('apply').catch(() => {})
+  await soon(record).toContain('"pending":"apply"')
+  await jarn.kill('SIGKILL')
+  await jarn.start()
+  await soon(async () => (await crew()).changes?.pending).toBeUndefined()
+  expect((await crew()).changes?.state === 'applied').toBe(existsSync(join(shop(), 'one.txt')))
+})
