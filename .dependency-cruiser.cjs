@@ -23,6 +23,7 @@ const CHARACTER_ORDER = [
   'window',
   // What the page says and hears
   ...[
+    'coding',
     'advisor',
     'computer-turns',
     'delivery',

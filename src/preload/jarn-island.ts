@@ -6,6 +6,7 @@ import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
 import type { TourTarget } from '../shared/setup/tour.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
+import { agentSessionMembers } from './agent-sessions.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
@@ -18,6 +19,7 @@ export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
+    ...agentSessionMembers(client),
     ...backgroundProjectMembers(client),
     ...backgroundTaskMembers(client),
     ...crewMembers(client),

@@ -4,6 +4,7 @@ import { CONNECTORS_IPC } from '../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
+import { agentSessionMembers } from './agent-sessions.ts'
 import { audioMembers } from './audio.ts'
 import { backendMembers } from './backend.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
@@ -33,6 +34,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
   return {
     platform,
     ...accountMembers(client),
+    ...agentSessionMembers(client),
     ...audioMembers(client),
     ...backendMembers(client),
     ...backgroundProjectMembers(client),

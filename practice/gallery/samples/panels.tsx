@@ -60,9 +60,9 @@ const WAITING: AgentSession = {
   updatedAt: minutesAgo(12),
 }
 
-const LIVE_WORK: Sample['bridge'] = {
+const SESSIONS = [WAITING, WORKING]
+const LIVE_WORK = {
   jarnIsland: {
-    onAgentSessions: pushing([WAITING, WORKING]),
     onRunningTools: pushing([
       {
         id: 't',
@@ -150,6 +150,7 @@ export const PANELS: Record<string, Sample> = {
       paused: { text: 'Empty the Trash?', confirmRunId: 'run' },
       nextAction: { label: 'Send the summary to Robin', ask: 'Send the summary to Robin' },
     },
+    sessions: SESSIONS,
     bridge: {
       jarnIsland: {
         ...LIVE_WORK.jarnIsland,
@@ -173,9 +174,10 @@ export const PANELS: Record<string, Sample> = {
   'panel signed out': { signedIn: false },
   'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },
   'panel nothing live': { clicks: ['[data-tour="live"]'] },
-  'panel live': { bridge: LIVE_WORK, clicks: ['[data-tour="live"]'] },
+  'panel live': { bridge: LIVE_WORK, sessions: SESSIONS, clicks: ['[data-tour="live"]'] },
   'panel session': {
     bridge: LIVE_WORK,
+    sessions: SESSIONS,
     clicks: ['[data-tour="live"]', '[title^="Fix the checkout totals ·"]'],
   },
   'panel marks': {

@@ -1,6 +1,7 @@
 import type { playMainProcess } from '../../../src/renderer/island/main-process.testing.ts'
 import type { PanelPages } from '../../../src/renderer/island/panel/dashboard-pages.tsx'
 import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
+import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
 import type { IslandState } from '../../../src/shared/island/state.ts'
 import type { BackgroundTask } from '../../../src/shared/tasks/task.ts'
 
@@ -9,6 +10,8 @@ export interface Sample {
   signedIn?: boolean
   pages?: PanelPages
   tasks?: BackgroundTask[]
+  /** Of the coding agents. */
+  sessions?: AgentSession[]
   /** What the review of a task returns. */
   diff?: string
   /** Bridge members that the application does not have yet. */

@@ -11,11 +11,13 @@ import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
+import { installAgentSessions } from '../coding/sessions/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
 import { installCrews } from '../crews/install.ts'
 import { installDaily } from '../daily/install.ts'
+import { agentSessionOperations } from '../daily/operations/sources/agent-sessions.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
@@ -42,7 +44,6 @@ import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
-import { coding } from '../not-yet/coding.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { projects } from '../not-yet/projects.ts'
@@ -282,6 +283,14 @@ export function installAreas(deps: AreasDeps) {
     setup,
     bridgeGate: createBridgeGate((): LoopGate => agent.loopGate),
   })
+  const coding = installAgentSessions({
+    ...base,
+    apps,
+    terminals,
+    mailbox,
+    surfaces,
+    callAsUser: createCallAsUser(backend.access),
+  })
   const world = installWorld({
     ...base,
     account,
@@ -445,6 +454,7 @@ export function installAreas(deps: AreasDeps) {
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   mailbox.subscribe(mailboxOperations(daily.hub))
+  coding.onAgentSessions(agentSessionOperations(daily.hub))
   const { inputs, places, ...deliveries } = taskInputs
   const taskParts = createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders })
   const backgroundTasks = installTasks({
@@ -454,6 +464,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     commandPolicy,
     toolchain,
+    notes: [coding.history.contextNote],
     parts: {
       ...taskParts,
       inputs,

@@ -1,4 +1,4 @@
-import type { AgentSession, LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
+import type { LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
 
 type Subscribe<T> = (callback: (value: T) => void) => () => void
 
@@ -7,8 +7,8 @@ type Subscribe<T> = (callback: (value: T) => void) => () => void
  * bridge removes them here and lets the callers read `window`.
  */
 export interface OptionalBridge {
+  jarn: { getDevServers?(): Promise<LiveDevServer[]> }
   jarnIsland: {
-    onAgentSessions?: Subscribe<AgentSession[]>
     onRunningTools?: Subscribe<RunningTool[]>
     onDevServers?: Subscribe<LiveDevServer[]>
     onDevServerReady?: Subscribe<{ url: string; port: number }>

@@ -99,4 +99,5 @@ export interface LiveDevServer {
   /** A loopback address with its port. */
   url: string
   projectName?: string
+  projectPath?: string
 }

@@ -144,6 +144,7 @@ export interface LiveLoopParams {
   verdicts: Verdicts
   coding: Pick<CodingSessions, 'liveAgentSessions'> & {
     liveAgentSessions(): ReadAgentSession[]
+    history: { search(words: string): Promise<string> }
   }
   agentWork: AgentWork
   terminals: Terminals
@@ -383,7 +384,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
     service: services.tool,
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
-    history_search: historySearchTool(log),
+    history_search: historySearchTool(log, undefined, coding.history.search),
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),

@@ -1,4 +1,3 @@
-import { agentSessions } from '../../not-yet/coding-agents.ts'
 import { projectBridge } from '../../not-yet/projects.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
@@ -8,6 +7,7 @@ import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
 import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
 import { createSpeechVocabulary } from '../../shared/vocabulary/speech-vocabulary.ts'
 import { SessionStore } from '../../shared/work-sessions/session-store.ts'
+import { mountCodingAgents } from '../coding/mount.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { type Delivery, mountDelivery } from '../delivery/delivery.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
@@ -29,6 +29,7 @@ import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
+import { followAgentSessions } from './modules/projects/agent-sessions.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
@@ -151,12 +152,18 @@ export class App {
       liveLine: line.forListening,
     })
     this.delivery = mountDelivery({
-      ...{ jarn, controller, intake, speech, agentSessions },
+      ...{ jarn, controller, intake, speech },
+      agentSessions: () => codingAgents.agentSessions(),
       storage: page.localStorage,
       line: line.host,
       cadence: line.greetingCadence,
       greetingSources: { listSessions: () => sessionStore.listSessions(), memoryForAsk: memory.memoryForAsk },
       isCapturing: this.listening.isCapturing,
+    })
+    const codingAgents = mountCodingAgents({
+      ...{ jarn, controller, storage: page.localStorage },
+      account: authConversation.knownIdentity,
+      queued: this.delivery.background.queued,
     })
     const backgroundTasks = mountBackgroundTasks({
       ...{ jarn, controller, intake, recent },
@@ -175,6 +182,8 @@ export class App {
       line.release,
       this.delivery.dispose,
       backgroundTasks.release,
+      codingAgents.release,
+      followAgentSessions({ controller, onAgentSessions: jarn.onAgentSessions, ...memory.projects }),
       intake.onInput(line.noteInput),
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.task.onBegin(() => speech.noteAskStarted()),

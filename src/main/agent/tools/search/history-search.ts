@@ -42,8 +42,12 @@ function hitText(hit: ActionLogHit, resultOf?: ResultOf): string {
     .join('\n')
 }
 
-/** Finds the user's earlier asks by words, by time, or both. */
-export function historySearchTool(log: Pick<ActionLog, 'search'>, resultOf?: ResultOf): LoopTool {
+/** Finds the user's earlier asks by words, by time, or both, and by words also the work of their coding agents. */
+export function historySearchTool(
+  log: Pick<ActionLog, 'search'>,
+  resultOf?: ResultOf,
+  searchCodingSessions = async (_words: string) => '',
+): LoopTool {
   return free(async ({ ask_id, step }) => {
     const query = wordsOf(step)
     const window: SearchWindow = presentFields({
@@ -57,11 +61,16 @@ export function historySearchTool(log: Pick<ActionLog, 'search'>, resultOf?: Res
       log.search(query, query ? HITS_MAX : WINDOW_HITS_MAX, within, { excludeAskId: ask_id }).catch(() => [])
     const inside = await search(window)
     const hits = inside.length === 0 && hasWindow && query ? await search({}) : inside
-    if (hits.length === 0) return empty()
+    const coding = query ? await searchCodingSessions(query).catch(() => '') : ''
+    if (hits.length === 0) return coding ? found(coding) : empty()
     const ids = hits.flatMap(({ outputs, artifact }) =>
       [...outputs, ...(artifact ? [artifact] : [])].map(({ id }) => id),
     )
-    const texts = [...(hits === inside ? [] : [OUTSIDE_WINDOW]), ...hits.map((hit) => hitText(hit, resultOf))]
+    const texts = [
+      ...(hits === inside ? [] : [OUTSIDE_WINDOW]),
+      ...hits.map((hit) => hitText(hit, resultOf)),
+      ...(coding && hits[0]!.match !== 'id' ? [coding] : []),
+    ]
     const [out, data] = [texts.join('\n\n'), { outputs: [...new Set(ids)] }]
     return hits[0]!.match === 'id' ? { ok: true, out, data } : found(out, data)
   })

@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { plannerTool } from './planner-tool.ts'
 
 export const historySearch = plannerTool({
-  description: "Finds the user's earlier asks to Jarn, with what was done, read and written for them.",
+  description:
+    "Finds the user's earlier asks to Jarn, with what was done, read and written for them, and past sessions of their coding agents.",
   target:
     'search words; may be empty when a time window is given. The id of an ask or output in the thread returns its whole text, for one that ends in "…"',
   input: z.object({

@@ -1,16 +1,10 @@
+import { type AgentSession, codingAgentName } from '../../../../../shared/coding/live-work.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
 import type { ProjectRef } from '../../../../shared/projects/names.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const FRESH_SESSION_MS = 45 * 60_000
-
-interface AgentSession {
-  agent?: string
-  projectName?: string
-  projectPath?: string
-  updatedAt?: number
-}
 
 interface AgentSessionsDeps {
   controller: Pick<GuideController, 'sessions' | 'onAccountReset'>
@@ -27,17 +21,16 @@ export function followAgentSessions(deps: AgentSessionsDeps): () => void {
 
   function noteAgentSessions(sessions: AgentSession[]): void {
     const [fresh] = sessions
-      .filter(({ projectName, updatedAt = 0 }) => projectName && Date.now() - updatedAt < FRESH_SESSION_MS)
-      .sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0))
-    const { projectName: name, projectPath: path, agent } = fresh ?? {}
-    const project = name ? { name, ...(path && { path }) } : null
+      .filter(({ projectName, updatedAt }) => projectName && Date.now() - updatedAt < FRESH_SESSION_MS)
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+    const project = fresh ? { name: fresh.projectName, path: fresh.projectPath } : null
     controller.sessions.sessionProject = project
-    if (!project) return
+    if (!fresh || !project) return
     deps.setCurrentProject(project, 'coding-session')
-    const key = [name, path, agent].join('\n')
+    const key = [project.name, project.path, fresh.agent].join('\n')
     if (key === learnedKey) return
     learnedKey = key
-    deps.learnTool(project.name, agent === 'codex' ? 'Codex' : 'Claude Code')
+    deps.learnTool(project.name, codingAgentName(fresh))
     withoutWaiting(() => deps.learnStack(project))
   }
 

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { sampleSession } from '../../../../../shared/coding/session.testing.ts'
 import { openWindow } from '../../app.testing.ts'
 import { followAgentSessions } from './agent-sessions.ts'
 import { feedReportMemory } from './report-memory.ts'
@@ -9,15 +10,12 @@ it('follows the freshest agent session and learns its tool once', async () => {
   const learnTool = vi.fn()
   followAgentSessions({ controller, onAgentSessions, learnTool, setCurrentProject() {}, learnStack() {} })
   const push = onAgentSessions.mock.calls[0]?.[0]
-  const session = (projectName: string, minutesAgo: number) => ({
-    projectName,
-    agent: 'codex',
-    updatedAt: Date.now() - minutesAgo * 60_000,
-  })
+  const session = (projectName: string, minutesAgo: number) =>
+    sampleSession({ projectName, agent: 'codex', updatedAt: Date.now() - minutesAgo * 60_000 })
 
   push([session('blog', 30), session('shop', 5)])
   push([session('shop', 1)])
-  expect(controller.sessions.sessionProject).toEqual({ name: 'shop' })
+  expect(controller.sessions.sessionProject).toMatchObject({ name: 'shop' })
   expect(learnTool.mock.calls).toEqual([['shop', 'Codex']])
   push([session('shop', 45)])
   expect(controller.sessions.sessionProject).toBeNull()

@@ -1,0 +1,137 @@
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { releaseAll } from '../../../shared/util/release-all.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { optionalBridge } from '../../not-yet/island-bridge.ts'
+import type { PageStorage } from '../../shared/memory/store/backing.ts'
+import type { GuideController } from '../controller/guide-controller.ts'
+import type { QueuedDeliveries } from '../delivery/queue/queued-deliveries.ts'
+import { AttentionScan } from './attention-scan.ts'
+import { DelegatedTaskStore } from './delegated-task.ts'
+import { attentionFacts } from './facts.ts'
+import { detectHandoffs, isDelegationAsk, type Prompts } from './handoffs.ts'
+import { canOfferSessionNext, nextStepFacts, OFFER_MS, recommendNextStep } from './next-step.ts'
+import { reconcileDelegatedTasks } from './reconcile.ts'
+
+const DELEGATED_HANDOFF_WINDOW_MS = 3 * 60_000
+const FACTS_WAIT_MS = 3500
+
+interface CodingAgentsDeps {
+  jarn: Pick<Window['jarn'], 'getWorkContext' | 'loop' | 'onAgentSessions'>
+  storage: PageStorage
+  /** Undefined until it is known. */
+  account(): string | null | undefined
+  controller: Pick<GuideController, 'task' | 'offers' | 'onAccountReset'>
+  queued: Pick<QueuedDeliveries, 'sayDelegated' | 'parkDelegated' | 'flushDelegatedAnnouncements'>
+}
+
+/** Follows the coding agents' sessions: says what became of delegated work, and who waits for the user. */
+export function mountCodingAgents({ jarn, storage, account, controller, queued }: CodingAgentsDeps) {
+  const { task, offers } = controller
+  const tasks = new DelegatedTaskStore(storage, account)
+  const attention = new AttentionScan()
+  let latest: AgentSession[] | null = null
+  let prompts: Prompts | null = null
+  let states: ReadonlyMap<string, AgentSession['state']> | null = null
+  let lastAskAt = Number.NEGATIVE_INFINITY
+  /** When the agent loop last worked with a session. */
+  let sessionStepAt = Number.NEGATIVE_INFINITY
+  let offered: { sessionId: string; updatedAt: number; ask: string } | null = null
+  const offeredIds = new Set<string>()
+
+  const isRecent = (at: number) => Date.now() - at <= DELEGATED_HANDOFF_WINDOW_MS
+
+  function announce(kind: 'done' | 'awaiting_input', facts: string, sessionId: string): void {
+    if (!queued.sayDelegated(kind, facts, sessionId)) queued.parkDelegated(kind, facts, sessionId)
+  }
+
+  function noteHandoffs(sessions: AgentSession[]): void {
+    const found = detectHandoffs(prompts, sessions)
+    prompts = found.prompts
+    const intent = task.userAsk
+    if (!isRecent(lastAskAt) || !(isDelegationAsk(intent) || isRecent(sessionStepAt))) return
+    for (const { sessionId, lastUserAsk, projectName, projectPath } of found.handoffs) {
+      if (tasks.isTrackedElsewhere(intent, sessionId)) continue
+      const handoff = { intent: intent || lastUserAsk, handoff: lastUserAsk, projectName, projectPath }
+      tasks.register({ sessionId, ...handoff })
+      console.log(`[jarn-delegated] following ${projectName || sessionId.slice(0, 8)}`)
+    }
+  }
+
+  function withdrawOffer(): void {
+    if (offered) offers.clearSessionNext(offered.ask)
+    offered = null
+  }
+
+  /** At most one offer for each list. */
+  async function offerNextStepFor(finished: readonly AgentSession[]): Promise<void> {
+    const [devServers, work] = await Promise.all([
+      settledWithin(optionalBridge().jarn.getDevServers?.(), FACTS_WAIT_MS, []),
+      settledWithin(jarn.getWorkContext, FACTS_WAIT_MS, undefined),
+    ])
+    for (const session of finished) {
+      const { sessionId, updatedAt } = session
+      if (!canOfferSessionNext(latest ?? [], sessionId, updatedAt)) continue
+      const step = recommendNextStep(nextStepFacts(session, work, devServers))
+      if (!step) continue
+      offeredIds.add(sessionId)
+      if (!offers.offerSessionNext(step)) continue
+      const offer = { sessionId, updatedAt, ask: step.ask }
+      offered = offer
+      setTimeout(() => offered === offer && withdrawOffer(), OFFER_MS)
+      return
+    }
+  }
+
+  function handleAgentSessions(sessions: AgentSession[]): void {
+    latest = sessions
+    if (offered && !canOfferSessionNext(sessions, offered.sessionId, offered.updatedAt)) withdrawOffer()
+    noteHandoffs(sessions)
+
+    const previous = tasks.read()
+    const { tasks: current, announce: news } = reconcileDelegatedTasks(previous, sessions)
+    if (JSON.stringify(current) !== JSON.stringify(previous)) tasks.write(current)
+    queued.flushDelegatedAnnouncements()
+    for (const { kind, facts, sessionId } of news) announce(kind, facts, sessionId)
+    const tracked = current.map(({ sessionId }) => sessionId)
+    const waiting = attention.next(sessions, tracked)
+    if (waiting) announce('awaiting_input', attentionFacts(waiting), waiting.sessionId)
+
+    const before = states
+    states = new Map(sessions.map(({ sessionId, state }) => [sessionId, state]))
+    const finished = sessions.filter(
+      ({ sessionId, state }) =>
+        state === 'done' && before?.get(sessionId) === 'working' && !offeredIds.has(sessionId),
+    )
+    if (finished.length > 0)
+      offerNextStepFor(finished).catch((error) => console.warn('[jarn-nextstep] skipped', error))
+  }
+
+  const release = releaseAll(
+    task.onBegin(() => {
+      lastAskAt = Date.now()
+    }),
+    jarn.loop.onEvent((event) => {
+      if (event.kind === 'step' && event.tool === 'session' && /verified/.test(event.state))
+        sessionStepAt = Date.now()
+    }),
+    jarn.onAgentSessions((sessions) => {
+      try {
+        handleAgentSessions(sessions.filter(({ hostedByJarn }) => !hostedByJarn))
+      } catch (error) {
+        console.warn('[jarn-delegated] push ignored', error)
+      }
+    }),
+    controller.onAccountReset(() => {
+      withdrawOffer()
+      attention.clear()
+      prompts = null
+      states = null
+    }),
+    withdrawOffer,
+  )
+  return {
+    /** Null until the main process has sent the list. */
+    agentSessions: () => latest,
+    release,
+  }
+}

@@ -1,2 +1,0 @@
-/** The coding agents' sessions are never known. */
-export const agentSessions = () => null
