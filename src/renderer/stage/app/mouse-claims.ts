@@ -2,14 +2,9 @@
 export function createMouseClaims(setInteractive: (on: boolean) => void) {
   let byScene = false
   let controls = 0
-  let sent: boolean | undefined
 
-  function update(): void {
-    const on = byScene || controls > 0
-    if (on === sent) return
-    sent = on
-    setInteractive(on)
-  }
+  // Sent also when nothing changed here: the window passes clicks through again after its size has changed.
+  const update = () => setInteractive(byScene || controls > 0)
 
   return {
     setByScene(on: boolean): void {

@@ -5,7 +5,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
-import { silence } from '../speech/silence.testing.ts'
+import { simulateAudio } from '../speech/simulated-audio.testing.ts'
 import { StageApp } from './stage-app.tsx'
 
 const { auth, memory, onboarding, permissions, ptt, settings, setup, stage } = IPC_DOMAIN
@@ -14,6 +14,7 @@ const PERMISSIONS = { mic: true, ax: true, input: true, screen: true }
 /** Opens the stage at a scene. Its lines are spoken, but take no time. */
 async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '' } = {}) {
   vi.spyOn(console, 'log').mockImplementation(() => {})
+  simulateAudio()
   const main = installFakeBridge()
   main.answer(settings, 'jarn:voice:get', () => 'chill')
   main.answer(settings, 'jarn:character:get', () => 'talking')
@@ -27,7 +28,7 @@ async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '' 
   main.answer(memory, 'jarn:userName', () => ({ name: 'Ada', userId: '1', source: 'typed' }))
   main.answer(permissions, 'jarn:permissions:grants', () => PERMISSIONS as never)
   window.jarn.edge.voiceClip = async () => ({
-    ...{ ok: true, status: 200, contentType: 'audio/wav', data: silence(0.05) },
+    ...{ ok: true, status: 200, contentType: 'audio/wav', data: new Uint8Array(1) },
     headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
   })
   await render(<StageApp />)

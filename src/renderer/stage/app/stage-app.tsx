@@ -9,6 +9,9 @@ import { createStage } from './stage.ts'
 import styles from './stage-app.module.css'
 import { isWindowed, layoutOf, useStageState } from './state.ts'
 
+/** The scenes that take the whole display. In the others, the user's own windows matter too. */
+const DARKENS = /^(?:keys|character|use-case|payoff|demo-.+)$/
+
 /** The page of the setup stage: one scene at a time, drawn on a canvas that fits the display. */
 export function StageApp() {
   const canvas = useRef<HTMLDivElement>(null)
@@ -29,6 +32,7 @@ export function StageApp() {
         data-leaving={now.leavingScene || undefined}
         data-fading={now.fading || undefined}
       >
+        {scene && DARKENS.test(scene) && <div className={styles.scrim} />}
         <div ref={canvas} className={styles.canvas} style={{ translate: `${x}px ${y}px`, scale }}>
           {Scene && <Scene key={scene} />}
           {badge && <p className={styles.badge}>{badge.label}</p>}

@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react'
+import type { CharacterArt } from '../../../shared/character/catalog.ts'
 import type { Point } from '../../../shared/desktop/frame.ts'
 import type { StageNotchMode } from '../../../shared/ipc/setup.ts'
 import { type StageState, type StageStore, useStageState } from '../app/state.ts'
@@ -25,7 +26,7 @@ export interface Stage {
   scale(factor: number): void
   visible(on: boolean): void
   /** Shows the character in another drawing. Null returns its own. */
-  art(id: string | null): void
+  art(id: CharacterArt | null): void
   notch(mode: StageNotchMode, text?: string, level?: number): void
   /** Takes the mouse for the whole stage. Otherwise clicks reach the windows below. */
   setInteractive(on: boolean): void

@@ -1,38 +1,35 @@
 import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { createStageStore } from '../app/state.ts'
-import { silence } from './silence.testing.ts'
+import { simulateAudio } from './simulated-audio.testing.ts'
 import { Speaker } from './speaker.ts'
 
-function openSpeaker(source: () => Promise<string | null>) {
-  const played: HTMLAudioElement[] = []
-  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLAudioElement) {
-    played.push(this)
-    vi.spyOn(this, 'paused', 'get').mockReturnValue(false)
-  })
+function openSpeaker(source: string | null) {
   const store = createStageStore('darwin')
   store.set({ scene: 'meet' })
-  const speaker = new Speaker({ store, clips: { sourceFor: source }, notch() {}, duckMusic() {} })
-  return { speaker, store, played, caption: () => store.get().caption }
+  const speaker = new Speaker({ store, clips: { sourceFor: async () => source }, notch() {}, duckMusic() {} })
+  return { speaker, store, caption: () => store.get().caption }
 }
 
 it('ends a line whose clip breaks off in the middle', async () => {
-  const { speaker, played, caption } = openSpeaker(async () => URL.createObjectURL(new Blob([silence(30)])))
+  const playing = simulateAudio({ seconds: 30, ends: false })
+  const { speaker, caption } = openSpeaker('clip.mp3')
   let isOver = false
   const line = speaker.say('b2-what').then(() => {
     isOver = true
   })
-  await soon(() => played.length).toBe(1)
+  await soon(() => playing.length).toBe(1)
   expect(caption()).toEqual({ text: "Hi! I'm Jarn. I do computer work for you.", ms: 30_000 })
   expect(isOver).toBe(false)
-  played[0]!.dispatchEvent(new Event('error'))
+  playing[0]!.dispatchEvent(new Event('error'))
   await line
 })
 
 it.each([
-  { name: 'there is no voice', source: async () => null },
-  { name: 'the clip is damaged', source: async () => URL.createObjectURL(new Blob(['no sound'])) },
+  { name: 'there is no voice', source: null },
+  { name: 'the clip is damaged', source: 'clip.mp3' },
 ])('shows the line for the time of its words when $name', async ({ source }) => {
+  simulateAudio({ isDamaged: true })
   const { speaker, caption } = openSpeaker(source)
   const onStart = vi.fn()
   await speaker.say({ text: 'Hold {talk}.' }, { onStart })
@@ -41,7 +38,7 @@ it.each([
 })
 
 it('says an answer between two lines, and no line of a scene that has ended', async () => {
-  const { speaker, store, caption } = openSpeaker(async () => null)
+  const { speaker, store, caption } = openSpeaker(null)
   const captions: string[] = []
   store.subscribe(() => captions.at(-1) === caption().text || captions.push(caption().text))
   const first = speaker.say({ text: 'One.' })

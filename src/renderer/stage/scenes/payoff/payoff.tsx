@@ -35,7 +35,7 @@ export function Payoff() {
     const closing = say('h1-home', { notch: true })
     const reading = settledWithin(window.jarnSetup.starterContext, CONTEXT_WAIT_MS, [])
     await sleep(350)
-    art('flying')
+    art('flyingloop')
     await sleep(250)
     fly(NOTCH_SEAT)
     setContextChips(await until(reading))

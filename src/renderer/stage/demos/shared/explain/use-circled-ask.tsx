@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Point } from '../../../../../shared/desktop/frame.ts'
 import type { AnchorRect } from '../../../canvas/anchors.ts'
-import { heldHalves, pointCombo } from '../../../push-to-talk/keys/combos.ts'
+import { heldHalves, holdKeysDown, pointCombo } from '../../../push-to-talk/keys/combos.ts'
 import type { SceneRun } from '../../../script/script.ts'
 import { useStage } from '../../../script/stage-context.ts'
 import type { StageLineId } from '../../../speech/lines/stage-lines.ts'
@@ -9,7 +9,7 @@ import { AskChip } from '../ask-chip.tsx'
 import { useShowMe } from '../use-show-me.tsx'
 import { createExplainGate, type ExplainReason } from './explain-gate.ts'
 import { Ink, LOOP_DRAW_MS } from './ink.tsx'
-import { loopAround, pushInk } from './stroke.ts'
+import { isLoopStroke, loopAround, pushInk } from './stroke.ts'
 
 interface CircledAsk {
   /** Invites the user to circle the target and ask. */
@@ -26,8 +26,7 @@ interface CircledAsk {
  * by the user, or by Jarn if they only asked. `view` belongs into the scene.
  */
 export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
-  const { keys, anchor, store, toCanvas, say, setInteractive, fly, expectSpeech, onHold, onUtterance } =
-    useStage()
+  const { keys, anchor, store, toCanvas, say, setInteractive, fly, expectSpeech, onUtterance } = useStage()
   const [isPrompted, setIsPrompted] = useState(false)
   const [isOver, setIsOver] = useState(false)
   const [ink, setInk] = useState<readonly Point[]>([])
@@ -41,11 +40,14 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
     }),
   )
   const showMe = useShowMe(isPrompted, gate.keysUnavailable)
-  const pointing = useRef(false)
 
   useEffect(() => {
     if (isOver) return
     let stroke: readonly Point[] | undefined
+    let holdsPointKeys = false
+    /** Whether the loop of the last hold decided, so that its words do not count. */
+    let isJudged = false
+
     const draw = ({ clientX, clientY }: PointerEvent) => {
       if (!stroke) return
       stroke = pushInk(stroke, toCanvas({ x: clientX, y: clientY }))
@@ -54,24 +56,23 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
     window.addEventListener('pointermove', draw)
     const releases = [
       expectSpeech(),
-      onHold((event) => {
-        if (event === 'start') pointing.current = false
-      }),
       keys.onChange((held) => {
         const [first, second] = heldHalves(pointCombo(store.get().trigger), held)
-        if (first && second) {
-          pointing.current = true
+        if (first && second) holdsPointKeys = true
+        if (holdKeysDown(held)) {
           stroke ??= []
           gate.holdStarted()
         } else if (stroke) {
-          gate.released(stroke)
+          // With the keys to talk, people may only ask.
+          isJudged = holdsPointKeys || isLoopStroke(stroke)
+          if (isJudged) gate.released(stroke)
+          holdsPointKeys = false
           stroke = undefined
           setInk([])
         }
       }),
-      // The words of a hold in which the user drew were judged by the loop already.
       onUtterance(({ text }) => {
-        if (text && !pointing.current) gate.spoken()
+        if (text && !isJudged) gate.spoken()
         return true
       }),
     ]
@@ -79,7 +80,7 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
       window.removeEventListener('pointermove', draw)
       for (const release of releases) release()
     }
-  }, [isOver, gate, keys, store, toCanvas, expectSpeech, onHold, onUtterance])
+  }, [isOver, gate, keys, store, toCanvas, expectSpeech, onUtterance])
 
   async function invite(run: SceneRun): Promise<AnchorRect | null> {
     setInteractive(true)
