@@ -9,7 +9,10 @@ import type { CommandDecision, Verdict } from './verdict.ts'
 /** What a caller tells the policy about the place where the command runs. */
 export interface PolicyContext {
   workspace: string
+  /** Further folders in which the task may write. */
   scratch?: readonly string[]
+  /** Further folders that the task may read as a whole. */
+  readable?: readonly string[]
   env?: Environment
   /** Database addresses that the task itself owns. */
   taskLocalDatabases?: readonly string[]

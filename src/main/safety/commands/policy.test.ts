@@ -227,6 +227,19 @@ it("asks before any deletion when the workspace is the user's home folder", () =
   expect(verdicts).toEqual(['ask', 'ask'])
 })
 
+it.each([
+  ['cp src/a.ts FILES/qa/a.ts', 'allow'],
+  ['mv FILES/qa/a.tmp FILES/qa/a.md', 'allow'],
+  ['echo done > FILES/qa/log.txt', 'allow'],
+  ['cp -r FILES/build/shots .', 'allow'],
+  ['cp src/a.ts FILES/build/a.ts', 'refuse'],
+  ['cp -r FILES/../other .', 'ask'],
+])('judges a command of a task with folders outside its copy, %s, as %s', (line, verdict) => {
+  const files = join(home, 'Library/jarn/artifacts')
+  const folders = { scratch: [join(files, 'qa')], readable: [files] }
+  expect(judge(line.replaceAll('FILES', files), folders).verdict).toBe(verdict)
+})
+
 describe('with a blocked folder', () => {
   const blocked = [join(home, 'Documents/Private')]
 

@@ -110,7 +110,14 @@ export class TaskRuntime {
     for (const text of toolTextsOf(this.#checkpoint?.messages ?? []))
       this.privateTexts.read({ text, from: EARLIER_READS })
     this.#writer = new OrderedCheckpointWriter(stateFileOf(folder))
-    this.policyContext = { workspace: workspace.path, ...(crew && { crew: true }) }
+    this.policyContext = {
+      workspace: workspace.path,
+      ...(crew && {
+        crew: true,
+        scratch: [join(crew.artifactsRoot, crew.link.workerId)],
+        readable: [crew.artifactsRoot],
+      }),
+    }
     this.#processes = deps.createProcesses({
       folder: workspace.path,
       logsFolder: join(folder, 'logs'),

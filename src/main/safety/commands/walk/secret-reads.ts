@@ -48,7 +48,10 @@ function readWords({ words }: SimpleCommand): ShellWord[] {
 function holdsKeys(path: string, readsHidden: boolean, { context }: Where): boolean {
   const home = context.disk.realTarget(context.home) ?? context.home
   if (within(path, home)) return readsHidden
-  const isOfTask = context.workspace !== context.home && within(context.workspace, path)
+  const { workspace, scratch = [], readable = [] } = context
+  const isOfTask = [workspace, ...scratch, ...readable].some(
+    (root) => root !== context.home && within(root, path),
+  )
   return (
     (holdsSettings(path, context) && !isOfTask) || (!!context.guardWorkspaceSecrets && remoteSecret(path))
   )
