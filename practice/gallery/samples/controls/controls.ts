@@ -6,6 +6,7 @@ import { FORMS } from './forms.tsx'
 import { GLASS } from './glass.tsx'
 import { GLASS_SURFACES } from './glass-surfaces.tsx'
 import { POPUPS } from './popups.tsx'
+import { SWEEP_SAMPLES } from './sweep.tsx'
 import { TOASTS } from './toasts.tsx'
 
 export const CONTROLS: Record<string, ControlSample> = {
@@ -14,6 +15,7 @@ export const CONTROLS: Record<string, ControlSample> = {
   ...CHOICES,
   ...GLASS,
   ...GLASS_SURFACES,
+  ...SWEEP_SAMPLES,
   ...POPUPS,
   ...TOASTS,
   ...CONNECTIONS,
