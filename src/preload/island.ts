@@ -1,4 +1,5 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { DemoLesson } from '../shared/ipc/setup.ts'
 import type { IslandState } from '../shared/island/state.ts'
 import type { IpcClient } from './client.ts'
 
@@ -37,6 +38,8 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
     onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
     onGuideReplying: (callback: () => void) => onDomainEvent(island, 'guide:replying', callback),
     onVoiceEnd: (callback: (text: string) => void) => onDomainEvent(island, 'guide:voiceEnd', callback),
+    onDemoTeach: (callback: (lesson: DemoLesson) => void) =>
+      onDomainEvent(island, 'guide:demoTeach', callback),
     onGuideStart: (callback: () => void) => onDomainEvent(island, 'guide:start', callback),
     onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>
       onDomainEvent(island, 'notch:close', callback),

@@ -1,4 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { Display } from '../../platform/screen.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import type { SceneId } from '../../shared/setup/scenes.ts'
 import { spokenOutcomeOf } from '../../shared/speech/tasks/spoken-outcome.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
@@ -47,7 +50,6 @@ import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { projects } from '../not-yet/projects.ts'
-import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { skills } from '../not-yet/skills.ts'
 import { taskBrowsers } from '../not-yet/task-browsers.ts'
@@ -64,6 +66,11 @@ import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { createBridgeGate } from '../safety/gate/pages/bridge-gate.ts'
 import { installVerdicts } from '../safety/verdicts/install.ts'
+import { installDemoCues } from '../setup/demo-cues/install.ts'
+import { installSetup } from '../setup/install.ts'
+import { createSetupState } from '../setup/state.ts'
+import { createTour } from '../setup/tour/tour.ts'
+import { installWizard, type WizardArea } from '../setup/windows/wizard/install.ts'
 import { installSkills } from '../skills/install.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
@@ -123,11 +130,26 @@ export function installAreas(deps: AreasDeps) {
     application: platform.application,
     shutdown,
     markers: exitMarkers,
-    markStageQuitting: () => setup.markStageQuitting(),
     runCleanUp: lifecycle.runCleanUp,
   })
 
   const storage = installStorage({ ...base, stores, notice: postIslandNotice })
+  const setupState = createSetupState(storage.settings)
+  /** What earlier areas ask of the first-run setup. */
+  const setup = {
+    state: setupState.liveSetup.state,
+    isLiveSetupReplay: setupState.liveSetup.isReplay,
+    onboardingDone: async () => setupState.progress.done(),
+    getStageWindow: (): AppWindow | null => firstRunSetup.getStageWindow(),
+    stageDisplay: (): Display | null => firstRunSetup.stageDisplay(),
+    isOnboardingOpen: (): boolean => wizard.isOpen(),
+    openOnboardingWindow: (step?: number): void => void firstRunSetup.openOnboardingWindow(step),
+    bringSetupFront: (): void => firstRunSetup.bringFront(),
+    leaveNotchSeat: (): void => firstRunSetup.leaveNotchSeat(),
+    jumpToScene: (scene: SceneId, step?: string): unknown => firstRunSetup.jumpToScene(scene, step),
+    runCue: (cue: string): void => demo.run(cue),
+    resetCues: (): void => demo.reset(),
+  }
   const blockedFolders = installBlockedFolders({ ...base, storage })
   const commandPolicy = createCommandPolicy({
     os: platform.os,
@@ -154,7 +176,7 @@ export function installAreas(deps: AreasDeps) {
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
   })
-  installConnectionsWindow({ ...base, surfaces })
+  const connectionsWindow = installConnectionsWindow({ ...base, surfaces })
   installDictation({ ...base, surfaces })
   const speech = installRealtimeVocabulary(base)
 
@@ -517,7 +539,38 @@ export function installAreas(deps: AreasDeps) {
     },
     answer: backgroundTasks.manager.answer,
   })
-  const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
+  const tour = createTour({ ...surfaces, ...connectionsWindow, getStageWindow: setup.getStageWindow })
+  const firstRunSetup = installSetup({
+    ...base,
+    state: setupState,
+    storage,
+    account,
+    surfaces,
+    windows,
+    apps,
+    agentSessions: coding.liveAgentSessions,
+    relaunchJarn,
+    tourTo: tour.tourTo,
+    openWizard: (step): void => wizard.open(step),
+  })
+  const demo = installDemoCues({
+    ...base,
+    surfaces,
+    apps,
+    accessibility,
+    input,
+    parkVideo: (): void => wizard.parkVideo(),
+  })
+  const wizard: WizardArea = installWizard({
+    ...base,
+    surfaces,
+    overlay,
+    tour,
+    state: setupState,
+    setup: firstRunSetup,
+    demo,
+  })
+  const firstRun = installFirstRun({ ...base, storage, surfaces, setup, firstRunSetup, wizard })
   installUpdates({
     ...base,
     storage,

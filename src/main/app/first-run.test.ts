@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { reportError } from '../logging/error-reports.ts'
 import {
   createFirstRun,
@@ -40,30 +39,21 @@ function setUp(
   plan: 'none' | 'wizard' | 'stage' = 'wizard',
 ) {
   const state = { open: false, failures: 0 }
-  const character = fakeWindow()
   const deps = {
     store: {
       get: async (key: string) => (key === 'onboardingStep' ? step : undefined),
-      set: async () => {},
     },
     async onboardingDone() {
       if (completed instanceof Error) throw completed
       return completed
     },
     packaged: true,
-    getCharacterWindow: () => character.window,
-    ensureCharacterFollow: vi.fn(),
-    runFirstRun: vi.fn<FirstRunDeps['runFirstRun']>(async ({ openStage }) => {
-      if (plan === 'stage') openStage()
-      return { kind: plan }
-    }),
-    openStage: vi.fn(),
-    setStageCharacterGetter: vi.fn(),
+    runFirstRun: vi.fn<FirstRunDeps['runFirstRun']>(async () => ({ kind: plan })),
     openOnboardingWindow: vi.fn(),
     isOnboardingOpen: () => state.open,
     onboardingFailureCount: () => state.failures,
   }
-  return { ...deps, state, character, firstRun: createFirstRun(deps) }
+  return { ...deps, state, firstRun: createFirstRun(deps) }
 }
 
 it('opens the setup at the saved step, and retries once if its window failed', async () => {
@@ -87,13 +77,10 @@ it('does not reopen a setup that the user closed', async () => {
   expect(openOnboardingWindow.mock.calls).toEqual([[0]])
 })
 
-it('hands the character to the setup stage', async () => {
-  const { firstRun, character, openStage, ensureCharacterFollow, openOnboardingWindow } = setUp({}, 'stage')
+it('opens no window of its own while the setup plays on its stage', async () => {
+  const { firstRun, openOnboardingWindow } = setUp({}, 'stage')
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)
-  expect(character.window.isVisible()).toBe(true)
-  expect(ensureCharacterFollow).toHaveBeenCalledWith(character.window)
-  expect(openStage).toHaveBeenCalledOnce()
   expect(openOnboardingWindow).not.toHaveBeenCalled()
 })
 

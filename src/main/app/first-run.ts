@@ -1,4 +1,3 @@
-import type { AppWindow } from '../../platform/windows.ts'
 import { reportError } from '../logging/error-reports.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 
@@ -9,25 +8,13 @@ export const FIRST_RUN_DELAY_MS = 1500
 /** How long the setup window takes to fail permanently. */
 export const ONBOARDING_SECOND_CHANCE_MS = 30_000
 
-type Store = Pick<SealedKeyValueStore, 'get' | 'set'>
-
-interface FirstRunChoice {
-  store: Store
-  /** Opens the setup stage, with the character on it. */
-  openStage(): void
-}
-
 export interface FirstRunDeps {
-  store: Store
+  store: Pick<SealedKeyValueStore, 'get'>
   packaged: boolean
-  getCharacterWindow(): AppWindow | null
-  ensureCharacterFollow(window: AppWindow): void
   /** Whether the user has been through the setup. */
   onboardingDone(): Promise<boolean>
   /** Chooses the first-run experience, and opens it when that is the stage. */
-  runFirstRun(choice: FirstRunChoice, why: 'launch'): Promise<{ kind: 'none' | 'wizard' | 'stage' }>
-  openStage(): void
-  setStageCharacterGetter(getWindow: () => AppWindow | null): void
+  runFirstRun(why: 'launch'): Promise<{ kind: 'none' | 'wizard' | 'stage' }>
   /** Without a step it brings the open window forward. */
   openOnboardingWindow(step?: number): void
   isOnboardingOpen(): boolean
@@ -71,19 +58,6 @@ export function createFirstRun(deps: FirstRunDeps) {
     return { completed, saved }
   }
 
-  const firstRunDeps: FirstRunChoice = {
-    store,
-    openStage() {
-      deps.setStageCharacterGetter(deps.getCharacterWindow)
-      const character = deps.getCharacterWindow()
-      if (character) {
-        if (!character.isVisible()) character.showInactive()
-        deps.ensureCharacterFollow(character)
-      }
-      deps.openStage()
-    },
-  }
-
   /** A window that failed to load closes itself and is retried once. */
   function giveSecondChance(step: number, failuresBefore: number): void {
     if (isOnboardingOpen() || onboardingFailureCount() === failuresBefore) return
@@ -103,7 +77,7 @@ export function createFirstRun(deps: FirstRunDeps) {
         console.log('[jarn-desktop] onboarding: already completed — not opening')
         return
       }
-      const plan = await deps.runFirstRun(firstRunDeps, 'launch')
+      const plan = await deps.runFirstRun('launch')
       if (plan.kind !== 'wizard') return
       const step = resumeStepFrom(saved)
       console.log(

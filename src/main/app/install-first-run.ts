@@ -13,7 +13,9 @@ interface InstallFirstRunDeps {
   shutdown: Shutdown
   storage: Storage
   surfaces: Surfaces
-  setup: Omit<FirstRunDeps, 'store' | 'packaged' | 'getCharacterWindow' | 'ensureCharacterFollow'>
+  setup: Pick<FirstRunDeps, 'onboardingDone' | 'openOnboardingWindow' | 'isOnboardingOpen'>
+  firstRunSetup: Pick<FirstRunDeps, 'runFirstRun'>
+  wizard: { failureCount(): number }
 }
 
 /** Opens the character and the island, and the setup for a new user. Their pages call the areas started before. */
@@ -22,20 +24,18 @@ export function installFirstRun(deps: InstallFirstRunDeps) {
   const firstRun = createFirstRun({
     store: storage.sealed,
     packaged: platform.application.packaged,
-    getCharacterWindow: surfaces.getCharacterWindow,
-    ensureCharacterFollow: surfaces.ensureCharacterFollow,
     onboardingDone: setup.onboardingDone,
-    runFirstRun: setup.runFirstRun,
-    openStage: setup.openStage,
-    setStageCharacterGetter: setup.setStageCharacterGetter,
+    runFirstRun: deps.firstRunSetup.runFirstRun,
     openOnboardingWindow: setup.openOnboardingWindow,
     isOnboardingOpen: setup.isOnboardingOpen,
-    onboardingFailureCount: setup.onboardingFailureCount,
+    onboardingFailureCount: deps.wizard.failureCount,
   })
   quitWhenSetupCloses({ platform, shutdown, setup })
 
   lifecycle.onStart('first-run', async () => {
-    surfaces.openCharacter(await setup.onboardingDone().catch(() => false))
+    const isOnboarded = await setup.onboardingDone().catch(() => false)
+    if (!isOnboarded) surfaces.sealIslandForSetup()
+    surfaces.openCharacter(isOnboarded)
     surfaces.showIsland({ reason: 'start' })
     firstRun.armFirstRun()
   })

@@ -175,9 +175,6 @@ it('relaunches without the quit events, and still records a clean exit', () => {
     application,
     shutdown,
     markers,
-    markStageQuitting() {
-      throw new Error('no stage')
-    },
     runCleanUp: lifecycle.runCleanUp,
   })
   relaunchJarn('permission')

@@ -7,8 +7,6 @@ interface RelaunchDeps {
   application: Pick<Application, 'relaunch' | 'exit'>
   shutdown: Pick<Shutdown, 'markProcessGoneShuttingDown'>
   markers: Pick<ExitMarkers, 'closeExitMarker'>
-  /** Tells the setup stage that its closing is not a failure. */
-  markStageQuitting(): void
   runCleanUp(phase: 'relaunch'): void
 }
 
@@ -18,7 +16,6 @@ export function createRelaunch(deps: RelaunchDeps) {
     console.log(`[jarn-desktop] QUIT & REOPEN (${why}): exiting now and relaunching`)
     runSteps(
       'quit and reopen',
-      deps.markStageQuitting,
       deps.shutdown.markProcessGoneShuttingDown,
       () => deps.markers.closeExitMarker('relaunch'),
       () => deps.runCleanUp('relaunch'),

@@ -46,8 +46,8 @@ interface SetupDeps {
   relaunchJarn(why: string): void
   /** Returns whether the control is on screen. Null ends the tour. */
   tourTo(target: TourTarget | null): Promise<boolean>
-  /** The older setup window. */
-  wizard: { open(step?: number): void }
+  /** Opens the older setup window. */
+  openWizard(step?: number): void
 }
 
 export type Setup = ReturnType<typeof installSetup>
@@ -107,7 +107,10 @@ export function installSetup(deps: SetupDeps) {
       getCurrentSession,
       getDeviceId: () => getDeviceId(storage.sealed),
     }).mirrorMilestone,
-    ask: (text) => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', text),
+    ask(text) {
+      surfaces.showIsland({ reason: 'first ask', force: true })
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', text)
+    },
   })
 
   function openStage(): void {
@@ -160,6 +163,7 @@ export function installSetup(deps: SetupDeps) {
       endings,
       character,
       dragCard,
+      stage,
       async contextChips() {
         const probe = { ...deps.windows, ...deps.apps, agentSessions: deps.agentSessions }
         const chips = buildContextChips(await probeDesktop(probe))
@@ -206,7 +210,7 @@ export function installSetup(deps: SetupDeps) {
       const plan = await runFirstRun('request').catch((error) => {
         console.warn('[jarn-desktop] onboarding: the live setup launcher failed, opening the wizard', error)
       })
-      if (plan?.kind !== 'stage') deps.wizard.open(step)
+      if (plan?.kind !== 'stage') deps.openWizard(step)
     },
   }
 }

@@ -10,6 +10,7 @@ import type { SetupCharacter } from './character.ts'
 import type { Endings } from './endings.ts'
 import type { LiveSetup } from './live-setup.ts'
 import type { DragCard } from './windows/drag-card/drag-card.ts'
+import type { Stage } from './windows/stage/stage-window.ts'
 
 const fromStage = { callers: ['stage'] } as const
 const fromCard = { callers: ['drag-card'] } as const
@@ -29,6 +30,7 @@ export interface SetupOpsDeps {
   endings: Endings
   character: SetupCharacter
   dragCard: DragCard
+  stage: Pick<Stage, 'whileOpen'>
   contextChips(): Promise<StarterChip[]>
   replayTour(): void
   /** Helps with a permission's list in System Settings; null ends that. */
@@ -56,22 +58,19 @@ export function registerSetupOps(deps: SetupOpsDeps): void {
     return ok
   })
 
-  ipc.handle('jarn:setup:flyTo', { ...fromStage, args: [point.nullable()] }, (_event, to) => {
-    character.flyTo(to)
-    return ok
-  })
-  ipc.handle('jarn:setup:scale', { ...fromStage, args: [z.number().min(0.1).max(4)] }, (_event, scale) => {
-    character.setScale(scale)
-    return ok
-  })
-  ipc.handle('jarn:setup:visible', { ...fromStage, args: [z.boolean()] }, (_event, on) => {
-    character.setVisible(on)
-    return ok
-  })
-  ipc.handle('jarn:setup:art', { ...fromStage, args: [z.string().max(80).nullable()] }, (_event, id) => {
-    character.setArt(id)
-    return ok
-  })
+  const tell = deps.stage.whileOpen
+  ipc.handle('jarn:setup:flyTo', { ...fromStage, args: [point.nullable()] }, tell(character.flyTo))
+  ipc.handle(
+    'jarn:setup:scale',
+    { ...fromStage, args: [z.number().min(0.1).max(4)] },
+    tell(character.setScale),
+  )
+  ipc.handle('jarn:setup:visible', { ...fromStage, args: [z.boolean()] }, tell(character.setVisible))
+  ipc.handle(
+    'jarn:setup:art',
+    { ...fromStage, args: [z.string().max(80).nullable()] },
+    tell(character.setArt),
+  )
   ipc.handle('jarn:setup:spot', { ...fromStage, args: [z.enum(['center', 'settings'])] }, (_event, name) =>
     character.spot(name),
   )

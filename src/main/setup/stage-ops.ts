@@ -36,37 +36,32 @@ export function registerStageOps(deps: StageOpsDeps): void {
   const { progress, stage } = deps
   const ipc = createDomainIpcShim(deps.messages, IPC_DOMAIN.stage)
 
-  ipc.on('jarn:stage:interactive', { ...fromStage, args: [z.boolean()] }, (_event, on) =>
-    stage.setInteractive(on),
-  )
-  ipc.on('jarn:stage:drag', { ...fromStage, args: [z.enum(['start', 'move', 'end'])] }, (_event, phase) =>
-    stage.drag(phase),
-  )
-  ipc.on('jarn:stage:notch', { ...fromStage, args: [notchPatch] }, (_event, patch) => deps.notch.show(patch))
-  ipc.handle('jarn:stage:level', { ...fromStage, args: [z.enum(['low', 'top'])] }, (_event, level) => {
-    stage.setLevel(level)
-    return ok
-  })
-  ipc.handle('jarn:stage:windowed', { ...fromStage, args: [z.boolean()] }, (_event, on) => {
-    stage.setWindowed(on)
-    return ok
-  })
+  const tell = stage.whileOpen
+
+  ipc.on('jarn:stage:interactive', { ...fromStage, args: [z.boolean()] }, tell(stage.setInteractive))
+  ipc.on('jarn:stage:drag', { ...fromStage, args: [z.enum(['start', 'move', 'end'])] }, tell(stage.drag))
+  ipc.on('jarn:stage:notch', { ...fromStage, args: [notchPatch] }, tell(deps.notch.show))
+  ipc.handle('jarn:stage:level', { ...fromStage, args: [z.enum(['low', 'top'])] }, tell(stage.setLevel))
+  ipc.handle('jarn:stage:windowed', { ...fromStage, args: [z.boolean()] }, tell(stage.setWindowed))
   ipc.handle('jarn:stage:origin', fromStage, () => ({ ...stage.display().bounds }))
 
-  ipc.handle('jarn:stage:scene', { ...fromStage, args: [scene] }, (_event, next) => {
-    progress.save('scene', next)
-    return ok
-  })
+  ipc.handle(
+    'jarn:stage:scene',
+    { ...fromStage, args: [scene] },
+    tell((next) => progress.save('scene', next)),
+  )
   ipc.handle('jarn:stage:savedScene', fromStage, progress.scene)
-  ipc.handle('jarn:stage:setupStep', { ...fromStage, args: [step] }, (_event, next) => {
-    progress.save('step', next)
-    return ok
-  })
+  ipc.handle(
+    'jarn:stage:setupStep',
+    { ...fromStage, args: [step] },
+    tell((next) => progress.save('step', next)),
+  )
   ipc.handle('jarn:stage:savedSetupStep', fromStage, progress.step)
-  ipc.handle('jarn:stage:characterPicked', fromStage, () => {
-    progress.save('characterPicked', true)
-    return ok
-  })
+  ipc.handle(
+    'jarn:stage:characterPicked',
+    fromStage,
+    tell(() => progress.save('characterPicked', true)),
+  )
   ipc.handle('jarn:stage:relaunchForScreen', { ...fromStage, args: [step] }, (_event, next) => {
     progress.save('step', next)
     // The page gets its answer before the process ends.

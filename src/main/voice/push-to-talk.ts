@@ -37,7 +37,12 @@ export interface PushToTalkDeps {
   apps: Apps
   permissions: PermissionServices
   voiceSlot: VoiceSlot
-  setup: { state(): { active: boolean }; getStageWindow(): AppWindow | null }
+  setup: {
+    state(): { active: boolean }
+    getStageWindow(): AppWindow | null
+    /** After the setup, the character waits beside the notch for the first press. */
+    leaveNotchSeat(): void
+  }
   redrawTray(): void
 }
 
@@ -58,6 +63,7 @@ export function createPushToTalk(deps: PushToTalkDeps) {
 
   /** Returns true when the press opened the sign-in card. Otherwise macOS may now ask for the microphone. */
   function takesPress(gesture: string): boolean {
+    setup.leaveNotchSeat()
     if (signedOutOwnsPress(setup.state().active)) {
       console.log('[jarn-desktop] ptt: signed out; the press opens the sign-in card, no turn')
       surfaces.showNotchSignIn()

@@ -18,6 +18,7 @@ import { pageRoutes } from './pages.ts'
 import { pictureRoutes } from './pictures.ts'
 import { type DebugLanes, plannerRoutes } from './planner.ts'
 import { processesRoute } from './processes.ts'
+import { type SetupControls, setupRoutes } from './setup.ts'
 import { sketchRoute } from './sketch.ts'
 
 export interface DebugRoutesDeps {
@@ -26,7 +27,7 @@ export interface DebugRoutesDeps {
   input: Input
   backend: Backend
   stagingGrants: StagingGrants
-  setup: { getStageWindow(): AppWindow | null }
+  setup: SetupControls & { getStageWindow(): AppWindow | null }
   voice: { debugEmitPttEdge: EmitPttEdge }
   agent: { debugLanes: DebugLanes | undefined }
   connectors: { debugReads: ConnectorReads }
@@ -44,6 +45,7 @@ export function createDebugRoutes(deps: DebugRoutesDeps): DebugRoutes {
     ...plannerRoutes(agent.debugLanes),
     ...connectorRoutes(connectors.debugReads),
     ...islandRoutes(surfaces),
+    ...setupRoutes(setup),
     ...pageRoutes({ getCharacterWindow, getIslandWindow, getStageWindow: setup.getStageWindow }),
     ...pictureRoutes({ getCharacterWindow, getIslandWindow, ensureOverlayWindow }),
     'POST /sketch': sketchRoute(surfaces),

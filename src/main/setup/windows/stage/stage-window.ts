@@ -1,3 +1,4 @@
+import type { MessageEvent } from '../../../../platform/messages.ts'
 import type { Platform } from '../../../../platform/platform.ts'
 import type { Display, Point } from '../../../../platform/screen.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
@@ -226,6 +227,17 @@ export function createStage(deps: StageDeps) {
     /** The display of the open stage. */
     openDisplay: () => (current ? display() : null),
     display,
+    /**
+     * Returns a handler for what the page of the open stage asks. A page that is fading out still runs its scene, which
+     * must not disturb the first ask or the next stage.
+     */
+    whileOpen:
+      <Args extends unknown[]>(work: (...args: Args) => void) =>
+      ({ sender }: MessageEvent, ...args: Args): { ok: boolean } => {
+        const isOpen = sender === current?.window.page
+        if (isOpen) work(...args)
+        return { ok: isOpen }
+      },
     /** Listeners are called once for each stage, when it closes. */
     onClosed: (listener: () => void) => void closeListeners.push(listener),
 

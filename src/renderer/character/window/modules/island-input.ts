@@ -7,7 +7,7 @@ import { NO_TASK } from '../../task/island/patches.ts'
 interface IslandInputDeps {
   jarn: Pick<
     Window['jarn'],
-    'onGuideAsk' | 'onGuideAnswer' | 'onGuideReplying' | 'onGuideStart' | 'islandShow'
+    'onDemoTeach' | 'onGuideAsk' | 'onGuideAnswer' | 'onGuideReplying' | 'onGuideStart' | 'islandShow'
   >
   controller: GuideController
   intake: AskIntake
@@ -21,6 +21,7 @@ export function mountIslandInput({ jarn, controller, intake }: IslandInputDeps):
     jarn.onGuideAnswer((text) => intake.submitReply(text)),
     jarn.onGuideReplying(() => controller.questions.extendHold()),
     jarn.onGuideStart(() => withoutWaiting(() => jarn.islandShow())),
+    jarn.onDemoTeach((lesson) => controller.presentRecipeTeach(lesson)),
     jarn.onGuideAsk((text) => intake.submitTypedAsk(text)),
   )
 }

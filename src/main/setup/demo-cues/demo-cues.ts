@@ -1,0 +1,161 @@
+import type { Screen } from '../../../platform/screen.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import type { Island } from '../../surfaces/island/island.ts'
+import { createSlide } from '../windows/video/slide.ts'
+import { type DemoDesktop, log, warn } from './demo-desktop.ts'
+import { RLS_TEACH } from './lesson-card.ts'
+import { createSiteBeat } from './site-beat.ts'
+import { macTerminalBeat, windowsTerminalBeat } from './terminal-beat.ts'
+
+/** The asks that the island shows as if the user had just said them. */
+const CUE_ASK = {
+  terminal: 'Open a terminal for me',
+  replit: 'Start a habit tracker on Replit',
+  rls: 'What is row level security?',
+} as const
+export type Cue = keyof typeof CUE_ASK
+
+const WORD_MS = 220
+const HOLD_MS = 900
+const PERCH_INSET = 12
+
+const isCue = (id: string): id is Cue => Object.hasOwn(CUE_ASK, id)
+
+export interface DemoCuesDeps extends Pick<Island, 'showIsland' | 'updateIsland'> {
+  desktop: DemoDesktop
+  environment: NodeJS.ProcessEnv
+  /** The coding site of the demo. */
+  site: string
+  screen: Pick<Screen, 'primaryDisplay'>
+  getCharacterWindow(): AppWindow | null
+  /** Moves the welcome video out of the way. */
+  parkVideo(): void
+}
+
+export type DemoCues = ReturnType<typeof createDemoCues>
+
+/** What Jarn does on the user's own desktop while the welcome video speaks of it: each cue once for each video. */
+export function createDemoCues(deps: DemoCuesDeps) {
+  const { desktop, getCharacterWindow } = deps
+  const isWindows = desktop.os.name === 'win32'
+  const terminal = isWindows ? windowsTerminalBeat(desktop, deps.environment) : macTerminalBeat(desktop)
+  const site = createSiteBeat({
+    desktop,
+    address: `${deps.site.replace(/\/+$/, '')}/new`,
+    showAnswer(answer) {
+      deps.showIsland({ reason: 'demo', force: true })
+      deps.updateIsland({
+        ...{ transcript: '', task: '', question: '', choices: [], mission: null, answerSections: [] },
+        ...{ thinking: false, speaking: false, listening: false, active: false },
+        ...answer,
+      })
+    },
+    followFrontWindow: () => perch('replit'),
+  })
+  const slideTo = createSlide()
+  const fired = new Set<Cue>()
+  let isRunning = false
+
+  /** Moves the character to the top right corner of the front window. */
+  async function perch(label: Cue): Promise<void> {
+    const window = getCharacterWindow()
+    if (!window) return
+    const frame = await desktop.frontWindowRect().catch(() => null)
+    if (!frame) {
+      log(`${label}: no front window rect — Jarn stays put`)
+      return
+    }
+    const to = {
+      x: Math.round(frame.x + frame.w - window.bounds().width - PERCH_INSET),
+      y: Math.round(frame.y + PERCH_INSET),
+    }
+    slideTo(window, to)
+    log(`${label}: Jarn gliding to the front window's shoulder (${to.x},${to.y})`)
+  }
+
+  async function showAsk(cue: Cue): Promise<void> {
+    try {
+      deps.showIsland({ reason: 'demo', force: true })
+      const words = CUE_ASK[cue].split(' ')
+      for (let count = 1; count <= words.length; count++) {
+        deps.updateIsland({ transcript: words.slice(0, count).join(' '), listening: true, active: false })
+        await pause(WORD_MS)
+      }
+      await pause(HOLD_MS)
+      deps.updateIsland({ transcript: '', listening: false })
+    } catch (error) {
+      warn(`faux ask for ${cue} failed (${messageOf(error)}) — running the beat without it`)
+    }
+  }
+
+  function teach(): void {
+    const window = getCharacterWindow()
+    if (!window || window.page.isDestroyed()) {
+      console.error('[jarn-founder-demo] rls: no character window to render the teach card in — beat skipped')
+      return
+    }
+    emitDomainEvent(window, IPC_DOMAIN.island, 'guide:demoTeach', RLS_TEACH)
+    log(`rls: sent the premade lesson (${RLS_TEACH.sections.length} sections) to the notch`)
+    const { x, y, width } = deps.screen.primaryDisplay().workArea
+    const at = { x: Math.round(x + width / 2 + 270), y: y + 24 }
+    window.setBounds(at)
+    log(`rls: Jarn perched beside the notch (${at.x},${at.y})`)
+  }
+
+  const beats: Record<Cue, () => unknown> = {
+    async terminal() {
+      if (await terminal.run()) await perch('terminal')
+    },
+    replit: site,
+    rls: teach,
+  }
+
+  async function play(cue: Cue): Promise<void> {
+    if (cue === 'terminal' && !(await terminal.canRun())) {
+      warn(
+        `cue ${cue}: this machine has nothing that can perform it — skipping the beat AND its spoken ask, so the notch never asks for something Jarn cannot do`,
+      )
+      return
+    }
+    deps.parkVideo()
+    await showAsk(cue)
+    await beats[cue]()
+  }
+
+  return {
+    /** Returns at once. */
+    run(id: string): void {
+      const cue = id.trim()
+      if (!isCue(cue)) {
+        warn(`unknown cue ${JSON.stringify(id)} — ignoring`)
+        return
+      }
+      if (fired.has(cue)) return
+      fired.add(cue)
+      if (isRunning) {
+        warn(`cue ${cue} arrived while another beat was running — skipping it`)
+        return
+      }
+      isRunning = true
+      log(`cue ${cue} → running`)
+      play(cue)
+        .catch((error) => console.error(`[jarn-founder-demo] cue ${cue} FAILED: ${messageOf(error)}`))
+        .finally(() => {
+          isRunning = false
+        })
+    },
+
+    /** Lets every cue run again. */
+    reset: (): void => fired.clear(),
+
+    /** Ends a live conversation, so that the video has the sound to itself. */
+    silenceVoice(): void {
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.voice, 'realtime:end')
+      log('ended any live voice session for the video')
+    },
+  }
+}

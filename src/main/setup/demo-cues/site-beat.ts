@@ -1,0 +1,152 @@
+import type { IslandState } from '../../../shared/island/state.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
+import { type DemoDesktop, frontApp, log, openMacApp, runTool, typeWhile, warn } from './demo-desktop.ts'
+import { privateOpenerFor } from './private-window.ts'
+
+export const REPLIT_PROMPT =
+  'Build a habit tracker with a daily checklist, a streak for each habit and a chart of the last four weeks.'
+const SETTLE_MS = 4000
+const PRIVATE_EXTRA_MS = 1500
+const FRONT_TIMEOUT_MS = 6000
+const FRONT_POLL_MS = 250
+const TITLE_TIMEOUT_MS = 4000
+
+const SIGN_IN_TITLE = /\b(?:log in|login|sign up|signup|sign in|signin)\b/i
+const TITLE_SCRIPT =
+  'tell application "System Events" to get name of front window of first application process whose frontmost is true'
+
+export interface SiteBeatDeps {
+  desktop: DemoDesktop
+  /** The page on which the coding site starts a new project. */
+  address: string
+  /** Shows an answer card on the island. */
+  showAnswer(answer: Pick<IslandState, 'answer' | 'answerTitle'>): void
+  followFrontWindow(): Promise<void>
+}
+
+/** Opens the coding site and types a prompt there, or leaves it on the clipboard. */
+export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow }: SiteBeatDeps) {
+  const { os, clipboard } = desktop
+
+  async function waitForBrowser(): Promise<string> {
+    const until = Date.now() + FRONT_TIMEOUT_MS
+    for (;;) {
+      const app = await frontApp(desktop)
+      if (canonicalBrowserApp(app)) return app
+      if (Date.now() >= until) return ''
+      await pause(FRONT_POLL_MS)
+    }
+  }
+
+  const frontTitle = async () =>
+    (
+      await runTool(
+        desktop,
+        'reading the front window title',
+        '/usr/bin/osascript',
+        ['-e', TITLE_SCRIPT],
+        TITLE_TIMEOUT_MS,
+      )
+    )?.trim() ?? ''
+  const isOnSite = (title: string) => /replit/i.test(title)
+
+  async function onMac(): Promise<void> {
+    const front = await frontApp(desktop)
+    const named = canonicalBrowserApp(front) ? front : ''
+    const opener = privateOpenerFor(desktop, named || os.applicationFor('https'))
+    const target = opener?.app ?? named
+    const settleMs = SETTLE_MS + (opener ? PRIVATE_EXTRA_MS : 0)
+    const openSite = async () =>
+      opener
+        ? opener.open(address)
+        : (await runTool(desktop, `open ${JSON.stringify(address)}`, '/usr/bin/open', [
+            ...(target ? ['-a', target] : []),
+            address,
+          ])) !== null
+
+    if (!target ? !(await openSite()) : !(await openMacApp(desktop, target))) return
+    const browser = await waitForBrowser()
+    if (!browser) {
+      console.error(
+        `[jarn-founder-demo] replit: no browser came frontmost within ${FRONT_TIMEOUT_MS}ms — NOT typing (the prompt would land in whatever is focused)`,
+      )
+      return
+    }
+    if (target) {
+      const isOpen = await openSite()
+      const where = opener ? 'a PRIVATE window' : 'an ordinary tab'
+      log(
+        `replit: ${JSON.stringify(browser)} has the front, opened ${address} in ${where} → ${isOpen ? 'ok' : 'FAILED'}`,
+      )
+      if (!isOpen) return
+    } else {
+      log(
+        `replit: ${JSON.stringify(browser)} has the front (default browser, already navigating, ordinary tab — no private opener for it)`,
+      )
+    }
+    await pause(settleMs)
+    const now = await frontApp(desktop)
+    if (!canonicalBrowserApp(now)) {
+      log(`replit: ${JSON.stringify(now || 'unknown')} took the front while the page loaded — NOT typing`)
+      return
+    }
+
+    let title = await frontTitle()
+    if (!isOnSite(title)) {
+      warn(
+        `replit: front window is ${JSON.stringify(title || 'untitled')} — the URL loaded into a background tab; re-opening once to bring it forward`,
+      )
+      await openSite()
+      await pause(settleMs)
+      title = await frontTitle()
+    }
+    if (!isOnSite(title)) {
+      log(
+        `replit: front window is still ${JSON.stringify(title || 'untitled')} — the Replit tab is not the active one, NOT typing`,
+      )
+      return
+    }
+    if (SIGN_IN_TITLE.test(title)) {
+      await clipboard.writeText(REPLIT_PROMPT)
+      log(
+        `replit: front tab is a login page (${JSON.stringify(title)}) — prompt saved to the clipboard, notch bubble shown`,
+      )
+      showAnswer({
+        answerTitle: 'Sign in to Replit first',
+        answer: 'We saved the prompt to your clipboard to use later.',
+      })
+      return
+    }
+    await followFrontWindow()
+    const { ok, error } = await typeWhile(desktop, REPLIT_PROMPT, async () => isOnSite(await frontTitle()))
+    log(
+      `replit: typed the ${REPLIT_PROMPT.length}-char prompt → ${ok ? 'ok' : `FAILED (${error ?? 'Accessibility not granted?'})`}`,
+    )
+  }
+
+  /** Nothing is typed on Windows. */
+  async function onWindows(): Promise<void> {
+    await clipboard.writeText(REPLIT_PROMPT)
+    const isOpen = await os.openAddress(address).then(
+      () => true,
+      () => false,
+    )
+    log(
+      `replit: ${isOpen ? `opened ${address}` : 'could not open a browser'}, ${REPLIT_PROMPT.length}-char prompt on the clipboard`,
+    )
+    showAnswer(
+      isOpen
+        ? {
+            answerTitle: 'Your prompt is ready',
+            answer: 'Replit is open and the prompt is on your clipboard. Paste it in to start the build.',
+          }
+        : {
+            answerTitle: 'Your prompt is ready — open Replit',
+            answer: `We saved the prompt to your clipboard. Open ${address.replace(/^https:\/\//, '')} and paste it in.`,
+          },
+    )
+  }
+
+  return os.name === 'win32' ? onWindows : onMac
+}
