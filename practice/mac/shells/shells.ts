@@ -46,7 +46,12 @@ export function createShells({ folder, home, toolCommand }: ShellsDeps) {
       SHELL: '/bin/bash',
       LANG: 'C.UTF-8',
       PS1: 'robin \\w % ',
-      PATH: [bin, dirname(process.execPath), '/usr/local/bin', '/usr/bin', '/bin'].join(delimiter),
+      PATH: [
+        bin,
+        join(home, '.local', 'bin'),
+        dirname(process.execPath),
+        ...['/usr/local/bin', '/usr/bin', '/bin'],
+      ].join(delimiter),
       TMPDIR: temporary,
       JARN_PRACTICE_SOCKET: socketPath,
     }
