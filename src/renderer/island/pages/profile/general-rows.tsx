@@ -1,5 +1,6 @@
 import type { LoginItemState } from '../../../../shared/ipc/settings.ts'
 import { ownLine } from '../../../shared/platform-wording.ts'
+import { Button } from '../../../ui/kit/controls/button.tsx'
 import { Shortcut } from '../../../ui/kit/controls/shortcut.tsx'
 import { SettingsRow } from '../rows/row.tsx'
 import { SwitchRow } from '../rows/switch-row.tsx'
@@ -37,3 +38,17 @@ export function CharacterKeysRow() {
     />
   )
 }
+
+export const ReplayTourRow = () => (
+  <SettingsRow
+    icon="play"
+    tint="teal"
+    title="Tour"
+    about="Jarn shows you again what it can do."
+    control={
+      <Button small onClick={() => void window.jarnSetup.replayTour().catch(() => {})}>
+        Play tour
+      </Button>
+    }
+  />
+)
