@@ -27,7 +27,7 @@ import { Speaker } from '../speech/speaker.ts'
 import { type AmbientMusic, startAmbientMusic } from './ambient-music.ts'
 import { characterCalls } from './character-calls.ts'
 import { createMouseClaims } from './mouse-claims.ts'
-import { createStageStore, layoutOf } from './state.ts'
+import { createStageStore, layoutOf, NO_CAPTION } from './state.ts'
 import { createStageStepTracker } from './step-tracker.ts'
 
 /** How long the last scene takes to leave before a milestone. */
@@ -97,7 +97,9 @@ export function createStage(page: Window, canvas: () => Element | null) {
   const stepEvents = createStageStepTracker(() => scenesFor(platform, now().useCase))
 
   function enter(scene: SceneId): void {
-    store.set({ scene, leavingScene: false, pointer: null, cursorHidden: false })
+    store.set({ scene, leavingScene: false, pointer: null, cursorHidden: false, caption: NO_CAPTION })
+    // A line of the scene before may still be on the notch.
+    jarnStage.notch('clear')
     for (const { event, props } of stepEvents(scene)) track(event, props)
     void speaker.prepare(scene)
     withoutWaiting(() => jarnStage.saveScene(scene))
@@ -210,7 +212,6 @@ export function createStage(page: Window, canvas: () => Element | null) {
 
   /** Returns a function that ends the stage. */
   function start(): () => void {
-    jarnStage.notch('clear')
     // The keys belong to the stage while it is open, so that a hold opens no ordinary ask.
     withoutWaiting(() => jarnOnboarding.pttCapture(true))
     const follow = () => store.set({ viewport: { width: page.innerWidth, height: page.innerHeight } })

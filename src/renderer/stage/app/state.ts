@@ -36,6 +36,8 @@ export interface StageState {
   closing: boolean
 }
 
+export const NO_CAPTION: StageState['caption'] = { text: '', ms: null }
+
 export type StageStore = ReturnType<typeof createStageStore>
 
 export function createStageStore(platform: 'darwin' | 'win32') {
@@ -50,7 +52,7 @@ export function createStageStore(platform: 'darwin' | 'win32') {
     display: { width: 0, height: 0 },
     viewport: { width: window.innerWidth, height: window.innerHeight },
     windowed: false,
-    caption: { text: '', ms: null },
+    caption: NO_CAPTION,
     pointer: null,
     cursorHidden: false,
     hasUsedKeys: false,

@@ -1,6 +1,6 @@
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import type { StageStore } from '../app/state.ts'
+import { NO_CAPTION, type StageStore } from '../app/state.ts'
 import { notchCaption } from './captions/notch-caption.ts'
 import { wordTimings } from './captions/word-timings.ts'
 import { fadeOutClip } from './clips/fade-out-clip.ts'
@@ -90,7 +90,7 @@ export class Speaker {
   /** Silences the current line at once. */
   quiet(): void {
     this.#cutCurrent()
-    this.#deps.store.set({ caption: { text: '', ms: null } })
+    this.#deps.store.set({ caption: NO_CAPTION })
   }
 
   /** Lowers the voice while the user speaks. */
