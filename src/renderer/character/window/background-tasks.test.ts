@@ -31,6 +31,7 @@ async function setUp(stored: Partial<BackgroundTask>[] = [], peek: IslandPeek = 
       { projectName: 'blog', projectPath: '/code/blog' },
     ])
     main.answer(background, 'jarn:backgroundTasks:list', () => tasks)
+    main.answer(background, 'jarn:crew:list', () => [])
     main.answer(background, 'jarn:backgroundTasks:start', (input) => {
       const task = taskOf({ goal: input.goal, projectPath: input.projectPath })
       tasks = [...tasks, task]
