@@ -30,7 +30,9 @@ const SEVERAL_PARTS_RE = phrase`\S(?:,| and|;) \S|\b(?:each of|all (?:three|four
 const PHYSICAL_RE = phrase`\b(?:press|hold|click|keys?|buttons?|play|open|show|see|windows?|screens?|meetings?|schedule|arrive|tomorrow|every)\b`
 
 function tidyGoal(text: string): string {
-  return trimChars(oneLine(text).replace(/ (?=[,.;](?: |$))/g, ''), ' ,;:.!?').replace(/^(?:to|and) /i, '')
+  return trimChars(oneLine(text).replace(/ (?=[,.;](?: |$))/g, ''), ' ,;:.!?')
+    .replace(/^(?:to|and) /i, '')
+    .replace(/^on /i, 'work on ')
 }
 
 /** "In parallel" and "at the same time" mostly describe the work itself, not who does it. */

@@ -51,6 +51,10 @@ it.each([
     'have an agent write a comparison of Postgres and SQLite',
     'start: write a comparison of Postgres and SQLite',
   ],
+  // Starts a crew in a project, or one task without a project
+  ['use a crew to build a shop prototype and its docs', 'start in shop: build a shop prototype and its docs'],
+  ['use three agents to compare Larch and Elm and build a prototype', 'which project?'],
+  ['have a few workers compare hotels in Lisbon and Porto', 'start: compare hotels in Lisbon and Porto'],
   // Adds to one
   ['tell the shop task to also update the changelog', 'tell: fix: also update the changelog'],
   ['tell the hotel task that it must have a pool', 'tell: hotels: it must have a pool'],

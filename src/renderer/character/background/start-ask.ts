@@ -2,7 +2,11 @@ import { type CrewAsk, crewAskOf } from '../../../shared/asks/crew-ask.ts'
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { isCodeWork, isDeskAppGoal } from '../ask-kinds/background/goal-surfaces.ts'
-import { backgroundGoalIsDeictic, isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
+import {
+  backgroundGoalIsDeictic,
+  backgroundMarkerSplit,
+  isExplicitBackgroundDelegation,
+} from '../ask-kinds/background/marker.ts'
 import { backgroundTriggerOf, parseBackgroundProjectAsk } from '../ask-kinds/background/parse.ts'
 import { type NamedProject, nearbyName, projectNamedInGoal } from '../ask-kinds/background/project-names.ts'
 import type { BackgroundProjectRequest, BackgroundTrigger } from '../ask-kinds/background/request.ts'
@@ -20,7 +24,10 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
  */
 export function startAskOf(ask: string): StartAsk | null {
   const crew = crewAskOf(ask)
-  if (crew) return { goal: crew.goal, target: '', trigger: 'crew', crew: crew.source }
+  if (crew) {
+    const goal = backgroundMarkerSplit(crew.goal)?.goal ?? crew.goal
+    return { goal, target: '', trigger: 'crew', crew: crew.source }
+  }
   if (!isExplicitBackgroundDelegation(ask)) return null
   const request = parseBackgroundProjectAsk(ask)
   if (!request) return null
@@ -36,6 +43,7 @@ const WORK_RE = phrase`
   audit|check|document|clean up|tidy(?: up)?|rename|remove|replace|translate|improve|optimi[sz]e|speed up|generate|set up|
   finish|work on|bump|lint|format|install|draft|prepare|summari[sz]e|plan|find|search|see (?:if|why|whether))\b`
 const PROJECT_PART_RE = phrase`\b(?:the (?:build|linter|types|docs|dependencies|readme|changelog)|dependencies)\b`
+const BUILDS_RE = phrase`\b(?:build|implement|code|prototype|refactor|migrate)\b`
 const WRITTEN_RESULT_RE = phrase`
   \b(?:report|summary|comparison|overview|analysis|article|essay|(?:blog )?post|guide|proposal|outline|briefing|list of|plan for)\b`
 /** What only the user's own screen, accounts, devices or projects can tell. */
@@ -69,10 +77,12 @@ export function startPlaceOf(
   projects: readonly NamedProject[],
 ): StartPlace | null {
   const work = imperativeOf(goal)
-  // A crew always works in a project, in which it also finds what "these two pages" are.
-  if (crew && projects.length > 0 && !isDeskAppGoal(work)) {
+  // Workers look into the project to find out what "these two pages" are.
+  if (crew && !isDeskAppGoal(work)) {
     const named = projects.filter((project) => projectNamedInGoal(work, [project]))
-    return projectPlace(named.length > 0 ? named : projects)
+    if (named.length > 0) return projectPlace(named)
+    if (projects.length > 0 && (isCodeWork(work) || PROJECT_PART_RE.test(work) || BUILDS_RE.test(work)))
+      return projectPlace(projects)
   }
   const isWork = WORK_RE.test(work) || RESEARCH_RE.test(work)
   if (isDeskAppGoal(work) || POINTS_AT_SCREEN_RE.test(work)) return null
