@@ -6,7 +6,6 @@ import type { SurfaceLeases } from '../leases/surface-leases.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import type { Surfaces } from '../surfaces/install.ts'
-import type { ProjectCopies } from '../tasks/contract/project-copies.ts'
 import type { Tasks } from '../tasks/install.ts'
 import { createRedact } from '../tasks/redact.ts'
 import { crewsFolder } from '../tasks/work-folder.ts'
@@ -14,8 +13,8 @@ import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { registerCrewOps } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
-import { createCrewWorkspaces } from './workspace/crew-workspaces.ts'
-import { crewRules } from './workspace/worker-rules.ts'
+import { crewRules } from './rules/worker-rules.ts'
+import { type CrewCopies, createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 
 interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
   platform: Pick<Platform, 'application' | 'messages'>
@@ -24,7 +23,7 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
   mailbox: TaskMailbox
   tasks: Tasks
-  copies: ProjectCopies
+  copies: CrewCopies
   leases: SurfaceLeases
 }
 

@@ -11,8 +11,8 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { createSurfaceLeases } from '../../leases/surface-leases.ts'
 import type { SettledChange } from '../../tasks/contract/project-copies.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
+import { crewRules } from '../rules/worker-rules.ts'
 import { createCrewWorkspaces } from '../workspace/crew-workspaces.ts'
-import { crewRules } from '../workspace/worker-rules.ts'
 import { createCrewManager } from './crew-manager.ts'
 import type { CrewManagerDeps } from './deps.ts'
 
@@ -99,8 +99,9 @@ export function crewsForTests({ before, lead = [], ...more }: CrewTestOptions = 
   /** What the copy changes, and how writing it into the project ends. */
   const copy = { patch: '', applied: [] as string[], error: undefined as Error | undefined }
   let settled: SettledChange | undefined
-  const write = (name: string) => async () => {
+  const write = (name: string) => async (_workspace: unknown, at: string) => {
     copy.applied.push(name)
+    writeFileSync(join(at, 'applied.patch'), copy.patch)
     if (copy.error) throw copy.error
     return {}
   }

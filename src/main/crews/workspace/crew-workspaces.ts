@@ -1,33 +1,72 @@
-import { mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { attempt } from '../../../shared/util/attempt.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { isSameHolder, type LeaseHolder, type SurfaceLeases } from '../../leases/surface-leases.ts'
 import { writeFileAtomicSync } from '../../storage/atomic-files.ts'
 import type { ProjectCopies, TaskWorkspace } from '../../tasks/contract/project-copies.ts'
+import { appliedPatchOf } from '../../tasks/project-copy/apply/git-apply.ts'
 import { CrewChangesError, type CrewPaths, type CrewWorkspaces } from '../contract/workspaces.ts'
-import { artifactsFor, isPattern } from '../plan/artifact-names.ts'
+import { isInPlace, listArtifacts } from './artifacts.ts'
+import { createCleanUp } from './clean-up.ts'
 
 const CHANGED_FILE_RE = /^diff --git /gm
-const NO_COPY = 'This crew has no copy of the project any more, so there are no changes to show.'
+
+export interface CrewCopies extends Pick<ProjectCopies, 'create' | 'diff' | 'apply' | 'undo' | 'settle'> {
+  /** Removes a copy. Rejects, and leaves it, when its changes can't be saved as a patch. */
+  retire(
+    workspace: Partial<TaskWorkspace> | undefined,
+    checkout: string,
+    folder: string,
+  ): Promise<{ patch?: string }>
+}
 
 interface WorkspacesDeps {
   /** Holds a folder for each crew. */
   folder: string
-  copies: ProjectCopies
+  copies: CrewCopies
   leases: Pick<SurfaceLeases, 'holderOf'>
+  now?(): number
 }
 
+const isFolder = (path: string): boolean => attempt(() => statSync(path).isDirectory()) ?? false
+
 /** Keeps the copy of the project that all workers of a crew share, in the crew's folder. */
-export function createCrewWorkspaces({ folder, copies, leases }: WorkspacesDeps): CrewWorkspaces {
-  function savedIn({ workspaceJson }: CrewPaths): TaskWorkspace {
-    try {
-      const workspace = asObject(parseJson(readFileSync(workspaceJson, 'utf8'))) as TaskWorkspace | null
-      if (workspace?.path && statSync(workspace.path).isDirectory()) return workspace
-    } catch {
-      // Handled like a damaged record.
+export function createCrewWorkspaces({
+  folder,
+  copies,
+  leases,
+  now = Date.now,
+}: WorkspacesDeps): CrewWorkspaces {
+  function pathsOf(crewId: string): CrewPaths {
+    const dir = join(folder, crewId)
+    return {
+      dir,
+      crewJson: join(dir, 'crew.json'),
+      workspaceJson: join(dir, 'workspace.json'),
+      workspaceDir: join(dir, 'workspace'),
+      artifactsRoot: join(dir, 'artifacts'),
+      focusWatch: join(dir, 'focus-watch.jsonl'),
     }
-    throw new CrewChangesError(NO_COPY)
+  }
+
+  /** The record stays after the copy is gone, so that its saved changes can still be read and undone. */
+  function recordIn({ workspaceJson }: CrewPaths): TaskWorkspace | null {
+    const text = attempt(() => readFileSync(workspaceJson, 'utf8')) ?? ''
+    const record = asObject(parseJson(text)) as TaskWorkspace | null
+    const isComplete = [record?.path, record?.sourceRoot, record?.base].every(
+      (field) => typeof field === 'string' && field,
+    )
+    return isComplete ? record : null
+  }
+
+  function savedIn(paths: CrewPaths): TaskWorkspace {
+    const record = recordIn(paths)
+    if (record) return record
+    throw new CrewChangesError(
+      'This crew has no copy of the project any more, so there are no changes to show.',
+    )
   }
 
   async function diff(paths: CrewPaths) {
@@ -37,33 +76,18 @@ export function createCrewWorkspaces({ folder, copies, leases }: WorkspacesDeps)
 
   function requireWriter(crewId: string, writer: LeaseHolder): void {
     const holder = leases.holderOf(`workspace-write:${crewId}`)
-    if (!holder || !isSameHolder(holder, writer))
+    if (!holder || !writer.workerId || !isSameHolder(holder, writer))
       throw new CrewChangesError("Only the crew's writer can change your project.")
   }
 
-  const listArtifacts = (root: string): string[] => {
-    try {
-      return readdirSync(root, { recursive: true, withFileTypes: true })
-        .filter((entry) => entry.isFile() && !entry.name.startsWith('.') && !/\.tmp(?:-|$)/.test(entry.name))
-        .map(({ parentPath, name }) => join(parentPath, name).slice(root.length + 1))
-        .sort()
-    } catch {
-      return []
-    }
+  async function retire(crewId: string) {
+    const paths = pathsOf(crewId)
+    const checkout = join(paths.workspaceDir, 'checkout')
+    return isFolder(checkout) ? copies.retire(recordIn(paths) ?? undefined, checkout, paths.dir) : null
   }
 
   return {
-    pathsOf(crewId) {
-      const dir = join(folder, crewId)
-      return {
-        dir,
-        crewJson: join(dir, 'crew.json'),
-        workspaceJson: join(dir, 'workspace.json'),
-        workspaceDir: join(dir, 'workspace'),
-        artifactsRoot: join(dir, 'artifacts'),
-        focusWatch: join(dir, 'focus-watch.jsonl'),
-      }
-    },
+    pathsOf,
 
     async create(projectPath, { workspaceDir, workspaceJson, artifactsRoot }, workerIds) {
       for (const id of workerIds) mkdirSync(join(artifactsRoot, id), { recursive: true, mode: 0o700 })
@@ -74,37 +98,34 @@ export function createCrewWorkspaces({ folder, copies, leases }: WorkspacesDeps)
     },
 
     async load(paths) {
-      try {
-        return savedIn(paths)
-      } catch {
-        return null
-      }
+      const record = recordIn(paths)
+      return record && isFolder(record.path) ? record : null
     },
 
     listArtifacts,
-    isInPlace(root, name) {
-      const files = listArtifacts(root)
-      return isPattern(name) ? artifactsFor(name, files).length > 0 : files.includes(name)
-    },
+    isInPlace,
 
     diff,
     async apply(paths, crewId, writer) {
       requireWriter(crewId, writer)
       const { files } = await diff(paths)
       if (files === 0) return { files }
+      // The lease may have passed on meanwhile.
       requireWriter(crewId, writer)
       const { note } = await copies.apply(savedIn(paths), paths.dir)
       return { files, ...(note && { note }) }
     },
     async undo(paths, crewId, writer) {
       requireWriter(crewId, writer)
-      const { merged = [] } = await copies.undo(savedIn(paths), paths.dir)
+      const workspace = savedIn(paths)
+      if (!existsSync(appliedPatchOf(paths.dir)))
+        throw new CrewChangesError('Nothing from this crew was applied, so there is nothing to undo.')
+      const { merged = [] } = await copies.undo(workspace, paths.dir)
       return { merged }
     },
     settle: async (paths, action) => copies.settle(savedIn(paths), paths.dir, action),
 
-    // Copies stay until their crew's folder is deleted.
-    retire: async () => null,
-    prune: async () => [],
+    retire,
+    prune: createCleanUp({ folder, pathsOf, retire, isFolder, now }),
   }
 }

@@ -28,6 +28,14 @@ export type ProjectPaths = ReturnType<typeof createProjectPaths>
 
 const CREW_PATH = /^@crew(?:\/|$)/
 
+/** Returns the "@crew" path. A worker is told the absolute paths too, for its commands. */
+function withinArtifacts(path: string, artifactsRoot: string): string | undefined {
+  if (CREW_PATH.test(path)) return path
+  return isAbsolute(path) && isInside(artifactsRoot, path)
+    ? ['@crew', ...relative(artifactsRoot, path).split(sep)].join('/')
+    : undefined
+}
+
 /** A link could lead out of the folder. */
 async function refuseLinks(folder: string, parts: readonly string[]): Promise<void> {
   let step = folder
@@ -54,10 +62,11 @@ export function createProjectPaths({ root, sourcePath, assertNotBlocked, crew }:
   return {
     /** `environment` also allows a file of environment variables, whose values the caller then hides. */
     async resolve(value: unknown, { environment = false, write = false } = {}): Promise<ProjectPath> {
-      if (crew && typeof value === 'string' && CREW_PATH.test(value)) {
-        const target = crew.artifactPath(value, write ? 'write' : 'read')
+      const crewPath = crew && typeof value === 'string' && withinArtifacts(value, crew.artifactsRoot)
+      if (crew && crewPath) {
+        const target = crew.artifactPath(crewPath, write ? 'write' : 'read')
         await refuseLinks(crew.artifactsRoot, relative(crew.artifactsRoot, target).split(sep).filter(Boolean))
-        return { absolute: target, display: value }
+        return { absolute: target, display: crewPath }
       }
       const path = typeof value === 'string' ? withinProject(value) : ''
       if (!path || path.length > PATH_MAX || path.includes('\0') || isAbsolute(path))

@@ -1,0 +1,48 @@
+import { join } from 'node:path'
+import { CREW_WORKER_ID_RE } from '../../../shared/tasks/crew-link.ts'
+import type { CrewRules } from '../contract/worker-rules.ts'
+
+/** Begins a path in the artifact folder of a worker: "@crew/WORKER/FILE". */
+const PREFIX = '@crew/'
+const PATH_MAX = 1024
+const ID_SHOWN = 40
+const UNSAFE_RE = /[\0\\]/
+
+export const ownFolder = (workerId: string): string => `${PREFIX}${workerId}/<file>`
+
+type ArtifactPath = { workerId: string; rest: string } | { error: string }
+
+/** Returns null for a path that does not begin with "@crew/". */
+export function parseArtifactPath(path: string): ArtifactPath | null {
+  if (!path.startsWith(PREFIX)) return null
+  const [workerId = '', ...parts] = path.slice(PREFIX.length).replace(/\/$/, '').split('/')
+  if (!CREW_WORKER_ID_RE.test(workerId))
+    return { error: `"${path}" does not name a crew artifact folder (${PREFIX}<worker id>/<file>).` }
+  return UNSAFE_RE.test(path) || parts.some((part) => !part || part === '.' || part === '..')
+    ? { error: `"${path}" leaves the crew artifact folder; use a plain path inside it.` }
+    : { workerId, rest: parts.join('/') }
+}
+
+/** Workers read in all artifact folders, and write in their own. */
+export const artifactTarget: CrewRules['artifactTarget'] = (path, artifactsRoot, ownWorkerId, mode) => {
+  if (path.length > PATH_MAX || UNSAFE_RE.test(path))
+    throw new Error(`Use a path like ${PREFIX}<worker>/<file>.`)
+  const [workerId = '', ...given] = path.slice(PREFIX.length).split('/')
+  const parts = given.filter(Boolean)
+  const isWrite = mode === 'write'
+  if (!workerId) {
+    if (isWrite || parts.length > 0)
+      throw new Error(`Write into your own artifact folder, ${ownFolder(ownWorkerId)}.`)
+    return artifactsRoot
+  }
+  if (!CREW_WORKER_ID_RE.test(workerId))
+    throw new Error(`There is no crew worker named ${workerId.slice(0, ID_SHOWN)}.`)
+  if (isWrite && workerId !== ownWorkerId)
+    throw new Error(
+      `Write only into your own artifact folder, ${PREFIX}${ownWorkerId}/. ${workerId}'s folder is read-only for you.`,
+    )
+  if (parts.includes('..')) throw new Error('Path is outside the crew artifact folders.')
+  const plain = parts.filter((part) => part !== '.')
+  if (isWrite && plain.length === 0) throw new Error('Name a file inside your artifact folder.')
+  return join(artifactsRoot, workerId, ...plain)
+}

@@ -1,0 +1,66 @@
+import { readdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { CREW_CHANGES_KEPT_MS } from '../../../shared/crews/crew.ts'
+import { CREW_ID_RE } from '../../../shared/tasks/crew-link.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import type { CrewCopyRow, CrewWorkspaces } from '../contract/workspaces.ts'
+
+const DAY_MS = 86_400_000
+const COPY_KEEP_MS = DAY_MS
+const ARTIFACTS_KEEP_MS = 30 * DAY_MS
+/** For a copy whose crew has no readable record. */
+const ORPHAN_KEEP_MS = 30 * DAY_MS
+const FOLDERS_KEPT = 50
+
+interface CleanUpDeps extends Pick<CrewWorkspaces, 'pathsOf' | 'retire'> {
+  folder: string
+  isFolder(path: string): boolean
+  now(): number
+}
+
+/** Returns the function that removes what ended crews have left: first the copy, later the artifacts, then all. */
+export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
+  const { folder, pathsOf, isFolder, now } = deps
+  const remove = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {})
+  const ageOf = ({ updatedAt }: CrewCopyRow) => now() - Date.parse(updatedAt)
+
+  /** Resolves to null when there was no copy, or when it stays because its changes could not be saved. */
+  async function retire(id: string) {
+    try {
+      return await deps.retire(id)
+    } catch (error) {
+      console.warn(`[jarn-crew] kept the copy of ${id}, its changes could not be saved:`, messageOf(error))
+      return null
+    }
+  }
+
+  async function retireOrphans(crews: readonly CrewCopyRow[]): Promise<void> {
+    const known = new Set(crews.map(({ id }) => id))
+    for (const id of await readdir(folder).catch(() => [])) {
+      if (known.has(id) || !CREW_ID_RE.test(id)) continue
+      const changed = await stat(join(pathsOf(id).workspaceDir, 'checkout')).catch(() => null)
+      if (changed && now() - changed.mtimeMs > ORPHAN_KEEP_MS) await retire(id)
+    }
+  }
+
+  return async (crews, isBusy) => {
+    const idle = crews.filter(({ isActive, taskIds }) => !isActive && !isBusy(taskIds))
+    const retired: { id: string; taskIds: string[]; patch?: string }[] = []
+    for (const crew of idle) {
+      const { id, hasChanges, taskIds } = crew
+      if (ageOf(crew) <= (hasChanges ? CREW_CHANGES_KEPT_MS : COPY_KEEP_MS)) continue
+      const { artifactsRoot, workspaceDir } = pathsOf(id)
+      const copy = await retire(id)
+      if (copy) retired.push({ id, taskIds, ...copy })
+      else if (!isFolder(join(workspaceDir, 'checkout')) && ageOf(crew) > ARTIFACTS_KEEP_MS)
+        await remove(artifactsRoot)
+    }
+    const oldest = idle.toSorted((a, b) => ageOf(a) - ageOf(b)).slice(FOLDERS_KEPT)
+    for (const { id } of oldest) {
+      const { dir, workspaceDir } = pathsOf(id)
+      if (!isFolder(join(workspaceDir, 'checkout'))) await remove(dir)
+    }
+    await retireOrphans(crews)
+    return retired
+  }
+}
