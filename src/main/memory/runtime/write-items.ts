@@ -1,7 +1,7 @@
 import type { MemoryWriteInput, MemoryWriteReply } from '../../../shared/ipc/memory.ts'
 import { applyLocalWrite } from '../documents/local-write.ts'
-import { dropForgottenBlobs, wipeStore } from '../store/forgetting.ts'
 import type { MemoryStore } from '../store/memory-store.ts'
+import { dropForgottenBlobs, wipeStore } from '../store/wiping.ts'
 
 function apply(store: MemoryStore, input: MemoryWriteInput): { differsFromSent: boolean } {
   if (input.purge === true) {

@@ -18,7 +18,7 @@ import { createStartFailures } from './start-failures.ts'
 import { createMonitorState, type MonitorRun, onceEnded, pidOf } from './state.ts'
 import { pttTriggerForPlatform } from './triggers.ts'
 import { createWatchdog } from './watchdog.ts'
-import { createWedges } from './wedges.ts'
+import { createWedgedMonitorRestarts } from './wedges.ts'
 
 const WAKE_RESTART_HOLD_RECHECK_MS = 500
 /** A monitor that still sends heartbeats at this age ends a streak of wedges. */
@@ -79,7 +79,7 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
     noteHelperExecFailure: helper.noteHelperExecFailure,
     restarts: restarts.count,
   })
-  const wedges = createWedges(state, {
+  const wedges = createWedgedMonitorRestarts(state, {
     ...common,
     releaseOpenPttHold,
     abandon() {

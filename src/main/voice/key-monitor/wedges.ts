@@ -19,7 +19,7 @@ interface WedgeDeps {
 }
 
 /** Kills a monitor that runs but does not work. Its exit then starts the next one. */
-export function createWedges(state: MonitorState, deps: WedgeDeps) {
+export function createWedgedMonitorRestarts(state: MonitorState, deps: WedgeDeps) {
   let wedgeRestarts = 0
   let cooldownUntil = 0
   /** The process that is being killed, or that waits for the end of the cool-down. */
