@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
 import { serviceForTests } from '../../practice/service/service.testing.ts'
 import type { WorkerTurnRequest, WorkerTurnResponse } from '../../src/shared/backend/protocol/worker-turn.ts'
+import { parseCrewPlan } from '../../src/shared/crews/plan-tool.ts'
 import { MEMORY_REFERENCE_HEAD } from '../../src/shared/tasks/memory-reference.ts'
+import { CREW_ANSWER_PROMPT, CREW_PLAN_PROMPT } from '../prompts/crew-lead.ts'
 
 const service = serviceForTests()
 const GOAL = 'run npm test'
@@ -65,4 +67,21 @@ it('asks once more for a call that its tool could not read', async () => {
 it('passes on that the model is overloaded', async () => {
   service.model.queue({ kind: 'worker', status: 529 })
   expect((await turn()).status).toBe(503)
+})
+
+it('has the lead of a crew plan with one tool, and write its answer without any', async () => {
+  const crewId = 'c'
+  const messages = [{ role: 'user' as const, content: 'compare Larch and Elm, and build a prototype' }]
+  const { reply } = await turn({
+    ...{ tools: [], messages },
+    crew: { role: 'lead_plan', crewId, surfaces: ['terminal'] },
+  })
+  expect(parseCrewPlan(reply.content)?.workers).toHaveLength(3)
+  const [plan] = service.model.requests('crew_plan')
+  expect(plan!.body.tools.map(({ name, description }) => [name, description])).toEqual([
+    ['crew_plan', 'Starts the workers. Surfaces on this computer: terminal.'],
+  ])
+  await turn({ tools: [], messages, crew: { role: 'lead_synthesis', crewId } })
+  const [answer] = service.model.requests('text')
+  expect([plan!.system, answer!.system]).toEqual([CREW_PLAN_PROMPT, CREW_ANSWER_PROMPT])
 })

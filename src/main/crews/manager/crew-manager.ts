@@ -28,7 +28,17 @@ export function createCrewManager(deps: CrewManagerDeps) {
   let disposing: Promise<void> | undefined
   const isDisposed = () => disposing !== undefined
 
-  const list = (): CrewRun[] => structuredClone(all().map(({ record }) => record.run))
+  /** Pages need no plan, which holds every worker's whole goal. */
+  const list = (): CrewRun[] =>
+    structuredClone(
+      all().map(
+        ({
+          record: {
+            run: { plan: _plan, ...run },
+          },
+        }) => run,
+      ),
+    )
   const saving = createCrewSaving({ publish: () => deps.onChange(list()) })
   const { changed, persist } = saving
 

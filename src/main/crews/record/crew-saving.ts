@@ -7,6 +7,7 @@ import type { LiveCrew } from './live-crew.ts'
 
 const DEBOUNCE_MS = 1000
 const MAX_WAIT_MS = 5000
+const PUBLISH_MS = 200
 
 interface Unsaved {
   timer?: NodeJS.Timeout
@@ -27,6 +28,21 @@ export type CrewSaving = ReturnType<typeof createCrewSaving>
 /** Stores the crews: what a restart must find at once, and progress after a moment. */
 export function createCrewSaving({ publish, onPersist }: SavingDeps) {
   const states = new WeakMap<LiveCrew, Unsaved>()
+  let publishing: NodeJS.Timeout | undefined
+
+  function publishNow(): void {
+    clearTimeout(publishing)
+    publishing = undefined
+    publish()
+  }
+
+  /** Several workers make progress many times a second. */
+  function publishSoon(): void {
+    if (publishing) return
+    publishing = setTimeout(publishNow, PUBLISH_MS)
+    unrefTimer(publishing)
+  }
+
   const stateOf = (live: LiveCrew): Unsaved => {
     const state = states.get(live) ?? {}
     states.set(live, state)
@@ -67,9 +83,13 @@ export function createCrewSaving({ publish, onPersist }: SavingDeps) {
     /** Call it after every change of a crew. */
     changed(live: LiveCrew): void {
       live.record.run.updatedAt = new Date().toISOString()
-      if (durableKey(live.record) === stateOf(live).key) persistSoon(live)
-      else persist(live)
-      publish()
+      if (durableKey(live.record) === stateOf(live).key) {
+        persistSoon(live)
+        publishSoon()
+      } else {
+        persist(live)
+        publishNow()
+      }
     },
 
     /**
