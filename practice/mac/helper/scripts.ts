@@ -13,6 +13,7 @@ import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import { ITERM_RUNNING_SCRIPT } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'
+import { TITLE_SCRIPT } from '../../../src/main/setup/demo-cues/site-beat.ts'
 import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
 import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
@@ -71,6 +72,13 @@ const known = new Map<string, Script>([
     tells('System Events', async ({ sight }) => {
       const { name, bundle } = await sight.front()
       return `${name}, ${bundle}`
+    }),
+  ],
+  [
+    TITLE_SCRIPT,
+    tells('System Events', async ({ sight }) => {
+      const { name } = await sight.front()
+      return (await sight.windows()).find(({ app }) => app.name === name)?.title ?? ''
     }),
   ],
   [

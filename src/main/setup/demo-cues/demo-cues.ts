@@ -1,6 +1,7 @@
 import type { Screen } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
@@ -22,6 +23,14 @@ export type Cue = keyof typeof CUE_ASK
 const WORD_MS = 220
 const HOLD_MS = 900
 const PERCH_INSET = 12
+
+/** The answer of an earlier beat would hide the ask. */
+const NO_ANSWER = {
+  answer: '',
+  answerTitle: '',
+  answerSections: [],
+  answerDefinitions: [],
+} satisfies IslandState
 
 const isCue = (id: string): id is Cue => Object.hasOwn(CUE_ASK, id)
 
@@ -82,7 +91,8 @@ export function createDemoCues(deps: DemoCuesDeps) {
       deps.showIsland({ reason: 'demo', force: true })
       const words = CUE_ASK[cue].split(' ')
       for (let count = 1; count <= words.length; count++) {
-        deps.updateIsland({ transcript: words.slice(0, count).join(' '), listening: true, active: false })
+        const transcript = words.slice(0, count).join(' ')
+        deps.updateIsland({ ...NO_ANSWER, transcript, listening: true, active: false })
         await pause(WORD_MS)
       }
       await pause(HOLD_MS)

@@ -13,7 +13,7 @@ const FRONT_POLL_MS = 250
 const TITLE_TIMEOUT_MS = 4000
 
 const SIGN_IN_TITLE = /\b(?:log in|login|sign up|signup|sign in|signin)\b/i
-const TITLE_SCRIPT =
+export const TITLE_SCRIPT =
   'tell application "System Events" to get name of front window of first application process whose frontmost is true'
 
 export interface SiteBeatDeps {

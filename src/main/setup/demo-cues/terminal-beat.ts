@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { isTerminalApp } from '../../../shared/workspaces/terminals.ts'
+import { NEW_TAB_SCRIPT } from '../../desktop/terminals/tabs/scripts.ts'
 import { type DemoDesktop, frontApp, log, openMacApp, runTool, typeWhile, warn } from './demo-desktop.ts'
 
 const TERMINAL_COMMAND = "echo 'Hello from Jarn'"
@@ -10,14 +11,6 @@ const LAUNCH_SETTLE_MS = 900
 const SCRIPT_SETTLE_MS = 600
 const WINDOWS_SETTLE_MS = 900
 const LAUNCH_TIMEOUT_MS = 8000
-
-/** The command is an argument, so that it can't change the script. */
-const NEW_WINDOW_SCRIPT = `on run argv
-tell application "Terminal"
-activate
-do script (item 1 of argv)
-end tell
-end run`
 
 export interface TerminalBeat {
   canRun(): Promise<boolean>
@@ -29,7 +22,7 @@ export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
   const terminalInFront = async () => isTerminalApp(await frontApp(desktop))
 
   async function runInNewWindow(): Promise<boolean> {
-    const args = ['-e', NEW_WINDOW_SCRIPT, TERMINAL_COMMAND]
+    const args = [...NEW_TAB_SCRIPT.flatMap((line) => ['-e', line]), TERMINAL_COMMAND]
     const output = await runTool(desktop, 'Terminal do-script', '/usr/bin/osascript', args, LAUNCH_TIMEOUT_MS)
     log(`terminal: new window by script → ${output === null ? 'FAILED' : 'ok'}`)
     return output !== null

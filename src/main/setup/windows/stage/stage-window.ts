@@ -106,7 +106,7 @@ export function createStage(deps: StageDeps) {
     }
     const { id, bounds, builtIn } = pickDisplay()
     const window = windows.create({
-      title: 'Jarn',
+      title: 'Set up Jarn',
       ...bounds,
       show: false,
       frame: false,

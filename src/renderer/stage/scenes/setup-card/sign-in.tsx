@@ -1,5 +1,5 @@
 import '../../../shared/sign-in/sign-in.css'
-import { useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { SignInForm } from '../../../shared/sign-in/sign-in-form.tsx'
 import { useScript } from '../../script/script.ts'
 import { Halves } from './halves.tsx'
@@ -24,6 +24,12 @@ export function SignIn({ onDone }: { onDone(): void }) {
     await sleep(SIGNED_IN_PAUSE_MS)
     await continueAfterSignIn()
   })
+
+  // The user may also sign in on the web site, which hands the account over.
+  const onAuthChanged = useEffectEvent((signedIn: boolean) => {
+    if (signedIn) void continueAfterSignIn()
+  })
+  useEffect(() => window.jarn.onAuthChanged(onAuthChanged), [])
 
   return (
     <Halves

@@ -1,0 +1,79 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { SETTINGS_STORE } from '../src/main/storage/install.ts'
+import type { Rectangle } from '../src/platform/screen.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests({
+  firstRun: true,
+  // The scenes before the setup card take a minute.
+  prepare: () => goTo('setup', 'signin'),
+})
+const settingsFile = () => join(jarn.userData, `${SETTINGS_STORE}.json`)
+
+/** Lets the next start go on at a scene. */
+function goTo(scene: string, step = ''): void {
+  mkdirSync(jarn.userData, { recursive: true })
+  const text = jarn.read(`${SETTINGS_STORE}.json`) || '{}'
+  const settings = { ...JSON.parse(text), liveSetupScene: scene, liveSetupStep: step }
+  writeFileSync(settingsFile(), JSON.stringify(settings))
+}
+
+const stageText = () => jarn.run<string>('stage.html', 'document.body.innerText')
+/** Where a window is, by its title. */
+const placeOf = (title: string) =>
+  jarn.onScreen<Rectangle | undefined>(
+    `[...document.querySelectorAll('.window:not([inert])')].find((each) => each.ariaLabel === '${title}')?.getBoundingClientRect().toJSON()`,
+  )
+
+async function restart(): Promise<void> {
+  await jarn.kill('SIGKILL')
+  await jarn.start()
+}
+
+it('leads a new user through the setup, also over restarts, and runs the first ask once', async () => {
+  const { person } = jarn
+  await soon(stageText).toContain("Hi, I'm Jarn.")
+  await jarn.signIn()
+  await soon(stageText).toContain('What should I call you?')
+  await person.call('typeText', { text: 'Ada' })
+  await person.call('pressKeys', { keys: 'enter' })
+  await soon(stageText).toContain("You're in control")
+  await restart()
+  await soon(stageText).toContain("You're in control")
+  await jarn.press('Continue', 'stage.html')
+
+  // Jarn becomes allowed to use the Mac when its row is dropped on the list.
+  await jarn.press('Skip for now', 'stage.html')
+  await soon(() => jarn.run('stage.html', `document.querySelectorAll('button').length`)).toBeGreaterThan(0)
+  await jarn.press('Allow', 'stage.html')
+  await jarn.press('Deny', '[role=alertdialog]')
+  await soon(() => placeOf('Add Jarn')).toBeDefined()
+  const settings = (await placeOf('Settings'))!
+  const title = { x: settings.x + 300, y: settings.y + 15 }
+  await person.call('drag', { from: title, to: { x: title.x - 60, y: title.y - 20 } })
+  await soon(async () => (await placeOf('Add Jarn'))!.x).toBe(settings.x - 60 + settings.width - 340)
+  const card = (await placeOf('Add Jarn'))!
+  await person.call('drag', {
+    from: { x: card.x + 150, y: card.y + 85 },
+    to: { x: settings.x + 300, y: settings.y + 190 },
+  })
+  await soon(stageText).toContain('Hold the keys to talk in any app.')
+  await soon(() => placeOf('Add Jarn')).toBeUndefined()
+
+  await jarn.kill('SIGKILL')
+  goTo('payoff')
+  await person.call('openApp', { name: 'Notes' })
+  await jarn.start()
+  await jarn.press('Tidy up my notes', 'stage.html')
+  const ask =
+    'Look at my open Notes window, pull out the key action items, and propose a cleaner setup before moving anything.'
+  await jarn.untilEnded(ask)
+  expect(JSON.parse(readFileSync(settingsFile(), 'utf8'))).toMatchObject({ onboardingCompleted: true })
+
+  await restart()
+  await soon(jarn.log).toContain('onboarding: already completed')
+  expect(await placeOf('Set up Jarn')).toBeUndefined()
+})
