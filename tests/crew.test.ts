@@ -109,7 +109,8 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
   expect(await crew()).toMatchObject({ budgetUsd: 20, budgetAsk: { at: expect.any(String) } })
   await soon(jarn.island).toContain('close to their spending safety net')
   expect(await control('resume')).toMatchObject({ ok: false })
-  expect(await control('continue-budget')).toMatchObject({ ok: true })
+  await jarn.ask('keep going')
+  await soon(async () => (await crew()).budgetAsk?.answered).toBe('continue')
   await soon(status).toBe('failed')
   expect(await crew()).toMatchObject({
     budgetUsd: 40,

@@ -67,7 +67,6 @@ export function crewTaskOf(crew: CrewRun): BackgroundTask | null {
     ...(crew.status === 'failed' && result && { error: result }),
     ...(question && { question }),
     ...(activity && { activity }),
-    ...(crew.status === 'partial' && { outcome: 'partial' as const }),
     ...(crew.dismissedAt && { dismissedAt: crew.dismissedAt }),
   }
 }

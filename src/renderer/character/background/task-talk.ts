@@ -17,7 +17,7 @@ export interface TaskTalk {
 
 const PRONOUN_RE = phrase`^(?:it|that|this|everything|things|they|them|you)$`
 /** "The shop task", "your background work", "the task about the hotels" */
-const TASK_WORD_RE = phrase`\b(?:tasks?|jobs?|(?:background|bg) (?:work|agents?|workers?|thing)|(?:in the )?background)\b`
+const TASK_WORD_RE = phrase`\b(?:tasks?|jobs?|crew|jarns|workers|(?:background|bg) (?:work|agents?|workers?|thing)|(?:in the )?background)\b`
 const NAMED = phrase`.{2,60}?`
 const SO_FAR = phrase`(?: (?:so far|yet|now|right now|at the moment|currently|in the background))?`
 
@@ -38,7 +38,7 @@ const RESUME_RE = phrase`^(?:resume|continue(?: with)?|carry on with|go on with|
 const TELL_RE = phrase`^tell (?!(?:me|us|him|her|them)\b)(${NAMED}) (?:to|that) (.{2,})$`
 
 const FILLERS = new Set(
-  'the my your that this a an it one background bg task tasks job jobs work worker agent agents thing about on for of in with all any running'.split(
+  'the my your that this a an it one background bg task tasks job jobs work worker workers crew jarns agent agents thing about on for of in with all any running'.split(
     ' ',
   ),
 )

@@ -9,7 +9,7 @@ import type { RecentConversation } from '../../../shared/conversation/recent-con
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
-import { type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
+import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -78,7 +78,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** The task that asked last, unless the user has gone on to something else or Jarn has asked something since. */
   function askedLast(): string | undefined {
-    const asking = tasks.filter(({ status, question }) => status === 'waiting_for_input' && question)
+    const asking = ownTasks(tasks).filter(
+      ({ status, question }) => status === 'waiting_for_input' && question,
+    )
     for (const { role, text } of recent.recentTurns().reverse()) {
       const task = role === 'jarn' && asking.find(({ question }) => text.includes(question!))
       if (task) return task.id
