@@ -1,6 +1,7 @@
 import type { CrewAction, CrewControlInput, CrewControlReply } from '../../../shared/crews/controls.ts'
 import { type CrewRun, isCrewActive, isSettled } from '../../../shared/crews/crew.ts'
 import type { CrewFocusReport } from '../../../shared/crews/focus-report.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import type { Crews } from '../../tasks/contract/crew-hooks.ts'
 import { createChangesControls } from '../end/changes.ts'
 import { createSynthesis } from '../end/synthesis.ts'
@@ -54,8 +55,8 @@ export function createCrewManager(deps: CrewManagerDeps) {
     record.stopped = true
     if (reason) record.stopReason = reason
     delete record.budgetPaused
-    // The answer then tells how the parts ended.
-    if (record.run.status === 'synthesizing') live.abort.abort(new Error('Stopped'))
+    const { status } = record.run
+    if (status === 'planning' || status === 'synthesizing') live.abort.abort(new Error('Stopped'))
     for (const worker of record.run.workers) {
       if (worker.state === 'waiting') {
         worker.state = 'canceled'
@@ -66,8 +67,11 @@ export function createCrewManager(deps: CrewManagerDeps) {
     scheduler.requestReconcile(live)
   }
 
+  /** Tasks change many times a second, and a copy of all of them is large. */
+  let latestTasks: readonly BackgroundTask[] | undefined
   const scheduler = createScheduler({
     ...deps,
+    listTasks: () => latestTasks ?? tasks.list(),
     parking,
     changed,
     startWorker: createStartWorker({ ...deps, changed }),
@@ -106,7 +110,8 @@ export function createCrewManager(deps: CrewManagerDeps) {
     changed,
   })
 
-  const unsubscribe = tasks.subscribe(() => {
+  const unsubscribe = tasks.subscribe((list) => {
+    latestTasks = list
     for (const live of crews.values()) scheduler.requestReconcile(live)
   })
 

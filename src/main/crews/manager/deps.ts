@@ -41,6 +41,8 @@ export interface CrewManagerDeps {
   /** Without it no worker is offered a browser. */
   browsers?: CrewBrowsers
   simulator?(): Promise<SimulatorState>
+  /** Names the top files of a project. */
+  projectOverview?(folder: string): Promise<string>
   /** Whether the user shares the screen or is on a call, so that nothing may be shown. */
   unshown(): Promise<CrewUnshown | undefined>
   redact(text: string): string

@@ -28,7 +28,10 @@ const NOT_SPLIT_SAFELY =
   'I could not divide this safely among several Jarns, so one Jarn is working on it as a background task.'
 
 interface StartDeps
-  extends Pick<CrewManagerDeps, 'tasks' | 'workspaces' | 'leases' | 'browsers' | 'simulator' | 'unshown'> {
+  extends Pick<
+    CrewManagerDeps,
+    'tasks' | 'workspaces' | 'leases' | 'browsers' | 'simulator' | 'unshown' | 'projectOverview'
+  > {
   leadTurn: LeadTurn
   parking: Parking
   scheduler: Scheduler
@@ -222,10 +225,13 @@ export function createCrewStart(deps: StartDeps) {
       const run = newRun({ ...input, goal }, projectPath)
       const live = newLiveCrew({ version: 1, run, reports: {} }, workspaces.pathsOf(run.id))
       deps.register(live)
-      const capabilities = await measureCapabilities(deps)
+      const [capabilities, overview = ''] = await Promise.all([
+        measureCapabilities(deps),
+        deps.projectOverview?.(projectPath).catch(() => ''),
+      ])
       let plan: CrewPlan | null = null
       try {
-        plan = await takePlanTurn(deps.leadTurn, live, capabilities)
+        plan = await takePlanTurn(deps.leadTurn, live, capabilities, overview)
       } catch (error) {
         if (isSignedOut(error)) {
           fail(live, SIGNED_OUT)

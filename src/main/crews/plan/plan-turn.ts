@@ -14,9 +14,10 @@ export async function takePlanTurn(
   leadTurn: LeadTurn,
   live: LiveCrew,
   capabilities: CrewCapabilities,
+  overview: string,
 ): Promise<CrewPlan | null> {
   const { run } = live.record
-  const messages: WorkerMessage[] = [{ role: 'user', content: planMessage(run, capabilities) }]
+  const messages: WorkerMessage[] = [{ role: 'user', content: planMessage(run, capabilities, overview) }]
   for (let attempt = 1; ; attempt++) {
     const content = await leadTurn(live, messages, {
       role: 'lead_plan',

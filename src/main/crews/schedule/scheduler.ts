@@ -17,6 +17,8 @@ const NOT_LISTED = 'Its task is no longer listed.'
 const SECOND_NET = 'The Jarns reached their spending safety net a second time, so Jarn stopped them.'
 
 interface SchedulerDeps extends Pick<CrewManagerDeps, 'tasks' | 'workspaces' | 'leases' | 'redact'> {
+  /** The latest list, which is only read. */
+  listTasks(): readonly BackgroundTask[]
   parking: Parking
   changed(live: LiveCrew): void
   startWorker(live: LiveCrew, spec: CrewWorkerSpec, worker: CrewWorker): Promise<void>
@@ -140,7 +142,7 @@ export function createScheduler(deps: SchedulerDeps) {
     const { workers } = live.record.run
     const before = reconcileKey(live)
     const ended = live.ended.size
-    const listed = new Map(tasks.list().map((task) => [task.id, task]))
+    const listed = new Map(deps.listTasks().map((task) => [task.id, task]))
     const followed = workers.filter(({ id, taskId }) => taskId && !live.ended.has(id))
     for (const worker of followed) follow(live, worker, listed.get(worker.taskId!))
     await keepBudget(
