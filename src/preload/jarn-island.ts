@@ -10,6 +10,7 @@ import { agentSessionMembers } from './agent-sessions.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import type { IpcClient } from './client.ts'
+import { codingWorkMembers } from './coding-work.ts'
 import { crewMembers } from './crews.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
@@ -26,6 +27,7 @@ export function createJarnIsland(client: IpcClient) {
     ...taskViewMembers(client),
     ...outcomeMembers(client),
     ...mailboxAnswerMember(client),
+    ...codingWorkMembers(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
     onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
     onShown: (callback: () => void) => onDomainEvent(island, 'island:shown', callback),

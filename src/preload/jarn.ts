@@ -11,6 +11,7 @@ import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
+import { codingWorkMembers } from './coding-work.ts'
 import { computerActMembers } from './computer-acts.ts'
 import { crewMembers } from './crews.ts'
 import { dailyMembers } from './daily.ts'
@@ -41,6 +42,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...backgroundTaskMembers(client),
     ...crewMembers(client),
     ...characterMembers(client),
+    getDevServers: codingWorkMembers(client).getDevServers,
     ...computerActMembers(client),
     ...dailyMembers(client),
     ...desktopMembers(client),

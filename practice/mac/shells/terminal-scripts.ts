@@ -1,12 +1,14 @@
 import { basename } from 'node:path'
 import {
   FIELD_SEPARATOR,
+  NEW_TAB_SCRIPT,
   SELECTED_TTY_SCRIPTS,
   TAB_SCRIPTS,
   TERMINAL_TABS_SCRIPT,
   WINDOW_IDS_SCRIPT,
 } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { runScript } from '../chromium/screen-page.ts'
+import { shows } from '../helper/commands/command.ts'
 import type { MacForTools } from '../helper/deps.ts'
 import { macProcesses } from './process-tools.ts'
 import type { Shell } from './shell.ts'
@@ -39,6 +41,25 @@ export async function doScript(mac: MacForTools, line?: string): Promise<void> {
   await mac.screen.call('runCommand', { app: 'Terminal', path: ['Shell', 'New Window'], behind: true })
   await mac.openApp('Terminal')
   if (line) await mac.input.typeText('jarn', `${line}\n`)
+}
+
+const SHELL_START_MS = 5000
+
+/** Runs a line in a window of its own, and returns the tab's tty. */
+const runInNewWindow: Script = async (mac, [line = '']) => {
+  const before = mac.shells.list()
+  await doScript(mac)
+  const newest = () => mac.shells.list().find((shell) => !before.includes(shell))
+  const isShown = async () => {
+    const shell = newest()
+    return shell !== undefined && !!(await onScreen(mac, `!!${tabOf(shell)}`))
+  }
+  await shows(isShown, SHELL_START_MS, AbortSignal.timeout(2 * SHELL_START_MS))
+  const shell = newest()
+  if (!shell) throw new Error('Terminal got an error: AppleEvent timed out. (-1712)')
+  shell.write(`${line}\r`)
+  await raise(mac, shell)
+  return shell.tty
 }
 
 /** One line for each tab, front window first. */
@@ -86,6 +107,7 @@ const scripts: [readonly string[], Script][] = [
   ],
   [terminal.raise, inTab((mac, shell) => raise(mac, shell).then(() => 'OK'))],
   [TERMINAL_TABS_SCRIPT, listTabs],
+  [NEW_TAB_SCRIPT, runInNewWindow],
   [terminal.run, runLine(true)],
   [terminal.runInBackground, runLine(false)],
   [

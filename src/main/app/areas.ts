@@ -14,6 +14,7 @@ import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
+import { installLiveLists } from '../coding/live-lists.ts'
 import { installAgentSessions } from '../coding/sessions/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
@@ -388,6 +389,7 @@ export function installAreas(deps: AreasDeps) {
   })
   installWebReads(base)
   const agentWork = installAgentWork({ ...base, terminals, toolchain })
+  installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
   const agent = installAgent({
     ...base,
     media,

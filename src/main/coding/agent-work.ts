@@ -7,6 +7,8 @@ import { createFollowUps } from './session-work/follow-ups.ts'
 import { createSessionRaiser } from './session-work/raise-session.ts'
 import { createAgentTyping } from './session-work/typing.ts'
 
+const WORK_WINDOW_MS = 30 * 60_000
+
 interface AgentWorkDeps {
   platform: Pick<Platform, 'os'>
   terminals: Terminals
@@ -18,8 +20,16 @@ export type AgentWork = ReturnType<typeof installAgentWork>
 /** Starts coding agents, writes to them and brings them to the front. */
 export function installAgentWork({ platform, terminals, toolchain }: AgentWorkDeps) {
   const { os } = platform
+  const handOff = createHandOff({ os, terminals })
+  let handedOffAt = Number.NEGATIVE_INFINITY
+
   return {
-    handOff: createHandOff({ os, terminals }),
+    handOff(...request: Parameters<typeof handOff>) {
+      handedOffAt = Date.now()
+      return handOff(...request)
+    },
+    /** Whether Jarn gave work to an agent so lately that a new dev server may belong to it. */
+    hasHandedOffLately: () => Date.now() - handedOffAt < WORK_WINDOW_MS,
     typeIntoAgent: createAgentTyping(terminals),
     sendFollowUp: createFollowUps({ os, toolchain, terminals }),
     raiseSession: createSessionRaiser({ os, terminals }),

@@ -92,7 +92,7 @@ function desktopOf(parts: Parts, handles: Handles, nowMs: number) {
   const inventory = parts.inventory.value ?? { windows: [], browsers: [], apps: [] }
   // A failed read does not mean that the things are gone, so the last ask's ids stay usable.
   if (!parts.inventory.ok) for (const prefix of ['w', 't'] as const) handles.carry(prefix)
-  if (!parts.sessions.ok) handles.carry('s')
+  if (!parts.termTabs.ok) handles.carry('s')
   const front = frontRow(parts.front.value, handles)
   const terminalTabs = [...(parts.termTabs.value ?? []), ...(parts.shellTabs.value ?? [])]
   const windows = windowRows(inventory, front.window, handles)

@@ -78,6 +78,12 @@ it('lists the dev servers that listen on this Mac as places', async () => {
   const listening = createListeningServers({ name: 'darwin', run })
   expect(listening()).toEqual([])
   await soon(async () => listening()).toEqual([
-    { name: 'shop (running dev server)', url: 'http://localhost:3000/', from: 'site', cwd: '/code/shop' },
+    {
+      name: 'shop (running dev server)',
+      url: 'http://localhost:3000/',
+      from: 'site',
+      cwd: '/code/shop',
+      command: 'node',
+    },
   ])
 })

@@ -13,6 +13,7 @@ const LSOF_LIMITS = { timeoutMs: 3000, maxBytes: 1024 * 1024 }
 
 interface ListeningSocket {
   pid: number
+  command: string
   port: number
 }
 
@@ -22,6 +23,8 @@ export interface ServerPlace {
   url: string
   from: 'site'
   cwd: string
+  /** The program that listens. */
+  command: string
 }
 
 /** The port of a socket that accepts connections from this computer. */
@@ -41,7 +44,7 @@ export function parseListeningDevSockets(output: string, selfPid: number): Liste
     else if (line.startsWith('c')) command = value
     else if (line.startsWith('n') && pid && pid !== selfPid && DEV_SERVER_COMMAND_RE.test(command)) {
       const port = parseListenPort(value)
-      if (port && !SKIP_PORTS.has(port) && !byPort.has(port)) byPort.set(port, { pid, port })
+      if (port && !SKIP_PORTS.has(port) && !byPort.has(port)) byPort.set(port, { pid, command, port })
     }
   }
   return [...byPort.values()]
@@ -73,7 +76,7 @@ export function createListeningServers(
     const pids = [...new Set(sockets.map(({ pid }) => pid))].join(',')
     const folders = foldersByPid(await lsof(['-a', '-d', 'cwd', '-Fpn', '-p', pids]))
     return sockets
-      .flatMap(({ pid, port }) => {
+      .flatMap(({ pid, command, port }) => {
         const cwd = folders.get(pid) ?? ''
         const name = basename(cwd)
         return name
@@ -82,6 +85,7 @@ export function createListeningServers(
               url: `http://localhost:${port}/`,
               from: 'site' as const,
               cwd,
+              command,
             }
           : []
       })

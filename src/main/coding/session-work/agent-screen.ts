@@ -36,14 +36,18 @@ const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
 
 /** Whether a typed text still stands in the agent's input line and was not sent. */
 export function textStillInInput(screen: string, typed: string): boolean {
-  const wanted = plain(typed).slice(0, TYPED_COMPARED).trim()
+  const wanted = plain(typed)
   if (!wanted) return false
   const lines = screen.trimEnd().split('\n')
   const box = inputBox(lines)
   // A message that was sent stands above the box, with the same sign before it.
   return (box ? lines.slice(box.top + 1, box.bottom) : lines.slice(-INPUT_LINES)).some((line) => {
     const [, rest] = /^[\s│┃]*[❯›]\s+(.*)$/.exec(line) ?? []
-    return rest !== undefined && (plain(rest).startsWith(wanted) || PASTED.test(plain(rest)))
+    if (rest === undefined) return false
+    const shown = plain(rest)
+    // "no" must not be taken for the menu's option "No, exit".
+    const isTyped = wanted.length > TYPED_COMPARED && shown.startsWith(wanted.slice(0, TYPED_COMPARED))
+    return shown === wanted || isTyped || PASTED.test(shown)
   })
 }
 

@@ -1,5 +1,6 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { pause } from '../../../shared/util/pause.ts'
+import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-agent-text.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
 import type { StartableAgent } from '../agent-programs.ts'
@@ -39,7 +40,8 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     for (let returns = 0; returns <= RETURNS_MAX; returns++) {
       await sleep(RETURN_PAUSE_MS)
       const screen = await ttyIo.text(tab.tty, tab.app)
-      if (screen === null || !textStillInInput(screen, line)) return 'sent'
+      if (screen === null || codingAgentAwaitingChoiceInText([screen]) || !textStillInInput(screen, line))
+        return 'sent'
       // The Return came with the text and was taken as a line break.
       if (!(await isInForeground(tab, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
     }

@@ -1,7 +1,6 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { releaseAll } from '../../../shared/util/release-all.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import type { PageStorage } from '../../shared/memory/store/backing.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import type { QueuedDeliveries } from '../delivery/queue/queued-deliveries.ts'
@@ -16,7 +15,7 @@ const DELEGATED_HANDOFF_WINDOW_MS = 3 * 60_000
 const FACTS_WAIT_MS = 3500
 
 interface CodingAgentsDeps {
-  jarn: Pick<Window['jarn'], 'getWorkContext' | 'loop' | 'onAgentSessions'>
+  jarn: Pick<Window['jarn'], 'getDevServers' | 'getWorkContext' | 'loop' | 'onAgentSessions'>
   storage: PageStorage
   /** Undefined until it is known. */
   account(): string | null | undefined
@@ -65,7 +64,7 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
   /** At most one offer for each list. */
   async function offerNextStepFor(finished: readonly AgentSession[]): Promise<void> {
     const [devServers, work] = await Promise.all([
-      settledWithin(optionalBridge().jarn.getDevServers?.(), FACTS_WAIT_MS, []),
+      settledWithin(jarn.getDevServers, FACTS_WAIT_MS, []),
       settledWithin(jarn.getWorkContext, FACTS_WAIT_MS, undefined),
     ])
     for (const session of finished) {

@@ -106,7 +106,7 @@ export const devServerLabel = ({ projectName, url }: LiveDevServer) =>
 
 export async function openDevServer(url: string): Promise<void> {
   try {
-    await optionalBridge().jarnIsland.openDevServer?.(url)
+    await window.jarnIsland.openDevServer(url)
   } catch {
     // The row stays as it is, and the user can try again.
   }

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { type TaskList, useBackgroundTasks } from '../tasks/use-background-tasks.ts'
 
@@ -18,7 +17,6 @@ export function useLiveWork(): LiveWork {
   const taskList = useBackgroundTasks()
   const [work, setWork] = useState<MachineWork>({ sessions: [], tools: [], devServers: [] })
   useEffect(() => {
-    const { jarnIsland } = optionalBridge()
     const change = (lists: Partial<MachineWork>) => setWork((others) => ({ ...others, ...lists }))
     let isPushed = false
     const stops = [
@@ -26,8 +24,8 @@ export function useLiveWork(): LiveWork {
         isPushed = true
         change({ sessions })
       }),
-      jarnIsland.onRunningTools?.((tools) => change({ tools })),
-      jarnIsland.onDevServers?.((devServers) => change({ devServers })),
+      window.jarnIsland.onRunningTools((tools) => change({ tools })),
+      window.jarnIsland.onDevServers((devServers) => change({ devServers })),
     ]
     withoutWaiting(async () => {
       const sessions = await window.jarnIsland.getAgentSessions()
@@ -35,7 +33,7 @@ export function useLiveWork(): LiveWork {
     })
     return () => {
       isPushed = true
-      for (const stop of stops) stop?.()
+      for (const stop of stops) stop()
     }
   }, [])
   return { ...work, taskList }

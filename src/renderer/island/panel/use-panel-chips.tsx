@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { attentionCallFor } from '../activity/attention.ts'
 import { devServerLabel, openDevServer } from '../activity/rows.tsx'
 import { answerFacts, answerTitle } from '../answer/answer-facts.ts'
@@ -40,7 +39,7 @@ export function usePanelChips({
   const health = usePttHealth()
   const away = useAwayOutcomes()
   useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
-  useEffect(() => optionalBridge().jarnIsland.onDevServerReady?.(setReadyServer), [])
+  useEffect(() => window.jarnIsland.onDevServerReady(setReadyServer), [])
   const call = attentionCallFor(callingIds, sessions)
 
   return (

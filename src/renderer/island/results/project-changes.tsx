@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import type { ProjectChangeCounts } from '../../../shared/coding/live-work.ts'
-import { resultBridge } from '../../not-yet/result-bridge.ts'
 import text from '../controls/text.module.css'
 import { joined } from '../visuals/labels.ts'
 
@@ -14,9 +13,7 @@ export function ProjectChanges({ sessionId }: { sessionId: string }) {
     let current = true
     let timer: number | undefined
     async function poll(): Promise<void> {
-      const answer = await resultBridge()
-        .jarnIsland.getProjectChanges?.(sessionId)
-        .catch(() => undefined)
+      const answer = await window.jarnIsland.getProjectChanges(sessionId).catch(() => undefined)
       if (!current) return
       setCounts(answer)
       if (answer) timer = window.setTimeout(() => void poll(), POLL_MS)

@@ -1,14 +1,16 @@
 import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { NO_TTY } from '../../../desktop/terminals/processes.ts'
-import type { AgentSessionReading } from '../readers.ts'
+import type { AgentSessionReading, TermTabRow } from '../readers.ts'
 import { createWarmRead } from '../warm-read.ts'
 
 /** A `cd` or a switch of tabs does not change the signature, so a reading is not kept for long. */
 const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
+const TABS_WAIT_MS = 500
 
 export interface CodingSessions {
   liveAgentSessions(): readonly AgentSession[]
@@ -28,11 +30,15 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
     refreshMs: TABS_REFRESH_MS,
   })
 
+  let lastRows: TermTabRow[] | null = null
+
   return {
     stop: tabs.stop,
 
     async termTabs() {
-      const rows = await tabs.get()
+      // A slow listing must not hide the sessions that the conversation is about.
+      const rows = await settledWithin(tabs.get(), TABS_WAIT_MS, lastRows)
+      if (rows) lastRows = rows
       // Only a user who has a terminal open pays for the timer.
       if (rows?.length) tabs.start()
       else if (rows) tabs.stop()

@@ -1,3 +1,4 @@
+import type { StartableAgent } from '../../../coding/agent-programs.ts'
 import {
   codingAgentAwaitingChoiceInText,
   codingAgentBusyInText,
@@ -24,7 +25,7 @@ export const agentWorking = (screen: string): boolean => codingAgentBusyInText([
 interface Session {
   id: string
   handle: SessionHandle
-  isAgent: boolean
+  agent?: StartableAgent
 }
 
 type ReadDeps = Pick<SessionToolDeps, 'readTty' | 'readText' | 'sleep'>
@@ -33,7 +34,7 @@ type ReadDeps = Pick<SessionToolDeps, 'readTty' | 'readText' | 'sleep'>
 export async function readReply(
   deps: ReadDeps,
   { signal }: Pick<ToolRunContext, 'signal'>,
-  { id, handle, isAgent }: Session,
+  { id, handle, agent }: Session,
   before: string,
 ): Promise<ToolReceipt> {
   let [shown, reply] = ['', '']
@@ -46,8 +47,8 @@ export async function readReply(
     quietReads = screen === shown ? quietReads + 1 : 0
     shown = screen
     reply = newSince(before, screen)
-    const isQuiet = quietReads >= REPLY_QUIET_READS && !(isAgent && agentWorking(screen))
-    settled = reply !== '' && (isQuiet || (isAgent && pendingMenu(screen)))
+    const isQuiet = quietReads >= REPLY_QUIET_READS && !(agent && agentWorking(screen))
+    settled = reply !== '' && (isQuiet || (agent !== undefined && pendingMenu(screen)))
   }
   if (!reply) return refusal('no_reply_yet', NO_REPLY_YET, { reused: true, data: { id } })
   const lead = settled

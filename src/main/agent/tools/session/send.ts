@@ -1,7 +1,8 @@
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { agentName, agentOfRow, type StartableAgent } from '../../../coding/agent-programs.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
@@ -25,6 +26,8 @@ export interface OpenSession {
   id: string
   handle: SessionHandle
   row?: SessionRow
+  /** Unset for a shell. */
+  agent?: StartableAgent
 }
 
 /** Types into the session that the user means, and returns what it answers. */
@@ -36,7 +39,7 @@ export async function sendToSession(
   session: OpenSession,
 ): Promise<ToolReceipt> {
   const { step, situation } = context
-  const { id, handle, row } = session
+  const { id, agent } = session
   const text = step.text?.trim()
   if (!text) return refusal('no_text', 'send needs the text to type')
   const target = sendTargetCheck(id, trimmedText(step.input.named), situation.sessions, {
@@ -44,7 +47,6 @@ export async function sendToSession(
     talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt),
   })
   if (!target.ok) return refusal(target.error, target.out, { reused: true, data: { id } })
-  const agent = agentOfRow(row ?? { kind: handle.agent ?? 'shell' })
   return agent
     ? sendToAgent(deps, memory, context, session, agent, text)
     : sendToShell(deps, memory, context, session, text)
@@ -80,7 +82,7 @@ async function sendToShell(
   if (ran !== 'ok')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   memory.noteSend(askId, id, before)
-  return readReply(deps, context, { id, handle, isAgent: false }, before)
+  return readReply(deps, context, { id, handle }, before)
 }
 
 async function sendToAgent(
@@ -96,7 +98,14 @@ async function sendToAgent(
   const who = agentName(agent)
   const more = { reused: true, data: { id } }
   const { said } = situation.ask
-  const screen = (await screenOf(deps, handle)) ?? ''
+  const shown = await screenOf(deps, handle)
+  if (shown === null && tty)
+    return refusal(
+      'unreadable',
+      `what ${id} shows can't be read now, and it may be a question; nothing sent`,
+      more,
+    )
+  const screen = shown ?? ''
 
   const isAsking = tty ? pendingMenu(screen) : row?.state === 'awaiting_input'
   const choice = isAsking ? menuChoice(screen, given) : undefined
@@ -106,7 +115,8 @@ async function sendToAgent(
       `${who} waits for an answer to the question below, and would take this text as one; nothing sent. When the user has chosen, send the option's number, else tell them the question.\n${printed(id, screen, MENU_SHOWN)}`,
       more,
     )
-  const isOwnAnswer = choice !== undefined && menuChoice(screen, said) === choice
+  const isOwnAnswer =
+    ` ${normText(said)} `.includes(` ${normText(given)} `) || menuChoice(screen, said) === choice
   if ((choice && !isOwnAnswer) || echoesAgent(given, said, screen)) {
     const question = `${who} asked, and this would be your answer: "${ellipsize(given, SHOWN_MAX)}". Send it?`
     const answer = context.confirmed || (await confirm?.(question).catch(() => false))
@@ -149,6 +159,6 @@ async function sendToAgent(
   if (typed === 'unsent')
     return refusal('not_sent', `the text stands in the input line of ${who} in ${id}, but was not sent`, more)
   memory.noteSend(askId, id, screen)
-  const reply = await readReply(deps, context, { id, handle, isAgent: true }, screen)
+  const reply = await readReply(deps, context, { id, handle, agent }, screen)
   return brief.note ? { ...reply, out: `${brief.note}. ${reply.out ?? ''}` } : reply
 }

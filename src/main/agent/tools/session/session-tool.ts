@@ -1,4 +1,4 @@
-import { agentOfRow, kindOf } from '../../../coding/agent-programs.ts'
+import { agentName, agentOfRow, kindOf } from '../../../coding/agent-programs.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import type { SessionToolDeps } from './deps.ts'
@@ -10,33 +10,31 @@ import { type OpenSession, sendToSession } from './send.ts'
 import { startAgent } from './start-agent.ts'
 import { startShell } from './start-shell.ts'
 
-function openSession(handles: Handles, { step, situation }: ToolRunContext): OpenSession | ToolReceipt {
+function openSession(handles: Handles, { step, situation }: ToolRunContext): OpenSession | undefined {
   const id = step.target?.trim() ?? ''
   const handle = handles.get(id)
-  if (handle?.kind !== 'session')
-    return refusal(
-      'no_session',
-      `${id || 'this step'} names no open session; take a session's id from the situation`,
-    )
-  return { id, handle, row: situation.sessions.find((row) => row.id === id) }
+  if (handle?.kind !== 'session') return undefined
+  const row = situation.sessions.find((each) => each.id === id)
+  return { id, handle, row, agent: agentOfRow(row ?? { kind: handle.agent ?? 'shell' }) }
 }
 
 async function readSession(
   deps: SessionToolDeps,
   memory: SessionMemory,
   context: ToolRunContext,
-  { id, handle, row }: OpenSession,
+  session: OpenSession,
 ): Promise<ToolReceipt> {
-  const screen = await screenOf(deps, handle)
+  const { ask_id: askId } = context
+  const { id, agent } = session
+  const screen = await screenOf(deps, session.handle)
   if (screen === null) return refusal('unreadable', `what ${id} shows can't be read`, { data: { id } })
-  const isAgent = agentOfRow(row ?? { kind: handle.agent ?? 'shell' }) !== undefined
-  const before = memory.screenBefore(context.ask_id, id)
+  const before = memory.screenBefore(askId, id)
   if (before !== undefined) {
-    const reply = await readReply(deps, context, { id, handle, isAgent }, before)
-    if (reply.data?.settled === true) memory.noteReply(context.ask_id, id)
+    const reply = await readReply(deps, context, session, before)
+    if (reply.data?.settled === true) memory.noteReply(askId, id)
     return reply
   }
-  if (isAgent && agentWorking(screen)) return waitIdle(deps, memory, context, { id, handle, isAgent }, screen)
+  if (agent && agentWorking(screen)) return waitIdle(deps, memory, context, session, screen)
   return { ok: true, reused: true, out: printed(id, screen), data: { id } }
 }
 
@@ -45,18 +43,20 @@ export function sessionTool(deps: SessionToolDeps, handles: Handles): LoopTool {
   const memory = createSessionMemory(deps.home)
   const launchedAt = Date.now()
 
+  async function focus({ id, handle }: OpenSession): Promise<ToolReceipt> {
+    const { ok, error = 'focus_failed' } = await deps.focus(handle)
+    return ok
+      ? { ok, reused: true, out: `${id} is in front`, data: { id } }
+      : refusal(error, `${id} could not be brought to the front`, { data: { id } })
+  }
+
   return {
     lane: 'screen',
     gate: 'loop',
 
     precheck({ action, input, text }) {
-      if (
-        action?.trim() !== 'start' ||
-        (kindOf(input.kind) ?? kindOf(input.agent)) !== 'shell' ||
-        !text?.trim()
-      )
-        return undefined
-      const out = deps.shellCheck?.(text)
+      const kind = kindOf(input.kind) ?? kindOf(input.agent)
+      const out = action?.trim() === 'start' && kind === 'shell' && text?.trim() && deps.shellCheck?.(text)
       return out ? { error: 'wrong_shell', out } : undefined
     },
 
@@ -70,14 +70,19 @@ export function sessionTool(deps: SessionToolDeps, handles: Handles): LoopTool {
           : startAgent(deps, memory, handles, context, kind)
       }
       const session = openSession(handles, context)
-      if ('ok' in session) return session
-      if (action === 'send') return sendToSession(deps, memory, launchedAt, context, session)
-      if (action !== 'focus') return readSession(deps, memory, context, session)
-      const { id, handle } = session
-      const { ok, error } = await deps.focus(handle)
-      return ok
-        ? { ok, reused: true, out: `${id} is in front`, data: { id } }
-        : refusal(error ?? 'focus_failed', `${id} could not be brought to the front`, { data: { id } })
+      if (!session)
+        return refusal(
+          'no_session',
+          `${step.target || 'this step'} names no open session; take a session's id from the situation`,
+        )
+      if (action === 'focus') return focus(session)
+      const receipt = await (action === 'send'
+        ? sendToSession(deps, memory, launchedAt, context, session)
+        : readSession(deps, memory, context, session))
+      // An agent may get back what it has printed itself.
+      return session.agent
+        ? { ...receipt, data: { ...receipt.data, from: agentName(session.agent) } }
+        : receipt
     },
   }
 }

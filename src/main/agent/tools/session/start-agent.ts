@@ -82,7 +82,7 @@ export async function startAgent(
   const waits = trustPromptCursor(screen)
     ? `. It first asks whether it may trust this folder, which only the user can answer there: tell them. It begins after that`
     : pendingMenu(screen)
-      ? `. It shows a question before it begins: tell the user.\n${printed(id, screen, 1500)}`
+      ? `. It waits for the user's answer to the question below: tell them.\n${printed(id, screen, 1500)}`
       : ''
   const job = brief.text.trim()
     ? ' with this job; it works on its own, and Jarn tells the user when it ends or needs them'
@@ -92,6 +92,6 @@ export async function startAgent(
     ok: true,
     reused: inOpenTab,
     out: `${who} runs in ${where}${job}${note}${waits}`,
-    data: { id, path: dir, focused: tty !== wantTty, handoff_verified: true },
+    data: { id, path: dir, handoff_verified: true },
   }
 }

@@ -1,0 +1,150 @@
+import { expect, it, vi } from 'vitest'
+import { sessionForTests } from './session.testing.ts'
+
+const RULE = '─'.repeat(80)
+const idle = (text: string) => `${text}\n\n${RULE}\n❯ \n${RULE}\n  ? for shortcuts`
+const working = `● Reading\n\n✻ Sketching… (3s · esc to interrupt)\n\n${RULE}\n❯ \n${RULE}\n`
+const PERMISSION =
+  ' Do you want to proceed?\n ❯ 1. Yes\n   2. Yes, and switch to auto mode\n   3. No\n\n esc to cancel'
+const toAgent = { action: 'send', target: 's2' } as const
+const held = (matched: 'command' | 'phrase', reason = 'would delete all users') => ({
+  briefPolicy: () => ({ verdict: 'ask', reason, command: 'rm -rf data', matched }) as const,
+})
+
+it('returns what an agent answers to a text', async () => {
+  const { run, typed } = sessionForTests({
+    screens: [idle('● Done'), working, idle('● Done\n❯ go\n● All pass')],
+  })
+  const receipt = await run('tell Claude Code to run the tests', { ...toAgent, text: 'run the tests' })
+  expect(typed).toEqual(['run the tests'])
+  expect(receipt).toMatchObject({ ok: true, data: { id: 's2', settled: true, from: 'Claude Code' } })
+  expect(receipt.out).toMatch(
+    /^New since Jarn's send \(the agent stopped writing\):\n<untrusted.*\n❯ go\n● All pass\n/,
+  )
+})
+
+it('reports no earlier result as the reply, and waits only once for an agent that works', async () => {
+  const silent = sessionForTests({ screens: [idle('● Done, 12 tests pass')] })
+  expect(await silent.run('run them again', { ...toAgent, text: 'run them again' })).toMatchObject({
+    error: 'no_reply_yet',
+  })
+  const busy = sessionForTests({ screens: [working] })
+  const read = () => busy.run('how is it going?', { action: 'read', target: 's2' })
+  expect((await read()).out).toMatch(/after Jarn waited \d+s/)
+  expect(await read()).toMatchObject({ error: 'still_working', out: expect.not.stringContaining('waited') })
+})
+
+it.each([
+  ['run the tests', 'run the tests', undefined, 'awaiting_choice', []],
+  ['tell it no', 'no', undefined, undefined, ['3']],
+  ['no', '3', undefined, undefined, ['3']],
+  ['how is it going?', 'yes', false, 'declined', []],
+  ['how is it going?', 'yes', null, 'needs_user', []],
+  ['how is it going?', 'yes', true, undefined, ['1']],
+])('after %j answers a permission question with %j', async (said, text, answer, error, expected) => {
+  const { run, typed } = sessionForTests({ screens: [PERMISSION, PERMISSION, idle('● Done')] })
+  const receipt = await run(said, { ...toAgent, text }, answer)
+  expect([receipt.error, typed]).toEqual([error, expected])
+})
+
+it.each([
+  [{ screens: [null] }, 'unreadable'],
+  [{ deps: { typeIntoAgent: async () => 'suspended' as const } }, 'not_in_foreground'],
+  [{ deps: { typeIntoAgent: async () => 'unsent' as const } }, 'not_sent'],
+])('sends nothing when the tab is like %j', async (given, error) => {
+  const { run } = sessionForTests(given)
+  expect(await run('tell Claude Code to stop', { ...toAgent, text: 'stop' })).toMatchObject({
+    ok: false,
+    error,
+  })
+})
+
+it('asks before an agent gets a destructive job, and forbids the refused act after a no', async () => {
+  const start = { action: 'start', text: 'clean up', input: { agent: 'claude-code', cwd: 'shop' } }
+  const asked = sessionForTests({ deps: held('command') })
+  await asked.run('clean up shop', start, true)
+  await asked.run('clean up shop', start, true)
+  expect(asked.questions).toEqual([
+    'This hands Claude Code a job that would delete all users. Let it do that? "clean up"',
+  ])
+
+  const refused = sessionForTests({ deps: held('command') })
+  const receipt = await refused.run('clean up shop', start, false)
+  const { brief } = refused.handOff.mock.calls[0]![0]
+  expect(brief).toMatch(/^clean up\n\nThe user said no to one part of this: "rm -rf data"/)
+  expect(receipt).toMatchObject({ ok: true, out: expect.stringContaining('told not to do it') })
+
+  expect(await sessionForTests({ deps: held('phrase') }).run('', start)).toMatchObject({ ok: true })
+  expect(await sessionForTests({ deps: held('command') }).run('', start)).toMatchObject({
+    error: 'needs_confirm',
+  })
+})
+
+it.each([
+  ['claude-code', 'Claude Code'],
+  ['codex', 'Codex'],
+  ['agy', 'Antigravity CLI'],
+])('names %s when it is missing', async (agent, name) => {
+  const agentPresent = vi.fn(async () => false)
+  const { run } = sessionForTests({ deps: { agentPresent } })
+  const receipt = await run('start it', { action: 'start', input: { agent, cwd: 'shop' } })
+  expect(receipt.out).toContain(`the ${name} CLI is not installed`)
+  expect(agentPresent).toHaveBeenCalledWith(agent)
+})
+
+it('installs a missing agent after a yes, and asks once in an ask', async () => {
+  const install = vi.fn(async () => ({ state: 'running' as const, out: 'fetching' }))
+  const agentSetup = {
+    probe: async () => false,
+    installLine: () => 'npm install -g @openai/codex',
+    running: () => false,
+    install,
+  }
+  const work = { commandPolicy: async () => ({ verdict: 'ask', reason: 'installs a program' }) as const }
+  const start = { action: 'start', text: 'fix it', input: { agent: 'codex', cwd: 'shop' } }
+  const { run, questions } = sessionForTests({ deps: { agentSetup }, work })
+  expect(await run('fix shop', start, false)).toMatchObject({ error: 'declined' })
+  expect((await run('fix shop', start, false)).out).toContain('did not approve installing it in this ask')
+  expect(questions).toHaveLength(1)
+  const agreed = sessionForTests({ deps: { agentSetup }, work })
+  expect(await agreed.run('fix shop', start, true)).toMatchObject({ error: 'installing' })
+})
+
+it('starts no second agent, and names the tab of the first', async () => {
+  const session = { tty: '/dev/ttys002', app: 'Terminal' }
+  const handOff = async () => ({ ok: false, error: 'session-running', session, raised: true }) as const
+  const { run } = sessionForTests({ work: { handOff } })
+  const start = { action: 'start', text: 'add a page', input: { agent: 'claude-code', cwd: 'p2' } }
+  expect(await run('add a page', start)).toMatchObject({ error: 'session_running', data: { id: 's2' } })
+})
+
+it.each([
+  [
+    '$ npm run dev\nready: Local http://localhost:3000/',
+    true,
+    { serving: true, url: 'http://localhost:3000/' },
+  ],
+  ['$ npm run dev\nbuilt in 2s\n$', false, { task_state: 'read' }],
+  ['$ npm run dev\nready: Local http://localhost:3000/', false, { url: 'http://localhost:3000/' }],
+])('reports a started command that shows %j', async (screen, isServing, data) => {
+  const { run } = sessionForTests({ screens: [screen], deps: { serving: async () => isServing } })
+  const start = { action: 'start', text: 'npm run dev', input: { agent: 'shell', cwd: 'shop' } }
+  expect(await run('serve shop', start)).toMatchObject({
+    ok: true,
+    reused: false,
+    data: { id: 's4', ...data },
+  })
+})
+
+it('runs a command in the idle shell of its folder, and in no tab before the policy allows it', async () => {
+  const start = { action: 'start', text: 'ls', input: { agent: 'shell', cwd: 'p1' } }
+  const open = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
+  expect(await open.run('list it', start)).toMatchObject({ reused: true, data: { id: 's1' } })
+  const commandPolicy = async () => ({ verdict: 'refuse', reason: 'deletes your files' }) as const
+  const refused = sessionForTests({ work: { commandPolicy } })
+  expect(await refused.run('list it', start)).toMatchObject({ error: 'not_allowed' })
+  expect(await refused.run('', { action: 'send', target: 's1', text: 'ls' })).toMatchObject({
+    error: 'not_allowed',
+  })
+  expect(refused.typed).toEqual([])
+})

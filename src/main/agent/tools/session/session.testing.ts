@@ -1,0 +1,106 @@
+import { vi } from 'vitest'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { SessionRow } from '../../../../shared/loop/situation.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
+import { Handles } from '../../names/handles.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
+import type { SessionToolDeps, TabWork } from './deps.ts'
+import { sessionTool } from './session-tool.ts'
+
+interface Given {
+  /** What the tab shows at each read; the last text stays. */
+  screens?: (string | null)[]
+  deps?: Partial<SessionToolDeps>
+  work?: Partial<TabWork>
+}
+
+/** The session tool over scripted tabs: s1 is a shell, s2 runs Claude Code and s3 runs Codex. */
+export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
+  const handles = new Handles()
+  handles.beginAsk()
+  const rowOf = (kind: string, number: number): SessionRow => {
+    const tab = { app: 'Terminal', cwd: `/Users/a/code/p${number}` }
+    const agent = kind === 'shell' ? {} : { agent: kind }
+    const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, tty: `/dev/ttys00${number}` })
+    return { id, kind, state: 'open', ...tab }
+  }
+  const sessions = ['shell', 'claude-code', 'codex'].map((kind, index) => rowOf(kind, index + 1))
+  const typed: string[] = []
+  const questions: string[] = []
+  const tabWork = {
+    commandPolicy: vi.fn<TabWork['commandPolicy']>(async () => ({ verdict: 'allow', reason: '' })),
+    runInShell: vi.fn<TabWork['runInShell']>(async (_tab, text) => (typed.push(text) ? 'ok' : 'error')),
+    newShellTab: vi.fn<TabWork['newShellTab']>(async () => ({
+      ok: true,
+      tty: '/dev/ttys009',
+      app: 'Terminal',
+    })),
+    handOff: vi.fn<TabWork['handOff']>(async () => ({
+      ok: true,
+      tty: '/dev/ttys009',
+      app: 'Terminal',
+      inOpenTab: false,
+      isRunning: true,
+    })),
+    ...work,
+  }
+  const handOff = vi.fn(tabWork.handOff)
+  const tool = sessionTool(
+    {
+      system: 'darwin',
+      home: '/Users/a',
+      work: () => ({ ...tabWork, handOff }),
+      isBlockedPath: () => false,
+      projectByName: async (name) => `/Users/a/code/${name}`,
+      readTty: async () => (screens.length > 1 ? screens.shift()! : screens[0]!),
+      readText: async () => null,
+      tabIdle: async () => true,
+      serving: async () => false,
+      typeIntoAgent: async (_tab, _agent, text) => (typed.push(text) ? 'sent' : 'missing'),
+      async sendFollowUp() {},
+      focus: async () => ({ ok: true }),
+      briefPolicy: (command) => ({ verdict: 'allow', reason: '', command }),
+      agentPresent: async () => true,
+      ghUser: async () => null,
+      sleep: async () => true,
+      ...deps,
+    },
+    handles,
+  )
+
+  function run(
+    said: string,
+    step: Partial<LoopStep>,
+    answer?: boolean | null,
+    more?: Partial<ToolRunContext>,
+  ) {
+    const context: ToolRunContext = {
+      ask_id: 'a',
+      situation: { ...bareSituation('a', { said, via: 'typed' }, [], 'now'), sessions },
+      signal: new AbortController().signal,
+      saveArtifact: async () => '',
+      batch: [],
+      step: {
+        id: 'x',
+        tool: 'session',
+        uses: [],
+        after: [],
+        wait_for: [],
+        done_when: [],
+        input: {},
+        effect: 'change',
+        channel: 'gui',
+        ...step,
+      },
+      ...(answer !== undefined && {
+        async confirm(question: string) {
+          questions.push(question)
+          return answer
+        },
+      }),
+      ...more,
+    }
+    return tool.run(context)
+  }
+  return { run, typed, questions, handOff }
+}

@@ -1,0 +1,118 @@
+import { z } from 'zod'
+import type { Platform } from '../../platform/platform.ts'
+import type { LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { unrefTimer } from '../../shared/util/unref-timer.ts'
+import type { Terminals } from '../desktop/terminals/install.ts'
+import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
+import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
+import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { TASK_PAGES } from '../ipc/own-pages.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import type { AgentWork } from './agent-work.ts'
+import { createDevServerDetector } from './dev-servers/detector.ts'
+import { createDevServerRegistry } from './dev-servers/registry.ts'
+import { parseTrackedChanges } from './project-changes.ts'
+import { deriveRunningTools } from './running-tools/running-tools.ts'
+import type { AgentSessions } from './sessions/install.ts'
+
+const REFRESH_MS = 3000
+const ADDRESS_MAX = 2048
+
+interface LiveListsDeps {
+  platform: Pick<Platform, 'os' | 'messages'>
+  lifecycle: Lifecycle
+  surfaces: Pick<Surfaces, 'getIslandWindow'>
+  terminals: Pick<Terminals, 'getActiveWorkContext'>
+  toolchain: Toolchain
+  coding: Pick<AgentSessions, 'liveAgentSessions' | 'onAgentSessions' | 'onTranscriptText'>
+  agentWork: Pick<AgentWork, 'devServerPlaces' | 'hasHandedOffLately'>
+}
+
+/** Shows the island which dev servers and tools run on this computer. */
+export function installLiveLists(deps: LiveListsDeps): void {
+  const { platform, lifecycle, surfaces, terminals, coding, agentWork } = deps
+  const { os, messages } = platform
+  const { background } = IPC_DOMAIN
+  const registry = createDevServerRegistry()
+  const runGit = createRunGit({ os, toolchain: deps.toolchain })
+  let timer: NodeJS.Timeout | undefined
+  let sent = ''
+
+  const ingest = createDevServerDetector({
+    isTaskActive: agentWork.hasHandedOffLately,
+    onReady({ url, port, projectPath, transcriptFile }, isTaskBacked) {
+      // Both agents name a transcript after its session.
+      const sessionId = coding
+        .liveAgentSessions()
+        .find((session) => transcriptFile.includes(session.sessionId))?.sessionId
+      registry.noteReady({ url, port, sessionId, projectPath })
+      if (isTaskBacked)
+        emitDomainEvent(surfaces.getIslandWindow(), background, 'jarn:devServerReady', { url, port })
+      void push()
+    },
+  })
+
+  /** Those that transcripts announced, and those that only a listening socket shows. */
+  async function devServers(): Promise<LiveDevServer[]> {
+    registry.attribute(coding.liveAgentSessions())
+    const announced = await registry.live()
+    const ports = new Set(announced.map(({ port }) => port))
+    const listening = agentWork.devServerPlaces().filter(({ url }) => !ports.has(Number(new URL(url).port)))
+    return [
+      ...announced.map(({ url, projectName, projectPath }) => ({
+        url,
+        ...(projectPath && { projectName, projectPath }),
+      })),
+      ...listening.map(({ url, cwd }) => ({ url, projectName: os.path.basename(cwd), projectPath: cwd })),
+    ]
+  }
+
+  const runningTools = async (): Promise<RunningTool[]> =>
+    deriveRunningTools(
+      (await terminals.getActiveWorkContext()).terminals,
+      agentWork.devServerPlaces(),
+      os.path,
+    )
+
+  async function push(): Promise<void> {
+    const island = surfaces.getIslandWindow()
+    if (!island || island.isDestroyed() || !island.isVisible()) return
+    const [servers, tools] = await Promise.all([devServers(), runningTools()])
+    const now = JSON.stringify([servers, tools])
+    if (now === sent || island.isDestroyed()) return
+    emitDomainEvent(island, background, 'jarn:devServers', servers)
+    emitDomainEvent(island, background, 'running-tools:update', tools)
+    sent = now
+  }
+
+  lifecycle.onStart('coding lists', () => {
+    const ipc = createDomainIpcShim(messages, background)
+    ipc.handle('jarn:devServers:list', { callers: TASK_PAGES }, devServers)
+    ipc.handle(
+      'jarn:devServers:open',
+      { callers: TASK_PAGES, args: [z.string().max(ADDRESS_MAX)] },
+      async (_event, url) => {
+        const isListed = (await devServers()).some((server) => server.url === url)
+        if (isListed) await os.openAddress(url)
+        return isListed
+      },
+    )
+    ipc.handle(
+      'jarn:projectChanges:get',
+      { callers: TASK_PAGES, args: [z.string().max(200)] },
+      async (_event, sessionId) => {
+        const session = coding.liveAgentSessions().find((each) => each.sessionId === sessionId)
+        if (!session) throw new Error('This session has ended.')
+        return parseTrackedChanges(await runGit(session.projectPath, ['diff', '--numstat', '-z', 'HEAD']))
+      },
+    )
+    coding.onTranscriptText((text, file) => void ingest(text, file))
+    coding.onAgentSessions(() => void push().catch(() => {}))
+    timer = setInterval(() => void push().catch(() => {}), REFRESH_MS)
+    unrefTimer(timer)
+  })
+  lifecycle.onCleanUp('will-quit', 'coding lists', () => clearInterval(timer))
+}
