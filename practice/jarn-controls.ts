@@ -10,6 +10,7 @@ const SUMMON_AGAIN_MS = 7000
 const WINDOWS: Record<string, string> = {
   'index.html': 'Jarn',
   'island.html': 'Jarn island',
+  'onboarding.html': 'Welcome to Jarn',
   'stage.html': 'Set up Jarn',
   'update.html': '',
 }

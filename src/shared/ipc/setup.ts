@@ -87,6 +87,8 @@ declare module './ipc.ts' {
     'island:tour': (target: TourTarget | null) => void
   }
   interface OnboardingOps {
+    /** Opens the window in which the user goes through the setup again. */
+    'jarn:onboarding:open': () => void
     /** Keeps the step for the next start. */
     'jarn:onboarding:step': (step: number) => void
     /** Plays the welcome video in place of the window, which comes back when it is over. */

@@ -106,7 +106,7 @@ export function PermissionsStep({ grants }: { grants: PermissionGrants | null })
               <Icon size={19} strokeWidth={1.9} aria-hidden="true" />
               <div>
                 <h2>{name}</h2>
-                {hint}
+                {hint && <small>{hint}</small>}
               </div>
               {grants && (
                 <RowState

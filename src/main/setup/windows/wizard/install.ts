@@ -36,6 +36,10 @@ export function installWizard(deps: WizardInstallDeps) {
     ...windowDeps,
     overlay: overlay.canvas,
     track,
+    onOpened() {
+      surfaces.sealIslandForSetup()
+      surfaces.hideIsland()
+    },
     onClosed() {
       setup.rehearsal.close()
       surfaces.allowIslandAutoShow()

@@ -10,7 +10,7 @@ const flight = z.object({ x: z.number(), y: z.number(), size: positive, scale: p
 
 interface WizardOpsDeps {
   messages: MessageEndpoint
-  wizard: Pick<Wizard, 'handOffExitFlight' | 'liftForExit' | 'close'>
+  wizard: Pick<Wizard, 'open' | 'handOffExitFlight' | 'liftForExit' | 'close'>
   /** Keeps the step for the next start. */
   saveStep(step: number): void
   /** Plays the welcome video in place of the window. */
@@ -24,6 +24,7 @@ export function registerWizardOps({ messages, wizard, ...deps }: WizardOpsDeps):
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.onboarding)
   const own = { callers: ['onboarding'] } as const
 
+  ipc.handle('jarn:onboarding:open', { callers: ['island'] }, () => wizard.open())
   ipc.handle(
     'jarn:onboarding:step',
     { ...own, args: [z.number().int().min(0).max(MAX_STEPS)] },

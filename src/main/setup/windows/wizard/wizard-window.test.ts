@@ -26,6 +26,7 @@ function setUp() {
     registerStealthWindow() {},
     overlay: { addLayer() {}, show: (display) => display ?? null, hideIfUnused, send },
     track,
+    onOpened() {},
     onClosed() {},
   })
   registerWizardOps({

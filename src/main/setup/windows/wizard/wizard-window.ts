@@ -27,6 +27,7 @@ export interface WizardDeps {
   registerStealthWindow(window: AppWindow): void
   overlay: Pick<OverlayCanvas, 'addLayer' | 'show' | 'hideIfUnused' | 'send'>
   track(event: string, properties: Record<string, unknown>): void
+  onOpened(): void
   onClosed(): void
 }
 
@@ -112,6 +113,7 @@ export function createWizard(deps: WizardDeps) {
       page: { name: 'onboarding', bootArguments: bootAdditionalArguments() },
     })
     current = window
+    deps.onOpened()
     attachRendererLogging(window, 'onboarding')
     deps.hardenPageContents(window.page, { name: 'onboarding' })
     deps.registerStealthWindow(window)

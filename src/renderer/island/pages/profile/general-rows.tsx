@@ -39,6 +39,20 @@ export function CharacterKeysRow() {
   )
 }
 
+export const SetupRow = () => (
+  <SettingsRow
+    icon="sparkles"
+    tint="blue"
+    title="Setup"
+    about="Go through the account, the permissions and the keys again."
+    control={
+      <Button small onClick={() => void window.jarnOnboarding.open().catch(() => {})}>
+        Open setup
+      </Button>
+    }
+  />
+)
+
 export const ReplayTourRow = () => (
   <SettingsRow
     icon="play"

@@ -10,7 +10,7 @@ import { UsagePage } from '../usage/usage-page.tsx'
 import { AccountCard } from './account-card.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CharacterSection } from './character/character-section.tsx'
-import { CharacterKeysRow, LoginItemRow, ReplayTourRow } from './general-rows.tsx'
+import { CharacterKeysRow, LoginItemRow, ReplayTourRow, SetupRow } from './general-rows.tsx'
 import { NoticeRows } from './notice-rows.tsx'
 import { GateRows } from './privacy/gate-rows.tsx'
 import { MemoryRows } from './privacy/memory-rows.tsx'
@@ -102,6 +102,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
         <AppearanceSection />
         <LoginItemRow />
         <CharacterKeysRow />
+        <SetupRow />
         <ReplayTourRow />
         <SubPageRows cameFrom={cameFrom} onOpen={onOpen} />
       </ProfileSection>
