@@ -1,7 +1,12 @@
 import type { ComponentType } from 'react'
 import type { SceneId } from '../../../shared/setup/scenes.ts'
+import { AppDemo } from '../demos/app/app-demo.tsx'
+import { BillDemo } from '../demos/bill/bill-demo.tsx'
 import { ChatDemo } from '../demos/chat/chat-demo.tsx'
+import { FlightsDemo } from '../demos/flights/flights-demo.tsx'
 import { SheetDemo } from '../demos/sheet/sheet-demo.tsx'
+import { SlidesDemo } from '../demos/slides/slides-demo.tsx'
+import { StudyPlanDemo } from '../demos/study-plan/study-plan-demo.tsx'
 import { TableDemo } from '../demos/table/table-demo.tsx'
 import { CharacterPick } from './character/character-pick.tsx'
 import { ColdOpen } from './cold-open/cold-open.tsx'
@@ -20,9 +25,14 @@ export const SCENE_VIEWS: Partial<Record<SceneId, ComponentType>> = {
   keys: Keys,
   character: CharacterPick,
   'use-case': UseCase,
+  'demo-study-plan': StudyPlanDemo,
+  'demo-slides': SlidesDemo,
   'demo-sheet': SheetDemo,
   'demo-gpt': ChatDemo,
+  'demo-app': AppDemo,
   'demo-table': TableDemo,
+  'demo-flights': FlightsDemo,
+  'demo-bill': BillDemo,
   tour: NotchTour,
   payoff: Payoff,
 }

@@ -23,7 +23,7 @@ interface ChatMockProps {
 
 const Sidebar = () => (
   <aside className={styles.sidebar}>
-    <WindowControls />
+    <WindowControls side="start" />
     <ul>
       {NAV.map((label, i) => {
         const Icon = NAV_ICONS[i]!
@@ -117,6 +117,7 @@ export function ChatMock({
         <header>
           ChatGPT 5 <ChevronDown size={16} />
           <Ellipsis size={20} />
+          <WindowControls side="end" />
         </header>
         {view === 'task' ? (
           <Thread userMessage={userMessage} showReply={showReply} />

@@ -9,11 +9,11 @@ const STEP_MS = 30
 
 /** Lets Jarn act on a demo's window: `act` moves the drawn pointer onto an anchor and says what happens there. */
 export function useActing() {
-  const { anchor } = useStage()
+  const { anchor, store, fly } = useStage()
   const [label, setLabel] = useState<{ p: Point; text: string } | null>(null)
   const acts = useMemo(
     () => ({
-      /** Returns the point, or nothing when there is no such anchor. */
+      /** Returns the point, or nothing when there is no such anchor. `text` may be empty. */
       async act(name: string, text: string, run: SceneRun, offset: Point = { x: 0, y: 0 }) {
         const target = anchor(name)
         if (!target) return undefined
@@ -24,10 +24,16 @@ export function useActing() {
         return p
       },
       clear: () => setLabel(null),
+      /** Hides the drawn pointer and shows the user's own again. */
+      release(): void {
+        setLabel(null)
+        store.set({ pointer: null, cursorHidden: false })
+        fly(null)
+      },
     }),
-    [anchor],
+    [anchor, store, fly],
   )
-  const view = label && (
+  const view = label?.text && (
     <p className={styles.label} style={{ left: label.p.x, top: label.p.y }}>
       {label.text}
     </p>

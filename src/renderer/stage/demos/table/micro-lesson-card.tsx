@@ -1,6 +1,6 @@
-import { Sparkles } from 'lucide-react'
 import { StageButton } from '../../controls/stage-button.tsx'
 import { EntranceCard } from '../shared/entrance-card.tsx'
+import { Eyebrow } from '../shared/eyebrow.tsx'
 import styles from './micro-lesson-card.module.css'
 
 interface MicroLessonCardProps {
@@ -43,10 +43,7 @@ export const MicroLessonCard = ({
   onGotIt,
 }: MicroLessonCardProps) => (
   <EntranceCard visible={visible} className={styles.lesson}>
-    <p className={styles.eyebrow}>
-      <Sparkles size={15} aria-hidden="true" />
-      {eyebrow}
-    </p>
+    <Eyebrow>{eyebrow}</Eyebrow>
     <h3>{title}</h3>
     <p>{body}</p>
     {diagram === 'foreign-key' && <ForeignKeyDiagram />}

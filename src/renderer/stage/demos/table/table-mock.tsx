@@ -27,7 +27,7 @@ const ROWS = [
 export const TableMock = ({ active }: { active?: boolean }) => (
   <DemoWindow width={1000} height={600} active={active} className={styles.editor}>
     <aside>
-      <WindowControls />
+      <WindowControls side="start" />
       <h2>
         <Zap size={18} />
         Streaks
@@ -50,6 +50,7 @@ export const TableMock = ({ active }: { active?: boolean }) => (
         <Database size={16} />
         public.<strong>habits</strong>
         <span>8 rows</span>
+        <WindowControls side="end" />
       </header>
       <div className={styles.columns}>
         {COLUMNS.map(({ name, type, Icon }, column) => (
