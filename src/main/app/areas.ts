@@ -519,6 +519,8 @@ export function installAreas(deps: AreasDeps) {
     ...base,
     backend,
     surfaces,
+    windows,
+    apps,
     mailbox,
     tasks: backgroundTasks,
     copies: taskParts.runtime.copies,

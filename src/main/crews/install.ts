@@ -1,6 +1,8 @@
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Backend } from '../backend/install.ts'
+import type { Apps } from '../desktop/apps/install.ts'
+import type { Windows } from '../desktop/windows/install.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
 import type { SurfaceLeases } from '../leases/surface-leases.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -14,13 +16,17 @@ import { registerCrewOps } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
 import { crewRules } from './rules/worker-rules.ts'
+import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
+import { createCrewScreen } from './screen/tiles/split-screen.ts'
 import { type CrewCopies, createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 
 interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
-  platform: Pick<Platform, 'application' | 'messages'>
+  platform: Pick<Platform, 'application' | 'messages' | 'screen'>
   lifecycle: Lifecycle
   backend: Pick<Backend, 'access'>
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
+  windows: Windows
+  apps: Apps
   mailbox: TaskMailbox
   tasks: Tasks
   copies: CrewCopies
@@ -29,8 +35,9 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
 
 /** Several workers on one goal. */
 export function installCrews(deps: CrewsDeps) {
-  const { platform, lifecycle, backend, surfaces, mailbox, tasks, copies, leases, unshown } = deps
-  const { application, messages } = platform
+  const { platform, lifecycle, backend, surfaces, windows, apps, mailbox, tasks, copies, leases, unshown } =
+    deps
+  const { application, messages, screen } = platform
   const folder = crewsFolder(application.paths.userData)
   const manager = createCrewManager({
     folder,
@@ -40,6 +47,12 @@ export function installCrews(deps: CrewsDeps) {
     leases,
     workspaces: createCrewWorkspaces({ folder, copies, leases }),
     rules: crewRules,
+    screen: createCrewScreen({ screen, windows, apps, leases }),
+    startFocusWatch: createStartFocusWatch({
+      focusGuard: apps.focusGuard,
+      pointer: screen.pointer,
+      frontApp: () => apps.getFrontmostAppInfo({ quiet: true }),
+    }),
     unshown,
     redact: createRedact(process.env),
     onChange(crews) {
