@@ -8,6 +8,7 @@ interface AgentProgram {
   name: string
   command: string
   page: string
+  npmPackage?: string
   /** Goes on with the latest conversation of the folder. */
   resume?: string
   /** Stands before the prompt. */
@@ -19,12 +20,14 @@ export const AGENT_PROGRAMS: Record<StartableAgent, AgentProgram> = {
     name: 'Claude Code',
     command: 'claude',
     page: 'https://www.npmjs.com/package/@anthropic-ai/claude-code',
+    npmPackage: '@anthropic-ai/claude-code',
     resume: ' --continue',
   },
   codex: {
     name: 'Codex',
     command: 'codex',
     page: 'https://www.npmjs.com/package/@openai/codex',
+    npmPackage: '@openai/codex',
   },
   agy: {
     name: 'Antigravity CLI',

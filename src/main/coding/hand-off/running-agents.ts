@@ -2,8 +2,8 @@ import { pause } from '../../../shared/util/pause.ts'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { NO_TTY, type PsRow, processTree } from '../../desktop/terminals/processes.ts'
-import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
 import { AGENT_PROGRAMS, type StartableAgent } from '../agent-programs.ts'
+import { hasKeyboard } from '../session-work/typing.ts'
 
 const START_WAIT_MS = 12_000
 const START_POLL_MS = 400
@@ -49,8 +49,7 @@ export async function agentStarted(
   sleep: (ms: number) => Promise<unknown> = pause,
 ): Promise<boolean> {
   for (let waited = 0; ; waited += START_POLL_MS) {
-    const rows = await processes.onTty(tty.replace(/^\/dev\//, ''))
-    if (agentInForeground(rows) === agent) return true
+    if (await hasKeyboard(processes, tty, agent)) return true
     if (waited >= START_WAIT_MS) return false
     await sleep(START_POLL_MS)
   }

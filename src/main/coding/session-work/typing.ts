@@ -2,6 +2,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-agent-text.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
+import type { ProcessReaders } from '../../desktop/terminals/processes.ts'
 import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import { textStillInInput } from './agent-screen.ts'
@@ -19,14 +20,18 @@ export type TypingDeps = Pick<Terminals, 'processes' | 'ttyIo'> & { sleep?(ms: n
 
 export type TypedResult = 'sent' | 'suspended' | 'missing' | 'unsent'
 
+/** Whether an agent is in the foreground of a terminal, and so gets what is typed there. */
+export const hasKeyboard = async (
+  processes: Pick<ProcessReaders, 'onTty'>,
+  tty: string,
+  agent: StartableAgent,
+): Promise<boolean> => agentInForeground(await processes.onTty(tty.replace(/^\/dev\//, ''))) === agent
+
 /**
  * Types one line into a coding agent's tab and sends it. While the agent is suspended its shell has the keyboard and would
  * run the text, so the tab's foreground is read right before each input.
  */
 export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDeps) {
-  const isInForeground = async ({ tty }: AgentTab, agent: StartableAgent) =>
-    agentInForeground(await processes.onTty(tty.replace(/^\/dev\//, ''))) === agent
-
   return async function typeIntoAgent(
     tab: AgentTab,
     agent: StartableAgent,
@@ -35,7 +40,7 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     // A line feed would send the text too early, and an escape would be taken as a key.
     const line = oneLine(text)
     if (!line) return 'unsent'
-    if (!(await isInForeground(tab, agent))) return 'suspended'
+    if (!(await hasKeyboard(processes, tab.tty, agent))) return 'suspended'
     if (!(await ttyIo.type(tab.tty, line, tab.app))) return 'missing'
     for (let returns = 0; returns <= RETURNS_MAX; returns++) {
       await sleep(RETURN_PAUSE_MS)
@@ -43,7 +48,7 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
       if (screen === null || codingAgentAwaitingChoiceInText([screen]) || !textStillInInput(screen, line))
         return 'sent'
       // The Return came with the text and was taken as a line break.
-      if (!(await isInForeground(tab, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
+      if (!(await hasKeyboard(processes, tab.tty, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
     }
     console.warn(`[jarn-session] the text stayed in the input line of ${agent}`)
     return 'unsent'

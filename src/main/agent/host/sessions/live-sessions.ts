@@ -3,6 +3,7 @@ import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import type { AgentWork } from '../../../coding/agent-work.ts'
 import { isServing } from '../../../coding/dev-servers/probe.ts'
+import { hasKeyboard } from '../../../coding/session-work/typing.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
@@ -56,6 +57,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       readText: deps.sessionText,
       tabIdle: async (tty) => (await terminals.ttyForegroundState(tty)) === 'idle',
       serving: isServing,
+      hasKeyboard: (tty, agent) => hasKeyboard(terminals.processes, tty, agent),
       typeIntoAgent,
       async sendFollowUp(sessionId, text) {
         const session = deps.agentSessions().find((each) => each.sessionId === sessionId)

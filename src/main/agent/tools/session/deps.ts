@@ -50,6 +50,8 @@ export interface SessionToolDeps {
   tabExit?(tty: string): Promise<number | null>
   /** Whether something answers at a local address. */
   serving(url: string): Promise<boolean>
+  /** Whether an agent, and not the shell below it, gets what is typed into a tab. */
+  hasKeyboard(tty: string, agent: StartableAgent): Promise<boolean>
   typeIntoAgent(tab: AgentTab, agent: StartableAgent, text: string): Promise<TypedResult>
   /** Hands a text to a session without a tab. Rejects with a message for the user. */
   sendFollowUp(sessionId: string, text: string): Promise<void>

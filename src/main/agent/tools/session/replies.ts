@@ -1,4 +1,5 @@
 import type { StartableAgent } from '../../../coding/agent-programs.ts'
+import { trustPromptCursor } from '../../../coding/session-work/agent-screen.ts'
 import {
   codingAgentAwaitingChoiceInText,
   codingAgentBusyInText,
@@ -19,7 +20,8 @@ const WORKING_SHOWN = 1500
 const NO_REPLY_YET =
   "nothing new in this session since Jarn's send: the agent has not taken the task yet (it is queued behind its current work) or has not answered. What it showed before the send (an earlier Done, passing tests) is not this task's result. The queued send still runs when the agent finishes its current work. Read the session again (a read waits for its new output), or tell the user the task is queued there; never start a second agent on the same task while this one may still run it, and never report it done"
 
-export const pendingMenu = (screen: string): boolean => codingAgentAwaitingChoiceInText([screen])
+export const pendingMenu = (screen: string): boolean =>
+  codingAgentAwaitingChoiceInText([screen]) || trustPromptCursor(screen) !== null
 export const agentWorking = (screen: string): boolean => codingAgentBusyInText([screen])
 
 interface Session {

@@ -98,6 +98,13 @@ async function sendToAgent(
   const who = agentName(agent)
   const more = { reused: true, data: { id } }
   const { said } = situation.ask
+  const suspended = refusal(
+    'not_in_foreground',
+    `${who} is not in the foreground of ${id}: it was suspended or has ended, and the shell there would run the text. Nothing was typed. Tell the user; fg brings a suspended agent back`,
+    more,
+  )
+  // What the agent last showed stays on the screen, also a question.
+  if (tty && !(await deps.hasKeyboard(tty, agent))) return suspended
   const shown = await screenOf(deps, handle)
   if (shown === null && tty)
     return refusal(
@@ -148,12 +155,7 @@ async function sendToAgent(
     return { ok: true, ...more, out: `${who} has the text and takes it as its next turn` }
   }
   const typed = await deps.typeIntoAgent({ tty, app }, agent, brief.text)
-  if (typed === 'suspended')
-    return refusal(
-      'not_in_foreground',
-      `${who} is not in the foreground of ${id}: it was suspended or has ended, and the shell there would run the text. Nothing was typed. Tell the user to bring it back with fg`,
-      more,
-    )
+  if (typed === 'suspended') return suspended
   if (typed === 'missing')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   if (typed === 'unsent')

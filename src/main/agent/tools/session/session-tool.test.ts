@@ -50,6 +50,7 @@ it.each([
 it.each([
   [{ screens: [null] }, 'unreadable'],
   [{ deps: { typeIntoAgent: async () => 'suspended' as const } }, 'not_in_foreground'],
+  [{ screens: [PERMISSION], deps: { hasKeyboard: async () => false } }, 'not_in_foreground'],
   [{ deps: { typeIntoAgent: async () => 'unsent' as const } }, 'not_sent'],
 ])('sends nothing when the tab is like %j', async (given, error) => {
   const { run } = sessionForTests(given)

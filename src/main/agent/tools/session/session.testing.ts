@@ -56,6 +56,7 @@ export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
       readText: async () => null,
       tabIdle: async () => true,
       serving: async () => false,
+      hasKeyboard: async () => true,
       typeIntoAgent: async (_tab, _agent, text) => (typed.push(text) ? 'sent' : 'missing'),
       async sendFollowUp() {},
       focus: async () => ({ ok: true }),

@@ -1,0 +1,140 @@
+import { execFileSync } from 'node:child_process'
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import type { PsRow } from '../../desktop/terminals/processes.ts'
+import { freshFolder, projectFolder } from './project-folders.ts'
+import { cleanHandoffPrompt, existingProjectBrief } from './prompts.ts'
+import { terminalHandoffCommand } from './start-command.ts'
+import { type StartDeps, startInProject } from './start-in-project.ts'
+
+it.each([
+  ['a\r\nb\0\x1b[2J\tc ', 'a\nb[2J\tc'],
+  ['--help me', 'Task:\n--help me'],
+  [' \n', null],
+  [7, null],
+])('cleans the prompt %j', (raw, prompt) => {
+  expect(cleanHandoffPrompt(raw)).toBe(prompt)
+})
+
+it('names the project in the brief, without characters of markup', () => {
+  expect(existingProjectBrief('Add a page', 'shop<b>')).toMatch(
+    /existing project \(shopb\), .*\n\nAdd a page$/s,
+  )
+})
+
+it('gives the agent the whole prompt as one argument, and says when it is not installed', () => {
+  const home = tempFolder()
+  const dir = join(home, "it's a shop")
+  mkdirSync(dir)
+  const promptFile = join(home, 'prompt.txt')
+  const prompt = 'Keep "it" $simple;\nrun `ls` & \\n it\'s'
+  writeFileSync(promptFile, prompt)
+  const run = (agent: 'claude-code' | 'codex') =>
+    execFileSync(
+      '/bin/sh',
+      ['-c', terminalHandoffCommand({ agent, dir, promptFile, continueSession: true })],
+      {
+        encoding: 'utf8',
+        env: { HOME: home, PATH: '/usr/bin:/bin' },
+      },
+    )
+  expect(run('claude-code')).toMatch(/^Claude Code is not installed/)
+  const bin = join(home, '.local/bin')
+  mkdirSync(bin, { recursive: true })
+  writeFileSync(join(bin, 'claude'), '#!/bin/sh\npwd; printf "%s|" "$@"\n')
+  chmodSync(join(bin, 'claude'), 0o755)
+  expect(run('claude-code')).toBe(`${dir}\n--continue|${prompt}|`)
+  expect(run('codex')).toMatch(/^Codex is not installed/)
+})
+
+it('accepts only folders inside the home folder, and numbers a new one', async () => {
+  const home = tempFolder()
+  mkdirSync(join(home, 'code'))
+  expect(await projectFolder('~/code/', home)).toBe(join(home, 'code'))
+  for (const path of ['~', '/', '~/code/../..', '~/none', ''])
+    expect(await projectFolder(path, home)).toBeNull()
+  const names = [
+    await freshFolder('A shop!', home),
+    await freshFolder('a shop', home),
+    await freshFolder('', home),
+  ]
+  expect(names).toEqual(['a-shop', 'a-shop-2', 'new-project'].map((name) => join(home, 'Documents', name)))
+})
+
+const tabIn = (cwd: string, number: number, idle = true) => ({
+  app: 'Terminal',
+  tty: `/dev/ttys00${number}`,
+  cwd,
+  idle,
+})
+const agentOn = (tty: string): PsRow => ({ pid: 50, ppid: 1, pgid: 50, tpgid: 50, tty, comm: 'claude' })
+
+/** `ran` is the answer of the tab's shell; `rows` are the processes, before and after it. */
+function start(
+  tabs: ReturnType<typeof tabIn>[],
+  {
+    ran = 'ok',
+    before = [],
+    after = [],
+  }: {
+    ran?: 'ok' | 'busy' | 'error'
+    before?: PsRow[]
+    after?: PsRow[]
+  } = {},
+) {
+  const openWindow = vi.fn(async () => ({ ok: true, tty: '/dev/ttys009', app: 'Terminal' }) as const)
+  const deps = {
+    terminals: {
+      terminalShellTabs: async () => tabs,
+      runInShellTab: async () => ran,
+      ttyForegroundState: async () => (after.length > 0 ? 'busy' : 'idle'),
+      processes: {
+        all: async () => before,
+        onTty: async () => after,
+        folders: async () => new Map([[50, '/code/shop']]),
+      },
+    },
+    raise: async () => ({ ok: true }),
+    hasTranscript: async () => false,
+    openWindow,
+  } as unknown as StartDeps
+  return startInProject({ agent: 'claude-code', dir: '/code/shop' }, deps)
+}
+
+it.each([
+  [
+    'the one idle tab of the folder',
+    [tabIn('/code/shop', 1), tabIn('/code', 2)],
+    {},
+    { tty: '/dev/ttys001' },
+  ],
+  [
+    'a new window beside two idle tabs',
+    [tabIn('/code/shop', 1), tabIn('/code/shop', 2)],
+    {},
+    { tty: '/dev/ttys009' },
+  ],
+  ['a new window when the tab got busy', [tabIn('/code/shop', 1)], { ran: 'busy' }, { tty: '/dev/ttys009' }],
+  [
+    'the tab whose script timed out after it typed the line',
+    [tabIn('/code/shop', 1)],
+    { ran: 'error', after: [agentOn('ttys001')] },
+    { tty: '/dev/ttys001' },
+  ],
+  [
+    'nothing beside a running agent',
+    [tabIn('/code/shop', 1)],
+    { before: [agentOn('ttys003')] },
+    { ok: false, error: 'session-running', raised: true },
+  ],
+  [
+    'nothing beside several running agents',
+    [],
+    { before: [agentOn('ttys003'), agentOn('ttys004')] },
+    { ok: false, error: 'several-sessions' },
+  ],
+] as const)('starts an agent in %s', async (_name, tabs, given, expected) => {
+  expect(await start([...tabs], { ...given } as Parameters<typeof start>[1])).toMatchObject(expected)
+})

@@ -1,0 +1,137 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { sampleSession } from '../../../shared/coding/session.testing.ts'
+import type { PsRow } from '../../desktop/terminals/processes.ts'
+import { textStillInInput, trustPromptCursor, withoutInputBox } from './agent-screen.ts'
+import { createFollowUps } from './follow-ups.ts'
+import { owningApp } from './raise-session.ts'
+import { sessionTtys } from './session-ttys.ts'
+import { createAgentTyping } from './typing.ts'
+
+const RULE = '─'.repeat(60)
+const screenWith = (input: string) =>
+  `❯ run the tests\n\n● Done\n\n${RULE}\n❯ ${input}\n${RULE}\n  ? for shortcuts`
+const LONG = 'run the tests and tell me which fail'
+const row = (pid: number, fields: Partial<PsRow> = {}): PsRow => ({
+  pid,
+  ppid: 1,
+  pgid: pid,
+  tpgid: pid,
+  tty: 'ttys001',
+  comm: 'claude',
+  ...fields,
+})
+
+it.each([
+  [screenWith(LONG), LONG, true],
+  [screenWith('[Pasted text #1 +1 line]'), LONG, true],
+  [screenWith(''), 'run the tests', false],
+  [' ❯ No, exit\n   Yes, I trust this folder', 'no', false],
+  [screenWith('no'), 'no', true],
+  [`${RULE}\n› ${LONG}\n${RULE}`, LONG, true],
+])('sees in %j whether %j was not sent', (screen, typed, expected) => {
+  expect(textStillInInput(screen, typed)).toBe(expected)
+})
+
+it('reads the trust question of both agents, and leaves out the input box', () => {
+  const claude = ' Trust this folder?\n\n /code/shop\n\n ❯ No, exit\n   Yes, I trust this folder'
+  const codex = ' Trust this folder?\n › 1. Trust and continue\n   2. Back to Agent Command Center'
+  expect([claude, codex, screenWith('')].map(trustPromptCursor)).toEqual(['no', 'yes', null])
+  expect(withoutInputBox(screenWith('go'))).toBe('❯ run the tests\n\n● Done\n')
+})
+
+/** `foregrounds` are the programs in the tab's foreground at each look; the last one stays. */
+function typing(foregrounds: string[], screens: string[]) {
+  const typed: string[] = []
+  const typeIntoAgent = createAgentTyping({
+    processes: {
+      onTty: async () => [row(7, { comm: foregrounds.length > 1 ? foregrounds.shift()! : foregrounds[0]! })],
+    },
+    ttyIo: {
+      type: async (_tty: string, text: string) => typed.push(text) > 0,
+      text: async () => (screens.length > 1 ? screens.shift()! : screens[0]!),
+    },
+    sleep: async () => {},
+  } as unknown as Parameters<typeof createAgentTyping>[0])
+  return {
+    typed,
+    send: (text: string) => typeIntoAgent({ tty: '/dev/ttys001', app: 'Terminal' }, 'claude-code', text),
+  }
+}
+
+it('presses Return again while the text stands in the input line, but never in a question', async () => {
+  const long = typing(['claude'], [screenWith(LONG), screenWith('')])
+  expect([await long.send(`${LONG}\x1b[A\r\n`), long.typed]).toEqual(['sent', [`${LONG} [A`, '']])
+  const asked = typing(['claude'], [`${screenWith(LONG)}\nDo you want to proceed?\n❯ 1. Yes`])
+  expect([await asked.send(LONG), asked.typed]).toEqual(['sent', [LONG]])
+})
+
+it('types nothing into the shell of a suspended agent', async () => {
+  const suspended = typing(['-zsh'], [''])
+  expect([await suspended.send('rm -rf build'), suspended.typed]).toEqual(['suspended', []])
+  const stopped = typing(['claude', '-zsh'], [screenWith(LONG)])
+  expect([await stopped.send(LONG), stopped.typed]).toEqual(['unsent', [LONG]])
+})
+
+it('finds the terminal of a Codex thread, which a service keeps open', async () => {
+  const session = sampleSession({ agent: 'codex', pid: 3 })
+  const all = async () => [row(3, { tty: '??', comm: 'codex' }), row(8, { comm: 'codex', tty: 'ttys004' })]
+  const folders = async () => new Map([[8, '/code/shop']])
+  expect(await sessionTtys({ all, folders }, [session])).toEqual(new Map([['session-1', '/dev/ttys004']]))
+})
+
+it('names the outermost application of a process', () => {
+  const rows = [
+    row(2, { comm: '/Applications/Code.app/Contents/MacOS/Code' }),
+    row(3, { ppid: 2, comm: '/Applications/Code.app/Contents/Frameworks/Helper.app/Contents/MacOS/Helper' }),
+    row(4, { ppid: 3 }),
+  ]
+  expect(owningApp(4, rows, 99)).toBe('/Applications/Code.app')
+  expect(owningApp(4, rows, 2)).toBeUndefined()
+})
+
+const THREAD = '01a2be21-6097-7900-b46a-814def45f14e'
+
+it.each([
+  [{}, { stdout: `Queued message 7 for thread ${THREAD}.` }, undefined],
+  [{}, { stdout: 'ok' }, 'Codex did not confirm the message.'],
+  [
+    {},
+    { code: 1, stderr: 'WARNING x\nError: no rollout found\n' },
+    'Codex refused the message: Error: no rollout',
+  ],
+  [{ pid: undefined }, {}, 'This Codex task is not open anywhere right now'],
+  [{ sessionId: 'x' }, {}, 'This Codex task has an invalid identifier.'],
+])('hands a request to the Codex thread %j, which answers %j', async (fields, answer, message) => {
+  const run = vi.fn(async () => ({ code: 0, stdout: '', stderr: '', ...answer }))
+  const send = createFollowUps({
+    terminals: {},
+    os: { run, homeFolder: '/' },
+    toolchain: { primeLoginPath: async () => {}, findCli: () => '/bin/codex', childPath: () => '' },
+  } as unknown as Parameters<typeof createFollowUps>[0])
+  const sending = send(sampleSession({ agent: 'codex', sessionId: THREAD, pid: 4, ...fields }), 'go on')
+  if (message) await expect(sending).rejects.toThrow(message)
+  else {
+    await sending
+    const args = ['queue', '--thread', THREAD, '--message', expect.stringMatching(/\(verbatim\):\ngo on$/)]
+    expect(run).toHaveBeenCalledWith('/bin/codex', args, expect.anything())
+  }
+})
+
+it('refuses a Claude Code session whose process number another program has got', async () => {
+  const home = tempFolder()
+  mkdirSync(join(home, '.claude/sessions'), { recursive: true })
+  const registered = { sessionId: 'session-1', procStart: 'Thu Jul  2 04:26:55 2026' }
+  writeFileSync(join(home, '.claude/sessions/7.json'), JSON.stringify(registered))
+  const send = createFollowUps({
+    terminals: {},
+    os: {
+      homeFolder: home,
+      run: async () => ({ code: 0, stdout: 'Thu Jul  2 04:26:58 2026\n', stderr: '' }),
+    },
+  } as unknown as Parameters<typeof createFollowUps>[0])
+  await expect(send(sampleSession({ pid: 7 }), 'go on')).rejects.toThrow('no longer running')
+  await expect(send(sampleSession({ pid: 7 }), 'x'.repeat(4001))).rejects.toThrow('up to 4,000 characters')
+})

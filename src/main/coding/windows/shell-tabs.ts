@@ -1,0 +1,135 @@
+import { join } from 'node:path'
+import { pause } from '../../../shared/util/pause.ts'
+import { codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
+import type { TermTabRow } from '../../desktop/terminals/tabs/tab-row.ts'
+import type { WinConsole } from './console.ts'
+import { encodeScript } from './powershell.ts'
+import type { ShellFiles } from './shell-files.ts'
+import { type TabLaunch, transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
+
+const START_WAIT_MS = 10_000
+const TAKE_WAIT_MS = 1500
+const POLL_MS = 100
+const LOG_MAX_BYTES = 200_000
+
+export interface WinShellDeps {
+  /** Jarn's own folder for the tabs' files. */
+  dir: string
+  files: ShellFiles
+  isAlive(pid: number): boolean
+  console: WinConsole
+  pathDirs(): readonly string[]
+  /** Whether a program is on PATH. */
+  onPath(program: string): Promise<boolean>
+  exec(launch: TabLaunch): Promise<boolean>
+  sleep?(ms: number): Promise<unknown>
+}
+
+interface Tab {
+  id: string
+  pid: number
+  title: string
+  folder: string
+}
+
+export type WinShellTabs = ReturnType<typeof createWinShellTabs>
+
+/** The PowerShell tabs that Jarn opens on Windows, where it can't drive those of the user. */
+export function createWinShellTabs(deps: WinShellDeps) {
+  const { dir, files, isAlive, console: screen, sleep = pause } = deps
+  const tabs = new Map<string, Tab>()
+  let launcher: 'wt' | 'console' | undefined
+  const fileOf = (id: string, ending: string) => join(dir, `${id}.${ending}`)
+  const appName = () => (launcher === 'console' ? 'PowerShell' : 'Windows Terminal')
+
+  function liveTab(id: string): Tab | undefined {
+    const tab = tabs.get(id)
+    if (tab && !isAlive(tab.pid)) tabs.delete(id)
+    return tabs.get(id)
+  }
+
+  async function until(test: () => Promise<boolean>, waitMs: number): Promise<boolean> {
+    for (let waited = 0; ; waited += POLL_MS) {
+      if (await test()) return true
+      if (waited >= waitMs) return false
+      await sleep(POLL_MS)
+    }
+  }
+
+  return {
+    launcher: appName,
+    isOwn: (id: string) => tabs.has(id),
+
+    async open(
+      folder: string,
+      command: string,
+      title = 'Jarn',
+    ): Promise<{ ok: true; tty: string; app: string } | { ok: false; error: string }> {
+      launcher ??= (await deps.onPath('wt.exe')) ? 'wt' : 'console'
+      await files.mkdir(dir)
+      const id = `jarn-${crypto.randomUUID().slice(0, 8)}`
+      const [pidFile, log, done, next, run] = ['pid', 'log', 'done', 'next', 'run'].map((ending) =>
+        fileOf(id, ending),
+      ) as [string, string, string, string, string]
+      const pathDirs = deps.pathDirs()
+      const script = winTabScript({ title, pid: pidFile, pathDirs, folder, command, log, done, next, run })
+      const isOpened = await deps.exec(winTabLaunch(launcher, folder, encodeScript(script), { title }))
+      const isStarted = isOpened && (await until(async () => files.exists(pidFile), START_WAIT_MS))
+      const pid = isStarted ? Number(await files.readText(pidFile)) : 0
+      if (!pid) return { ok: false, error: 'terminal' }
+      tabs.set(id, { id, pid, title, folder })
+      return { ok: true, tty: id, app: appName() }
+    },
+
+    /** Hands a line to a tab that waits for one. */
+    async run(id: string, line: string): Promise<'ok' | 'busy' | 'missing'> {
+      if (!liveTab(id)) return 'missing'
+      const [next, done] = [fileOf(id, 'next'), fileOf(id, 'done')]
+      if (!files.exists(done) || !(await files.writeNew(next, line))) return 'busy'
+      const isTaken = await until(async () => !files.exists(next), TAKE_WAIT_MS)
+      // The user works in the tab, so the line is taken back, unless the tab was quicker.
+      if (!isTaken && (await files.take(next))) return 'busy'
+      return 'ok'
+    },
+
+    async text(id: string): Promise<string | null> {
+      const tab = liveTab(id)
+      if (!tab) return null
+      const shown = await screen.read(tab.pid)
+      return shown ?? transcriptBody((await files.readTail(fileOf(id, 'log'), LOG_MAX_BYTES)) ?? '')
+    },
+
+    async type(id: string, text: string, submit: boolean): Promise<boolean> {
+      const tab = liveTab(id)
+      return tab !== undefined && screen.write(tab.pid, text, submit)
+    },
+
+    async focus(id: string): Promise<{ ok: boolean; error?: string }> {
+      const tab = liveTab(id)
+      return tab ? screen.focus(tab.pid, tab.title) : { ok: false, error: 'no_tab' }
+    },
+
+    /** Null while the command runs. */
+    async exitCode(id: string): Promise<number | null> {
+      const code = await files.readText(fileOf(id, 'done'))
+      return code === null ? null : Number(code)
+    },
+
+    async termTabs(): Promise<TermTabRow[]> {
+      const live = [...tabs.keys()].flatMap((id) => liveTab(id) ?? [])
+      return Promise.all(
+        live.map(async ({ id, pid, title, folder }, window) => ({
+          app: appName(),
+          pid,
+          window,
+          tab: -1,
+          title,
+          selected: false,
+          cwd: folder,
+          agent: codingAgentInText([await screen.read(pid)]),
+          tty: id,
+        })),
+      )
+    },
+  }
+}
