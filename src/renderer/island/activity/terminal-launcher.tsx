@@ -67,7 +67,11 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
         <form onSubmit={(event) => void submit(event)}>
           <label>
             Agent
-            <select value={provider} onChange={({ target }) => setProvider(target.value as Agent)}>
+            <select
+              aria-label="Agent"
+              value={provider}
+              onChange={({ target }) => setProvider(target.value as Agent)}
+            >
               {Object.entries(AGENTS).map(([id, name]) => (
                 <option key={id} value={id}>
                   {name}
@@ -77,7 +81,11 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
           </label>
           <label>
             Project
-            <select value={projectPath} onChange={({ target }) => setProjectPath(target.value)}>
+            <select
+              aria-label="Project"
+              value={projectPath}
+              onChange={({ target }) => setProjectPath(target.value)}
+            >
               {projects.map((project) => (
                 <option key={project.projectPath} value={project.projectPath}>
                   {project.projectName}

@@ -33,9 +33,15 @@ function reportOf(session: ReportedSession, announce: boolean): OperationReport 
 }
 
 /** Returns the listener for the list of coding-agent sessions. Only those that newly need attention are news. */
-export function agentSessionOperations(hub: Pick<OperationHub, 'publish' | 'forget'>) {
+export function agentSessionOperations(
+  hub: Pick<OperationHub, 'acknowledge' | 'forget' | 'get' | 'publish'>,
+) {
   return (sessions: readonly ReportedSession[], attentionIds: readonly string[]): void => {
     for (const session of sessions) {
+      const id = operationId('delegated', session.sessionId)
+      // Whoever answered in the terminal needs no card with the question.
+      if (session.state !== 'awaiting_input' && hub.get(id)?.status === 'waiting_for_input')
+        hub.acknowledge(id)
       runSteps('reporting a session', () =>
         hub.publish(reportOf(session, attentionIds.includes(session.sessionId))),
       )

@@ -74,6 +74,21 @@ it('files an outcome only for a session that needs attention, and keeps it after
   expect(hub.snapshot()).toMatchObject({ operations: [], outcomes: [{ voice: 'external' }] })
 })
 
+it('withdraws the card of a question that was answered in the terminal, also when the user missed it', () => {
+  const { hub, spoken } = setUp()
+  const report = agentSessionOperations(hub)
+  const session: ReportedSession = {
+    ...{ sessionId: 's', projectName: 'site', projectPath: '/site', agent: 'codex', state: 'working' },
+    ...{ lastUserAsk: '', doneSummary: '', question: null },
+  }
+  report([session], [])
+  report([{ ...session, state: 'awaiting_input', question: { text: 'Red?', options: [] } }], ['s'])
+  hub.deliver([hub.snapshot().outcomes[0]!.id], 'away')
+  expect(spoken()).toHaveLength(1)
+  report([session], [])
+  expect(spoken()).toEqual([])
+})
+
 it('files the question of a paused run until it is answered, and nothing for its result', () => {
   const { hub, spoken } = setUp()
   const report = mailboxOperations(hub)
