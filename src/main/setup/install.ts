@@ -1,5 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { Frame } from '../../shared/desktop/frame.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { isDragPermission } from '../../shared/setup/drag-permissions.ts'
 import type { TourTarget } from '../../shared/setup/tour.ts'
 import type { Account } from '../account/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -25,7 +27,7 @@ import { registerStageOps } from './stage-ops.ts'
 import type { SetupState } from './state.ts'
 import { createTourDemo } from './tour-demo.ts'
 import { createDragCard } from './windows/drag-card/drag-card.ts'
-import { focusSettings, settingsFrame } from './windows/drag-card/system-settings.ts'
+import { focusSettings, settingsFrame, settingsFrameSoon } from './windows/drag-card/system-settings.ts'
 import { createRehearsal } from './windows/rehearsal/rehearsal.ts'
 import { createNotchSeat } from './windows/stage/notch-seat.ts'
 import { settingsDisplaySide } from './windows/stage/placement.ts'
@@ -138,16 +140,24 @@ export function installSetup(deps: SetupDeps) {
     stage.open('use-case')
   }
 
+  let helps = 0
   async function helpWithPermission(permission: 'mic' | 'screen' | 'ax' | null) {
+    const mine = ++helps
+    const sideOf = (frame: Frame | null) => settingsDisplaySide(frame, stage.display().bounds)
+    if (isDragPermission(permission)) {
+      rehearsal.close()
+      return sideOf(await dragCard.show(permission))
+    }
+    dragCard.hide()
     if (!permission) {
-      dragCard.hide()
       rehearsal.close()
       return null
     }
-    const frame = await dragCard.show(permission)
-    // A list that takes no app has a switch.
-    if (!dragCard.isUp()) rehearsal.show(permission, stage.getWindow()?.bounds())
-    return settingsDisplaySide(frame, stage.display().bounds)
+    // This list takes no app, so its switch is shown.
+    const frame = await settingsFrameSoon(deps.windows.listWindows)
+    if (frame && mine === helps)
+      rehearsal.show(permission, { x: frame.x, y: frame.y, width: frame.w, height: frame.h })
+    return sideOf(frame)
   }
 
   liveSetup.onChange((state) => {

@@ -78,6 +78,8 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
       setAlwaysOnTop() {},
       moveToTop() {},
       setResizable() {},
+      setOpacity() {},
+      setShadow() {},
       setVisibleOnAllWorkspaces() {},
       setContentProtection() {},
       setThrottleWhenHidden() {},

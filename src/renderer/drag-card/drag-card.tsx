@@ -2,8 +2,8 @@ import type { DragPermission } from '../../shared/setup/drag-permissions.ts'
 import styles from './drag-card.module.css'
 
 const COPY: Record<DragPermission, { title: string; sub: string }> = {
-  ax: { title: 'Drag Jarn into the list above', sub: 'Then Jarn can click and type for you.' },
-  screen: { title: 'Drag Jarn into the list above', sub: 'Then Jarn can see what you ask about.' },
+  ax: { title: 'Drag Jarn into the list', sub: 'Then Jarn can click and type for you.' },
+  screen: { title: 'Drag Jarn into the list', sub: 'Then Jarn can see what you ask about.' },
 }
 
 /** Offers Jarn as a file that the user drags into the list in System Settings. */

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createJarnStage } from '../../../../preload/jarn-stage.ts'
+import { fakeDesktop, laptop } from '../../../surfaces/desktop.testing.ts'
+import { registerStageOps } from '../../stage-ops.ts'
+import { createSetupState } from '../../state.ts'
+import { createNotchSeat } from './notch-seat.ts'
+import { stageCardRect } from './placement.ts'
+import { createStage } from './stage-window.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  return () => vi.useRealTimers()
+})
+
+const external = {
+  ...laptop,
+  id: 2,
+  builtIn: false,
+  bounds: { x: 1440, y: 0, width: 1920, height: 1080 },
+  workArea: { x: 1440, y: 25, width: 1920, height: 1055 },
+}
+
+function setUp() {
+  const desktop = fakeDesktop([external, laptop])
+  const { platform } = desktop
+  const dock = { visible: false }
+  const onGone = vi.fn()
+  const stage = createStage({
+    platform: {
+      ...platform,
+      application: {
+        ...platform.application,
+        focus() {},
+        dockIcon: {
+          isVisible: () => dock.visible,
+          show: async () => void Object.assign(dock, { visible: true }),
+          hide: () => void Object.assign(dock, { visible: false }),
+        },
+      },
+    },
+    hardenPageContents() {},
+    registerStealthWindow() {},
+    getCharacterWindow: () => null,
+    isAppShuttingDown: () => false,
+    isFrontTaken: () => false,
+    onGone,
+  })
+  const { progress } = createSetupState({ get: () => undefined, set: () => ({ ok: true }) })
+  const notches: unknown[] = []
+  registerStageOps({
+    messages: platform.messages,
+    progress,
+    stage,
+    notch: { show: ({ mode }) => void notches.push(mode) },
+    relaunch() {},
+    setTourDemo() {},
+    tourTo: async () => false,
+  })
+  function open() {
+    stage.open()
+    const opened = desktop.windows.at(-1)!
+    return { ...opened, page: createJarnStage(opened.client) }
+  }
+  return { desktop, dock, stage, open, onGone, notches }
+}
+
+test('covers the display with the notch, and becomes a window of the size of the card', async () => {
+  const { open, desktop, dock } = setUp()
+  const { window, page, facts } = open()
+  expect([window.bounds(), facts.clickThrough]).toEqual([laptop.bounds, true])
+  await page.setWindowed(true)
+  const card = stageCardRect(laptop.bounds)
+  expect([window.bounds(), facts.clickThrough, dock.visible]).toEqual([card, false, true])
+  page.setInteractive(false)
+  expect(facts.clickThrough).toBe(false)
+
+  page.drag('move')
+  expect(window.bounds()).toEqual(card)
+  page.drag('start')
+  desktop.pointer = { x: desktop.pointer.x - 40, y: desktop.pointer.y - 5000 }
+  page.drag('move')
+  const moved = { ...card, x: card.x - 40, y: laptop.workArea.y }
+  expect(window.bounds()).toEqual(moved)
+  await page.setWindowed(false)
+  expect([window.bounds(), facts.clickThrough, dock.visible]).toEqual([laptop.bounds, true, false])
+})
+
+test('a stage that fades out neither comes back nor disturbs the next one', async () => {
+  const { open, stage, onGone, notches } = setUp()
+  const first = open()
+  stage.close()
+  expect(stage.getWindow()).toBeNull()
+  const second = open()
+  expect(second.window).not.toBe(first.window)
+  first.page.notch('clear')
+  expect(await first.page.setLevel('low')).toEqual({ ok: false })
+  second.page.notch('rest')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([first.window.isDestroyed(), second.window.isDestroyed()]).toEqual([true, false])
+  expect(notches).toEqual(['rest'])
+  expect(onGone).not.toHaveBeenCalled()
+  second.window.destroy()
+  expect(onGone).toHaveBeenCalledOnce()
+})
+
+test('the character leaves the notch at a press, or once the pointer clearly moves', async () => {
+  const { desktop } = setUp()
+  const seat = createNotchSeat(desktop.platform.screen)
+  const release = vi.fn()
+  seat.hold(release)
+  desktop.pointer = { x: 0, y: 0 }
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(release).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(release).toHaveBeenCalledOnce()
+  seat.hold(release)
+  seat.take('a press')
+  desktop.pointer = { x: 900, y: 0 }
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(release).toHaveBeenCalledTimes(2)
+})
