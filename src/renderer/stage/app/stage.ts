@@ -64,9 +64,12 @@ export function createStage(page: Window, canvas: () => Element | null) {
       console.log(`[jarn-stage] a hold during ${scene} is the demo's ask, not a question`)
       return
     }
-    console.log(`[jarn-stage] answering a question asked during ${scene ?? 'setup'}`)
+    const reply = answerLive(text, { scene, useCase, trigger })
+    void reply.then(({ length }) =>
+      console.log(`[jarn-stage] answering a question asked during ${scene ?? 'setup'} (${length} chars)`),
+    )
     // A windowed stage has no room for captions.
-    speaker.answer(answerLive(text, { scene, useCase, trigger }), { notch: windowed })
+    speaker.answer(reply, { notch: windowed })
   })
   const keys = createKeyState({ page, onPttMods: jarnOnboarding.onPttMods, trigger: () => now().trigger })
   const chooser = new MicChooser({
