@@ -474,6 +474,7 @@ export function installAreas(deps: AreasDeps) {
     setup,
     ptt: voice,
     enhance,
+    beforeQuit: () => crews.beforeQuit(),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
@@ -525,6 +526,8 @@ export function installAreas(deps: AreasDeps) {
     tasks: backgroundTasks,
     copies: taskParts.runtime.copies,
     leases: createSurfaceLeases(),
+    publishOperations: backgroundTaskOperations(daily.hub),
+    isBlockedPath: blockedFolders.isBlockedPath,
     async unshown() {
       const { quiet, reasons } = await media.busy()
       if (quiet) return reasons.includes('screen-share') ? 'share' : 'call'

@@ -67,6 +67,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     runEnhance,
     pasteText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
     isTaskRecentlyActive: () => false,
+    beforeQuit: async () => {},
     ...changes,
   }
   const menu = createCharacterMenu(deps)

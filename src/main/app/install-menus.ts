@@ -36,6 +36,7 @@ interface MenusDeps {
   setup: { state(): { active: boolean } }
   ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
   enhance: Pick<CharacterMenuDeps, 'runEnhance'>
+  beforeQuit: CharacterMenuDeps['beforeQuit']
 }
 
 function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
@@ -74,6 +75,7 @@ function openTray(deps: MenusDeps): () => void {
     pasteText: deps.input.pasteText,
     runEnhance: deps.enhance.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
+    beforeQuit: deps.beforeQuit,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),
   })
   const openNotch = createOpenNotch({

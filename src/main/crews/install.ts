@@ -1,5 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
+import { crewTasksOf } from '../../shared/crews/crew-task.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import type { Backend } from '../backend/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Windows } from '../desktop/windows/install.ts'
@@ -15,6 +17,7 @@ import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { registerCrewOps } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
+import { createProjectOverview } from './plan/project-overview.ts'
 import { crewRules } from './rules/worker-rules.ts'
 import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
 import { createCrewScreen } from './screen/tiles/split-screen.ts'
@@ -31,6 +34,9 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
   tasks: Tasks
   copies: CrewCopies
   leases: SurfaceLeases
+  isBlockedPath(path: string): boolean
+  /** Announces the ends and questions of crews, which it gets as tasks. */
+  publishOperations(tasks: readonly BackgroundTask[]): void
 }
 
 /** Several workers on one goal. */
@@ -38,6 +44,7 @@ export function installCrews(deps: CrewsDeps) {
   const { platform, lifecycle, backend, surfaces, windows, apps, mailbox, tasks, copies, leases, unshown } =
     deps
   const { application, messages, screen } = platform
+  const redact = createRedact(process.env)
   const folder = crewsFolder(application.paths.userData)
   const manager = createCrewManager({
     folder,
@@ -54,8 +61,10 @@ export function installCrews(deps: CrewsDeps) {
       frontApp: () => apps.getFrontmostAppInfo({ quiet: true }),
     }),
     unshown,
-    redact: createRedact(process.env),
+    projectOverview: createProjectOverview(deps.isBlockedPath),
+    redact,
     onChange(crews) {
+      deps.publishOperations(crewTasksOf(crews))
       const windows = [surfaces.getCharacterWindow(), surfaces.getIslandWindow()].filter(
         (each) => each !== null,
       )

@@ -2,6 +2,7 @@ import type { CrewAction, CrewControlInput, CrewControlReply } from '../../../sh
 import { type CrewRun, isCrewActive, isSettled } from '../../../shared/crews/crew.ts'
 import type { CrewFocusReport } from '../../../shared/crews/focus-report.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { Crews } from '../../tasks/contract/crew-hooks.ts'
 import { createChangesControls } from '../end/changes.ts'
 import { createSynthesis } from '../end/synthesis.ts'
@@ -18,6 +19,9 @@ import { createWorkerContexts } from '../workers/worker-contexts.ts'
 import type { CrewManagerDeps } from './deps.ts'
 import { createCrewStart } from './start-crew.ts'
 import { createWorkerControls } from './worker-controls.ts'
+
+/** Longer than a window takes to move. */
+const QUIT_WAIT_MS = 3000
 
 export type CrewManager = ReturnType<typeof createCrewManager>
 
@@ -123,6 +127,15 @@ export function createCrewManager(deps: CrewManagerDeps) {
     persist(live)
   }
 
+  function dispose(): Promise<void> {
+    disposing ??= (async () => {
+      unsubscribe()
+      await Promise.allSettled(all().map(disposeCrew))
+      await deps.browsers?.closeAll().catch(() => {})
+    })()
+    return disposing
+  }
+
   return {
     start: starts.start,
     list,
@@ -165,8 +178,6 @@ export function createCrewManager(deps: CrewManagerDeps) {
       },
     } satisfies Crews,
 
-    hasActive: (): boolean => all().some(({ record }) => isCrewActive(record.run)),
-
     async restore(): Promise<void> {
       await restoreCrews({
         ...deps,
@@ -185,13 +196,12 @@ export function createCrewManager(deps: CrewManagerDeps) {
     },
 
     /** For the end of the application. Running crews go on at its next start. */
-    dispose(): Promise<void> {
-      disposing ??= (async () => {
-        unsubscribe()
-        await Promise.allSettled(all().map(disposeCrew))
-        await deps.browsers?.closeAll().catch(() => {})
-      })()
-      return disposing
+    dispose,
+
+    /** Puts the user's window back while other processes can still move it. Waits for nothing when no crew works. */
+    async beforeQuit(): Promise<void> {
+      const isWorking = all().some(({ record }) => isCrewActive(record.run))
+      if (isWorking) await settledWithin(dispose, QUIT_WAIT_MS, undefined)
     },
   }
 }
