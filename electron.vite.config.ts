@@ -17,6 +17,7 @@ const PAGES = [
   'sketch',
   'stage',
   'task-view',
+  'terminal-view',
   'update',
   'welcome',
   ...FRAME_PAGES,

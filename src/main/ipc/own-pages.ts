@@ -10,6 +10,7 @@ export const OWN_PAGES = {
   sketch: 'sketch.html',
   stage: 'stage.html',
   'task-view': 'task-view.html',
+  'terminal-view': 'terminal-view.html',
   update: 'update.html',
   welcome: 'welcome.html',
 } as const

@@ -4,7 +4,8 @@ import type { CrewWorkerContext } from './worker-context.ts'
 export interface CrewSurfaceViews {
   /** Why something is not shown, one line each. */
   readonly notShown: readonly string[]
-  terminalStarted(terminal: { title: string }, read: () => string): void
+  /** Resolves when the terminal is shown, or is not going to be. */
+  terminalStarted(terminal: { title: string }, read: () => string): Promise<void>
   simulatorStarted(deviceId: string, name?: string): Promise<void>
   close(): Promise<void>
 }

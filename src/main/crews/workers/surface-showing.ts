@@ -35,8 +35,10 @@ export function createSurfaceShowing(context: CrewWorkerContext, createViews?: C
   function showTerminal(): void {
     const terminal = surfaces?.list().find(({ id }) => id === terminalId)
     if (terminal?.status !== 'running') return
-    open()?.terminalStarted({ title: terminal.title }, () => surfaces!.outputOf(terminal.id))
-    report()
+    void open()
+      ?.terminalStarted({ title: terminal.title }, () => surfaces!.outputOf(terminal.id))
+      .catch(() => {})
+      .then(report)
   }
 
   function showDevice(id: string): void {
