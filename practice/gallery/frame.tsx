@@ -24,6 +24,9 @@ const main = playMainProcess({
 Object.assign(window, { main })
 const { background } = IPC_DOMAIN
 main.answer(background, 'jarn:backgroundTasks:list', () => sample.tasks ?? [])
+main.answer(background, 'jarn:backgroundProjects:list', () => [
+  { projectPath: '/Users/ada/code/storefront', projectName: 'storefront' },
+])
 main.answer(background, 'jarn:getAgentSessions', () => sample.sessions ?? [])
 main.answer(background, 'jarn:backgroundTasks:control', () => ({ text: sample.diff }))
 const { jarnIsland = {}, ...objects } = sample.bridge ?? {}

@@ -1,3 +1,4 @@
+import { sampleTask } from '../../../src/renderer/island/tasks/task.testing.ts'
 import { AgentPlan } from '../../../src/renderer/island/tiles/agent-plan.tsx'
 import { GenerationLoader } from '../../../src/renderer/shared/icons/generation-loader.tsx'
 import { ConnectorMark, MARKS } from '../../../src/renderer/shared/icons/marks/connector-mark.tsx'
@@ -6,7 +7,7 @@ import type { OperationOutcome } from '../../../src/shared/daily/operations.ts'
 import { OPERATIONS_IPC } from '../../../src/shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import { ConnectorViews, TaskViews } from './rich/results.tsx'
-import { pushing, type Sample } from './sample.ts'
+import type { Sample } from './sample.ts'
 
 const { background, island, ptt } = IPC_DOMAIN
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000
@@ -61,19 +62,17 @@ const WAITING: AgentSession = {
 }
 
 const SESSIONS = [WAITING, WORKING]
-const LIVE_WORK = {
-  jarnIsland: {
-    onRunningTools: pushing([
-      {
-        id: 't',
-        projectPath: '/Users/ada/code/docs',
-        projectName: 'docs',
-        command: 'hugo',
-        hostApp: 'iTerm',
-      },
-    ]),
-    onDevServers: pushing([{ url: 'http://localhost:5173', projectName: 'storefront' }]),
-  },
+const pushLiveWork: Sample['events'] = (main) => {
+  main.emit(background, 'running-tools:update', [
+    {
+      id: 't',
+      projectPath: '/Users/ada/code/docs',
+      projectName: 'docs',
+      command: 'hugo',
+      hostApp: 'iTerm',
+    },
+  ])
+  main.emit(background, 'jarn:devServers', [{ url: 'http://localhost:5173', projectName: 'storefront' }])
 }
 
 const PlanPage = () => (
@@ -151,13 +150,8 @@ export const PANELS: Record<string, Sample> = {
       nextAction: { label: 'Send the summary to Robin', ask: 'Send the summary to Robin' },
     },
     sessions: SESSIONS,
-    bridge: {
-      jarnIsland: {
-        ...LIVE_WORK.jarnIsland,
-        onDevServerReady: pushing({ url: 'http://localhost:5173', port: 5173 }),
-      },
-    },
     events(main) {
+      main.emit(background, 'jarn:devServerReady', { url: 'http://localhost:5173', port: 5173 })
       main.emit(island, 'island:attention', ['two'])
       main.emit(ptt, 'ptt:health', { alive: false, reason: 'not-trusted' })
     },
@@ -174,11 +168,18 @@ export const PANELS: Record<string, Sample> = {
   'panel signed out': { signedIn: false },
   'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },
   'panel nothing live': { clicks: ['[data-tour="live"]'] },
-  'panel live': { bridge: LIVE_WORK, sessions: SESSIONS, clicks: ['[data-tour="live"]'] },
+  'panel live': { events: pushLiveWork, sessions: SESSIONS, clicks: ['[data-tour="live"]'] },
   'panel session': {
-    bridge: LIVE_WORK,
+    events: pushLiveWork,
     sessions: SESSIONS,
     clicks: ['[data-tour="live"]', '[title^="Fix the checkout totals ·"]'],
+  },
+  'panel new terminal': { clicks: ['[data-tour="live"]', 'section section > [aria-expanded="false"]'] },
+  'panel agents at work': {
+    tasks: [
+      sampleTask({ id: 'one', title: 'Fix the checkout totals', activity: 'Reads the tests' }),
+      sampleTask({ id: 'two', title: 'Write the guide', status: 'waiting_for_input', question: 'For whom?' }),
+    ],
   },
   'panel marks': {
     pages: { profile: MarksPage },

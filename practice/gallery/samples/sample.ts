@@ -26,11 +26,3 @@ export interface Sample {
    */
   rich?: { waitFor: string }
 }
-
-/** A subscription that delivers one value at once. */
-export const pushing =
-  <T>(value: T) =>
-  (callback: (value: T) => void) => {
-    callback(value)
-    return () => {}
-  }

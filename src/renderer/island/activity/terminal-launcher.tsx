@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { PlusIcon } from '../../shared/icons/glyphs.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { Field, FieldLabel } from '../../ui/kit/forms/field.tsx'
 import { Input } from '../../ui/kit/forms/input.tsx'
@@ -60,8 +61,10 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
 
   return (
     <section className={styles.launcher}>
-      <Button tone="plain" aria-expanded={open} onClick={() => setOpen(!open)}>
-        ＋ New terminal
+      {/* Not every font has the sign. */}
+      <Button tone="plain" aria-expanded={open} aria-label="＋ New terminal" onClick={() => setOpen(!open)}>
+        <PlusIcon />
+        New terminal
       </Button>
       {open && (
         <form onSubmit={(event) => void submit(event)}>
