@@ -388,7 +388,7 @@ export function installAreas(deps: AreasDeps) {
     say: (line): void => agent.sayDuringStep(line),
   })
   installWebReads(base)
-  const agentWork = installAgentWork({ ...base, terminals, toolchain })
+  const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
   const agent = installAgent({
     ...base,
@@ -417,6 +417,7 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     situationSources: {
       ...situationSources,
+      shellTabs: agentWork.shellTabs,
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
       calendarEvents: localSources.calendarEvents,

@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { Helper } from '../desktop/helper/install.ts'
 import type { Terminals } from '../desktop/terminals/install.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createListeningServers } from './dev-servers/listening.ts'
@@ -6,11 +7,13 @@ import { createHandOff } from './hand-off/hand-off.ts'
 import { createFollowUps } from './session-work/follow-ups.ts'
 import { createSessionRaiser } from './session-work/raise-session.ts'
 import { createAgentTyping } from './session-work/typing.ts'
+import { createWindowsWork } from './windows/work.ts'
 
 const WORK_WINDOW_MS = 30 * 60_000
 
 interface AgentWorkDeps {
   platform: Pick<Platform, 'os'>
+  helper: Pick<Helper, 'axBinaryPath'>
   terminals: Terminals
   toolchain: Toolchain
 }
@@ -18,9 +21,10 @@ interface AgentWorkDeps {
 export type AgentWork = ReturnType<typeof installAgentWork>
 
 /** Starts coding agents, writes to them and brings them to the front. */
-export function installAgentWork({ platform, terminals, toolchain }: AgentWorkDeps) {
+export function installAgentWork({ platform, helper, terminals, toolchain }: AgentWorkDeps) {
   const { os } = platform
-  const handOff = createHandOff({ os, terminals })
+  const windows = os.name === 'win32' ? createWindowsWork({ os, helperPath: helper.axBinaryPath }) : undefined
+  const handOff = createHandOff({ os, terminals, startOnWindows: windows?.startAgent })
   let handedOffAt = Number.NEGATIVE_INFINITY
 
   return {
@@ -30,7 +34,13 @@ export function installAgentWork({ platform, terminals, toolchain }: AgentWorkDe
     },
     /** Whether Jarn gave work to an agent so lately that a new dev server may belong to it. */
     hasHandedOffLately: () => Date.now() - handedOffAt < WORK_WINDOW_MS,
-    typeIntoAgent: createAgentTyping(terminals),
+    typeIntoAgent: windows?.typeIntoAgent ?? createAgentTyping(terminals),
+    /** Set on Windows only. */
+    windows,
+    /** The tabs that Jarn opened itself, where the user's can't be read. */
+    shellTabs: async () => (await windows?.tabs.termTabs()) ?? null,
+    raiseTty: (tty: string, app: string) =>
+      windows?.tabs.isOwn(tty) ? windows.tabs.focus(tty) : terminals.ttyIo.raise(tty, app),
     sendFollowUp: createFollowUps({ os, toolchain, terminals }),
     raiseSession: createSessionRaiser({ os, terminals }),
     devServerPlaces: createListeningServers(os),

@@ -312,7 +312,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   })
   const opener = createOpener(
     {
-      raiseTty: params.terminals.ttyIo.raise,
+      raiseTty: agentWork.raiseTty,
       async raiseSession({ sessionId }) {
         const session = coding.liveAgentSessions().find((each) => each.sessionId === sessionId)
         const raised = session && (await agentWork.raiseSession(session))

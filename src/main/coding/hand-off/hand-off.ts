@@ -7,7 +7,7 @@ import { commonProjectRoots } from '../../projects/registry/common-roots.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import { cleanHandoffPrompt, existingProjectBrief, projectsRootBrief } from './prompts.ts'
 import { agentStarted, type RunningAgent } from './running-agents.ts'
-import { type StartDeps, type StartResult, startInProject } from './start-in-project.ts'
+import { type StartDeps, type StartRequest, type StartResult, startInProject } from './start-in-project.ts'
 
 const PROMPTS_FOLDER = 'jarn-prompts'
 
@@ -27,6 +27,8 @@ export type HandOffResult =
 interface HandOffDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   terminals: StartDeps['terminals'] & Pick<Terminals, 'ttyIo'>
+  /** Starts the agent on Windows. */
+  startOnWindows?(request: StartRequest): Promise<StartResult>
 }
 
 /** The transcripts of a folder lie in a folder named after it. A long name ends in a hash, and is not looked for. */
@@ -39,7 +41,7 @@ async function hasClaudeTranscript(home: string, dir: string): Promise<boolean> 
 export type HandOff = ReturnType<typeof createHandOff>
 
 /** Gives work to a coding agent that it starts in a terminal. */
-export function createHandOff({ os, terminals }: HandOffDeps) {
+export function createHandOff({ os, terminals, startOnWindows }: HandOffDeps) {
   const home = os.homeFolder
 
   async function promptFor(brief: string | undefined, dir: string): Promise<string | null> {
@@ -64,15 +66,17 @@ export function createHandOff({ os, terminals }: HandOffDeps) {
   ): Promise<HandOffResult> {
     const prompt = await promptFor(brief, request.dir)
     const promptFile = prompt ? await writePrompt(prompt) : undefined
-    const started = await startInProject(
-      { ...request, promptFile },
-      {
-        terminals,
-        openWindow,
-        raise: ({ tty, app }: RunningAgent) => terminals.ttyIo.raise(tty, app),
-        hasTranscript: async (agent, dir) => agent === 'claude-code' && hasClaudeTranscript(home, dir),
-      },
-    )
+    const start = { ...request, ...(promptFile && { promptFile }) }
+    if (startOnWindows) {
+      const started = await startOnWindows(start)
+      return started.ok ? { ...started, isRunning: true } : started
+    }
+    const started = await startInProject(start, {
+      terminals,
+      openWindow,
+      raise: ({ tty, app }: RunningAgent) => terminals.ttyIo.raise(tty, app),
+      hasTranscript: async (agent, dir) => agent === 'claude-code' && hasClaudeTranscript(home, dir),
+    })
     const isRunning = started.ok && (await agentStarted(terminals.processes, request.agent, started.tty))
     // The shell reads the file before it starts the agent, and may still be about to.
     if (promptFile && (isRunning || !started.ok)) await rm(promptFile, { force: true })

@@ -6,7 +6,7 @@ import type { StartableAgent } from '../agent-programs.ts'
 import { agentStarted, type RunningAgent, runningAgents } from './running-agents.ts'
 import { terminalHandoffCommand } from './start-command.ts'
 
-interface StartRequest {
+export interface StartRequest {
   agent: StartableAgent
   dir: string
   promptFile?: string

@@ -15,7 +15,7 @@ export function winAgentDirs(env: Variables): string[] {
     roaming && win32.join(roaming, 'npm'),
     local && win32.join(local, 'Microsoft', 'WinGet', 'Links'),
     programs && win32.join(programs, 'nodejs'),
-  ].filter((folder) => folder !== undefined && folder !== '')
+  ].flatMap((folder) => folder || [])
 }
 
 /** The best of these lines that is the full path of a program. */

@@ -20,7 +20,7 @@ export type WinConsole = ReturnType<typeof createWinConsole>
 const isPid = (pid: number) => Number.isInteger(pid) && pid > 0
 
 /** The last JSON object of an output, which warnings may precede. */
-const lastReply = (output: string | null): JsonObject | undefined =>
+const lastReply = (output: string | null): JsonObject | null | undefined =>
   (output ?? '')
     .split('\n')
     .map((line) => asObject(parseJson(line)))

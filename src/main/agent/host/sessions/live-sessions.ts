@@ -4,6 +4,8 @@ import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import type { AgentWork } from '../../../coding/agent-work.ts'
 import { isServing } from '../../../coding/dev-servers/probe.ts'
 import { hasKeyboard } from '../../../coding/session-work/typing.ts'
+import { powershellMismatch } from '../../../coding/windows/shell-check.ts'
+import type { WindowsWork } from '../../../coding/windows/work.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
@@ -11,6 +13,7 @@ import type { LoopTool } from '../../loop/tool-contract.ts'
 import type { Handles, SessionHandle } from '../../names/handles.ts'
 import type { FocusResult } from '../../tools/open/deps.ts'
 import { type NamedProjects, projectByName } from '../../tools/project-by-name.ts'
+import type { SessionToolDeps } from '../../tools/session/deps.ts'
 import { sessionTool } from '../../tools/session/session-tool.ts'
 import { createExecOut } from '../commands/exec-out.ts'
 import { createLinePolicy, type LinePolicyDeps } from '../commands/line-policy.ts'
@@ -22,7 +25,7 @@ interface LiveSessionsDeps extends NamedProjects {
   os: Platform['os']
   log: LinePolicyDeps['log']
   handles: Handles
-  agentWork: Pick<AgentWork, 'handOff' | 'typeIntoAgent' | 'sendFollowUp'>
+  agentWork: Pick<AgentWork, 'handOff' | 'typeIntoAgent' | 'sendFollowUp' | 'windows'>
   agentSessions(): readonly AgentSession[]
   terminals: Terminals
   toolchain: Toolchain
@@ -34,13 +37,33 @@ interface LiveSessionsDeps extends NamedProjects {
   focus(handle: SessionHandle): Promise<FocusResult>
 }
 
+type TabReads = Pick<
+  SessionToolDeps,
+  'readTty' | 'tabIdle' | 'tabExit' | 'hasKeyboard' | 'shellCheck' | 'agentSetup'
+>
+
+const macReads = (terminals: Terminals): TabReads => ({
+  readTty: (tty, app) => terminals.sessionText({ tty, app }),
+  tabIdle: async (tty) => (await terminals.ttyForegroundState(tty)) === 'idle',
+  hasKeyboard: (tty, agent) => hasKeyboard(terminals.processes, tty, agent),
+})
+
+const windowsReads = ({ tabs, hasKeyboard, agentSetup }: WindowsWork): TabReads => ({
+  readTty: tabs.text,
+  tabIdle: async (tty) => (await tabs.exitCode(tty)) !== null,
+  tabExit: tabs.exitCode,
+  hasKeyboard,
+  shellCheck: powershellMismatch,
+  agentSetup,
+})
+
 /** The session tool, connected to this computer. */
 export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
   const { os, terminals, toolchain, agentWork } = deps
   const system = os.name
   const judgeLine = createLinePolicy(deps)
   const execOut = createExecOut(os, toolchain)
-  const { handOff, typeIntoAgent } = agentWork
+  const { handOff, typeIntoAgent, windows } = agentWork
 
   return sessionTool(
     {
@@ -48,16 +71,21 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       home: os.homeFolder,
       work: (askId) =>
         createShellWork(
-          { system, terminals, judgeLine, handOff, intendedRaise: deps.intendedRaise },
+          {
+            system,
+            terminals,
+            judgeLine,
+            handOff,
+            windowsTabs: windows?.tabs,
+            intendedRaise: deps.intendedRaise,
+          },
           deps.openingAsk(askId),
         ),
       isBlockedPath: deps.isBlockedPath,
       projectByName: (name) => projectByName(deps, name),
-      readTty: (tty, app) => terminals.sessionText({ tty, app }),
+      ...(windows ? windowsReads(windows) : macReads(terminals)),
       readText: deps.sessionText,
-      tabIdle: async (tty) => (await terminals.ttyForegroundState(tty)) === 'idle',
       serving: isServing,
-      hasKeyboard: (tty, agent) => hasKeyboard(terminals.processes, tty, agent),
       typeIntoAgent,
       async sendFollowUp(sessionId, text) {
         const session = deps.agentSessions().find((each) => each.sessionId === sessionId)

@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { HandOff } from '../../../coding/hand-off/hand-off.ts'
+import type { WinShellTabs } from '../../../coding/windows/shell-tabs.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { isTtyPath } from '../../../desktop/terminals/tabs/listings.ts'
 import { NEW_TAB_SCRIPT } from '../../../desktop/terminals/tabs/scripts.ts'
@@ -17,11 +18,13 @@ interface ShellWorkDeps {
   judgeLine: JudgeLine
   intendedRaise(): void
   handOff: HandOff
+  /** Jarn's own tabs on Windows. */
+  windowsTabs?: Pick<WinShellTabs, 'open' | 'run'>
 }
 
 /** One ask's work in the user's shell tabs. It notes what it touches, for the tiling after the ask. */
 export function createShellWork(
-  { system, terminals, judgeLine, intendedRaise, handOff }: ShellWorkDeps,
+  { system, terminals, judgeLine, intendedRaise, handOff, windowsTabs }: ShellWorkDeps,
   ask: OpeningAsk,
 ): TabWork {
   const { ttys, openedApps } = ask.footprint
@@ -49,12 +52,18 @@ export function createShellWork(
     async runInShell(tab, text, signal) {
       if (signal.aborted) return 'error'
       intendedRaise()
-      return terminals.runInShellTab(tab, text)
+      return windowsTabs ? windowsTabs.run(tab.tty, text) : terminals.runInShellTab(tab, text)
     },
 
     async newShellTab(folder, command, signal) {
       // The line is typed into the shell, which takes control characters as keys even inside quotes.
       if (/\p{Cc}/u.test(folder)) return { ok: false, error: 'bad_folder' }
+      if (windowsTabs && !signal.aborted) {
+        await ask.beforeOpen()
+        const opened = await windowsTabs.open(folder, command)
+        if (opened.ok) ttys.add(opened.tty)
+        return opened
+      }
       // With `eval`, no part of a command such as "a; b" runs when the folder can't be entered.
       const inFolder = /[;&|\n]/.test(command) ? `eval ${quoteArg(command)}` : command || ':'
       return openWindow(`cd -- ${quoteArg(folder)} && ${inFolder}`, signal)

@@ -144,7 +144,7 @@ async function sendToAgent(
   if ('refused' in brief) return brief.refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
 
-  if (!tty || !ttyHostOf(app)) {
+  if (!tty || (deps.system === 'darwin' && !ttyHostOf(app))) {
     if (!handle.sessionId)
       return refusal('unreachable', `Jarn can't type into this tab of ${app}; nothing sent`, more)
     try {
