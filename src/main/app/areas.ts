@@ -537,7 +537,7 @@ export function installAreas(deps: AreasDeps) {
   })
   const taskView = installTaskView({
     ...base,
-    ...taskBrowsers,
+    source: (id) => (crews.mayShow(id) ? taskBrowsers.source() : undefined),
     surfaces,
     tasks: backgroundTasks.manager.list,
     async captureWindow(id) {
