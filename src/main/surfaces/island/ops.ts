@@ -87,7 +87,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle('jarn:island:captureBackdrop', fromTask, () => deps.captureBackdrop())
   ipc.handle('jarn:island:attachFiles', fromTask, () => deps.pickAndReadFiles())
 
-  ipc.handle('jarn:island:show', { callers: USER_PAGES }, () => island.showIsland())
+  ipc.handle('jarn:island:show', { callers: USER_PAGES }, ({ sender }) =>
+    island.showIsland(sender.name === 'onboarding' ? { force: 'onboarding' } : {}),
+  )
   ipc.handle('jarn:island:update', fromTask, (_event, patch) => {
     if (isPlainObject(patch)) island.updateIsland(patch)
   })

@@ -94,6 +94,8 @@ function play(
   async function runAlone(): Promise<void> {
     await change()
     if (!isPlaying) return
+    // It still shows the old page.
+    lean?.end()
     drawing.withoutOldPage?.()
     enter('run')
   }

@@ -39,6 +39,8 @@ export function installWizard(deps: WizardInstallDeps) {
     onOpened() {
       surfaces.sealIslandForSetup()
       surfaces.hideIsland()
+      // The character's flight begins soon after it is asked for, so the overlay's page has to be there.
+      surfaces.overlays.ensureOverlayWindow()
     },
     onClosed() {
       setup.rehearsal.close()
