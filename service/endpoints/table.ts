@@ -40,6 +40,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-vibe-memory': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/desktop-vibe-memory/*': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
+  '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
   '/functions/v1/desktop-web-search': () => import('./functions/desktop-web-search.ts'),
   '/functions/v1/desktop-worker-turn': () => import('./functions/desktop-worker-turn.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),

@@ -1,0 +1,38 @@
+import type { Call, Reply, Service } from '../http/endpoint.ts'
+import { callSpeechService } from './relay.ts'
+
+/** One of the speech service's stock voices. */
+const DEFAULT_VOICE = 'JBFqnCBsd6RMkjVDRZzb'
+const QUICK_MODEL = 'eleven_flash_v2_5'
+const EXPRESSIVE_MODEL = 'eleven_multilingual_v2'
+const CHILL = { stability: 0.6, speed: 1 }
+const ENERGETIC = { stability: 0.35, speed: 1.1 }
+
+interface SpokenText {
+  text: string
+  /** "energetic", or else calm. */
+  style: string
+  expressive: boolean
+  previous_text?: string
+  next_text?: string
+}
+
+/** Has the outside speech service read a text aloud. The reply names the model, the voice and the style. */
+export function readAloud(call: Call, service: Service, spoken: SpokenText): Promise<Reply> {
+  const { style, expressive, ...texts } = spoken
+  const voice = service.settings.speech?.voice ?? DEFAULT_VOICE
+  const model = expressive ? EXPRESSIVE_MODEL : QUICK_MODEL
+  return callSpeechService(call, service, {
+    path: `/v1/text-to-speech/${encodeURIComponent(voice)}`,
+    body: { ...texts, model_id: model, voice_settings: style === 'energetic' ? ENERGETIC : CHILL },
+    read: async (response) => ({
+      headers: {
+        'content-type': response.headers.get('content-type') ?? 'audio/mpeg',
+        'x-jarn-tts-model': model,
+        'x-jarn-tts-voice': voice,
+        'x-jarn-tts-style': style,
+      },
+      body: new Uint8Array(await response.arrayBuffer()),
+    }),
+  })
+}
