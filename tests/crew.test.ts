@@ -70,7 +70,7 @@ it('splits an ask among workers, and ends in one answer and one patch', async ()
   await jarn.ask('use three workers to compare these frameworks and build a prototype with the best in shop')
   await soon(jarn.island).toContain('3 Jarns are on it: Larch, Alder and Prototype.')
   await soon(status).toBe('completed')
-  await soon(jarn.island).toContain('I have the results for Larch, Alder and Prototype.')
+  expect((await crew()).outcome).toBe('I have the results for Larch, Alder and Prototype.')
 
   const prototype = join(shop(), 'prototype.js')
   expect(existsSync(prototype)).toBe(false)
