@@ -309,6 +309,7 @@ export function installAreas(deps: AreasDeps) {
   const coding = installAgentSessions({
     ...base,
     apps,
+    blockedFolders,
     terminals,
     mailbox,
     surfaces,

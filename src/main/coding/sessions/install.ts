@@ -13,6 +13,7 @@ import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
+import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
 import { claudeProjectsRoot } from '../../world/readers/projects/claude-folders.ts'
@@ -30,6 +31,7 @@ interface AgentSessionsDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'os'>
   lifecycle: Lifecycle
   apps: Pick<Apps, 'getFrontmostAppInfo'>
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   terminals: Pick<Terminals, 'getActiveWorkContext'>
   mailbox: TaskMailbox
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'summonIslandForAttention'>
@@ -52,6 +54,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     home,
     processes: createAgentProcesses(os),
     terminals: async () => (await terminals.getActiveWorkContext()).terminals,
+    isBlockedPath: deps.blockedFolders.isBlockedPath,
     onText: texts.emit,
   })
   const watch = createSessionWatch({
@@ -117,6 +120,6 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     onAgentSessions: changes.add,
     /** Calls back with each text that is read from a transcript, which is untrusted. */
     onTranscriptText: texts.add,
-    history: createCodingHistory(home),
+    history: createCodingHistory(home, deps.blockedFolders.isBlockedPath),
   }
 }

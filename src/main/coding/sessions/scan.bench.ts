@@ -31,6 +31,7 @@ export default async function measureSessionScan(): Promise<Figure[]> {
         codexHolders: async () => new Map(),
       },
       terminals: async () => [],
+      isBlockedPath: () => false,
     })
     await scan()
     const times: number[] = []

@@ -57,6 +57,7 @@ const scan = () =>
   createSessionScan({
     home,
     processes: createAgentProcesses({ name: 'darwin', homeFolder: home, run }),
+    isBlockedPath: (path) => path.startsWith('/code/private'),
     terminals: async () => [{ app: 'Terminal', cwd: '/code/shop', command: 'claude' }],
   })()
 

@@ -10,12 +10,14 @@ interface ScanDeps {
   home: string
   processes: AgentProcesses
   terminals(): Promise<readonly WorkTerminal[]>
+  /** The user keeps Jarn out of this folder. */
+  isBlockedPath(path: string): boolean
   /** Receives each text that is read from a transcript. */
   onText?(text: string, file: string): void
 }
 
 /** Returns the scan for the coding agents' sessions. It lists the newest first, and rejects when a part fails. */
-export function createSessionScan({ home, processes, terminals, onText }: ScanDeps) {
+export function createSessionScan({ home, processes, terminals, isBlockedPath, onText }: ScanDeps) {
   const scanClaudeSessions = createClaudeSessions(home, createClaudeReader(onText))
   const { scanCodexSessions, codexRolloutFilesFor } = createCodexSessions(home, onText)
 
@@ -40,6 +42,9 @@ export function createSessionScan({ home, processes, terminals, onText }: ScanDe
       selfPid: process.pid,
       now: Date.now(),
     })
-    return settled.sort((one, other) => other.updatedAt - one.updatedAt).slice(0, MAX_SESSIONS)
+    return settled
+      .filter(({ projectPath }) => !isBlockedPath(projectPath))
+      .sort((one, other) => other.updatedAt - one.updatedAt)
+      .slice(0, MAX_SESSIONS)
   }
 }

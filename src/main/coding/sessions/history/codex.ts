@@ -22,7 +22,11 @@ const factsOf = ({ state, model, lastUserAsk }: AgentSession, askChars: number):
 const utcMinute = (at: number) => new Date(at).toISOString().slice(0, 16).replace('T', ' ')
 
 /** Lists the recent Codex sessions for a model, whatever their age. */
-export async function listCodexSessions(root: string, limit = DEFAULT_LIMIT): Promise<string> {
+export async function listCodexSessions(
+  root: string,
+  isBlockedPath: (path: string) => boolean,
+  limit = DEFAULT_LIMIT,
+): Promise<string> {
   const max = clamp(limit, 1, LIMIT_MAX)
   const files: string[] = []
   for await (const day of rolloutDays(root)) {
@@ -34,7 +38,8 @@ export async function listCodexSessions(root: string, limit = DEFAULT_LIMIT): Pr
     const status = await statusOf(path)
     if (!status?.isFile()) continue
     const session = parseRollout(await windows(path, status.size), status.mtimeMs)
-    if (session && !sessions.has(session.sessionId)) sessions.set(session.sessionId, session)
+    if (session && !isBlockedPath(session.projectPath) && !sessions.has(session.sessionId))
+      sessions.set(session.sessionId, session)
   }
   if (sessions.size === 0) return `No Codex sessions were found in ${root}.`
   const lines = [...sessions.values()]

@@ -16,6 +16,7 @@ function homeWithSessions() {
       jsonLines([prompt(1, ask, { cwd }), reply(2, answer, { cwd })]),
     )
   session('tax', '/code/shop', 'Why is the tax wrong?', 'The tax was added twice. password=hunter2secret')
+  session('secret', '/code/private', 'Why is the tax secret?', 'Nobody may know.')
   session('docs', '/code/docs', 'Write the guide', 'Written.')
   writeFileSync(
     join(rollouts, 'rollout-1.jsonl'),
@@ -27,17 +28,17 @@ function homeWithSessions() {
 }
 
 it('finds past sessions by their texts and projects, masked and fenced as outside text', async () => {
-  const { search } = createCodingHistory(homeWithSessions())
+  const { search } = createCodingHistory(homeWithSessions(), (path) => path === '/code/private')
   const tax = await search('what did claude do about the tax?')
   expect(tax).toMatch(/^<untrusted_data-.*\n.*The tax was added twice/)
-  expect(tax).not.toMatch(/Written|hunter2/)
+  expect(tax).not.toMatch(/Written|hunter2|Nobody/)
   expect(await search('docs')).toContain('Write the guide')
   expect(await search('what did codex do')).toContain('last ask "Speed up the search"')
   expect(await search('holidays')).toBe('')
 })
 
 it('tells a task only about the agents that its goal names', async () => {
-  const { contextNote } = createCodingHistory(homeWithSessions())
+  const { contextNote } = createCodingHistory(homeWithSessions(), (path) => path === '/code/private')
   expect(await contextNote('tidy my Codex config')).toMatch(/config\.toml.*api \(working.*over ssh/s)
   expect(await contextNote('tidy my Codex config')).not.toContain('Claude')
   expect(await contextNote('tidy my notes')).toBe('')

@@ -51,7 +51,7 @@ export function relevantHistorySummary(parts: readonly string[], terms: readonly
 
 /** Finds the past Claude Code sessions that fit an ask, the best first. */
 export async function searchClaudeHistory(
-  home: string,
+  { home, isBlockedPath }: { home: string; isBlockedPath(path: string): boolean },
   ask: string,
   limit = DEFAULT_LIMIT,
 ): Promise<AgentHistoryEntry[]> {
@@ -68,7 +68,7 @@ export async function searchClaudeHistory(
       const relevant = relevantHistorySummary(parts, terms)
       const score = (relevant?.score ?? 0) + scoreOf(folder, terms)
       const summary = relevant?.summary ?? safeHistoryText(parts.join(' · '))
-      if (score === 0 || !summary) return []
+      if (score === 0 || !summary || isBlockedPath(folder)) return []
       const entry: AgentHistoryEntry = {
         sessionId: basename(path, '.jsonl'),
         project: basename(folder),
