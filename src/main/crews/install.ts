@@ -21,13 +21,15 @@ import { createProjectOverview } from './plan/project-overview.ts'
 import { crewRules } from './rules/worker-rules.ts'
 import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
 import { createCrewScreen } from './screen/tiles/split-screen.ts'
+import { createSurfaceViewsIn } from './screen/views/surface-views.ts'
+import type { TerminalViewDeps } from './screen/views/terminal-view.ts'
 import { type CrewCopies, createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 
 interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
-  platform: Pick<Platform, 'application' | 'messages' | 'screen'>
+  platform: Pick<Platform, 'application' | 'messages' | 'os' | 'screen' | 'windows'>
   lifecycle: Lifecycle
   backend: Pick<Backend, 'access'>
-  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'> & TerminalViewDeps['surfaces']
   windows: Windows
   apps: Apps
   mailbox: TaskMailbox
@@ -43,7 +45,7 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
 export function installCrews(deps: CrewsDeps) {
   const { platform, lifecycle, backend, surfaces, windows, apps, mailbox, tasks, copies, leases, unshown } =
     deps
-  const { application, messages, screen } = platform
+  const { application, messages, os, screen } = platform
   const redact = createRedact(process.env)
   const folder = crewsFolder(application.paths.userData)
   const manager = createCrewManager({
@@ -60,6 +62,7 @@ export function installCrews(deps: CrewsDeps) {
       pointer: screen.pointer,
       frontApp: () => apps.getFrontmostAppInfo({ quiet: true }),
     }),
+    createViews: createSurfaceViewsIn({ platform, surfaces, redact, os, windows, apps }),
     unshown,
     projectOverview: createProjectOverview(deps.isBlockedPath),
     redact,
