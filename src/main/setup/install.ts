@@ -89,6 +89,8 @@ export function installSetup(deps: SetupDeps) {
   })
   stage.onClosed(dragCard.hide)
   stage.onClosed(rehearsal.close)
+  const setTourDemo = createTourDemo({ getIslandWindow, character })
+  stage.onClosed(() => setTourDemo(false))
 
   const returningAccount = createReturningAccount({ config, settings: storage.settings, getCurrentSession })
   const endings = createEndings({
@@ -189,7 +191,7 @@ export function installSetup(deps: SetupDeps) {
       stage,
       notch,
       relaunch: deps.relaunchJarn,
-      setTourDemo: createTourDemo({ getIslandWindow, character }),
+      setTourDemo,
       tourTo: deps.tourTo,
     })
     application.on('activated', () => {

@@ -23,7 +23,10 @@ export function createTourDemo({ getIslandWindow, character }: TourDemoDeps) {
     if (on) limit = setTimeout(setTourDemo, TOUR_DEMO_MAX_MS, false).unref()
     emitDomainEvent(getIslandWindow(), IPC_DOMAIN.island, 'island:tourDemo', on)
     if (on) character.setVisible(false)
-    else if (isOn) character.follow()
+    else if (isOn) {
+      emitDomainEvent(getIslandWindow(), IPC_DOMAIN.island, 'island:tour', null)
+      character.follow()
+    }
     isOn = on
   }
 }
