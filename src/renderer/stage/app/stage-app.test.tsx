@@ -1,5 +1,6 @@
 import '../../shared/theme.css'
 import { expect, it, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
@@ -89,4 +90,21 @@ it('reopens the setup card at its step, and goes on to the keys when nothing is 
 it('opens the card at the sign-in when nobody is signed in', async () => {
   await openStage('setup', { savedStep: 'perms', signedIn: false })
   await soon(() => document.querySelector('h1')?.textContent).toBe("Hi, I'm Jarn.")
+})
+
+it('asks for the detail of a first task, and ends setup with it', async () => {
+  const main = await openStage('payoff')
+  main.answer(setup, 'jarn:setup:starterContext', () => [])
+  main.answer(setup, 'jarn:setup:complete', () => ({ ok: true }))
+  const press = async (name: string) => {
+    const find = () => [...document.querySelectorAll('button')].find((each) => each.textContent === name)
+    await soon(find).toBeDefined()
+    await userEvent.click(find()!)
+  }
+  await press('Clean up a spreadsheet')
+  await userEvent.fill(document.querySelector('input')!, ' Q4 sales ')
+  await press('Start')
+  await soon(() => main.calls(setup, 'jarn:setup:complete')).toEqual([
+    [{ starter: 'sheet_fix', detail: 'Q4 sales' }],
+  ])
 })

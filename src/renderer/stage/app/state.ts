@@ -27,6 +27,8 @@ export interface StageState {
   /** The tip of the drawn pointer. */
   pointer: Point | null
   cursorHidden: boolean
+  /** The user has just finished the setup card. */
+  hasFinishedCard: boolean
   /** The user has held the keys to talk once. */
   hasUsedKeys: boolean
   /** The last demo or choice leaves the screen before the next scene begins. */
@@ -55,6 +57,7 @@ export function createStageStore(platform: 'darwin' | 'win32') {
     caption: NO_CAPTION,
     pointer: null,
     cursorHidden: false,
+    hasFinishedCard: false,
     hasUsedKeys: false,
     leavingScene: false,
     fading: false,

@@ -27,7 +27,7 @@ export function Keys() {
   useScript(async ({ say }) => {
     setInteractive(true)
     fly(null)
-    await say('b6-ready')
+    if (store.get().hasFinishedCard) await say('b6-ready')
     await say('b3-keys')
     setIsTaught(true)
   })

@@ -28,14 +28,18 @@ function useWindowed(): void {
 
 /** The setup card: sign-in, name, privacy and permissions. */
 export function SetupCard() {
-  const { next } = useStage()
+  const { store, next } = useStage()
   const [step, go] = useSetupStep()
   useWindowed()
   const View = step && STEP_VIEWS[step]
   const finish = (done: SetupStep) => {
     const following = SETUP_STEPS[SETUP_STEPS.indexOf(done) + 1]
-    if (following) go(following)
-    else next()
+    if (following) {
+      go(following)
+      return
+    }
+    store.set({ hasFinishedCard: true })
+    next()
   }
   return <CardFrame>{View && <View key={step} onDone={() => finish(step)} />}</CardFrame>
 }
