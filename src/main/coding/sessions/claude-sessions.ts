@@ -207,7 +207,7 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
 
   return async function scanClaudeSessions(
     terminals: readonly WorkTerminal[],
-    processes: ReadonlyMap<string, ClaudeProcess> | null,
+    processes: ReadonlyMap<string, ClaudeProcess>,
   ): Promise<AgentSession[]> {
     const now = Date.now()
     const files = newestFiles(await transcriptFiles(home, now, LIVE_WINDOW_MS), MAX_SESSIONS)
@@ -219,7 +219,7 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
         ])
         if (!read) return []
         const sessionId = basename(file.path, '.jsonl')
-        const process = processes?.get(sessionId)
+        const process = processes.get(sessionId)
         return [
           buildSession({ sessionId, ...read, mtimeMs: file.mtimeMs, subagents, terminals, process, now }),
         ]

@@ -90,13 +90,15 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   function onChange(sessions: AgentSession[]): void {
     const { ids, next } = sessionAttentionTransitions(states, sessions)
     states = next
-    const needing = sessions.filter(({ sessionId }) => ids.includes(sessionId))
+    // A background task asks for its own agent.
+    const needing = sessions.filter(({ sessionId, hostedByJarn }) => ids.includes(sessionId) && !hostedByJarn)
+    const needingIds = needing.map(({ sessionId }) => sessionId)
     runSteps(
       'a change of the coding-agent sessions',
       () => syncSessionMailbox(mailbox, sessions),
       push,
       () => needing.length > 0 && summon(needing),
-      () => changes.emit(sessions, ids),
+      () => changes.emit(sessions, needingIds),
       () => namer.observe(sessions),
     )
   }

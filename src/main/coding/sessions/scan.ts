@@ -16,6 +16,14 @@ interface ScanDeps {
   onText?(text: string, file: string): void
 }
 
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
 /** Returns the scan for the coding agents' sessions. It lists the newest first, and rejects when a part fails. */
 export function createSessionScan({ home, processes, terminals, isBlockedPath, onText }: ScanDeps) {
   const scanClaudeSessions = createClaudeSessions(home, createClaudeReader(onText))
@@ -28,8 +36,10 @@ export function createSessionScan({ home, processes, terminals, isBlockedPath, o
       processes.claudeProcesses(),
       processes.processTable(),
     ])
+    // After a crash the file of the process stays, with its last status.
+    const running = [...(claude ?? [])].filter(([, { pid }]) => (procs ? procs.has(pid) : isAlive(pid)))
     const [claudeSessions, codexSessions] = await Promise.all([
-      scanClaudeSessions(shells, claude),
+      scanClaudeSessions(shells, new Map(running)),
       scanCodexSessions(shells),
     ])
     const codexRuns = [...(procs?.values() ?? [])].some(({ args }) => agentProcKind(args) === 'codex')
