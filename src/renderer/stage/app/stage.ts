@@ -19,7 +19,6 @@ import { createStageMicrophone } from '../push-to-talk/microphone/stage-micropho
 import { createStageVoice, type StageVoice } from '../push-to-talk/stage-voice.ts'
 import { createStageTranscriber } from '../push-to-talk/transcribe.ts'
 import { createUtterances } from '../push-to-talk/utterances.ts'
-import { SCENE_VIEWS } from '../scenes/scene-views.ts'
 import { nextSceneFor, resolveFirstScene, scenesFor } from '../script/scene-order.ts'
 import type { Stage } from '../script/stage-context.ts'
 import { createLiveClips } from '../speech/clips/live-clips.ts'
@@ -109,15 +108,9 @@ export function createStage(page: Window, canvas: () => Element | null) {
     withoutWaiting(() => jarnSetup.setStage(STAGE_INDEX_BY_SCENE[scene]))
   }
 
-  /** Returns the first scene from this one on that has a view. */
-  function playable(scene: SceneId | null): SceneId | null {
-    if (!scene || SCENE_VIEWS[scene]) return scene
-    return playable(nextSceneFor(scene, platform, now().useCase))
-  }
-
   function next(): void {
     const { scene, useCase, leavingScene } = now()
-    const following = scene && playable(nextSceneFor(scene, platform, useCase))
+    const following = scene && nextSceneFor(scene, platform, useCase)
     if (!following || leavingScene) return
     if (scene !== 'use-case' || !isDemo(following)) {
       enter(following)
@@ -199,8 +192,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
     })
     if (now().closing) return
     track('onboarding_started', { flow: 'stage', total_steps: scenesFor(platform).length })
-    const first = playable(resolveFirstScene(page.location.hash, saved ?? '', platform))
-    if (first && !now().scene) enter(first)
+    if (!now().scene) enter(resolveFirstScene(page.location.hash, saved ?? '', platform))
     if (setup?.active) music = startAmbientMusic()
   }
 

@@ -17,8 +17,8 @@ import { SetupCard } from './setup-card/setup-card.tsx'
 import { NotchTour } from './tour/tour.tsx'
 import { UseCase } from './use-case/use-case.tsx'
 
-/** What the stage shows for each scene. It passes over a scene that has no view. */
-export const SCENE_VIEWS: Partial<Record<SceneId, ComponentType>> = {
+/** What the stage shows for each scene. */
+export const SCENE_VIEWS: Readonly<Record<SceneId, ComponentType>> = {
   'cold-open': ColdOpen,
   meet: Meet,
   setup: SetupCard,
