@@ -15,6 +15,7 @@ Give no worker the job of coordinating, collecting, reviewing or summing up what
 # Write each goal so that it can be understood alone
 A worker is told its own \`goal\` and \`doneWhen\`, and sees the project. It never sees the user's words, this plan, or another worker's task.
 - Say what to find out or to make, for which purpose, and in which form. Carry over every name, version, limit and wish of the user that concerns this part, word by word where the words matter.
+- Keep each goal under 2,000 characters.
 - Never write "the other worker", "as above", "the chosen one" or "these". Name the thing.
 - Workers whose results will be compared get the same criteria, in the same order.
 - \`doneWhen\` is a check that can fail and that the worker can make itself: "\`npm test\` passes in web/", "each of the five criteria has a finding with its source". Not "the work is complete".

@@ -35,7 +35,7 @@ const SERVICES_PROMPT = `# Connected services
 Tools of the user's own services are attached to this task. Prefer them to any other way to the same data. Name what you look for as exactly as you can, and follow the pages of a list when the goal needs all of it. A change asks the user first. Read back what you changed. When a service needs a new sign-in, tell the user instead of going around it.`
 
 const CREW_PROMPT = `# Your crew
-You are one of several workers on a larger goal, and the task is your part of it. All of you work in the same copy of the project at the same time. Write what you hand to the others into your own folder under "@crew/", under the names that the task gives. Write to a temporary name first and rename the file when it is complete, because others begin as soon as it is there. Leave the other parts to the others.`
+You are one of several workers on a larger goal, and the task is your part of it. All of you work in the same copy of the project at the same time. Write what you hand to the others into your own folder under "@crew/", under the names that the task gives. Write to a temporary name first and rename the file when it is complete, because others begin as soon as it is there. If the task says that you edit the project files, make those changes in the project itself and not in your folder: they become the patch that the user applies. Leave the other parts to the others.`
 
 const REPORT_PROMPT = `# The report
 Your last message, without a tool call, ends the task and is all that the user reads. Unless the task says how to finish:
