@@ -1,0 +1,97 @@
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import type { TaskResource } from '../../../shared/tasks/task.ts'
+import { createSurfaceLeases } from '../../leases/surface-leases.ts'
+import type { ToolCall, WorkerTool } from '../../tasks/contract/worker-tool.ts'
+import type { CrewBrowsers } from '../contract/browsers.ts'
+import type { CrewRuntimeEvent, CrewWorkerContext } from '../contract/worker-context.ts'
+import { worker } from '../manager/crews.testing.ts'
+import { crewRules } from '../rules/worker-rules.ts'
+import { createCrewHooks } from './crew-hooks.ts'
+
+const toolOf = (output: string): WorkerTool => ({ isReadOnly: () => false, run: vi.fn(async () => output) })
+const call = {} as ToolCall
+
+function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'js-off', detail: 'Off.' })) {
+  const events: CrewRuntimeEvent[] = []
+  const leases = createSurfaceLeases()
+  const shown: string[] = []
+  const context: CrewWorkerContext = {
+    link: { crewId: 'c', workerId: 'qa', label: 'QA', role: 'qa', surfaces: ['terminal', 'browser'] },
+    taskId: 'task',
+    holder: { taskId: 'task', label: 'QA' },
+    artifactDir: '/crews/c/artifacts/qa',
+    workspacePath: '/copy',
+    writer: false,
+    initialBrowserMode: 'user',
+    onEvent: (event) => void events.push(event),
+  }
+  const hooks = createCrewHooks(context, {
+    leases,
+    rules: crewRules,
+    browsers: { open } as CrewBrowsers,
+    workspaces: { listArtifacts: () => ['report.md'] } as never,
+    workspace: {} as never,
+    artifactsRoot: '/crews/c/artifacts',
+    spec: worker('qa'),
+    createViews: () => ({
+      notShown: ['No free tile.'],
+      terminalStarted: async ({ title }) => void shown.push(title),
+      simulatorStarted: async () => {},
+      close: async () => {},
+    }),
+  })
+  return { hooks, events, leases, shown }
+}
+
+it('browses in the user’s browser, or else in its own after telling the crew once', async () => {
+  const { hooks, events, leases } = setUp()
+  const own = toolOf('read')
+  const { browser } = hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
+  expect(await browser!.run({}, call)).toBe('read')
+  expect(await browser!.run({}, call)).toBe('read')
+  expect(events).toEqual([
+    expect.objectContaining({ kind: 'browser', mode: 'headless', fallbackReason: 'js-off' }),
+  ])
+  expect(hooks.turn().browserMode).toBe('headless')
+  hooks.end()
+  leases.acquire('browser:task', { taskId: 'other', label: 'Docs' })
+  await expect(browser!.run({}, call)).rejects.toThrow('That browser is in use by Docs.')
+  expect(events.at(-1)).toEqual({ kind: 'skipped', step: 'That browser is in use by Docs.' })
+
+  const window = { tool: toolOf('in a window'), close: vi.fn(async () => {}) }
+  const signedIn = setUp(async () => ({ ok: true, window }))
+  const tools = signedIn.hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
+  expect(await tools.browser!.run({}, call)).toBe('in a window')
+  signedIn.hooks.end()
+  await soon(() => window.close.mock.calls.length).toBe(1)
+})
+
+it('shows the terminal that still runs, also after a pause', async () => {
+  const { hooks, events, leases, shown } = setUp()
+  const server: TaskResource = { id: '1', kind: 'process', title: 'npm start', status: 'running' }
+  const surfaces = { list: () => [server], outputOf: () => '' }
+  const { terminal } = hooks.ownTools({ terminal: toolOf(JSON.stringify(server)) }, surfaces)
+  await terminal!.run({ action: 'start' }, call)
+  expect(shown).toEqual(['npm start'])
+  expect(leases.list().map(({ key }) => key)).toEqual(['terminal:task:1'])
+  hooks.hideViews()
+  hooks.showViews()
+  hooks.hideViews()
+  hooks.showViews()
+  await soon(() => shown).toEqual(['npm start', 'npm start'])
+  await soon(() => events).toContainEqual({ kind: 'not-shown', lines: ['No free tile.'] })
+  hooks.end()
+  expect(leases.list()).toEqual([])
+})
+
+it('refuses what is not the worker’s to do, and lists it with its result', () => {
+  const { hooks, events } = setUp()
+  expect(() => hooks.gate('write_file', { path: 'src/app.ts' })).toThrow('own artifact folder')
+  expect(events).toMatchObject([{ kind: 'skipped' }])
+  expect(hooks.resultData()).toMatchObject({
+    workerId: 'qa',
+    artifacts: ['report.md'],
+    skipped: [expect.any(String)],
+  })
+})
