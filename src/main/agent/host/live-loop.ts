@@ -10,6 +10,7 @@ import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Browsers } from '../../browsers/install.ts'
 import type { AgentWork } from '../../coding/agent-work.ts'
+import { createSelectAgentTab } from '../../coding/tab-choice/select-tab.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -338,6 +339,12 @@ export function createLiveLoop(params: LiveLoopParams) {
     platform,
     computerAct: stepShots.recording(params.computerAct),
     stepShots: stepShots.frames,
+    selectAgentTab: createSelectAgentTab({
+      termTabs: params.terminals.termTabsNow,
+      projectNames: () => params.world.projects().map(({ projectName }) => projectName),
+      focusTab: ({ app, pid, tty, window, tab }) =>
+        focusHandle({ kind: 'session', app, pid, window, tab, ...(tty && { tty }) }, opener.focusDeps),
+    }),
     backend,
     apps,
     windows,

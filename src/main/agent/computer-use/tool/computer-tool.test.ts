@@ -25,6 +25,7 @@ async function runStep(
     frontIs: async () => true,
     gateStep: (_context, _step, inside) => inside(undefined),
     hands: { run },
+    selectTab: async () => null,
     ...overrides,
   } as ComputerToolDeps)
   const receipt = await tool.run({

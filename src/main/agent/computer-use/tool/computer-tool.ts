@@ -1,4 +1,5 @@
 import { presentFields } from '../../../../shared/util/present.ts'
+import type { SelectedTab } from '../../../coding/tab-choice/select-tab.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { closeTabsOf } from '../../loop/checks/close-tabs.ts'
 import { type CloseTabsResult, closeTabsText } from '../../loop/os/close-tabs.ts'
@@ -33,6 +34,8 @@ export interface ComputerToolDeps extends FrontWindowDeps {
     run: (target: HandsRequest['target']) => Promise<Result>,
   ): Promise<Result>
   hands: MainHands
+  /** Selects the terminal tab that the ask means. Null when the step's window is no terminal, or the ask names no tab. */
+  selectTab(context: ToolRunContext): Promise<SelectedTab>
   dialogStep(request: DialogFileRequest, context: ToolRunContext): Promise<ToolReceipt>
   keysFor(askId: string): KeysDeps
 }
@@ -100,11 +103,25 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     const refusal = await focusWindow(context, deps)
     if (refusal) return refusal
 
+    const tab = await deps.selectTab(context)
+    if (tab && 'question' in tab)
+      return {
+        ok: false,
+        error: 'needs_user',
+        out: 'no terminal tab fits the project that the user named; nothing was typed. Ask which one they mean',
+        data: { question: tab.question, choices: tab.candidates },
+      }
+
     const directScreenAct = step.input.directScreenAct === true
     const request = {
       askId: ask_id,
       turnId: step.id,
-      task: goalWithContent(goalWithEndState(text, step.done_when), step.content_ref, interpretation),
+      task: [
+        tab?.line,
+        goalWithContent(goalWithEndState(text, step.done_when), step.content_ref, interpretation),
+      ]
+        .filter(Boolean)
+        .join('\n'),
       budgetMs: HANDS_BUDGET_MS,
       step: gateStepOf(context, text),
       signal,

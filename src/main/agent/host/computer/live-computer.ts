@@ -1,5 +1,7 @@
 import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import type { SelectAgentTab } from '../../../coding/tab-choice/select-tab.ts'
+import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
 import { createMainHands } from '../../computer-use/hands/main-hands.ts'
@@ -27,6 +29,7 @@ interface LiveComputerDeps extends HandsWiringDeps {
   /** True inside a folder that the user blocked. */
   isBlockedPath(path: string): boolean
   stepShots?: ComputerToolDeps['frames']
+  selectAgentTab: SelectAgentTab
 }
 
 /** Connects the computer tool to this computer. */
@@ -120,6 +123,8 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
       })
       return refs.length > 0 ? opener.closeTabsNow(refs, signal) : null
     },
+    selectTab: async ({ step, situation }) =>
+      isTerminalTarget(appOf(step.target ?? '') ?? '', '') ? deps.selectAgentTab(situation.ask.said) : null,
     frames: deps.stepShots,
     gateStep,
     hands: createMainHands(createHandsDeps(deps, dialogs.operate)),
