@@ -77,7 +77,7 @@ export function createClaudeReader(onText: (text: string, file: string) => void 
     const known = starts.get(file)
     if (known) return known
     const start = sessionStartOf(whole ?? rowsOf((await readText(file, HEAD_BYTES)) ?? ''), sidechain)
-    if (size > HEAD_BYTES) starts.set(file, start)
+    if (size > HEAD_BYTES && start.firstUserAsk) starts.set(file, start)
     return start
   }
 
