@@ -125,7 +125,8 @@ process.stdin.on('data', (data) => {
   if (nextKey) {
     const key = nextKey
     nextKey = undefined
-    key(text)
+    // The digit of an option answers at once, also when a Return follows it in the same write.
+    key(/^\d/.test(text) ? text[0]! : text)
     return
   }
   const isSent = text === '\r' || (text.endsWith('\r') && text.length <= ONE_WRITE_MAX)

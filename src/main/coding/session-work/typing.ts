@@ -10,6 +10,7 @@ import { textStillInInput } from './agent-screen.ts'
 /** Codex takes a Return that follows a long text within a second as a part of it. */
 const RETURN_PAUSE_MS = 1200
 const RETURNS_MAX = 3
+const READS_MAX = 3
 
 export interface AgentTab {
   tty: string
@@ -21,11 +22,18 @@ export type TypingDeps = Pick<Terminals, 'processes' | 'ttyIo'> & { sleep?(ms: n
 export type TypedResult = 'sent' | 'suspended' | 'missing' | 'unsent'
 
 /** Whether an agent is in the foreground of a terminal, and so gets what is typed there. */
-export const hasKeyboard = async (
+export async function hasKeyboard(
   processes: Pick<ProcessReaders, 'onTty'>,
   tty: string,
   agent: StartableAgent,
-): Promise<boolean> => agentInForeground(await processes.onTty(tty.replace(/^\/dev\//, ''))) === agent
+): Promise<boolean> {
+  for (let read = 1; read <= READS_MAX; read++) {
+    const rows = await processes.onTty(tty.replace(/^\/dev\//, ''))
+    // A terminal always has its shell, so an empty list is a failed read.
+    if (rows.length > 0) return agentInForeground(rows) === agent
+  }
+  return false
+}
 
 /**
  * Types one line into a coding agent's tab and sends it. While the agent is suspended its shell has the keyboard and would

@@ -21,7 +21,7 @@ const projectWords = ({ project, cwd = '', title = '' }: SessionRow): string[] =
   [project, lastSegment(cwd), withoutWindowSize(title)].flatMap(wordsOf)
 
 /** The role words that some but not all of the sessions carry. */
-export function distinguishingRoleWords(rows: readonly SessionRow[]): string[] {
+function distinguishingRoleWords(rows: readonly SessionRow[]): string[] {
   const carried = rows.map((row) => new Set(projectWords(row)))
   return [...ROLE_PROJECT_WORDS].filter((word) => {
     const count = carried.filter((words) => words.has(word)).length
