@@ -78,8 +78,8 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
   }
 
   function end(window: AppWindow, why: string): void {
-    window.destroy()
     settle(why)
+    window.destroy()
   }
 
   /** The page reports by changing its own fragment. */
