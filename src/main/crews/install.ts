@@ -21,7 +21,7 @@ import { createProjectOverview } from './plan/project-overview.ts'
 import { crewRules } from './rules/worker-rules.ts'
 import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
 import { createCrewScreen } from './screen/tiles/split-screen.ts'
-import { createSurfaceViewsIn } from './screen/views/surface-views.ts'
+import { createCrewSurfaceViews } from './screen/views/surface-views.ts'
 import type { TerminalViewDeps } from './screen/views/terminal-view.ts'
 import { type CrewCopies, createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 
@@ -62,7 +62,7 @@ export function installCrews(deps: CrewsDeps) {
       pointer: screen.pointer,
       frontApp: () => apps.getFrontmostAppInfo({ quiet: true }),
     }),
-    createViews: createSurfaceViewsIn({ platform, surfaces, redact, os, windows, apps }),
+    createViews: createCrewSurfaceViews({ platform, surfaces, redact, os, windows, apps }),
     unshown,
     projectOverview: createProjectOverview(deps.isBlockedPath),
     redact,

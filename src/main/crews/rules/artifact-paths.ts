@@ -13,7 +13,7 @@ export const ownFolder = (workerId: string): string => `${PREFIX}${workerId}/<fi
 type ArtifactPath = { workerId: string; rest: string } | { error: string }
 
 /** Returns null for a path that does not begin with "@crew/". */
-export function parseArtifactPath(path: string): ArtifactPath | null {
+export function parseCrewArtifactPath(path: string): ArtifactPath | null {
   if (!path.startsWith(PREFIX)) return null
   const [workerId = '', ...parts] = path.slice(PREFIX.length).replace(/\/$/, '').split('/')
   if (!CREW_WORKER_ID_RE.test(workerId))
@@ -24,7 +24,7 @@ export function parseArtifactPath(path: string): ArtifactPath | null {
 }
 
 /** Workers read in all artifact folders, and write in their own. */
-export const artifactTarget: CrewRules['artifactTarget'] = (path, artifactsRoot, ownWorkerId, mode) => {
+export const crewArtifactTarget: CrewRules['artifactTarget'] = (path, artifactsRoot, ownWorkerId, mode) => {
   if (path.length > PATH_MAX || UNSAFE_RE.test(path))
     throw new Error(`Use a path like ${PREFIX}<worker>/<file>.`)
   const [workerId = '', ...given] = path.slice(PREFIX.length).split('/')

@@ -4,7 +4,7 @@ import { isWorkerToolName } from '../../../shared/tasks/worker-tools/table.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { isInside } from '../../tasks/is-inside.ts'
 import type { CrewRules } from '../contract/worker-rules.ts'
-import { artifactTarget, ownFolder, parseArtifactPath } from './artifact-paths.ts'
+import { crewArtifactTarget, ownFolder, parseCrewArtifactPath } from './artifact-paths.ts'
 
 const NOT_YOUR_JOB = 'This is not part of your job.'
 const REFUSED: Readonly<Record<string, string>> = {
@@ -37,7 +37,7 @@ function writeRefusal(
   { writer, artifactDir, workspacePath }: Place,
 ): string | null {
   const outside = `Write only into your own artifact folder (${ownFolder(ownWorkerId)}); another worker holds the crew workspace.`
-  const artifact = parseArtifactPath(path)
+  const artifact = parseCrewArtifactPath(path)
   if (artifact) {
     const isOwn = 'rest' in artifact && artifact.workerId === ownWorkerId && artifact.rest !== ''
     return isOwn ? null : outside
@@ -66,7 +66,7 @@ const refusalOf: CrewRules['refusalOf'] = (tool, input, { workerId, surfaces }, 
   if (refusal) return refusal
   const { path } = input
   if (PATH_TOOLS.has(tool) && typeof path === 'string') {
-    const artifact = parseArtifactPath(path)
+    const artifact = parseCrewArtifactPath(path)
     if (artifact && 'error' in artifact) return artifact.error
     if (tool === 'write_file') return writeRefusal(path, workerId, place)
   }
@@ -74,4 +74,4 @@ const refusalOf: CrewRules['refusalOf'] = (tool, input, { workerId, surfaces }, 
 }
 
 /** Keep a worker to its own surfaces and files, and away from the user's screen. */
-export const crewRules: CrewRules = { refusalOf, artifactTarget }
+export const crewRules: CrewRules = { refusalOf, artifactTarget: crewArtifactTarget }

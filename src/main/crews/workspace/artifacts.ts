@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { attempt } from '../../../shared/util/attempt.ts'
 import { artifactsFor, isPattern } from '../plan/artifact-names.ts'
 
-const DEPTH_MAX = 6
-const LISTED_MAX = 500
+const LIST_DEPTH = 6
+const LIST_MAX = 500
 /** Folders that the Mac shows as one file. Each is one artifact. */
 const BUNDLE_RE = /\.(?:app|bundle|framework|pages|numbers|key|playground|rtfd|xcarchive|xcresult)$/i
 /** A file that is still written, by a command or by Jarn itself. */
@@ -19,11 +19,11 @@ export function listArtifacts(root: string): string[] {
   function walk(folder: string, prefix: string, depth: number): void {
     const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? []
     for (const entry of entries.toSorted((a, b) => a.name.localeCompare(b.name))) {
-      if (names.length >= LISTED_MAX) return
+      if (names.length >= LIST_MAX) return
       const { name } = entry
       if (TEMPORARY_RE.test(name)) continue
       if (isArtifact(entry, name)) names.push(`${prefix}${name}`)
-      else if (entry.isDirectory() && depth < DEPTH_MAX)
+      else if (entry.isDirectory() && depth < LIST_DEPTH)
         walk(join(folder, name), `${prefix}${name}/`, depth + 1)
     }
   }
@@ -36,7 +36,7 @@ export function isInPlace(root: string, name: string): boolean {
   if (isPattern(name)) return artifactsFor(name, listArtifacts(root)).length > 0
   const parts = name.split('/')
   const isPlain = parts.every((part) => part && part !== '.' && part !== '..' && !part.includes('\\'))
-  if (!isPlain || parts.length - 1 > DEPTH_MAX || TEMPORARY_RE.test(name)) return false
+  if (!isPlain || parts.length - 1 > LIST_DEPTH || TEMPORARY_RE.test(name)) return false
   return parts.every((part, index) => {
     const entry = attempt(() => lstatSync(join(root, ...parts.slice(0, index + 1))))
     if (!entry) return false

@@ -6,11 +6,11 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import type { CrewCopyRow, CrewWorkspaces } from '../contract/workspaces.ts'
 
 const DAY_MS = 86_400_000
-const COPY_KEEP_MS = DAY_MS
-const ARTIFACTS_KEEP_MS = 30 * DAY_MS
+const CREW_COPY_KEEP_MS = DAY_MS
+const CREW_ARTIFACT_KEEP_MS = 30 * DAY_MS
 /** For a copy whose crew has no readable record. */
-const ORPHAN_KEEP_MS = 30 * DAY_MS
-const FOLDERS_KEPT = 50
+const CREW_ORPHAN_COPY_MS = 30 * DAY_MS
+const CREW_FOLDERS_KEEP = 50
 
 interface CleanUpDeps extends Pick<CrewWorkspaces, 'pathsOf' | 'retire'> {
   folder: string
@@ -39,7 +39,7 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     for (const id of await readdir(folder).catch(() => [])) {
       if (known.has(id) || !CREW_ID_RE.test(id)) continue
       const changed = await stat(join(pathsOf(id).workspaceDir, 'checkout')).catch(() => null)
-      if (changed && now() - changed.mtimeMs > ORPHAN_KEEP_MS) await retire(id)
+      if (changed && now() - changed.mtimeMs > CREW_ORPHAN_COPY_MS) await retire(id)
     }
   }
 
@@ -48,14 +48,14 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     const retired: { id: string; taskIds: string[]; patch?: string }[] = []
     for (const crew of idle) {
       const { id, hasChanges, taskIds } = crew
-      if (ageOf(crew) <= (hasChanges ? CREW_CHANGES_KEPT_MS : COPY_KEEP_MS)) continue
+      if (ageOf(crew) <= (hasChanges ? CREW_CHANGES_KEPT_MS : CREW_COPY_KEEP_MS)) continue
       const { artifactsRoot, workspaceDir } = pathsOf(id)
       const copy = await retire(id)
       if (copy) retired.push({ id, taskIds, ...copy })
-      else if (!isFolder(join(workspaceDir, 'checkout')) && ageOf(crew) > ARTIFACTS_KEEP_MS)
+      else if (!isFolder(join(workspaceDir, 'checkout')) && ageOf(crew) > CREW_ARTIFACT_KEEP_MS)
         await remove(artifactsRoot)
     }
-    const oldest = idle.toSorted((a, b) => ageOf(a) - ageOf(b)).slice(FOLDERS_KEPT)
+    const oldest = idle.toSorted((a, b) => ageOf(a) - ageOf(b)).slice(CREW_FOLDERS_KEEP)
     for (const { id } of oldest) {
       const { dir, workspaceDir } = pathsOf(id)
       if (!isFolder(join(workspaceDir, 'checkout'))) await remove(dir)

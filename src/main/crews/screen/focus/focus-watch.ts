@@ -11,15 +11,20 @@ import type { FocusGuardController } from '../../../desktop/focus/focus-guard.ts
 import type { FocusGuardEvent } from '../../../desktop/helper/stream-protocol.ts'
 import type { FocusWatch, StartFocusWatch } from '../../contract/focus-watch.ts'
 import { createPointerMoves } from './pointer-moves.ts'
-import { createRecentCauses, NEAR_ACTION_MS, RESTORE_MS, type UnclassifiedChange } from './recent-causes.ts'
+import {
+  createRecentCauses,
+  FOCUS_WATCH_NEAR_MS,
+  RESTORE_MS,
+  type UnclassifiedChange,
+} from './recent-causes.ts'
 
 const FILE = 'focus-watch.jsonl'
 const SAMPLE_MS = 100
 const FRONT_POLL_MS = 2000
 /** The helper reports changes only, so one that is silent may have ended. */
-const HELPER_FRESH_MS = 10_000
-const SETTLE_MS = RESTORE_MS + 100
-const EVENTS_KEPT = 200
+const FRONT_POLL_HELPER_FRESH_MS = 10_000
+const FRONT_SETTLE_MS = RESTORE_MS + 100
+const MAX_EVENTS = 200
 const ERROR_CHARS = 120
 
 interface FocusWatchDeps {
@@ -76,7 +81,7 @@ export function createStartFocusWatch(deps: FocusWatchDeps): StartFocusWatch {
 
     function record(change: UnclassifiedChange): void {
       const event = causes.classify(change)
-      if (events.length < EVENTS_KEPT) events.push(event)
+      if (events.length < MAX_EVENTS) events.push(event)
       write('event', event)
       if (event.verdict === 'suspect' || event.verdict === 'unexplained')
         console.warn(`[jarn-focus-watch] crew ${crewId}: ${changeLine(event)}`)
@@ -95,7 +100,7 @@ export function createStartFocusWatch(deps: FocusWatchDeps): StartFocusWatch {
       front = to
       if (!from) return
       const change: UnclassifiedChange = { at, kind: 'frontmost', from, to }
-      const timer = setTimeout(() => settle(change), SETTLE_MS)
+      const timer = setTimeout(() => settle(change), FRONT_SETTLE_MS)
       unrefTimer(timer)
       unsettled.set(change, timer)
     }
@@ -174,14 +179,14 @@ export function createStartFocusWatch(deps: FocusWatchDeps): StartFocusWatch {
     }
 
     attempt(() => mkdirSync(folder, { recursive: true, mode: 0o700 }))
-    write('start', { crewId, at: startedAt, intervalMs: SAMPLE_MS, nearMs: NEAR_ACTION_MS })
+    write('start', { crewId, at: startedAt, intervalMs: SAMPLE_MS, nearMs: FOCUS_WATCH_NEAR_MS })
     const unsubscribe = focusGuard.onEvent(hear)
     focusGuard.arm(guardKey)
     focusGuard.watchActivity(true)
     const timers = [
       setInterval(samplePointer, SAMPLE_MS),
       setInterval(() => {
-        if (now() - helperHeardAt >= HELPER_FRESH_MS) void pollFront()
+        if (now() - helperHeardAt >= FRONT_POLL_HELPER_FRESH_MS) void pollFront()
       }, FRONT_POLL_MS),
     ]
     for (const timer of timers) unrefTimer(timer)

@@ -1,6 +1,6 @@
 import type { Point } from '../../../../platform/screen.ts'
 
-const REST_MS = 300
+const CURSOR_REST_MS = 300
 
 export interface PointerMove {
   /** When it began. */
@@ -27,7 +27,7 @@ export function createPointerMoves(start: Point | undefined, onMove: (move: Poin
       last = point
       if (Math.abs(point.x - before.x) >= 1 || Math.abs(point.y - before.y) >= 1)
         move = { at, from: before, ...move, to: point, latest: at }
-      else if (move && at - move.latest >= REST_MS) finish()
+      else if (move && at - move.latest >= CURSOR_REST_MS) finish()
     },
     finish,
   }

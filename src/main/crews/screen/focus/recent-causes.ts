@@ -1,11 +1,11 @@
 import type { FocusChange, WorkerAction } from '../../../../shared/crews/focus-report.ts'
 
 /** How long after a worker's action a change may come from it. */
-export const NEAR_ACTION_MS = 3000
+export const FOCUS_WATCH_NEAR_MS = 3000
 /** How long after the user's input a change may come from it. */
-const USER_INPUT_MS = 1000
+const FOCUS_WATCH_USER_INPUT_MS = 1000
 /** The report of an input may come after the change that it caused. */
-const USER_INPUT_LAG_MS = 250
+const FOCUS_WATCH_USER_INPUT_LAG_MS = 250
 /** How long the focus guard may take to send an application back. */
 export const RESTORE_MS = 1500
 const BROUGHT_BACK_MS = 1000
@@ -59,8 +59,8 @@ export function createRecentCauses(now: () => number) {
     inputs.some(
       (input) =>
         (kind === 'frontmost' || input.kind !== 'key') &&
-        input.at >= at - USER_INPUT_MS &&
-        input.at <= at + USER_INPUT_LAG_MS,
+        input.at >= at - FOCUS_WATCH_USER_INPUT_MS &&
+        input.at <= at + FOCUS_WATCH_USER_INPUT_LAG_MS,
     )
 
   return {
@@ -69,7 +69,9 @@ export function createRecentCauses(now: () => number) {
     noteRefront: (refront: Refront) => addRecent(refronts, refront, REFRONTS_KEPT, now()),
 
     classify(change: UnclassifiedChange): FocusChange {
-      const nearAction = actions.findLast(({ at }) => at <= change.at && change.at - at <= NEAR_ACTION_MS)
+      const nearAction = actions.findLast(
+        ({ at }) => at <= change.at && change.at - at <= FOCUS_WATCH_NEAR_MS,
+      )
       const suspicion = nearAction ? 'suspect' : 'unexplained'
       const verdict = isUser(change) ? 'user' : isRestored(change) ? 'restored' : suspicion
       return { ...change, ...(nearAction && { nearAction }), verdict }

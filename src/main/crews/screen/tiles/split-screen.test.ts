@@ -4,12 +4,12 @@ import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { display } from '../../../desktop/windows/windows.testing.ts'
 import { createSurfaceLeases } from '../../../leases/surface-leases.ts'
 import { createCrewScreen } from './split-screen.ts'
-import { planTiles } from './tile-plan.ts'
+import { planSplitScreen } from './tile-plan.ts'
 
 const WORK_AREA = { x: 0, y: 25, w: 1440, h: 875 }
 const LEFT = { x: 0, y: 25, w: 960, h: 875 }
 
-describe('planTiles', () => {
+describe('planSplitScreen', () => {
   it.each([
     [1, 960, [[25, 875]]],
     [
@@ -30,7 +30,7 @@ describe('planTiles', () => {
       ],
     ],
   ])('puts %i tiles beside the user', (count, x, rows) => {
-    const { tiles, userTarget } = planTiles({ workArea: WORK_AREA, userFrame: WORK_AREA, count })
+    const { tiles, userTarget } = planSplitScreen({ workArea: WORK_AREA, userFrame: WORK_AREA, count })
     expect(tiles).toEqual(rows.map(([y, h]) => ({ x, y, w: 1440 - x, h })))
     expect(userTarget).toEqual({ ...LEFT, w: x })
   })
@@ -40,7 +40,10 @@ describe('planTiles', () => {
     ['the display is narrow', { ...WORK_AREA, w: 800 }, 2],
     ['the display is low', { ...WORK_AREA, h: 150 }, 2],
   ])('leaves the user alone when %s', (_case, workArea, count) => {
-    expect(planTiles({ workArea, userFrame: workArea, count })).toEqual({ userTarget: workArea, tiles: [] })
+    expect(planSplitScreen({ workArea, userFrame: workArea, count })).toEqual({
+      userTarget: workArea,
+      tiles: [],
+    })
   })
 })
 

@@ -7,7 +7,7 @@ import type { DesktopWindows } from '../../../desktop/windows/desktop-windows.ts
 import { sidesOf } from '../../../desktop/windows/frame.ts'
 import type { LeaseHolder, SurfaceLeases } from '../../../leases/surface-leases.ts'
 import type { CrewScreen, PlacedWindow, SplitScreen, UserWindowRestore } from '../../contract/screen.ts'
-import { displayFor, planTiles } from './tile-plan.ts'
+import { displayFor, planSplitScreen } from './tile-plan.ts'
 import { findUserApp, pickUserWindow, type UserAppDeps } from './user-window.ts'
 
 /** Applications round the frame that they are given. */
@@ -81,7 +81,7 @@ export function createCrewScreen({ screen, windows, apps, leases }: SplitScreenD
     const isFullScreen = userWindow && isNear(userWindow, frameOf(display.bounds), SAME_PLACE)
     const userFrame = isFullScreen ? undefined : userWindow
     const workArea = frameOf(display.workArea)
-    const { tiles, userTarget } = planTiles({ workArea, userFrame, count })
+    const { tiles, userTarget } = planSplitScreen({ workArea, userFrame, count })
     const place: Place = { displayId: display.id, tiles }
     const summary = `crew ${crewId}: ${tiles.length} tile(s) on display ${display.id}; the user's window`
     if (!userFrame || !userTarget || tiles.length === 0 || isNear(userTarget, userFrame, SAME_PLACE)) {

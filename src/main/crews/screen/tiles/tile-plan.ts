@@ -3,8 +3,8 @@ import { type Frame, frameOf, liesInside, pointInside } from '../../../../shared
 import { CREW_LIMITS } from '../../../../shared/tasks/concurrency.ts'
 import { overlapArea } from '../../../desktop/windows/frame.ts'
 
-const USER_WIDTH_MIN = 480
-const TILE_HEIGHT_MIN = 200
+const MIN_USER_WIDTH = 480
+const MIN_TILE_HEIGHT = 200
 
 export interface TilePlan {
   /** Where the user's window belongs. Absent when there is none. */
@@ -21,12 +21,12 @@ interface PlanInput {
 }
 
 /** Divides a display between the user's window on the left and a column of tiles on the right. */
-export function planTiles({ workArea, userFrame, count }: PlanInput): TilePlan {
+export function planSplitScreen({ workArea, userFrame, count }: PlanInput): TilePlan {
   const none: TilePlan = { tiles: [], ...(userFrame && { userTarget: { ...userFrame } }) }
-  const wanted = Math.min(count, CREW_LIMITS.tiles, Math.floor(workArea.h / TILE_HEIGHT_MIN))
+  const wanted = Math.min(count, CREW_LIMITS.tiles, Math.floor(workArea.h / MIN_TILE_HEIGHT))
   const share = count >= 3 ? 1 / 2 : 2 / 3
   const userWidth = Math.min(Math.round(workArea.w * share), workArea.w - CREW_LIMITS.minTileWidth)
-  if (count < 1 || userWidth < USER_WIDTH_MIN) return none
+  if (count < 1 || userWidth < MIN_USER_WIDTH) return none
 
   const top = (index: number) => workArea.y + Math.round((workArea.h * index) / wanted)
   const tiles = Array.from({ length: Math.max(0, wanted) }, (_, index) => ({

@@ -8,7 +8,7 @@ import type { WorkerTile } from './worker-tile.ts'
 
 const WINDOW_WAIT_MS = 15_000
 const LOOK_EVERY_MS = 500
-const DEVICE_ID_RE = /^[\dA-F]{8}-(?:[\dA-F]{4}-){3}[\dA-F]{12}$/i
+const UDID_RE = /^[\dA-F]{8}-(?:[\dA-F]{4}-){3}[\dA-F]{12}$/i
 const TOOK_FOCUS =
   'Simulator came to the front when it was shown, so the iPhone runs unshown for the rest of this crew.'
 
@@ -109,7 +109,7 @@ export function createSimulatorShowing(
   return {
     async started(deviceId: string, name = ''): Promise<void> {
       if (isOff || device?.id === deviceId || !tile.mayShow('simulator-window')) return
-      if (!DEVICE_ID_RE.test(deviceId))
+      if (!UDID_RE.test(deviceId))
         return note('The task device has no usable id, so the iPhone runs unshown.')
       const shown: Device = { id: deviceId, name: name.trim() }
       device = shown

@@ -4,7 +4,7 @@ import type { CrewFocusReport } from '../../../../shared/crews/focus-report.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import type { SplitScreen } from '../../contract/screen.ts'
 import type { CrewWorkerContext } from '../../contract/worker-context.ts'
-import { createSurfaceViewsIn } from './surface-views.ts'
+import { createCrewSurfaceViews } from './surface-views.ts'
 import { terminalViewText } from './terminal-text.ts'
 
 const DEVICE = '5F1B7C0E-3A52-4E8B-9C4D-0123456789AB'
@@ -62,7 +62,7 @@ function viewsFor({ held, taken = 'Notes', isSimulatorRunning = false }: Setting
     },
     end: async () => ({ restored: false }),
   }
-  const create = createSurfaceViewsIn({
+  const create = createCrewSurfaceViews({
     platform: {
       application: { packaged: true },
       windows: {

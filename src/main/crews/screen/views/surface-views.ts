@@ -6,7 +6,7 @@ import { createWorkerTile } from './worker-tile.ts'
 type SurfaceViewsDeps = SimulatorShowingDeps & TerminalShowingDeps
 
 /** Shows a worker's terminal or its simulated iPhone beside the user's window, without taking the focus. */
-export const createSurfaceViewsIn =
+export const createCrewSurfaceViews =
   (deps: SurfaceViewsDeps): CreateSurfaceViews =>
   (context) => {
     const tile = createWorkerTile(context)

@@ -2,7 +2,7 @@ import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { FrontmostAppInfo } from '../../../../shared/ipc/apps.ts'
 import type { CrewWorkerContext } from '../../contract/worker-context.ts'
 import {
-  createTerminalView,
+  createCrewTerminalView,
   type TerminalSource,
   type TerminalView,
   type TerminalViewDeps,
@@ -44,7 +44,7 @@ export function createTerminalShowing(
     const before = await isJarnInFront()
     if (isOff) return
     try {
-      view = createTerminalView(deps, { rect, label: link.label, source: () => source! })
+      view = createCrewTerminalView(deps, { rect, label: link.label, source: () => source! })
       await view.ready
     } catch (error) {
       console.warn('[jarn-crew] the terminal view could not open:', error)

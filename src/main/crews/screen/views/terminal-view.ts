@@ -8,7 +8,7 @@ import type { PageGuard } from '../../../surfaces/page-guard.ts'
 import type { Stealth } from '../../../surfaces/stealth.ts'
 import { terminalViewText } from './terminal-text.ts'
 
-const REFRESH_MS = 500
+const TERMINAL_VIEW_REFRESH_MS = 500
 
 export interface TerminalViewDeps {
   platform: Pick<Platform, 'application' | 'windows'>
@@ -61,7 +61,7 @@ function createWindow(
 }
 
 /** Shows the output of a worker's terminal in a window that takes neither clicks nor the keyboard. */
-export function createTerminalView(deps: TerminalViewDeps, options: TerminalViewOptions): TerminalView {
+export function createCrewTerminalView(deps: TerminalViewDeps, options: TerminalViewOptions): TerminalView {
   const { redact } = deps
   const { rect, label, source } = options
   const window = createWindow(deps, options)
@@ -95,7 +95,7 @@ export function createTerminalView(deps: TerminalViewDeps, options: TerminalView
     refresh()
   }
 
-  const timer = setInterval(refresh, REFRESH_MS)
+  const timer = setInterval(refresh, TERMINAL_VIEW_REFRESH_MS)
   unrefTimer(timer)
   return {
     ready: show(),
