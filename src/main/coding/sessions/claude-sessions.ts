@@ -7,10 +7,7 @@ import type {
 } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { pickHostTerminal } from '../../desktop/terminals/host-terminal.ts'
 import { decodeProjectDir } from '../../desktop/terminals/work-context/transcripts.ts'
-import { entriesOf, statusOf } from '../../world/readers/files.ts'
-import { claudeProjectsRoot } from '../../world/readers/projects/claude-folders.ts'
 import type { ClaudeTail, createClaudeReader, SubagentTail } from '../transcripts/claude/reader.ts'
 import {
   firstQuestion,
@@ -18,8 +15,15 @@ import {
   TOOL_LINE_CHARS,
   toolLine,
 } from '../transcripts/claude/tool-calls.ts'
+import {
+  newestFiles,
+  recentFiles,
+  type SeenFile,
+  transcriptFiles,
+} from '../transcripts/claude/transcript-files.ts'
 import { prettyModel } from '../transcripts/model-name.ts'
 import type { ClaudeProcess } from './agent-processes.ts'
+import { hostAppOf } from './host-app.ts'
 
 /** How recently an agent must have written to count as working. */
 const WORKING_WINDOW_MS = 20_000
@@ -28,12 +32,6 @@ export const LIVE_WINDOW_MS = 6 * 60 * 60_000
 export const MAX_SESSIONS = 24
 const MAX_SUBAGENTS = 12
 const MAX_SUBAGENT_EVENTS = 8
-
-interface SeenFile {
-  path: string
-  mtimeMs: number
-  size: number
-}
 
 type Cache<Read> = Map<string, SeenFile & { read: Read }>
 
@@ -44,37 +42,6 @@ async function readOnce<Read>(cache: Cache<Read>, file: SeenFile, read: () => Pr
   const fresh = { ...file, read: await read() }
   cache.set(file.path, fresh)
   return fresh.read
-}
-
-/** The transcripts in a folder that were written recently. */
-export async function recentFiles(folder: string, now: number, maxAgeMs: number): Promise<SeenFile[]> {
-  const names = (await entriesOf(folder)).map(({ name }) => name).filter((name) => name.endsWith('.jsonl'))
-  const files = await Promise.all(
-    names.map(async (name) => ({ path: join(folder, name), status: await statusOf(join(folder, name)) })),
-  )
-  return files.flatMap(({ path, status }) =>
-    status?.isFile() && now - status.mtimeMs < maxAgeMs
-      ? [{ path, mtimeMs: status.mtimeMs, size: status.size }]
-      : [],
-  )
-}
-
-export const newestFiles = (files: SeenFile[], max: number): SeenFile[] =>
-  files.sort((one, other) => other.mtimeMs - one.mtimeMs).slice(0, max)
-
-/** The recently written transcripts of all projects. */
-export async function transcriptFiles(home: string, now: number, maxAgeMs: number): Promise<SeenFile[]> {
-  const root = claudeProjectsRoot(home)
-  const projects = await entriesOf(root)
-  return (await Promise.all(projects.map(({ name }) => recentFiles(join(root, name), now, maxAgeMs)))).flat()
-}
-
-export function hostAppOf(
-  { projectPath, agent }: Pick<AgentSession, 'projectPath' | 'agent'>,
-  terminals: readonly WorkTerminal[],
-): string {
-  const app = pickHostTerminal(projectPath, terminals, agent)?.app ?? ''
-  return app === 'shell' ? '' : app
 }
 
 /** Joins the tool calls with the starts of the subagents that none of them shows. */

@@ -5,7 +5,7 @@ import { codingAgentOfCommand, normalFolder } from '../../desktop/terminals/host
 import { statusOf } from '../../world/readers/files.ts'
 import { parseRollout, windows } from '../transcripts/codex/rollout.ts'
 import { codexHome, rolloutDays } from '../transcripts/codex/rollout-files.ts'
-import { hostAppOf } from './claude-sessions.ts'
+import { hostAppOf } from './host-app.ts'
 
 const LIVE_MS = 15 * 60_000
 const SILENT_MS = 10 * 60_000

@@ -7,7 +7,8 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import { decodeProjectDir } from '../../../desktop/terminals/work-context/transcripts.ts'
 import { createClaudeReader } from '../../transcripts/claude/reader.ts'
-import { LIVE_WINDOW_MS, newestFiles, transcriptFiles } from '../claude-sessions.ts'
+import { newestFiles, transcriptFiles } from '../../transcripts/claude/transcript-files.ts'
+import { LIVE_WINDOW_MS } from '../claude-sessions.ts'
 
 const HISTORY_CANDIDATES = 60
 const ASK_CHARS = 1000
