@@ -1,3 +1,5 @@
+import { urlDecoded } from '../../shared/util/url-decoded.ts'
+
 const HOLD_MAX_MS = 10_000
 
 export interface Cue {
@@ -11,23 +13,15 @@ const parameter = (hash: string, name: string) => new RegExp(`[#&]${name}=([^&]*
 /** The address of the video. Only a file of this computer is played, which the host may serve beside the page. */
 export function srcFromHash(hash: string, page: string): string | null {
   const src = parameter(hash, 'src')
-  const url = src ? URL.parse(decoded(src), page) : null
+  const url = src ? URL.parse(urlDecoded(src), page) : null
   const isFile =
     url?.protocol === 'file:' || (url?.protocol === 'http:' && url.origin === new URL(page).origin)
   return isFile ? url.href : null
 }
 
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return ''
-  }
-}
-
 /** The cues in the order of their times. Malformed ones are left out. */
 export const cuesFromHash = (hash: string): Cue[] =>
-  decoded(parameter(hash, 'cues') ?? '')
+  urlDecoded(parameter(hash, 'cues') ?? '')
     .split(',')
     .flatMap((entry) => {
       const [, at, name] = /^\s*(\d+(?:\.\d+)?)\s*:\s*([a-z-]+)\s*$/.exec(entry) ?? []

@@ -98,6 +98,8 @@ export function playWelcome(page: Document, { src, cues, holdMs, report }: Playe
   }
 
   player.addEventListener('loadeddata', () => clearTimeout(watchdog))
+  if (cues.length === 0)
+    console.warn('[jarn-welcome] no demo cues in the hash — the video will play with no actions')
   player.addEventListener('timeupdate', fireCues)
   player.addEventListener('ended', () => done('ended'))
   player.addEventListener('error', () => {

@@ -30,7 +30,9 @@ export async function walkThrough({ tourTo, clearScreen }: WalkthroughDeps): Pro
   async function visit(target: TourTarget): Promise<boolean> {
     if (await tourTo(target)) return true
     await pause(TOUR_REVEAL_SETTLE_MS)
-    return tourTo(target)
+    if (await tourTo(target)) return true
+    console.warn(`[jarn-desktop] tour: "${target}" is not on the notch after a second look; skipping it`)
+    return false
   }
   try {
     clearScreen()
