@@ -5,6 +5,7 @@ import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.
 import type { CrewAction, CrewControlReply } from '../src/shared/crews/controls.ts'
 import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
 import type { CrewWorkerSpec } from '../src/shared/crews/plan.ts'
+import type { WindowList } from '../src/shared/ipc/windows.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -13,6 +14,7 @@ const shop = () => join(jarn.home, 'code/shop')
 
 /** Runs until somebody writes the file "go" into its folder. */
 const WAIT = `const { existsSync } = require('node:fs')
+console.log('Waiting')
 const timer = setInterval(() => existsSync('go') && clearInterval(timer), 50)
 `
 
@@ -62,14 +64,61 @@ afterEach(async () => {
   await soon(isActive).toBe(false)
 })
 
+/** Where the user's window is. */
+async function notesFrame() {
+  const { windows } = await jarn.run<WindowList>('island.html', 'jarnWindows.list()')
+  const { x, y, w, h } = windows.find(({ app }) => app === 'Notes')!
+  return { x, y, w, h }
+}
+
+it('shows terminals beside the user, who keeps the focus, and lets only the writer change the project', async () => {
+  const inNotes = (script: string) =>
+    jarn.person.call('run', { script: `document.querySelector('.notes textarea').${script}` })
+  await jarn.press('Notes', '#dock')
+  const pressedAt = Date.now()
+  await inNotes('focus()')
+  const before = await notesFrame()
+  const goal = 'start node wait.js, then run node wait.js'
+  const { workspacePath, id } = await start(
+    { id: 'docs', goal, surfaces: ['terminal'] },
+    { id: 'build', goal: `${goal}, then write 1 to one.txt`, surfaces: ['terminal'], writer: true },
+    { id: 'stray', goal: 'write 2 to two.txt' },
+  )
+  const tiles = async () => (await crew()).workers.map(({ tile }) => tile)
+  await soon(tiles).toMatchObject([{ kind: 'terminal-view' }, { kind: 'terminal-view' }, undefined])
+  expect(await notesFrame()).toMatchObject({ x: 0, w: (await tiles())[0]!.rect.x })
+  const shown = () =>
+    jarn.person.call('runInPage', { page: 'terminal-view.html', script: 'document.body.innerText' })
+  await soon(shown).toMatch(/ · node wait.js \(read-only\)\s+Waiting\s*$/)
+
+  // Right after the user's input, an application that comes forward counts as the user's choice.
+  await soon(() => Date.now() - pressedAt).toBeGreaterThan(1500)
+  await jarn.person.call('openApp', { name: 'Chat' })
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+  const record = () => readFileSync(join(jarn.userData, 'crews', id, 'focus-watch.jsonl'), 'utf8')
+  await soon(record).toContain('"from":"Notes","to":"Chat","verdict":"restored"')
+  await jarn.person.call('typeText', { text: 'Figs' })
+  expect(await inNotes('value')).toContain('Figs')
+
+  await soon(async () => (await crew()).workers[2]!.skipped).toEqual([
+    expect.stringContaining('Write only into your own artifact folder'),
+  ])
+  writeFileSync(join(workspacePath!, 'go'), '')
+  await soon(status).toBe('completed')
+  expect(await notesFrame()).toEqual(before)
+  const { diff } = await control('review')
+  expect([diff?.includes('one.txt'), diff?.includes('two.txt')]).toEqual([true, false])
+})
+
 it('splits an ask among workers, and ends in one answer and one patch', async () => {
   await soon(() => jarn.run('index.html', 'jarn.worldProjects()')).toContainEqual({
     projectName: 'shop',
     projectPath: shop(),
   })
   await jarn.ask('use three workers to compare these frameworks and build a prototype with the best in shop')
-  await soon(jarn.island).toContain('3 Jarns are on it: Larch, Alder and Prototype.')
+  await soon(jarn.island).toContain('Jarns')
   await soon(status).toBe('completed')
+  expect((await crew()).ackLine).toBe('3 Jarns are on it: Larch, Alder and Prototype.')
   expect((await crew()).outcome).toBe('I have the results for Larch, Alder and Prototype.')
 
   const prototype = join(shop(), 'prototype.js')

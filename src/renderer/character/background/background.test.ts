@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import type { CrewStartResult } from '../../../shared/crews/controls.ts'
+import type { CrewRun } from '../../../shared/crews/crew.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { createBackgroundTaskRouter } from './router.ts'
@@ -171,6 +173,19 @@ it('starts a crew in the named project, and one task for what is no work for a c
     goal: 'compare these two frameworks and build a prototype in shop',
     source: 'phrase',
   })
+  vi.useFakeTimers()
+  const planned = Promise.withResolvers<CrewStartResult>()
+  crewStart.mockReturnValueOnce(planned.promise)
+  const slow = router.handle(`${ask} soon`)
+  await vi.advanceTimersByTimeAsync(5000)
+  const answer = await slow
+  vi.useRealTimers()
+  planned.resolve({ ok: true, crew: { ackLine: '2 Jarns are on it: A and B.' } as CrewRun })
+  expect(answer).toMatchObject({ line: expect.stringContaining('planning') })
+  expect(answer?.kind === 'started' && (await answer.later)).toMatchObject({
+    line: '2 Jarns are on it: A and B.',
+  })
+
   crewStart.mockResolvedValue({ ok: false, reason: 'invalid', line: '' })
   expect(await router.handle(`${ask} again`)).toMatchObject({ kind: 'started' })
   expect(start).toHaveBeenCalledWith(expect.objectContaining({ projectPath: '/code/shop', trigger: 'crew' }))

@@ -1,6 +1,7 @@
 import { backgroundAckLine, backgroundJoinLine } from '../../../shared/speech/tasks/start-lines.ts'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { errorText } from '../../shared/bridge/error-text.ts'
 import { type NamedProject, projectChoiceLabels } from '../ask-kinds/background/project-names.ts'
 import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
@@ -16,7 +17,13 @@ export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask'
 }
 
 export type RouterAnswer =
-  | { kind: 'started'; line: string; task?: BackgroundTask }
+  | {
+      kind: 'started'
+      line: string
+      task?: BackgroundTask
+      /** What came of it, when the start takes long. */
+      later?: Promise<RouterAnswer>
+    }
   | { kind: 'failed'; line: string }
   | {
       kind: 'choose-project'
@@ -26,6 +33,9 @@ export type RouterAnswer =
       choose(reply: string): Promise<RouterAnswer> | null
     }
 
+/** A model plans a crew, which can take a minute. The user need not wait for it. */
+const PLAN_WAIT_MS = 5000
+const PLANNING_LINE = 'I am planning how several Jarns can share this.'
 const QUESTION = 'Which project do you mean?'
 
 /** Starts the work that an ask hands to the background. */
@@ -47,12 +57,22 @@ export function createBackgroundTaskRouter({ startBackgroundTask, crewStart, get
   }
 
   async function start(
-    { goal, trigger, provider, crew }: StartAsk,
+    ask: StartAsk,
     project: NamedProject | undefined,
     askId: string | undefined,
   ): Promise<RouterAnswer> {
-    const answer = crew && project && (await startCrew(goal, crew, project))
-    if (answer) return answer
+    const { goal, crew } = ask
+    if (!crew || !project) return startTask(ask, project, askId)
+    const started = startCrew(goal, crew, project).then((answer) => answer ?? startTask(ask, project, askId))
+    const late: RouterAnswer = { kind: 'started', line: PLANNING_LINE, later: started }
+    return settledWithin(started, PLAN_WAIT_MS, late)
+  }
+
+  async function startTask(
+    { goal, trigger, provider }: StartAsk,
+    project: NamedProject | undefined,
+    askId: string | undefined,
+  ): Promise<RouterAnswer> {
     const input: PageStartInput = {
       kind: 'agent-task',
       projectPath: project?.projectPath ?? '',

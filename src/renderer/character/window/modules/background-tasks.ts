@@ -187,7 +187,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Returns null when a question took the place of an answer. */
   function answerStart(answer: RouterAnswer): Told | null {
-    if (answer.kind === 'started') return { line: answer.line, task: answer.task }
+    if (answer.kind === 'started') {
+      void answer.later?.then((next) => {
+        const told = answerStart(next)
+        if (told) tell(told)
+      })
+      return { line: answer.line, task: answer.task }
+    }
     if (answer.kind === 'failed') return { line: answer.line, ok: false }
     const { question, choices, choose } = answer
     askUser(question, choices, (reply) => choose(reply)?.then(answerStart) ?? null)
