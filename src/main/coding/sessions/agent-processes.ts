@@ -9,7 +9,7 @@ const PS_LIMITS = { timeoutMs: 1500, maxBytes: 8_000_000 }
 const LSOF_LIMITS = { timeoutMs: 2000, maxBytes: 512_000 }
 const ANCESTOR_HOPS = 64
 
-export interface AgentProcess {
+interface AgentProcess {
   ppid: number
   /** The whole command line. */
   args: string

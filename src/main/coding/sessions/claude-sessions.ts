@@ -45,7 +45,7 @@ async function readOnce<Read>(cache: Cache<Read>, file: SeenFile, read: () => Pr
 }
 
 /** Joins the tool calls with the starts of the subagents that none of them shows. */
-export function timelineOf(
+function timelineOf(
   trail: ClaudeTail['trail'],
   subagents: readonly AgentSubagent[],
   mtimeMs: number,
@@ -112,7 +112,7 @@ function stateOf({
   return { state: works ? 'working' : 'done', question: null }
 }
 
-export function buildSession(given: Build): AgentSession {
+function buildSession(given: Build): AgentSession {
   const { sessionId, projectPath, tail, mtimeMs, subagents, terminals, process } = given
   const { state, question } = stateOf(given)
   const active = tail.toolUses.find(({ id }) => !tail.resolvedToolIds.has(id)) ?? tail.toolUses.at(-1)

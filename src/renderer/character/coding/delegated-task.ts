@@ -39,10 +39,7 @@ export interface DelegatedTask {
   finishedAt: number
 }
 
-export type Registration = Pick<
-  DelegatedTask,
-  'sessionId' | 'intent' | 'handoff' | 'projectName' | 'projectPath'
->
+type Registration = Pick<DelegatedTask, 'sessionId' | 'intent' | 'handoff' | 'projectName' | 'projectPath'>
 
 /** The first sentence, without secrets. */
 export const safeSentence = (text: string, max: number): string =>

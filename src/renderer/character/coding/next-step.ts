@@ -5,7 +5,7 @@ const ASK_CHARS = 500
 const FILES_MAX = 8
 export const OFFER_MS = 60_000
 
-export interface SessionNextStep {
+interface SessionNextStep {
   label: string
   ask: string
 }

@@ -7,7 +7,7 @@ const FINISHED_KEEP_MS = 24 * 60 * 60_000
 /** The user still remembers a shorter task. */
 const MIN_RUN_MS = 20_000
 
-export interface DelegatedAnnouncement {
+interface DelegatedAnnouncement {
   kind: 'done' | 'awaiting_input'
   sessionId: string
   facts: string

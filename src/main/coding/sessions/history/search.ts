@@ -20,7 +20,7 @@ const COMMON_WORDS = wordSet(
 )
 
 /** A past Claude Code session. Its texts are masked, and still untrusted. */
-export interface AgentHistoryEntry {
+interface AgentHistoryEntry {
   sessionId: string
   project: string
   folder: string
@@ -41,7 +41,7 @@ const scoreOf = (text: string, terms: readonly string[]) => {
 }
 
 /** The parts that hold search terms, the best first. */
-export function relevantHistorySummary(parts: readonly string[], terms: readonly string[]) {
+function relevantHistorySummary(parts: readonly string[], terms: readonly string[]) {
   const scored = parts
     .map((part) => ({ part, score: scoreOf(part, terms) }))
     .filter(({ score }) => score > 0)

@@ -16,7 +16,7 @@ const SUBAGENT_TAIL_BYTES = 64 * 1024
 const SUBAGENT_LABEL_CHARS = 120
 const TOOL_USE_ID_CHARS = 80
 
-export interface SessionStart {
+interface SessionStart {
   /** 0 when unknown. */
   startedAt: number
   firstUserAsk: string
@@ -35,7 +35,7 @@ export interface SubagentTail {
   finished: boolean
 }
 
-export function sessionStartOf(rows: readonly JsonObject[], sidechain = false): SessionStart {
+function sessionStartOf(rows: readonly JsonObject[], sidechain = false): SessionStart {
   const own = rows.filter((row) => sidechain || row.isSidechain !== true)
   return {
     startedAt: own.map(rowTime).find(Boolean) ?? 0,

@@ -3,7 +3,7 @@ import { timeOf } from '../../tasks/model/lists.ts'
 import { backgroundTaskLabel, backgroundTaskNowLine } from '../../tasks/model/status.ts'
 import { backgroundTaskTitle } from '../../tasks/model/titles.ts'
 
-export type StripTone = 'waiting' | 'working' | 'paused'
+type StripTone = 'waiting' | 'working' | 'paused'
 
 const TONES: Partial<Record<BackgroundTaskStatus, StripTone>> = {
   waiting_for_input: 'waiting',
