@@ -71,8 +71,9 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
           setInk([])
         }
       }),
-      onUtterance(({ text }) => {
-        if (text && !isJudged) gate.spoken()
+      // Also without words, which a missing microphone or network swallows.
+      onUtterance(() => {
+        if (!isJudged) gate.spoken()
         return true
       }),
     ]
