@@ -1,5 +1,6 @@
-/** What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared. */
+import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-agent-text.ts'
 
+// What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared.
 const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
 const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
 const INPUT_LINES = 12
@@ -12,6 +13,10 @@ const TRUST_REFUSED = "didn't start because this folder isn't trusted"
 const OPTION = /^\s*[❯›]\s*(?:\d+[.)]\s*)?(\S.*)$/
 const TRUST_YES = /^(?:yes\b|trust and continue)/i
 const TRUST_NO = /^(?:no\b|exit\b|back to\b)/i
+
+/** Whether an agent waits for the user to choose an option. */
+export const isAsking = (screen: string): boolean =>
+  codingAgentAwaitingChoiceInText([screen]) || trustPromptCursor(screen) !== null
 
 /** The two lines of the lowest frame that holds a prompt line. */
 function inputBox(lines: readonly string[]): { top: number; bottom: number } | undefined {

@@ -53,6 +53,7 @@ export function createFollowUps({ os, toolchain, terminals }: FollowUpDeps) {
       if (typed === 'sent') return
       if (typed === 'suspended')
         throw new Error(`Claude Code is not in the foreground of its terminal. ${NOT_SENT}`)
+      if (typed === 'asking') throw new Error(`Claude Code waits for an answer in its terminal. ${NOT_SENT}`)
       if (typed === 'unsent')
         throw new Error(
           'Claude Code did not take the request, which stands in its input line. Press Return there.',

@@ -62,16 +62,19 @@ function typing(foregrounds: string[], screens: string[]) {
 }
 
 it('presses Return again while the text stands in the input line, but never in a question', async () => {
-  const long = typing(['claude'], [screenWith(LONG), screenWith('')])
+  const long = typing(['claude'], [screenWith(''), screenWith(LONG), screenWith('')])
   expect([await long.send(`${LONG}\x1b[A\r\n`), long.typed]).toEqual(['sent', [`${LONG} [A`, '']])
-  const asked = typing(['claude'], [`${screenWith(LONG)}\nDo you want to proceed?\n❯ 1. Yes`])
+  const question = `${screenWith(LONG)}\nDo you want to proceed?\n❯ 1. Yes`
+  const asked = typing(['claude'], [screenWith(''), question])
   expect([await asked.send(LONG), asked.typed]).toEqual(['sent', [LONG]])
+  const asking = typing(['claude'], [question])
+  expect([await asking.send(LONG), asking.typed]).toEqual(['asking', []])
 })
 
 it('types nothing into the shell of a suspended agent', async () => {
   const suspended = typing(['-zsh'], [''])
   expect([await suspended.send('rm -rf build'), suspended.typed]).toEqual(['suspended', []])
-  const stopped = typing(['claude', '-zsh'], [screenWith(LONG)])
+  const stopped = typing(['claude', '-zsh'], [screenWith(''), screenWith(LONG)])
   expect([await stopped.send(LONG), stopped.typed]).toEqual(['unsent', [LONG]])
 })
 

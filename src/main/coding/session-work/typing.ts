@@ -1,11 +1,10 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-agent-text.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { ProcessReaders } from '../../desktop/terminals/processes.ts'
 import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
 import type { StartableAgent } from '../agent-programs.ts'
-import { textStillInInput } from './agent-screen.ts'
+import { isAsking, textStillInInput } from './agent-screen.ts'
 
 /** Codex takes a Return that follows a long text within a second as a part of it. */
 const RETURN_PAUSE_MS = 1200
@@ -19,7 +18,8 @@ export interface AgentTab {
 
 export type TypingDeps = Pick<Terminals, 'processes' | 'ttyIo'> & { sleep?(ms: number): Promise<unknown> }
 
-export type TypedResult = 'sent' | 'suspended' | 'missing' | 'unsent'
+/** "asking": the agent shows a menu, in which a text with a Return would take the option under the cursor. */
+export type TypedResult = 'sent' | 'suspended' | 'asking' | 'missing' | 'unsent'
 
 /** Whether an agent is in the foreground of a terminal, and so gets what is typed there. */
 export async function hasKeyboard(
@@ -49,12 +49,13 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     const line = oneLine(text)
     if (!line) return 'unsent'
     if (!(await hasKeyboard(processes, tab.tty, agent))) return 'suspended'
+    const before = /^\d$/.test(line) ? null : await ttyIo.text(tab.tty, tab.app)
+    if (before !== null && isAsking(before)) return 'asking'
     if (!(await ttyIo.type(tab.tty, line, tab.app))) return 'missing'
     for (let returns = 0; returns <= RETURNS_MAX; returns++) {
       await sleep(RETURN_PAUSE_MS)
       const screen = await ttyIo.text(tab.tty, tab.app)
-      if (screen === null || codingAgentAwaitingChoiceInText([screen]) || !textStillInInput(screen, line))
-        return 'sent'
+      if (screen === null || isAsking(screen) || !textStillInInput(screen, line)) return 'sent'
       // The Return came with the text and was taken as a line break.
       if (!(await hasKeyboard(processes, tab.tty, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
     }

@@ -2,8 +2,8 @@ import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { sessionTtys } from '../../../coding/session-work/session-ttys.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
-import { NO_TTY } from '../../../desktop/terminals/processes.ts'
 import type { AgentSessionReading, TermTabRow } from '../readers.ts'
 import { createWarmRead } from '../warm-read.ts'
 
@@ -56,7 +56,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
 
     async agentSessions(): Promise<AgentSessionReading[]> {
       const sessions = coding.liveAgentSessions()
-      const processes = sessions.some(({ pid }) => pid) ? await terminals.processes.all() : []
+      const ttys = await sessionTtys(terminals.processes, sessions)
       return Promise.all(
         sessions.map(
           async ({
@@ -66,12 +66,10 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
             hostApp,
             projectPath,
             projectName,
-            pid,
             model,
             title,
             lastUserAsk,
           }) => {
-            const tty = processes.find((row) => row.pid === pid && row.tty !== NO_TTY)?.tty
             const now =
               agent === 'claude-code'
                 ? await coding.sessionNowFor(projectPath, sessionId).catch(() => null)
@@ -86,7 +84,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
                 cwd: projectPath,
                 project: projectName,
                 model,
-                tty: tty && `/dev/${tty}`,
+                tty: ttys.get(sessionId),
                 doing: now?.doing,
                 titleStale: now?.titleStale,
               }),

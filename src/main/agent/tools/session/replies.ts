@@ -1,9 +1,6 @@
 import type { StartableAgent } from '../../../coding/agent-programs.ts'
-import { trustPromptCursor } from '../../../coding/session-work/agent-screen.ts'
-import {
-  codingAgentAwaitingChoiceInText,
-  codingAgentBusyInText,
-} from '../../../desktop/terminals/coding-agent-text.ts'
+import { isAsking } from '../../../coding/session-work/agent-screen.ts'
+import { codingAgentBusyInText } from '../../../desktop/terminals/coding-agent-text.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
 import type { SessionToolDeps } from './deps.ts'
@@ -20,8 +17,6 @@ const WORKING_SHOWN = 1500
 const NO_REPLY_YET =
   "nothing new in this session since Jarn's send: the agent has not taken the task yet (it is queued behind its current work) or has not answered. What it showed before the send (an earlier Done, passing tests) is not this task's result. The queued send still runs when the agent finishes its current work. Read the session again (a read waits for its new output), or tell the user the task is queued there; never start a second agent on the same task while this one may still run it, and never report it done"
 
-export const pendingMenu = (screen: string): boolean =>
-  codingAgentAwaitingChoiceInText([screen]) || trustPromptCursor(screen) !== null
 export const agentWorking = (screen: string): boolean => codingAgentBusyInText([screen])
 
 interface Session {
@@ -50,7 +45,7 @@ export async function readReply(
     shown = screen
     reply = newSince(before, screen)
     const isQuiet = quietReads >= REPLY_QUIET_READS && !(agent && agentWorking(screen))
-    settled = reply !== '' && (isQuiet || (agent !== undefined && pendingMenu(screen)))
+    settled = reply !== '' && (isQuiet || (agent !== undefined && isAsking(screen)))
   }
   if (!reply) return refusal('no_reply_yet', NO_REPLY_YET, { reused: true, data: { id } })
   const lead = settled

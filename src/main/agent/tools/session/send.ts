@@ -3,6 +3,7 @@ import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
+import { isAsking } from '../../../coding/session-work/agent-screen.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
@@ -13,7 +14,7 @@ import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
 import type { SessionMemory } from './memory.ts'
 import { menuChoice } from './menu-answer.ts'
-import { pendingMenu, readReply } from './replies.ts'
+import { readReply } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
 import { sendTargetCheck } from './targets/send-target.ts'
 import { sessionsTalkedAbout } from './targets/talked-about.ts'
@@ -103,6 +104,12 @@ async function sendToAgent(
     `${who} is not in the foreground of ${id}: it was suspended or has ended, and the shell there would run the text. Nothing was typed. Tell the user; fg brings a suspended agent back`,
     more,
   )
+  const asking = (text: string) =>
+    refusal(
+      'awaiting_choice',
+      `${who} waits for an answer to the question below, and would take this text as one; nothing sent. When the user has chosen, send the option's number, else tell them the question.\n${printed(id, text, MENU_SHOWN)}`,
+      more,
+    )
   // What the agent last showed stays on the screen, also a question.
   if (tty && !(await deps.hasKeyboard(tty, agent))) return suspended
   const shown = await screenOf(deps, handle)
@@ -114,14 +121,9 @@ async function sendToAgent(
     )
   const screen = shown ?? ''
 
-  const isAsking = tty ? pendingMenu(screen) : row?.state === 'awaiting_input'
-  const choice = isAsking ? menuChoice(screen, given) : undefined
-  if (isAsking && !choice)
-    return refusal(
-      'awaiting_choice',
-      `${who} waits for an answer to the question below, and would take this text as one; nothing sent. When the user has chosen, send the option's number, else tell them the question.\n${printed(id, screen, MENU_SHOWN)}`,
-      more,
-    )
+  const hasQuestion = tty ? isAsking(screen) : row?.state === 'awaiting_input'
+  const choice = hasQuestion ? menuChoice(screen, given) : undefined
+  if (hasQuestion && !choice) return asking(screen)
   const isOwnAnswer =
     ` ${normText(said)} `.includes(` ${normText(given)} `) || menuChoice(screen, said) === choice
   if ((choice && !isOwnAnswer) || echoesAgent(given, said, screen)) {
@@ -156,6 +158,7 @@ async function sendToAgent(
   }
   const typed = await deps.typeIntoAgent({ tty, app }, agent, brief.text)
   if (typed === 'suspended') return suspended
+  if (typed === 'asking') return asking((await screenOf(deps, handle)) ?? '')
   if (typed === 'missing')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   if (typed === 'unsent')

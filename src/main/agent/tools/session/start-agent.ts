@@ -1,5 +1,5 @@
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
-import { trustPromptCursor } from '../../../coding/session-work/agent-screen.ts'
+import { isAsking, trustPromptCursor } from '../../../coding/session-work/agent-screen.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { lastSegment } from '../../names/path-key.ts'
@@ -9,7 +9,6 @@ import { briefGate } from './gates/brief-gate.ts'
 import { ensureAgent } from './gates/ensure-agent.ts'
 import { refusal } from './gates/refusal.ts'
 import type { SessionMemory } from './memory.ts'
-import { pendingMenu } from './replies.ts'
 import { printed } from './screen-text.ts'
 
 /** An agent draws its first screen within this time. */
@@ -81,7 +80,7 @@ export async function startAgent(
     )
   const waits = trustPromptCursor(screen)
     ? `. It first asks whether it may trust this folder, which only the user can answer there: tell them. It begins after that`
-    : pendingMenu(screen)
+    : isAsking(screen)
       ? `. It waits for the user's answer to the question below: tell them.\n${printed(id, screen, 1500)}`
       : ''
   const job = brief.text.trim()
