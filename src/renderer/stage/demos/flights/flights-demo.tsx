@@ -14,7 +14,7 @@ const { cheapest, best } = compareFlights(FLIGHTS)
 
 /** Jarn makes the prices of a flight search comparable, and recommends a flight. */
 export function FlightsDemo() {
-  const { notch, next } = useStage()
+  const { notch, quiet, next } = useStage()
   const ask = useInvitedAsk('es1-ask', FLIGHTS_ASK)
   const acting = useActing()
   const [step, setStep] = useState<'asking' | 'acting' | 'bag' | 'sorted' | 'compared'>('asking')
@@ -25,6 +25,7 @@ export function FlightsDemo() {
     notch('working', 'Comparing flights')
     setStep('acting')
     await lineOver
+    quiet()
     await run.sleep(300)
 
     await acting.act('flights-bag', 'Add your bag', run)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { CanvasRect } from '../../canvas/anchors.ts'
 import { Highlight } from '../../canvas/highlight.tsx'
+import { parkBelow } from '../../canvas/layout.ts'
 import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
 import { useCircledAsk } from '../shared/explain/use-circled-ask.tsx'
@@ -13,7 +14,7 @@ const SLIDE_NUDGE = 'Almost. Hold {point} again and draw a circle around the dia
 
 /** The user circles a diagram on a lecture slide, and Jarn explains it stage by stage. */
 export function SlidesDemo() {
-  const { anchor, next } = useStage()
+  const { anchor, fly, next } = useStage()
   const ask = useCircledAsk({
     ...{ line: 'se1-ask', ask: SLIDE_ASK, target: 'slide-diagram', nudge: SLIDE_NUDGE },
   })
@@ -21,7 +22,8 @@ export function SlidesDemo() {
   const [current, setCurrent] = useState<RespirationStageId | 'all'>()
 
   useScript(async (run) => {
-    await ask.invite(run)
+    const diagram = await ask.invite(run)
+    if (diagram) fly(parkBelow(diagram))
     for (const { id, explanation } of RESPIRATION_STAGES) {
       setCurrent(id)
       setMarked(anchor(`slide-${id}`))
@@ -31,6 +33,7 @@ export function SlidesDemo() {
     setMarked(null)
     await run.say('se2-done')
     await run.sleep(2000)
+    fly(null)
     next()
   })
 

@@ -16,7 +16,7 @@ const TICK_MS = 5000
 
 /** Jarn reads a syllabus and writes a plan into the user's notes. The user can tick its tasks. */
 export function StudyPlanDemo() {
-  const { notch, next } = useStage()
+  const { notch, quiet, next } = useStage()
   const ask = useInvitedAsk('ss1-ask', SCHOOL_STUDY_ASK)
   const acting = useActing()
   const [isActive, setIsActive] = useState(false)
@@ -30,6 +30,7 @@ export function StudyPlanDemo() {
     notch('working', 'Reading the syllabus')
     setIsActive(true)
     await lineOver
+    quiet()
     await run.sleep(300)
     await acting.act('ss-due', 'Find what is due', run)
     await run.sleep(1300)
