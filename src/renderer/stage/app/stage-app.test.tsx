@@ -87,6 +87,17 @@ it('reopens the setup card at its step, and goes on to the keys when nothing is 
   await soon(scene).toBe('character')
 })
 
+it.each<[SceneId, number]>([
+  ['meet', 1],
+  ['keys', 1],
+  ['setup', 0],
+])('puts the setup off on Escape where the scene fills the display: %s', async (name, calls) => {
+  const main = await openStage(name)
+  await soon(() => document.querySelector(name === 'setup' ? 'h1' : 'kbd')).not.toBeNull()
+  await userEvent.keyboard('{Escape}')
+  expect(main.calls(setup, 'jarn:setup:later')).toHaveLength(calls)
+})
+
 it('opens the card at the sign-in when nobody is signed in', async () => {
   await openStage('setup', { savedStep: 'perms', signedIn: false })
   await soon(() => document.querySelector('h1')?.textContent).toBe("Hi, I'm Jarn.")
@@ -101,6 +112,10 @@ it('asks for the detail of a first task, and ends setup with it', async () => {
     await soon(find).toBeDefined()
     await userEvent.click(find()!)
   }
+  await press('Size up my competitors')
+  await soon(() => document.querySelector('h1')?.textContent).toBe('What does your business do?')
+  await userEvent.type(document.querySelector('input')!, '{Escape}')
+  expect(main.calls(setup, 'jarn:setup:later')).toEqual([])
   await press('Clean up a spreadsheet')
   await userEvent.fill(document.querySelector('input')!, ' Q4 sales ')
   await press('Start')

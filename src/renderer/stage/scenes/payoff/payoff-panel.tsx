@@ -82,6 +82,12 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
           maxLength={SAID_MAX}
           value={text}
           onValueChange={setText}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape' || !asked) return
+            // Escape would leave the setup.
+            event.preventDefault()
+            setAsked(undefined)
+          }}
           autoFocus={asked !== undefined}
         />
         <StageButton type="submit" disabled={!text.trim()} focusableWhenDisabled>
