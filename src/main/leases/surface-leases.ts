@@ -9,8 +9,7 @@ export interface LeaseHolder {
 }
 
 /** A refused lease has the holder in the way and one sentence about it. */
-export type LeaseResult =
-  { ok: true; key: string } | { ok: false; key: string; holder: LeaseHolder; line: string }
+type LeaseResult = { ok: true; key: string } | { ok: false; key: string; holder: LeaseHolder; line: string }
 
 export type SurfaceLeases = ReturnType<typeof createSurfaceLeases>
 
@@ -28,7 +27,7 @@ const SUBJECTS: Readonly<Record<string, string>> = {
   'desk-window': 'That window',
 }
 
-export const surfaceName = (key: string): string => SUBJECTS[key.split(':', 1)[0]!] ?? 'That surface'
+const surfaceName = (key: string): string => SUBJECTS[key.split(':', 1)[0]!] ?? 'That surface'
 
 export const isSameHolder = (a: LeaseHolder, b: LeaseHolder): boolean =>
   a.taskId === b.taskId && a.workerId === b.workerId && a.crewId === b.crewId

@@ -44,7 +44,7 @@ export const crewChoicesOf = ({ question }: Pick<BackgroundTask, 'question'>): s
   question === BUDGET_QUESTION ? ['Keep going', 'Stop'] : []
 
 /** The crew as one background task, for everything that speaks of tasks. Null when one real task does its work. */
-export function crewTaskOf(crew: CrewRun): BackgroundTask | null {
+function crewTaskOf(crew: CrewRun): BackgroundTask | null {
   if (crew.taskId) return null
   const { id, goal, projectPath, projectName, createdAt, updatedAt, outcome, spokenOutcome, error } = crew
   const question = questionOf(crew)

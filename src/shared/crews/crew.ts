@@ -1,14 +1,8 @@
 import type { CrewRole, CrewSurface } from '../tasks/task.ts'
 import type { CrewPlan } from './plan.ts'
 
-export const ACTIVE_CREW_STATUSES = [
-  'planning',
-  'running',
-  'waiting_for_input',
-  'paused',
-  'synthesizing',
-] as const
-export const ENDED_CREW_STATUSES = ['completed', 'partial', 'failed', 'canceled'] as const
+const ACTIVE_CREW_STATUSES = ['planning', 'running', 'waiting_for_input', 'paused', 'synthesizing'] as const
+const ENDED_CREW_STATUSES = ['completed', 'partial', 'failed', 'canceled'] as const
 export type CrewStatus = (typeof ACTIVE_CREW_STATUSES)[number] | (typeof ENDED_CREW_STATUSES)[number]
 
 export const isCrewActive = ({ status }: { status: CrewStatus }): boolean =>
@@ -32,7 +26,7 @@ const SETTLED: readonly CrewWorkerState[] = ['completed', 'failed', 'canceled', 
 export const isSettled = ({ state }: { state: CrewWorkerState }): boolean => SETTLED.includes(state)
 
 /** Why a worker could not get a window in the user's own browser. */
-export const BROWSER_FALLBACKS = [
+const BROWSER_FALLBACKS = [
   'no-browser',
   'unsupported-browser',
   'automation-denied',

@@ -2,10 +2,10 @@ import type { BrowserFallback } from '../../../shared/crews/crew.ts'
 import type { WorkerTool } from '../../tasks/contract/worker-tool.ts'
 import type { CrewWorkerContext } from './worker-context.ts'
 
-export type BrowserProbe = { ok: true; app: string } | { ok: false; reason: BrowserFallback; app?: string }
+type BrowserProbe = { ok: true; app: string } | { ok: false; reason: BrowserFallback; app?: string }
 
 /** A worker's window in the user's own browser. */
-export interface UserBrowserWindow {
+interface UserBrowserWindow {
   /** The tool "browser", working in this window. */
   tool: WorkerTool
   close(): Promise<void>

@@ -14,7 +14,7 @@ export interface CrewCapabilities {
 
 export type SimulatorState = { available: true } | { available: false; reason: string }
 
-export interface CapabilityProbes {
+interface CapabilityProbes {
   browsers?: Pick<CrewBrowsers, 'probe'>
   simulator?(): Promise<SimulatorState>
 }

@@ -7,7 +7,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { artifactsFor } from './artifact-names.ts'
 import { type CrewCapabilities, offeredSurfaces } from './capabilities.ts'
 
-export interface CrewPlanProblem {
+interface CrewPlanProblem {
   problem: string
   workerId?: string
   detail: string

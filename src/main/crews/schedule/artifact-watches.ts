@@ -9,7 +9,7 @@ import { type LiveCrew, specOf, workerOf } from '../record/live-crew.ts'
 const DEBOUNCE_MS = 150
 
 /** Calls back shortly after something changed in the folder. Returns a function that ends the watch. */
-export function watchArtifactFolder(folder: string, onChange: () => void): () => void {
+function watchArtifactFolder(folder: string, onChange: () => void): () => void {
   let timer: NodeJS.Timeout | undefined
   const watcher = watch(folder, { recursive: true, persistent: false }, () => {
     clearTimeout(timer)
@@ -36,11 +36,7 @@ function watchedProducers(live: LiveCrew): Set<string> {
 }
 
 /** Watches the folders in which a file can appear that lets another worker start. */
-export function syncArtifactWatches(
-  live: LiveCrew,
-  onChange: () => void,
-  watchFolder = watchArtifactFolder,
-): void {
+export function syncArtifactWatches(live: LiveCrew, onChange: () => void): void {
   const { artifactWatches, paths } = live
   const wanted = watchedProducers(live)
   for (const [id, stop] of artifactWatches) {
@@ -51,7 +47,7 @@ export function syncArtifactWatches(
   for (const id of wanted) {
     if (artifactWatches.has(id)) continue
     try {
-      artifactWatches.set(id, watchFolder(join(paths.artifactsRoot, id), onChange))
+      artifactWatches.set(id, watchArtifactFolder(join(paths.artifactsRoot, id), onChange))
     } catch (error) {
       console.warn('[jarn-crew] artifact watch unavailable:', messageOf(error))
     }

@@ -5,7 +5,7 @@ import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 
 export const PROGRESS_MAX = 300
-export const REPORT_MAX = 12_000
+const REPORT_MAX = 12_000
 const STEP_NAME_MAX = 160
 const STEPS_SHOWN = 8
 

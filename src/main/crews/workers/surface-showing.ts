@@ -3,8 +3,6 @@ import type { WorkerSurfaces } from '../../tasks/contract/crew-hooks.ts'
 import type { CreateSurfaceViews, CrewSurfaceViews } from '../contract/surface-views.ts'
 import type { CrewWorkerContext } from '../contract/worker-context.ts'
 
-export type SurfaceShowing = ReturnType<typeof createSurfaceShowing>
-
 /** Shows a worker's latest terminal and its simulator in its tile, while its crew has one. */
 export function createSurfaceShowing(context: CrewWorkerContext, createViews?: CreateSurfaceViews) {
   /** Null when they could not be made. */
