@@ -85,7 +85,9 @@ it('asks for one permission after the other, and opens the settings where there 
   const { screen, onboarding } = await open(2, {
     grants: { mic: false, micStatus: 'restricted', input: false },
   })
-  await expect.element(screen.getByText('Blocked by a policy on this computer.')).toBeVisible()
+  await expect
+    .element(screen.getByText('Blocked by a policy on this computer. Setup can continue.'))
+    .toBeVisible()
   await screen.getByRole('button', { name: 'Allow' }).click()
   await soon(() => onboarding.calls).toContain('openPane "input"')
   await expect.element(screen.getByRole('button', { name: 'Try again' })).toBeVisible()
