@@ -52,7 +52,7 @@ function createWindow(
     minimizable: false,
     maximizable: false,
     fullscreenable: false,
-    page: { name: 'terminal-view', bootArguments: [], bridge: false, throttleWhenHidden: false },
+    page: { name: 'terminal-view', bootArguments: [], bridge: false },
   })
   window.setClickThrough(true)
   surfaces.hardenPageContents(window.page, { name: 'terminal-view' })
