@@ -9,7 +9,7 @@ export interface Size {
 }
 
 /** Where the canvas lies in the window, in window pixels. */
-export interface CanvasLayout extends Point {
+interface CanvasLayout extends Point {
   scale: number
 }
 

@@ -11,7 +11,7 @@ const MAX_LEVEL_GAP_MS = 100
 const LEVEL_GAIN = 4
 
 /** "short": the keys came up and no turn followed, so the hold is dropped. */
-export type HoldEvent = 'start' | 'end' | 'short'
+type HoldEvent = 'start' | 'end' | 'short'
 
 interface StageVoiceDeps {
   scene(): SceneId | null

@@ -1,5 +1,5 @@
 /** How a cell is shown. "target" is the total that Jarn repairs. */
-export type CellKind =
+type CellKind =
   'header' | 'label' | 'num' | 'muted' | 'pos' | 'region-west' | 'region-east' | 'target' | 'plain'
 
 export interface Cell {

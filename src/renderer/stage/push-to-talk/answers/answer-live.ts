@@ -16,7 +16,7 @@ const PLACES: Partial<Record<SceneId, string>> = {
 }
 
 /** Where the user was when they asked. */
-export interface QuestionPlace {
+interface QuestionPlace {
   scene: SceneId | null
   useCase: UseCaseId | null
   trigger: PttTrigger

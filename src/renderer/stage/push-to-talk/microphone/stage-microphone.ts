@@ -8,7 +8,7 @@ import { startMic } from '../../../shared/microphone/recording.ts'
 
 const WARM_MIC_LINGER_MS = 15_000
 
-export type MicRecording = Awaited<ReturnType<typeof startMic>>
+type MicRecording = Awaited<ReturnType<typeof startMic>>
 
 /** `notReady` means that the keys came up before the microphone had opened. */
 export interface HoldMic {

@@ -12,7 +12,7 @@ const LOOP_POINTS = 72
 
 const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
-export function boundsOf(points: readonly Point[]): CanvasRect {
+function boundsOf(points: readonly Point[]): CanvasRect {
   if (points.length === 0) return { x: 0, y: 0, w: 0, h: 0 }
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)
