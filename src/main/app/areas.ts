@@ -1,5 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
-import type { Display } from '../../platform/screen.ts'
+import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import type { SceneId } from '../../shared/setup/scenes.ts'
 import { spokenOutcomeOf } from '../../shared/speech/tasks/spoken-outcome.ts'
@@ -143,6 +143,7 @@ export function installAreas(deps: AreasDeps) {
     onboardingDone: async () => setupState.progress.done(),
     getStageWindow: (): AppWindow | null => firstRunSetup.getStageWindow(),
     stageDisplay: (): Display | null => firstRunSetup.stageDisplay(),
+    cardBounds: (): Rectangle | null => firstRunSetup.cardBounds(),
     isOnboardingOpen: (): boolean => wizard.isOpen(),
     openOnboardingWindow: (step?: number): void => void firstRunSetup.openOnboardingWindow(step),
     bringSetupFront: (): void => firstRunSetup.bringFront(),

@@ -135,7 +135,25 @@ export function installSetup(deps: SetupDeps) {
     openStage,
   })
 
+  /** Opens the setup, or brings it forward. Without a step, an open window stays where it is. */
+  async function openOnboardingWindow(step?: number): Promise<void> {
+    if (isSetupActive()) {
+      application.focus()
+      openStage()
+      return
+    }
+    const plan = await runFirstRun('request').catch((error) => {
+      console.warn('[jarn-desktop] onboarding: the live setup launcher failed, opening the wizard', error)
+    })
+    if (plan?.kind !== 'stage') deps.openWizard(step)
+  }
+
   function replayTour(): void {
+    // A replay ends without completing the setup, so a user who still has it before them goes on there.
+    if (isSetupActive() || !progress.done()) {
+      void openOnboardingWindow()
+      return
+    }
     track('tour_replay_started')
     liveSetup.start({ stage: 2, replay: true })
     character.follow()
@@ -151,7 +169,8 @@ export function installSetup(deps: SetupDeps) {
       return sideOf(await dragCard.show(permission))
     }
     dragCard.hide()
-    if (!permission) {
+    // The rehearsal draws the settings of a Mac.
+    if (!permission || os.name !== 'darwin') {
       rehearsal.close()
       return null
     }
@@ -206,23 +225,13 @@ export function installSetup(deps: SetupDeps) {
     completeOnboarding: endings.completeOnboarding,
     getStageWindow: stage.getWindow,
     stageDisplay: stage.openDisplay,
+    cardBounds: stage.cardBounds,
     bringFront: stage.bringFront,
     /** To be called when the user presses the talk keys. */
     leaveNotchSeat: () => seat.take('the talk keys were pressed'),
     jumpToScene: createSceneJump({ ...deps.state, character, stage, island: surfaces, getCharacterWindow }),
     rehearsal,
 
-    /** Opens the setup, or brings it forward. Without a step, an open window stays where it is. */
-    async openOnboardingWindow(step?: number): Promise<void> {
-      if (isSetupActive()) {
-        application.focus()
-        openStage()
-        return
-      }
-      const plan = await runFirstRun('request').catch((error) => {
-        console.warn('[jarn-desktop] onboarding: the live setup launcher failed, opening the wizard', error)
-      })
-      if (plan?.kind !== 'stage') deps.openWizard(step)
-    },
+    openOnboardingWindow,
   }
 }

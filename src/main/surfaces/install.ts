@@ -1,5 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
-import type { Display } from '../../platform/screen.ts'
+import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { isDebugRun } from '../config/debug-run.ts'
@@ -42,7 +42,11 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   settleHold(action: 'up' | 'cancel'): void
   hideOverlayForNotchClose(cancelledRun: boolean): void
   captureRegionJpeg: CaptureRegionJpeg
-  setup: { stageDisplay(): Display | null; getStageWindow(): AppWindow | null }
+  setup: {
+    stageDisplay(): Display | null
+    getStageWindow(): AppWindow | null
+    cardBounds(): Rectangle | null
+  }
   synthInputHot(): boolean
 }
 
@@ -94,7 +98,9 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...windowDeps,
     settings,
     trails,
-    guideBusy: island.isGuideActive,
+    // The demos of the setup ask the user to circle something, which is no ask for the text field.
+    guideBusy: () => island.isGuideActive() || setup.getStageWindow() !== null,
+    setupCard: setup.cardBounds,
     isAppShuttingDown,
   })
   const character = createCharacterKeeper({

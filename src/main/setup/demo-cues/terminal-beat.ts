@@ -118,9 +118,11 @@ export function windowsTerminalBeat(desktop: DemoDesktop, environment: NodeJS.Pr
         warn(`terminal: could not create ${folder} (${messageOf(error)}) — opening a terminal without it`)
       }
       // "start" takes its first quoted argument for the title of the window.
-      const [file, args] =
-        found === 'wt' ? ['wt.exe', ['-d', folder, ...shell]] : ['cmd.exe', ['/c', 'start', '', ...shell]]
       const cwd = existsSync(folder) ? folder : undefined
+      const [file, args] =
+        found === 'wt'
+          ? ['wt.exe', [...(cwd ? ['-d', cwd] : []), ...shell]]
+          : ['cmd.exe', ['/c', 'start', '', ...shell]]
       const isOpen = (await runTool(desktop, file, file, args, LAUNCH_TIMEOUT_MS, cwd)) !== null
       log(`terminal: ${found} → ${folder} (claude on PATH, starting it) → ${isOpen ? 'ok' : 'FAILED'}`)
       if (isOpen) await pause(WINDOWS_SETTLE_MS)

@@ -1,7 +1,7 @@
-import type { Point, Screen } from '../../../platform/screen.ts'
+import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
 import { createPoll } from '../poll.ts'
 import { isFinitePoint } from '../rectangles.ts'
-import { COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
+import { besideArea, COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
 
 export const FOLLOW_MS = 16
 export const IDLE_WATCH_MS = 100
@@ -15,6 +15,8 @@ interface FollowDeps {
   edge(): number
   moveTo(topLeft: Point): void
   companionSpot(): Point | null
+  /** Has fields that the character must not cover while it follows the pointer. */
+  setupCard(): Rectangle | null
   /** True while a tracked ring is shown: the character must not cover it. */
   holdsStill(): boolean
   isAppShuttingDown(): boolean
@@ -50,6 +52,12 @@ export function createFollow(deps: FollowDeps) {
     return step > 0
   }
 
+  function besidePointer(pointer: Point): Point {
+    const card = deps.setupCard()
+    const place = trailingTopLeft(pointer)
+    return card ? besideArea(screen, place, COLLAPSED, card) : place
+  }
+
   const following = createPoll(FOLLOW_MS, () => {
     if (deps.isAppShuttingDown()) return stop()
     const spot = deps.companionSpot()
@@ -61,7 +69,7 @@ export function createFollow(deps: FollowDeps) {
     const pointerMoved = !spot && !samePoint(pointer, lastCursor)
     lastCursor = { ...pointer }
     const size = spot ? square(deps.edge()) : COLLAPSED
-    const target = clampToDisplay(screen, spot ? topLeftAround(spot, size) : trailingTopLeft(pointer), size)
+    const target = clampToDisplay(screen, spot ? topLeftAround(spot, size) : besidePointer(pointer), size)
     const windowMoved = glideToward(target, spot !== null)
     idleTicks = pointerMoved || windowMoved ? 0 : idleTicks + 1
     if (idleTicks < IDLE_SETTLE_TICKS) return

@@ -31,6 +31,28 @@ export function defaultRestingPos(screen: Pick<Screen, 'primaryDisplay'>): Point
   return { x: x + width - COLLAPSED.width - CORNER_GAP, y: y + height - COLLAPSED.height - CORNER_GAP }
 }
 
+/** Returns the place at the same height beside an area that it would cover: on the nearer side, if there is room. */
+export function besideArea(
+  screen: Pick<Screen, 'displayNearest'>,
+  at: Point,
+  size: Size,
+  area: Rectangle,
+): Point {
+  const covers =
+    at.x < area.x + area.width &&
+    at.x + size.width > area.x &&
+    at.y < area.y + area.height &&
+    at.y + size.height > area.y
+  if (!covers) return at
+  const { workArea } = screen.displayNearest(centerOf(area))
+  const left = area.x - size.width
+  const right = area.x + area.width
+  const hasLeft = left >= workArea.x
+  const hasRight = right + size.width <= workArea.x + workArea.width
+  const isNearerLeft = at.x - left < right - at.x
+  return { x: hasLeft && (isNearerLeft || !hasRight) ? left : right, y: at.y }
+}
+
 export const topLeftAround = ({ x, y }: Point, { width, height }: Size): Point => ({
   x: x - width / 2,
   y: y - height / 2,

@@ -30,6 +30,8 @@ export interface MotionDeps {
   trails: CharacterTrails
   companionSpot(): Point | null
   coachRingActive(): boolean
+  /** The setup card while it is shown as an ordinary window. */
+  setupCard(): Rectangle | null
   /** No swirl is detected while a task runs: the pointer may be Jarn's own. */
   guideBusy(): boolean
   isAppShuttingDown(): boolean
@@ -63,6 +65,7 @@ export function createCharacterMotion(window: AppWindow, deps: MotionDeps) {
     edge: () => edge,
     moveTo: ({ x, y }) => place({ x, y, ...square(edge) }),
     companionSpot: deps.companionSpot,
+    setupCard: deps.setupCard,
     holdsStill: deps.coachRingActive,
     isAppShuttingDown: deps.isAppShuttingDown,
     onPointer: watchForSwirl,

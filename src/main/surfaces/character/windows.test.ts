@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import type { Rectangle } from '../../../platform/screen.ts'
 import { characterMembers } from '../../../preload/character.ts'
 import { CHARACTER_SCALE_MS } from '../../../shared/character/sizes.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
@@ -16,7 +17,7 @@ const settle = () => vi.advanceTimersByTime(3000)
 function openCharacter(stored: Record<string, unknown> = {}) {
   const desktop = fakeDesktop()
   const { platform } = desktop
-  const world = { guideBusy: false }
+  const world = { guideBusy: false, setupCard: null as Rectangle | null }
   const trails = { sendFlightTrailPoint: vi.fn(), showPointingTrail: vi.fn() }
   const settings = createKeyValueStores(tempFolder()).open('jarn-desktop')
   for (const [key, value] of Object.entries(stored)) settings.set(key, value)
@@ -25,6 +26,7 @@ function openCharacter(stored: Record<string, unknown> = {}) {
     settings,
     trails,
     guideBusy: () => world.guideBusy,
+    setupCard: () => world.setupCard,
     isAppShuttingDown: () => false,
     hardenPageContents() {},
     registerStealthWindow() {},
@@ -59,6 +61,23 @@ it('glides to the pointer, polls slowly at rest, and stays on the display', () =
   window.hide()
   expect(vi.getTimerCount()).toBe(0)
 })
+
+it.each([
+  { pointer: { x: 900, y: 400 }, cardX: 256, x: 1256 },
+  { pointer: { x: 400, y: 400 }, cardX: 256, x: 166 },
+  // There is no room on the left.
+  { pointer: { x: 200, y: 400 }, cardX: 40, x: 1040 },
+])(
+  'stays beside the fields of the setup card while the pointer is over them: $cardX',
+  ({ pointer, cardX, x }) => {
+    const { window, desktop, world } = openCharacter()
+    world.setupCard = { x: cardX, y: 170, width: 1000, height: 600 }
+    desktop.pointer = pointer
+    window.showInactive()
+    settle()
+    expect(window.bounds()).toMatchObject({ x, y: 382 })
+  },
+)
 
 it('stores where the user puts it at rest, but not where it moves by itself', () => {
   const { window, controls, settings } = openCharacter({ characterPos: { x: 9000, y: 100 } })

@@ -11,7 +11,8 @@ import { isFinitePoint } from '../rectangles.ts'
 import { COLLAPSED, clampToDisplay, defaultRestingPos } from './geometry.ts'
 import { type CharacterMotion, createCharacterMotion, type MotionDeps } from './motion.ts'
 
-interface CharacterWindowsDeps extends Pick<MotionDeps, 'trails' | 'guideBusy' | 'isAppShuttingDown'> {
+interface CharacterWindowsDeps
+  extends Pick<MotionDeps, 'trails' | 'guideBusy' | 'setupCard' | 'isAppShuttingDown'> {
   platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
   hardenPageContents: PageGuard['hardenPageContents']
@@ -60,6 +61,7 @@ export function createCharacterWindows(deps: CharacterWindowsDeps) {
         platform,
         trails: deps.trails,
         guideBusy: deps.guideBusy,
+        setupCard: deps.setupCard,
         isAppShuttingDown: deps.isAppShuttingDown,
         companionSpot: () => companionSpot,
         coachRingActive: () => coachRingActive,

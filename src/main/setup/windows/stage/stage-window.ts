@@ -227,6 +227,8 @@ export function createStage(deps: StageDeps) {
     /** The display of the open stage. */
     openDisplay: () => (current ? display() : null),
     display,
+    /** Where the setup card is while the stage is an ordinary window. */
+    cardBounds: () => (current?.windowed ? current.window.bounds() : null),
     /**
      * Returns a handler for what the page of the open stage asks. A page that is fading out still runs its scene, which
      * must not disturb the first ask or the next stage.
