@@ -7,7 +7,7 @@ const READY_POLL_MS = 1000
 /** A path in a row of a transcript, which is JSON. */
 const WORKING_FOLDER = /"cwd":("(?:[^"\\]|\\.)*")/g
 
-export interface DetectedServer {
+interface DetectedServer {
   url: string
   port: number
   transcriptFile: string

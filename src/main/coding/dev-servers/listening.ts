@@ -18,7 +18,7 @@ interface ListeningSocket {
 }
 
 /** A dev server found by its listening socket, as a place that an ask can open. */
-export interface ServerPlace {
+interface ServerPlace {
   name: string
   url: string
   from: 'site'
@@ -28,14 +28,14 @@ export interface ServerPlace {
 }
 
 /** The port of a socket that accepts connections from this computer. */
-export function parseListenPort(address: string): number | null {
+function parseListenPort(address: string): number | null {
   const [, host = '', port = ''] = /^(.*):(\d+)$/.exec(address.replace(/\s*\(LISTEN\)$/, '')) ?? []
   const number = Number(port)
   return LOCAL_LISTEN_HOSTS.includes(host.toLowerCase()) && number >= 1024 && number <= 65_535 ? number : null
 }
 
 /** Reads `lsof -Fpcn`. */
-export function parseListeningDevSockets(output: string, selfPid: number): ListeningSocket[] {
+function parseListeningDevSockets(output: string, selfPid: number): ListeningSocket[] {
   const byPort = new Map<number, ListeningSocket>()
   let [pid, command] = [0, '']
   for (const line of output.split('\n')) {

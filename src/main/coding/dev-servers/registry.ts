@@ -6,7 +6,7 @@ import { isServing } from './probe.ts'
 const ENTRIES_MAX = 64
 const VERDICT_TTL_MS = 4000
 
-export interface DevServerEntry {
+interface DevServerEntry {
   url: string
   port: number
   readyAt: number
@@ -22,8 +22,6 @@ interface ReadyServer {
   sessionId?: string
   projectPath?: string
 }
-
-export type DevServerRegistry = ReturnType<typeof createDevServerRegistry>
 
 /** The dev servers that were seen ready since the launch, and which of them answer now. */
 export function createDevServerRegistry({ probe = isServing, now = Date.now } = {}) {

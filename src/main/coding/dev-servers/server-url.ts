@@ -8,7 +8,7 @@ const CONTEXT_BEFORE = 80
 const CONTEXT_AFTER = 40
 const ADDRESS_MAX = 2048
 
-export interface ServerUrl {
+interface ServerUrl {
   url: string
   port: number
   /** Where the address stands in the text. */

@@ -15,7 +15,7 @@ const IGNORED_COMMANDS = new Set(
 )
 
 /** The folder in the form of a key. Empty for a path that is relative, damaged or the root. */
-export function absoluteDirectory(directory: string, path: PlatformPath): string {
+function absoluteDirectory(directory: string, path: PlatformPath): string {
   if (!directory || directory.length > PATH_MAX || CONTROL.test(directory) || !path.isAbsolute(directory))
     return ''
   const folder = path.normalize(directory)

@@ -9,9 +9,9 @@ import { sessionTtys } from './session-ttys.ts'
 const OPEN_TIMEOUT_MS = 8000
 const APP_BUNDLE = /^(.*?\.app)\//
 
-export type RaisableSession = Pick<AgentSession, 'sessionId' | 'agent' | 'projectPath' | 'hostApp' | 'pid'>
+type RaisableSession = Pick<AgentSession, 'sessionId' | 'agent' | 'projectPath' | 'hostApp' | 'pid'>
 
-export type RaisedSession =
+type RaisedSession =
   { ok: true; how: 'tab' | 'app'; app: string } | { ok: false; how: 'none'; detail: string }
 
 interface RaiseDeps {

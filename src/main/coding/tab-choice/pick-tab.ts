@@ -6,7 +6,7 @@ import { projectInAsk } from './project-in-ask.ts'
 
 const CANDIDATES_MAX = 8
 
-export type TabPick =
+type TabPick =
   | { kind: 'none'; reason: string }
   | { kind: 'clarify'; name: string; candidates: string[]; question: string }
   | { kind: 'picked'; name: string; row: TermTabRow; reason: string }

@@ -10,7 +10,7 @@ const NOT_NAMES = new Set(
 const isName = (word: string) => !NOT_NAMES.has(word.toLowerCase())
 
 /** A project's name as an ask gives it, without the words and punctuation around it. */
-export function trimName(raw: string): string {
+function trimName(raw: string): string {
   const words = raw
     .replace(/[.,;:!?]+/g, ' ')
     .trim()

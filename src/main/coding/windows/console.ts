@@ -9,7 +9,7 @@ const WRITE_TIMEOUT_MS = 6000
 const OUTPUT_MAX_BYTES = 4 * 1024 * 1024
 
 /** Runs the native helper. Returns its output, or null when it can't run. */
-export type RunConsole = (
+type RunConsole = (
   args: readonly string[],
   input: string | undefined,
   timeoutMs: number,

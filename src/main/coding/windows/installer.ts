@@ -7,7 +7,7 @@ import { AGENT_PROGRAMS, agentName, type StartableAgent } from '../agent-program
 const OUTPUT_MAX = 40_000
 const SHOWN_MAX = 1500
 
-export interface AgentInstallResult {
+interface AgentInstallResult {
   state: 'installed' | 'running' | 'failed'
   path?: string
   out: string

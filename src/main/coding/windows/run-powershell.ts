@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { encodeScript, pathWithDirs } from './powershell.ts'
 
-export interface PsRunResult {
+interface PsRunResult {
   /** Null when the process did not start or was stopped. */
   code: number | null
   timedOut: boolean

@@ -12,7 +12,7 @@ const TAKE_WAIT_MS = 1500
 const POLL_MS = 100
 const LOG_MAX_BYTES = 200_000
 
-export interface WinShellDeps {
+interface WinShellDeps {
   /** Jarn's own folder for the tabs' files. */
   dir: string
   files: ShellFiles

@@ -19,14 +19,14 @@ export interface TabWork {
   handOff(request: HandOffRequest, signal: AbortSignal): Promise<HandOffResult>
 }
 
-export interface InstallResult {
+interface InstallResult {
   state: 'installed' | 'running' | 'failed'
   /** The installer's output so far. */
   out: string
 }
 
 /** Installs coding agents. Each has one installation at a time, which later calls join. */
-export interface AgentSetup {
+interface AgentSetup {
   probe(agent: StartableAgent): Promise<boolean>
   /** Empty for an agent that Jarn can't install. */
   installLine(agent: StartableAgent): string

@@ -10,14 +10,14 @@ const OTHER_WORDS =
 
 const ONLY_OTHER = /^(?:the )?other(?: (?:one|session|terminal|tab|agent|window))?$/i
 
-export interface SendContext {
+interface SendContext {
   /** The user's words of the ask. */
   said?: string
   /** The sessions that the conversation has used, newest first. */
   talkedAbout: readonly string[]
 }
 
-export type SendCheck = { ok: true } | { ok: false; error: 'name_mismatch' | 'needs_name'; out: string }
+type SendCheck = { ok: true } | { ok: false; error: 'name_mismatch' | 'needs_name'; out: string }
 
 const OK: SendCheck = { ok: true }
 const mismatch = (out: string): SendCheck => ({ ok: false, error: 'name_mismatch', out })
