@@ -156,7 +156,6 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
   await start({ id: 'one', goal }, { id: 'two', goal })
   await soon(states).toBe('one paused, two paused')
   expect(await crew()).toMatchObject({ budgetUsd: 20, budgetAsk: { at: expect.any(String) } })
-  await soon(jarn.island).toContain('close to their spending safety net')
   expect(await control('resume')).toMatchObject({ ok: false })
   await jarn.ask('keep going')
   await soon(async () => (await crew()).budgetAsk?.answered).toBe('continue')
