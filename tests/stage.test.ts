@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
 import type { Point } from '../src/platform/screen.ts'
+import { USE_CASE_OPTIONS, type UseCaseId } from '../src/shared/backend/use-cases.ts'
+import type { SceneId } from '../src/shared/setup/scenes.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -69,4 +71,80 @@ it('listens to the user in the scenes, answers a question, and repairs the cell 
   await soon(stageText).toContain('Morning inbox briefing')
   await soon(scene).toBe('tour')
   expect(jarn.log()).toContain('answering a question asked during character')
+})
+
+interface Demo {
+  scene: SceneId
+  ask: string
+  /** Appears only when Jarn answers. */
+  answer: string
+  /** A button of the answer, and what it brings about. */
+  press?: string
+  result?: string
+}
+
+/** The text of the stage without the cards that are still hidden. */
+const shownText = () =>
+  onStage<string>(`(() => {
+    const page = document.body.cloneNode(true)
+    for (const hidden of page.querySelectorAll('[inert]')) hidden.remove()
+    return page.textContent
+  })()`)
+
+it.each<{ useCase: UseCaseId; demos: Demo[] }>([
+  {
+    useCase: 'school',
+    demos: [
+      {
+        scene: 'demo-study-plan',
+        ask: 'Turn this syllabus into a study plan',
+        answer: 'Lab report: data table and outline',
+      },
+      {
+        scene: 'demo-slides',
+        ask: 'What does this mean in plain words?',
+        answer: 'Stage-by-Stage ATP Yield',
+      },
+    ],
+  },
+  {
+    useCase: 'everyday',
+    demos: [
+      {
+        scene: 'demo-flights',
+        ask: 'Which of these flights is the best deal?',
+        answer: '$24 more saves you 3 h 35 min',
+      },
+      {
+        scene: 'demo-bill',
+        ask: 'What am I paying for here?',
+        answer: 'Plain English',
+        press: 'Switch off auto-renew for me',
+        result: 'Auto-renew switched off',
+      },
+    ],
+  },
+  {
+    useCase: 'building',
+    demos: [
+      { scene: 'demo-app', ask: 'Build me an app that tracks my habits', answer: 'Today: 3 of 5 done' },
+      { scene: 'demo-table', ask: 'Explain this table', answer: 'What a foreign key is', press: 'Got it' },
+    ],
+  },
+])('answers the asks of the demos for the use case $useCase', async ({ useCase, demos }) => {
+  await onStage(`void setTimeout(() => { location.hash = '#scene=use-case'; location.reload() })`)
+  await soon(scene).toBe('use-case')
+  const { label, subtitle, detail } = USE_CASE_OPTIONS.find(({ id }) => id === useCase)!
+  await jarn.press(`${label} ${subtitle} ${detail}`, 'stage.html')
+  await jarn.press('Continue', 'stage.html')
+
+  for (const demo of demos) {
+    await soon(scene).toBe(demo.scene)
+    await soon(stageText).toContain(demo.ask)
+    await holdAndSay(demo.ask.toLowerCase().replace('?', ''))
+    await soon(shownText).toContain(demo.answer)
+    if (demo.press) await jarn.press(demo.press, 'stage.html')
+    if (demo.result) await soon(shownText).toContain(demo.result)
+  }
+  await soon(scene).toBe('tour')
 })

@@ -68,11 +68,11 @@ export function AppDemo() {
     setActiveWindow('phone')
     await run.sleep(500)
 
+    notch('working', 'Trying it out')
     const running = run.say('d2-runs')
-    await acting.act(`sim-habit-${NEW_HABIT}`, 'Try it out', run, { x: 118, y: 0 })
+    await acting.act(`sim-habit-${NEW_HABIT}`, '', run, { x: 118, y: 0 })
     setChecked([...DEFAULT_CHECKED, NEW_HABIT])
     await running
-    acting.clear()
     notch('clear')
     await run.say('d2-ship')
     await run.sleep(1500)
