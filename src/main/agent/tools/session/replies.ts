@@ -40,7 +40,8 @@ export async function readReply(
   for (let waited = 0; waited < REPLY_WAIT_MS && !settled; waited += REPLY_POLL_MS) {
     if (!(await deps.sleep(REPLY_POLL_MS, signal))) break
     const screen = await screenOf(deps, handle)
-    if (screen === null) break
+    // A busy computer can fail to answer once.
+    if (screen === null) continue
     quietReads = screen === shown ? quietReads + 1 : 0
     shown = screen
     reply = newSince(before, screen)
@@ -69,7 +70,7 @@ export async function waitIdle(
     if (!(await deps.sleep(ms, signal))) break
     waited += ms
     const now = await screenOf(deps, handle)
-    if (now === null) break
+    if (now === null) continue
     screen = now
     if (!agentWorking(screen))
       return {
