@@ -115,6 +115,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         temporaryRoots: [],
         run,
         spawn: vi.fn(),
+        startScript: vi.fn(),
         applicationFor: () => 'Safari',
         openPath: vi.fn(),
         showInFolder: vi.fn(),
