@@ -96,7 +96,7 @@ it('shows terminals beside the user, who keeps the focus, and lets only the writ
   await jarn.person.call('openApp', { name: 'Chat' })
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
   const record = () => readFileSync(join(jarn.userData, 'crews', id, 'focus-watch.jsonl'), 'utf8')
-  await soon(record).toContain('"from":"Notes","to":"Chat","verdict":"restored"')
+  await soon(record).toMatch(/"from":"Notes","to":"Chat",.*"verdict":"restored"/)
   await jarn.person.call('typeText', { text: 'Figs' })
   expect(await inNotes('value')).toContain('Figs')
 
