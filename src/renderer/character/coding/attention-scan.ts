@@ -41,8 +41,4 @@ export class AttentionScan {
     )
     return found
   }
-
-  clear(): void {
-    this.#seen = null
-  }
 }

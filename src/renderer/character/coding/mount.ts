@@ -1,6 +1,7 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { releaseAll } from '../../../shared/util/release-all.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { followSessions } from '../../shared/bridge/agent-sessions.ts'
 import type { PageStorage } from '../../shared/memory/store/backing.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import type { QueuedDeliveries } from '../delivery/queue/queued-deliveries.ts'
@@ -9,13 +10,16 @@ import { DelegatedTaskStore } from './delegated-task.ts'
 import { attentionFacts } from './facts.ts'
 import { detectHandoffs, isDelegationAsk, type Prompts } from './handoffs.ts'
 import { canOfferSessionNext, nextStepFacts, OFFER_MS, recommendNextStep } from './next-step.ts'
-import { reconcileDelegatedTasks } from './reconcile.ts'
+import { reconcileDelegatedTasks, turnState } from './reconcile.ts'
 
 const DELEGATED_HANDOFF_WINDOW_MS = 3 * 60_000
 const FACTS_WAIT_MS = 3500
 
 interface CodingAgentsDeps {
-  jarn: Pick<Window['jarn'], 'getDevServers' | 'getWorkContext' | 'loop' | 'onAgentSessions'>
+  jarn: Pick<
+    Window['jarn'],
+    'getAgentSessions' | 'getDevServers' | 'getWorkContext' | 'loop' | 'onAgentSessions'
+  >
   storage: PageStorage
   /** Undefined until it is known. */
   account(): string | null | undefined
@@ -47,11 +51,15 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     const found = detectHandoffs(prompts, sessions)
     prompts = found.prompts
     const intent = task.userAsk
-    if (!isRecent(lastAskAt) || !(isDelegationAsk(intent) || isRecent(sessionStepAt))) return
+    if (!intent || !isRecent(lastAskAt) || !(isDelegationAsk(intent) || isRecent(sessionStepAt))) return
     for (const { sessionId, lastUserAsk, projectName, projectPath } of found.handoffs) {
-      if (tasks.isTrackedElsewhere(intent, sessionId)) continue
-      const handoff = { intent: intent || lastUserAsk, handoff: lastUserAsk, projectName, projectPath }
-      tasks.register({ sessionId, ...handoff })
+      if (tasks.isTrackedElsewhere(intent, sessionId)) {
+        console.log(
+          `[jarn-delegated] ${sessionId.slice(0, 8)} skipped: this ask is already tracked on another session`,
+        )
+        continue
+      }
+      tasks.register({ sessionId, intent, handoff: lastUserAsk, projectName, projectPath })
       console.log(`[jarn-delegated] following ${projectName || sessionId.slice(0, 8)}`)
     }
   }
@@ -96,10 +104,12 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     if (waiting) announce('awaiting_input', attentionFacts(waiting), waiting.sessionId)
 
     const before = states
-    states = new Map(sessions.map(({ sessionId, state }) => [sessionId, state]))
+    states = new Map(sessions.map((session) => [session.sessionId, turnState(session)]))
     const finished = sessions.filter(
-      ({ sessionId, state }) =>
-        state === 'done' && before?.get(sessionId) === 'working' && !offeredIds.has(sessionId),
+      ({ sessionId }) =>
+        states?.get(sessionId) === 'done' &&
+        before?.get(sessionId) === 'working' &&
+        !offeredIds.has(sessionId),
     )
     if (finished.length > 0)
       offerNextStepFor(finished).catch((error) => console.warn('[jarn-nextstep] skipped', error))
@@ -113,7 +123,7 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
       if (event.kind === 'step' && event.tool === 'session' && /verified/.test(event.state))
         sessionStepAt = Date.now()
     }),
-    jarn.onAgentSessions((sessions) => {
+    followSessions(jarn, (sessions) => {
       try {
         handleAgentSessions(sessions.filter(({ hostedByJarn }) => !hostedByJarn))
       } catch (error) {
@@ -122,9 +132,8 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     }),
     controller.onAccountReset(() => {
       withdrawOffer()
-      attention.clear()
-      prompts = null
-      states = null
+      // What the former user asked is no task of the next one.
+      lastAskAt = Number.NEGATIVE_INFINITY
     }),
     withdrawOffer,
   )

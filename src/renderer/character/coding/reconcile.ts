@@ -13,6 +13,10 @@ interface DelegatedAnnouncement {
   facts: string
 }
 
+/** Between two steps an agent can look done. Its work is over only when its turn has ended. */
+export const turnState = ({ state, turnEnded }: AgentSession): AgentSession['state'] =>
+  state === 'done' && !turnEnded ? 'working' : state
+
 /** Undefined when the task is no longer worth keeping. */
 function withoutSession(task: DelegatedTask, now: number): DelegatedTask | undefined {
   if (task.lastState === 'unknown') return now - task.startedAt <= UNSEEN_TTL_MS ? task : undefined
@@ -25,7 +29,8 @@ function withSession(
   session: AgentSession,
   now: number,
 ): { task: DelegatedTask; announcement?: DelegatedAnnouncement } {
-  const { sessionId, state, updatedAt, lastUserAsk } = session
+  const { sessionId, updatedAt, lastUserAsk } = session
+  const state = turnState(session)
   const place = shortPlace(session)
   const seen: DelegatedTask = {
     ...task,
@@ -35,7 +40,8 @@ function withSession(
     projectName: task.projectName || place.projectName,
     projectPath: task.projectPath || place.projectPath,
   }
-  if (state === 'working') return { task: { ...seen, finishedAt: 0 } }
+  // An agent that worked on may ask the same again, such as for the same permission.
+  if (state === 'working') return { task: { ...seen, askedQuestion: '', finishedAt: 0 } }
   if (state === 'awaiting_input') {
     const askedQuestion = questionOf(session)
     if (!askedQuestion || askedQuestion === task.askedQuestion) return { task: seen }
@@ -43,14 +49,11 @@ function withSession(
     const facts = awaitingFacts(asking, session, now)
     return { task: asking, announcement: { kind: 'awaiting_input', sessionId, facts } }
   }
-  const finished = { ...seen, finishedAt: seen.finishedAt || now }
-  // Measured to the end of the work, so that a later list does not announce a short task after all.
+  // A short task counts as announced, so that later writes to its transcript do not announce it after all.
+  const finished = { ...seen, doneAnnounced: true, finishedAt: seen.finishedAt || now }
   if (task.doneAnnounced || updatedAt - task.startedAt < MIN_RUN_MS) return { task: finished }
   const facts = doneFacts(finished, session)
-  return {
-    task: { ...finished, doneAnnounced: true },
-    announcement: { kind: 'done', sessionId, facts },
-  }
+  return { task: finished, announcement: { kind: 'done', sessionId, facts } }
 }
 
 /** Brings the tasks up to date with the sessions, and returns what the user should hear, questions first. */

@@ -1,5 +1,6 @@
 import { projectBridge } from '../../not-yet/projects.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
+import { followSessions } from '../../shared/bridge/agent-sessions.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
 import { createTranscriber } from '../../shared/transcription/transcriber.ts'
@@ -183,7 +184,11 @@ export class App {
       this.delivery.dispose,
       backgroundTasks.release,
       codingAgents.release,
-      followAgentSessions({ controller, onAgentSessions: jarn.onAgentSessions, ...memory.projects }),
+      followAgentSessions({
+        controller,
+        onAgentSessions: (callback) => followSessions(jarn, callback),
+        ...memory.projects,
+      }),
       intake.onInput(line.noteInput),
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.task.onBegin(() => speech.noteAskStarted()),

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
-import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import { followSessions } from '../../shared/bridge/agent-sessions.ts'
 import { type TaskList, useBackgroundTasks } from '../tasks/use-background-tasks.ts'
 
 export interface LiveWork {
@@ -18,21 +18,12 @@ export function useLiveWork(): LiveWork {
   const [work, setWork] = useState<MachineWork>({ sessions: [], tools: [], devServers: [] })
   useEffect(() => {
     const change = (lists: Partial<MachineWork>) => setWork((others) => ({ ...others, ...lists }))
-    let isPushed = false
     const stops = [
-      window.jarnIsland.onAgentSessions((sessions) => {
-        isPushed = true
-        change({ sessions })
-      }),
+      followSessions(window.jarnIsland, (sessions) => change({ sessions })),
       window.jarnIsland.onRunningTools((tools) => change({ tools })),
       window.jarnIsland.onDevServers((devServers) => change({ devServers })),
     ]
-    withoutWaiting(async () => {
-      const sessions = await window.jarnIsland.getAgentSessions()
-      if (!isPushed) change({ sessions })
-    })
     return () => {
-      isPushed = true
       for (const stop of stops) stop()
     }
   }, [])
