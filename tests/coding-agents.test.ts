@@ -1,8 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { installCodingAgent } from '../practice/coding-agent/install.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { AgentSession } from '../src/shared/coding/live-work.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -61,4 +64,68 @@ it('comes forward once when an agent needs the user, and takes its question back
   await soon(jarn.island).toContain('You asked: run npm publish')
   await jarn.press('Back', 'island.html')
   expect(summons()).toBe(1)
+})
+
+/** Asks with one session step for each plan, and returns what became of the steps. */
+async function ask(said: string, ...steps: Partial<WireStep>[]) {
+  await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
+  const plans = steps.map((step) => ({
+    json: wirePlan({
+      interpretation: emptyInterpretation('do', 'result'),
+      steps: [wireStep({ id: 'act', tool: 'session', effect: 'change', ...step })],
+      next: 'continue',
+    }),
+  }))
+  jarn.model.reset()
+  jarn.model.queue(...plans, answerWith('All right.'))
+  await jarn.ask(said)
+  await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+  return entriesOf(loggedAsk(jarn.userData, said), 'step')
+    .map(({ result }) => result)
+    .filter(({ tool }) => tool === 'session')
+}
+
+const written = (project: string) => {
+  const path = join(jarn.home, 'code', project, 'agent.ts')
+  return existsSync(path) ? readFileSync(path, 'utf8') : ''
+}
+
+it('starts one agent in a project, and writes to the agent that the user means', async () => {
+  mkdirSync(join(jarn.home, 'code', 'blog', 'posts'), { recursive: true })
+  const toShop = { action: 'send', target: 's1' }
+  expect(await ask('Tell it no', { ...toShop, text: 'no' })).toMatchObject([
+    { out: expect.stringContaining('I left it.') },
+  ])
+
+  const input = JSON.stringify({ agent: 'claude-code', cwd: '~/code/blog' })
+  const start = { action: 'start', text: 'Add a "feed" page; keep $it small.', input }
+  expect(await ask('Have Claude Code add a feed in blog', start)).toMatchObject([{ state: 'verified' }])
+  await soon(() => written('blog')).toMatch(
+    /existing project \(blog\).* Add a "feed" page; keep \$it small\.\n$/,
+  )
+  expect(await ask('Have Claude Code add a feed in blog now', start)).toMatchObject([
+    { error: 'session_running' },
+  ])
+  expect(await sessions()).toHaveLength(2)
+
+  const text = 'add tests'
+  const toBlog = { action: 'send', target: 's2', text }
+  await ask('Tell the blog one to add tests', toBlog)
+  await soon(() => written('blog')).toBe('// add tests\n')
+  expect(await ask('Add tests', { ...toShop, text })).toMatchObject([{ error: 'needs_name' }])
+  expect(written('shop')).toBe('')
+  const other = await ask('Tell the other one to add tests', toBlog, { ...toShop, text })
+  expect(other).toMatchObject([{ error: 'name_mismatch' }, { reused: true }])
+  await soon(() => written('shop')).toBe('// add tests\n')
+})
+
+it('types nothing into the shell of a suspended agent', async () => {
+  const focus = { action: 'focus', target: 's1', effect: 'read' }
+  expect(await ask('Show me the shop session', focus)).toMatchObject([{ state: 'verified' }])
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('pressKeys', { keys: 'control+z' })
+  await soon(terminalText).toContain('Stopped')
+  const send = { action: 'send', target: 's1', text: 'touch oops' }
+  expect(await ask('Tell the shop one to touch oops', send)).toMatchObject([{ error: 'not_in_foreground' }])
+  expect(await terminalText()).not.toContain('oops')
 })
