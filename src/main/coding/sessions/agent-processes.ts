@@ -57,9 +57,11 @@ async function claudeProcesses(home: string): Promise<Map<string, ClaudeProcess>
   const folder = join(home, '.claude', 'sessions')
   if (!(await isDir(folder))) return null
   const names = (await entriesOf(folder)).map(({ name }) => name).filter((name) => /^\d+\.json$/.test(name))
-  const rows = await Promise.all(names.map((name) => readText(join(folder, name))))
-  const processes = rows.flatMap((text): ClaudeProcess[] => {
-    const row = asObject(parseJson(text ?? ''))
+  const texts = await Promise.all(names.map((name) => readText(join(folder, name))))
+  const rows = texts.map((text) => asObject(parseJson(text ?? '')))
+  // The file of a crashed process stays. When its session is resumed, two files name it, and the newer one holds.
+  rows.sort((one, other) => numberOr(one?.startedAt, 0) - numberOr(other?.startedAt, 0))
+  const processes = rows.flatMap((row): ClaudeProcess[] => {
     const [pid, sessionId] = [numberOr(row?.pid, 0), textOr(row?.sessionId, '')]
     if (!row || !Number.isInteger(pid) || pid <= 0 || !sessionId) return []
     return [

@@ -129,7 +129,8 @@ function buildSession(given: Build): AgentSession {
     firstUserAsk: tail.start.firstUserAsk,
     lastUserAsk: tail.ask,
     lastMessage: tail.lastAssistantText,
-    doneSummary: state === 'done' ? tail.lastAssistantText : '',
+    // A turn that was cut short has no result, though an earlier one may have.
+    doneSummary: state === 'done' ? tail.turnText : '',
     // After an interruption the process is idle, but the transcript shows no end.
     turnEnded: tail.turnEnded || (state === 'done' && process?.status === 'idle'),
     ...(tail.turnPrompt && { turnPrompt: tail.turnPrompt }),

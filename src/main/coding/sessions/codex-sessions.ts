@@ -73,7 +73,7 @@ export function createCodexSessions(home: string, onText: (text: string, file: s
       sessions.push({
         ...session,
         hostApp: hostAppOf(session, terminals),
-        ...(isSilent && { state: 'done', currentTool: '', doneSummary: session.lastMessage }),
+        ...(isSilent && { state: 'done', currentTool: '' }),
       })
     }
     for (const path of cache.keys()) {

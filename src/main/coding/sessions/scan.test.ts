@@ -46,8 +46,11 @@ function write(path: string, rows: readonly Record<string, unknown>[], age = 0):
 }
 const transcript = (id: string, rows: readonly Record<string, unknown>[], age?: number) =>
   write(`.claude/projects/-code-shop/${id}.jsonl`, rows, age)
-const registry = (pid: number, sessionId: string, fields: Partial<ClaudeProcess> = {}) =>
-  write(`.claude/sessions/${pid}.json`, [{ pid, sessionId, statusUpdatedAt: NOW, ...fields }])
+const registry = (
+  pid: number,
+  sessionId: string,
+  fields: Partial<ClaudeProcess> & { startedAt?: number } = {},
+) => write(`.claude/sessions/${pid}.json`, [{ pid, sessionId, statusUpdatedAt: NOW, ...fields }])
 
 async function run(tool: string) {
   if (tool === '/bin/ps') return { code: processes ? 0 : 1, stdout: processes, stderr: '' }
@@ -121,6 +124,14 @@ it('drops the sessions whose process has exited or is another program now', asyn
   registry(72, 'reused')
   processes = '70 1 node /opt/node_modules/@anthropic-ai/claude-code/cli.js\n72 1 vim claude'
   expect((await scan()).map(({ sessionId }) => sessionId).sort()).toEqual(['live', 'new'])
+})
+
+it('goes by the newer process when a crashed one has left its file', async () => {
+  transcript('one', asked)
+  registry(900, 'one', { status: 'busy', startedAt: NOW - MINUTE })
+  registry(7000, 'one', { status: 'waiting', startedAt: NOW })
+  processes = '7000 1 claude --resume one'
+  expect(await scan()).toMatchObject([{ pid: 7000, state: 'awaiting_input' }])
 })
 
 it('shows a session that another agent started as one of its subagents', async () => {

@@ -48,6 +48,14 @@ it.each([
   expect(readTail(rows).turnEnded).toBe(ended)
 })
 
+it('takes no result from an earlier turn, and no time from a local command', () => {
+  const cut = [reply(2, 'Added.'), prompt(3, 'Run the tests'), toolCall(4, 'a', 'Bash', {}), interruption]
+  const cost = prompt(50, '<command-name>/cost</command-name>', { origin: null })
+  expect(readTail([...cut, cost])).toMatchObject({
+    ...{ turnText: '', lastAssistantText: 'Added.', lastTurnAt: Date.UTC(2026, 2, 4, 9, 0, 4) },
+  })
+})
+
 it('closes the calls of a turn that was cut short when the next one begins', () => {
   const { toolUses, resolvedToolIds, ask } = readTail([askColour, prompt(3, 'Never mind, use red')])
   expect([toolUses.length, resolvedToolIds.has('q'), ask]).toEqual([1, true, 'Never mind, use red'])
@@ -158,6 +166,11 @@ it.each([
     'has answered',
     [codexEvent(3, 'task_complete', { last_agent_message: 'Added.' })],
     { state: 'done', doneSummary: 'Added.', turnEnded: true },
+  ],
+  [
+    'was stopped after an earlier answer',
+    [codexMessage(2, 'assistant', 'Added.'), codexEvent(3, 'task_started'), codexEvent(4, 'turn_aborted')],
+    { state: 'done', lastMessage: 'Added.', doneSummary: '' },
   ],
 ])('reads a Codex session that %s', (_what, rows, session) => {
   const head = jsonLines([...codexRows, ...rows])

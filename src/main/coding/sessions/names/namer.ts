@@ -46,6 +46,7 @@ export function createSessionNamer({ cachePath, fetchName, onNamed }: NamerDeps)
     asked.delete(sessionId)
     if (!title) {
       failed.set(sessionId, { hash, at: Date.now() })
+      console.log(`[jarn-desktop] session-names no usable name for ${sessionId.slice(0, 8)}`)
       return
     }
     failed.delete(sessionId)

@@ -15,13 +15,15 @@ export interface TailFacts {
   /** The user's latest message. */
   ask: string
   lastAssistantText: string
+  /** The newest text of the current turn; empty when it has none. */
+  turnText: string
   /** Oldest first. */
   toolUses: ToolCall[]
   /** The calls that have a result, or whose turn is over. */
   resolvedToolIds: Set<string>
   /** The calls that began after a permission prompt. Those that change nothing are not noted. */
   startedToolIds: Set<string>
-  /** The time of the last activity; 0 when unknown. */
+  /** The time of the last activity of a turn; 0 when unknown. */
   lastTurnAt: number
   model: string
   turnEnded: boolean
@@ -54,6 +56,7 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
     cwd: textOr(rows.findLast(({ cwd }) => typeof cwd === 'string' && cwd)?.cwd, ''),
     ask: '',
     lastAssistantText: '',
+    turnText: '',
     toolUses: [],
     resolvedToolIds: new Set(),
     startedToolIds: new Set(),
@@ -68,6 +71,9 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
   const closeCalls = () => {
     for (const { id } of tail.toolUses) tail.resolvedToolIds.add(id)
   }
+  const noteTime = (row: JsonObject) => {
+    tail.lastTurnAt = Math.max(tail.lastTurnAt, rowTime(row))
+  }
 
   for (const row of rows) {
     if (row.type === 'system' && row.subtype === 'turn_duration') {
@@ -77,25 +83,28 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
     if (row.type === 'call-started') tail.startedToolIds.add(textOr(row.toolUseId, ''))
     tail.ask = queuedAsk(row) || tail.ask
     if (!isMainRow(row)) continue
-    tail.lastTurnAt = Math.max(tail.lastTurnAt, rowTime(row))
 
     if (row.type === 'user') {
       const origin = promptOrigin(row)
-      if (origin || isInterruption(row)) closeCalls()
-      if (origin) tail.turnPrompt = origin
-      tail.ask = askOf(row) || tail.ask
+      const interrupts = isInterruption(row)
       const results = partsOf(row).filter(({ type }) => type === 'tool_result')
+      // The output of a local command, such as "/cost", belongs to no turn.
+      if (!origin && !interrupts && results.length === 0) continue
+      noteTime(row)
+      if (origin || interrupts) closeCalls()
+      if (origin) Object.assign(tail, { turnPrompt: origin, turnText: '' })
+      tail.ask = askOf(row) || tail.ask
       for (const { tool_use_id } of results) tail.resolvedToolIds.add(textOr(tool_use_id, ''))
-      // The output of a local command, such as "/cost", starts no turn.
-      if (isInterruption(row)) tail.turnEnded = true
-      else if (origin || results.length > 0) tail.turnEnded = false
+      tail.turnEnded = interrupts
       continue
     }
+    noteTime(row)
 
     const { model, stop_reason } = asObject(row.message) ?? {}
     // The rows of an API error name no real model.
     if (typeof model === 'string' && !model.startsWith('<')) tail.model = model
-    tail.lastAssistantText = proseOf(row) || tail.lastAssistantText
+    tail.turnText = proseOf(row) || tail.turnText
+    tail.lastAssistantText = tail.turnText || tail.lastAssistantText
     tail.turnEnded = typeof stop_reason === 'string' && !['tool_use', 'pause_turn'].includes(stop_reason)
     for (const call of toolCallsOf(row)) {
       tail.toolUses.push(call)

@@ -91,12 +91,14 @@ export function parseRollout(
   )
   const turnStart = recent.findLastIndex(({ payload }) => TURN_EVENTS.includes(textOr(payload.type, '')))
   const turnEvent = recent[turnStart]?.payload
-  const lastReply = recent
-    .filter(({ kind, payload }) => kind === 'response_item/message' && payload.role === 'assistant')
-    .at(-1)?.payload
-  const lastMessage = (
-    textOr(turnEvent?.last_agent_message, '') || (lastReply ? messageText(lastReply).join('\n') : '')
-  ).slice(0, MESSAGE_CHARS)
+  const replyIn = (entries: readonly Payload[]) => {
+    const reply = entries.findLast(
+      ({ kind, payload }) => kind === 'response_item/message' && payload.role === 'assistant',
+    )
+    const text = textOr(turnEvent?.last_agent_message, '') || (reply && messageText(reply.payload).join('\n'))
+    return (text ?? '').slice(0, MESSAGE_CHARS)
+  }
+  const turn = recent.slice(recent.findLastIndex(({ payload }) => payload.type === 'task_started') + 1)
 
   // Old versions write no turn events; the turn is then over with the agent's answer.
   const lastItem = recent.findLast(({ kind }) => kind.startsWith('response_item/'))?.payload
@@ -130,8 +132,9 @@ export function parseRollout(
     currentTool: current ? labelOf(current) : '',
     firstUserAsk: asksIn(first)[0] ?? '',
     lastUserAsk: asks.at(-1) ?? previous?.lastUserAsk ?? asksIn(first).at(-1) ?? '',
-    lastMessage,
-    doneSummary: state === 'done' ? lastMessage : '',
+    lastMessage: replyIn(recent),
+    // A turn that was cut short has no result, though an earlier one may have.
+    doneSummary: state === 'done' ? replyIn(turn) : '',
     turnEnded: !working,
     ...(meta?.source === 'exec' && { headless: true as const }),
     ...(editStats && { editStats }),
