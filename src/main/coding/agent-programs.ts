@@ -38,7 +38,7 @@ export const AGENT_PROGRAMS: Record<StartableAgent, AgentProgram> = {
   },
 }
 
-export type SessionKind = StartableAgent | 'shell'
+type SessionKind = StartableAgent | 'shell'
 
 const ALIASES: Record<string, SessionKind> = {
   claude: 'claude-code',
