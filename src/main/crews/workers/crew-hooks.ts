@@ -1,4 +1,5 @@
 import type { CrewWorkerSpec } from '../../../shared/crews/plan.ts'
+import type { CrewSurface } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import type { CrewHooks, WorkerSurfaces } from '../../tasks/contract/crew-hooks.ts'
 import type { TaskWorkspace } from '../../tasks/contract/project-copies.ts'
@@ -88,12 +89,13 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
 
     ownTools(tools: WorkerTools, surfaces: WorkerSurfaces): WorkerTools {
       showing.follow(surfaces)
-      const { terminal, simulator, browser: own } = tools
+      const { terminal, simulator, browser: own, ...others } = tools
+      const has = (surface: CrewSurface) => link.surfaces.includes(surface)
       return {
-        ...tools,
-        ...(terminal && { terminal: terminalTool(terminal) }),
-        ...(simulator && { simulator: simulatorTool(simulator) }),
-        ...(own && { browser: browser.tool(own) }),
+        ...others,
+        ...(terminal && has('terminal') && { terminal: terminalTool(terminal) }),
+        ...(simulator && has('simulator') && { simulator: simulatorTool(simulator) }),
+        ...(own && has('browser') && { browser: browser.tool(own) }),
       }
     },
 
