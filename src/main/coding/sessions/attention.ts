@@ -2,7 +2,10 @@ import type { AgentSession } from '../../../shared/coding/live-work.ts'
 
 export type SeenStates = ReadonlyMap<string, AgentSession['state']>
 
-/** The sessions that newly need the user, and the states to compare the next list with. */
+/**
+ * The sessions that newly need the user, and the states to compare the next list with. `current` is the list with
+ * each session that only pauses between two steps as a working one.
+ */
 export function sessionAttentionTransitions(previous: SeenStates, sessions: readonly AgentSession[]) {
   const next = new Map<string, AgentSession['state']>()
   const ids = sessions.flatMap(({ sessionId, state, turnEnded, turnPrompt }) => {
@@ -15,5 +18,6 @@ export function sessionAttentionTransitions(previous: SeenStates, sessions: read
     const ends = state === 'done' && before === 'working' && turnPrompt !== 'agent'
     return asks || ends ? [sessionId] : []
   })
-  return { ids, next }
+  const current = sessions.map((session) => ({ ...session, state: next.get(session.sessionId)! }))
+  return { ids, next, current }
 }

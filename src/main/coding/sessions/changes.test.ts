@@ -31,6 +31,13 @@ it.each<[string, AgentSession[], string[][]]>([
   expect(ids).toEqual(expected)
 })
 
+it('reports a session that pauses before its turn ends as a working one', () => {
+  const paused = { ...done, turnEnded: false }
+  const { next } = sessionAttentionTransitions(new Map(), [working])
+  expect(sessionAttentionTransitions(next, [paused]).current).toEqual([{ ...paused, state: 'working' }])
+  expect(sessionAttentionTransitions(next, [done]).current).toEqual([done])
+})
+
 it('posts each question and result once, and closes a question that was answered in the terminal', () => {
   const mailbox = new TaskMailbox()
   for (const session of [waiting, waiting, working, waiting, done, done])

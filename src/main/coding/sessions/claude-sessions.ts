@@ -132,7 +132,7 @@ function buildSession(given: Build): AgentSession {
     // A turn that was cut short has no result, though an earlier one may have.
     doneSummary: state === 'done' ? tail.turnText : '',
     // After an interruption the process is idle, but the transcript shows no end.
-    turnEnded: tail.turnEnded || (state === 'done' && process?.status === 'idle'),
+    turnEnded: tail.turnEnded || (state === 'done' && process?.status === 'idle' && !tail.awaitsAgents),
     ...(tail.turnPrompt && { turnPrompt: tail.turnPrompt }),
     ...(tail.headless && { headless: true as const }),
     ...(tail.editStats && { editStats: tail.editStats }),

@@ -88,17 +88,17 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   }
 
   function onChange(sessions: AgentSession[]): void {
-    const { ids, next } = sessionAttentionTransitions(states, sessions)
+    const { ids, next, current } = sessionAttentionTransitions(states, sessions)
     states = next
     // A background task asks for its own agent.
     const needing = sessions.filter(({ sessionId, hostedByJarn }) => ids.includes(sessionId) && !hostedByJarn)
     const needingIds = needing.map(({ sessionId }) => sessionId)
     runSteps(
       'a change of the coding-agent sessions',
-      () => syncSessionMailbox(mailbox, sessions),
+      () => syncSessionMailbox(mailbox, current),
       push,
       () => needing.length > 0 && summon(needing),
-      () => changes.emit(sessions, needingIds),
+      () => changes.emit(current, needingIds),
       () => namer.observe(sessions),
     )
   }

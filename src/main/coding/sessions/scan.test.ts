@@ -88,6 +88,12 @@ it.each([
     'idle',
     { doneSummary: 'Released.' },
   ],
+  [
+    'has left agents at work',
+    [prompt(1, 'Release it'), reply(2, 'Soon.'), turnEnd(3, 1)],
+    'idle',
+    { state: 'done', turnEnded: false },
+  ],
   ['was stopped before it answered', [prompt(1, 'Release it')], 'idle', { state: 'done', turnEnded: true }],
 ])(
   'reads a Claude Code session that %s, however long ago it wrote',

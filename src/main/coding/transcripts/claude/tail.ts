@@ -27,6 +27,8 @@ export interface TailFacts {
   lastTurnAt: number
   model: string
   turnEnded: boolean
+  /** Background agents work on, and the end of one starts another turn. */
+  awaitsAgents: boolean
   /** Who wrote the prompt of the current turn. Undefined when the prompt is not in the rows. */
   turnPrompt?: string
   headless: boolean
@@ -63,6 +65,7 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
     lastTurnAt: 0,
     model: '',
     turnEnded: false,
+    awaitsAgents: false,
     headless: rows.some(({ entrypoint }) => textOr(entrypoint, '').startsWith('sdk')),
     editStats: claudeEditStats(rows.filter(isMainRow)),
     trail: [],
@@ -77,8 +80,8 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
 
   for (const row of rows) {
     if (row.type === 'system' && row.subtype === 'turn_duration') {
-      // Its background agents still work for the user, and their end starts another turn.
-      tail.turnEnded = !row.pendingBackgroundAgentCount
+      tail.awaitsAgents = !!row.pendingBackgroundAgentCount
+      tail.turnEnded = !tail.awaitsAgents
     }
     if (row.type === 'call-started') tail.startedToolIds.add(textOr(row.toolUseId, ''))
     tail.ask = queuedAsk(row) || tail.ask
@@ -92,7 +95,7 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
       if (!origin && !interrupts && results.length === 0) continue
       noteTime(row)
       if (origin || interrupts) closeCalls()
-      if (origin) Object.assign(tail, { turnPrompt: origin, turnText: '' })
+      if (origin) Object.assign(tail, { turnPrompt: origin, turnText: '', awaitsAgents: false })
       tail.ask = askOf(row) || tail.ask
       for (const { tool_use_id } of results) tail.resolvedToolIds.add(textOr(tool_use_id, ''))
       tail.turnEnded = interrupts
