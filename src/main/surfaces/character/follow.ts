@@ -1,6 +1,6 @@
 import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
 import { createPoll } from '../poll.ts'
-import { isFinitePoint } from '../rectangles.ts'
+import { isFinitePoint, sameRectangle } from '../rectangles.ts'
 import { besideArea, COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
 
 export const FOLLOW_MS = 16
@@ -32,6 +32,7 @@ export function createFollow(deps: FollowDeps) {
   /** The glide's position, with fractions. */
   let followPos: Point = { x: 0, y: 0 }
   let lastCursor: Point | null = null
+  let lastCard: Rectangle | null = null
   let idleTicks = 0
 
   /** Returns true when the window moved. */
@@ -53,9 +54,14 @@ export function createFollow(deps: FollowDeps) {
   }
 
   function besidePointer(pointer: Point): Point {
-    const card = deps.setupCard()
+    lastCard = deps.setupCard()
     const place = trailingTopLeft(pointer)
-    return card ? besideArea(screen, place, COLLAPSED, card) : place
+    return lastCard ? besideArea(screen, place, COLLAPSED, lastCard) : place
+  }
+  /** The card may open over a character at rest, or be moved there. */
+  function cardHasMoved(): boolean {
+    const card = deps.setupCard()
+    return card !== null && (lastCard === null || !sameRectangle(card, lastCard))
   }
 
   const following = createPoll(FOLLOW_MS, () => {
@@ -79,7 +85,7 @@ export function createFollow(deps: FollowDeps) {
 
   const idleWatch = createPoll(IDLE_WATCH_MS, () => {
     if (deps.isAppShuttingDown()) stop()
-    else if (!deps.companionSpot() && !samePoint(screen.pointer(), lastCursor)) start()
+    else if (!deps.companionSpot() && (!samePoint(screen.pointer(), lastCursor) || cardHasMoved())) start()
   })
 
   /** Also restarts a running glide from where the window is now. */

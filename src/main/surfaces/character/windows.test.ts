@@ -71,9 +71,10 @@ it.each([
   'stays beside the fields of the setup card while the pointer is over them: $cardX',
   ({ pointer, cardX, x }) => {
     const { window, desktop, world } = openCharacter()
-    world.setupCard = { x: cardX, y: 170, width: 1000, height: 600 }
     desktop.pointer = pointer
     window.showInactive()
+    settle()
+    world.setupCard = { x: cardX, y: 170, width: 1000, height: 600 }
     settle()
     expect(window.bounds()).toMatchObject({ x, y: 382 })
   },
