@@ -62,7 +62,7 @@ export interface AgentSession {
   firstUserAsk: string
   lastUserAsk: string
   lastMessage: string
-  /** The last message of a session that is done. */
+  /** The last message of the turn, when the session is done. Empty when the turn was cut short without one. */
   doneSummary: string
   turnEnded: boolean
   /** "agent" when another agent wrote the prompt of the current turn. */

@@ -75,7 +75,7 @@ it('counts each successful edit once, and a new file by its lines', () => {
   })
 })
 
-it('remembers who wrote the prompt and the first steps when they have left the end of the file', async () => {
+it('remembers the prompt, who wrote it and the first steps when they have left the end of the file', async () => {
   const file = join(tempFolder(), 'long.jsonl')
   const { parseTail } = createClaudeReader()
   const long = toolResult(4, 'a', { toolUseResult: { stdout: 'x'.repeat(300_000) } })
@@ -87,9 +87,13 @@ it('remembers who wrote the prompt and the first steps when they have left the e
   await parseTail(file)
   await writeFile(file, jsonLines([...start, long, toolCall(5, 'b', 'Grep', { pattern: 'tax' })]))
   const after = await parseTail(file)
-  expect(after).toMatchObject({ turnPrompt: 'agent', start: { firstUserAsk: 'Add a cart' } })
+  expect(after).toMatchObject({
+    turnPrompt: 'agent',
+    ask: 'Add a cart',
+    start: { firstUserAsk: 'Add a cart' },
+  })
   expect(after?.trail.map(({ line }) => line)).toEqual(['Read a.ts', 'Grep tax'])
-  expect(await createClaudeReader().parseTail(file)).toMatchObject({ turnPrompt: 'agent' })
+  expect(await createClaudeReader().parseTail(file)).toMatchObject({ turnPrompt: 'agent', ask: 'Add a cart' })
 })
 
 it.each([

@@ -44,8 +44,14 @@ function sessionStartOf(rows: readonly JsonObject[], sidechain = false): Session
   }
 }
 
-/** Goes back from the end of the file to the newest prompt, and returns who wrote it. */
-async function findLastPromptOrigin(file: string, size: number): Promise<string | undefined> {
+interface Prompt {
+  /** Who wrote it. */
+  origin: string
+  ask: string
+}
+
+/** Goes back from the end of the file to the newest prompt. */
+async function findLastPrompt(file: string, size: number): Promise<Prompt | undefined> {
   let [end, cutLine] = [size, '']
   while (end > 0 && size - end < PROMPT_SEARCH_BYTES) {
     const start = Math.max(0, end - PROMPT_CHUNK_BYTES)
@@ -56,7 +62,7 @@ async function findLastPromptOrigin(file: string, size: number): Promise<string 
     for (const line of lines.reverse()) {
       const [row] = line.includes('"type":"user"') ? rowsOf(line) : []
       const origin = row && isMainRow(row) && promptOrigin(row)
-      if (origin) return origin
+      if (origin) return { origin, ask: askOf(row) }
     }
     end = start
   }
@@ -70,7 +76,7 @@ async function findLastPromptOrigin(file: string, size: number): Promise<string 
 export function createClaudeReader(onText: (text: string, file: string) => void = () => {}) {
   const starts = new Map<string, SessionStart>()
   const trails = new Map<string, TrailEvent[]>()
-  const prompts = new Map<string, string>()
+  const prompts = new Map<string, Prompt>()
 
   /** The rows are those of the whole file, when the caller has them. */
   async function readStart(file: string, size: number, whole: JsonObject[] | null, sidechain = false) {
@@ -81,10 +87,12 @@ export function createClaudeReader(onText: (text: string, file: string) => void 
     return start
   }
 
-  async function turnPromptOf(file: string, size: number, seen: string | undefined) {
-    const origin = seen ?? prompts.get(file) ?? (await findLastPromptOrigin(file, size))
-    if (origin) prompts.set(file, origin)
-    return origin
+  /** Adds the prompt of the current turn when the turn's work has pushed it out of the tail. */
+  async function withPrompt(file: string, size: number, tail: TailFacts): Promise<TailFacts> {
+    const known = prompts.get(file) ?? (tail.turnPrompt ? undefined : await findLastPrompt(file, size))
+    const [origin, ask] = [tail.turnPrompt ?? known?.origin, tail.ask || known?.ask || '']
+    if (origin) prompts.set(file, { origin, ask })
+    return { ...tail, turnPrompt: origin, ask }
   }
 
   /** Reads a session that runs. Of a past one (`live` false) nothing is remembered. */
@@ -105,8 +113,7 @@ export function createClaudeReader(onText: (text: string, file: string) => void 
 
     onText(text, file)
     trails.set(file, mergeTrail(trails.get(file) ?? [], tail.trail))
-    const turnPrompt = await turnPromptOf(file, size, tail.turnPrompt)
-    return { ...tail, turnPrompt, trail: trails.get(file)!, start }
+    return { ...(await withPrompt(file, size, tail)), trail: trails.get(file)!, start }
   }
 
   async function parseSubagentTail(file: string): Promise<SubagentTail> {
