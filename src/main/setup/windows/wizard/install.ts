@@ -20,7 +20,7 @@ interface WizardInstallDeps {
   overlay: { canvas: OverlayCanvas; hlClear(why: string): unknown }
   tour: Pick<Tour, 'tourTo'>
   state: SetupState
-  setup: Pick<Setup, 'completeOnboarding' | 'rehearsal'>
+  setup: Pick<Setup, 'completeOnboarding' | 'openOnboardingWindow' | 'rehearsal'>
   demo: WelcomeVideoDeps['demo']
 }
 
@@ -59,6 +59,7 @@ export function installWizard(deps: WizardInstallDeps) {
     registerWizardOps({
       messages: platform.messages,
       wizard,
+      openSetup: () => setup.openOnboardingWindow(),
       saveStep: (step) => deps.state.progress.save('wizardStep', step),
       playVideo() {
         const place = wizard.stepAside()

@@ -10,7 +10,9 @@ const flight = z.object({ x: z.number(), y: z.number(), size: positive, scale: p
 
 interface WizardOpsDeps {
   messages: MessageEndpoint
-  wizard: Pick<Wizard, 'open' | 'handOffExitFlight' | 'liftForExit' | 'close'>
+  wizard: Pick<Wizard, 'handOffExitFlight' | 'liftForExit' | 'close'>
+  /** Opens the setup that the user gets, which may be the stage. */
+  openSetup(): Promise<void>
   /** Keeps the step for the next start. */
   saveStep(step: number): void
   /** Plays the welcome video in place of the window. */
@@ -24,7 +26,7 @@ export function registerWizardOps({ messages, wizard, ...deps }: WizardOpsDeps):
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.onboarding)
   const own = { callers: ['onboarding'] } as const
 
-  ipc.handle('jarn:onboarding:open', { callers: ['island'] }, () => wizard.open())
+  ipc.handle('jarn:onboarding:open', { callers: ['island'] }, () => deps.openSetup())
   ipc.handle(
     'jarn:onboarding:step',
     { ...own, args: [z.number().int().min(0).max(MAX_STEPS)] },

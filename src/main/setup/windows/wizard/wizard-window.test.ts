@@ -32,6 +32,7 @@ function setUp() {
   registerWizardOps({
     messages: desktop.platform.messages,
     wizard,
+    openSetup: async () => wizard.open(),
     saveStep() {},
     playVideo() {},
     completeOnboarding: async () => ({ ok: true }),
