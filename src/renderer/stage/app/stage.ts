@@ -12,7 +12,7 @@ import { MicChooser } from '../../shared/microphone/choice/mic-chooser.ts'
 import { RENDERER_PLATFORM } from '../../shared/platform-wording.ts'
 import { anchorRect } from '../canvas/anchors.ts'
 import { glidePath } from '../canvas/glide-path.ts'
-import { behindPointer, toCanvas, toGlobal } from '../canvas/layout.ts'
+import { behindPointer, type Size, toCanvas, toGlobal } from '../canvas/layout.ts'
 import { createLiveAnswers } from '../push-to-talk/answers/answer-live.ts'
 import { createKeyState } from '../push-to-talk/keys/key-state.ts'
 import { createStageMicrophone } from '../push-to-talk/microphone/stage-microphone.ts'
@@ -167,6 +167,9 @@ export function createStage(page: Window, canvas: () => Element | null) {
     claimMouse: mouse.claim,
   }
 
+  const setDisplay = ({ x, y, width, height }: Point & Size) =>
+    store.set({ origin: { x, y }, display: { width, height } })
+
   /** Reads what the first scene depends on. A read that fails leaves the default. */
   async function readStart(): Promise<void> {
     const read = <T>(call: () => Promise<T>) => settledWithin(call, READ_LIMIT_MS, undefined)
@@ -185,11 +188,8 @@ export function createStage(page: Window, canvas: () => Element | null) {
       ...(id && { character: id }),
       ...(isUseCaseId(useCase) && !now().useCase && { useCase }),
       ...(trigger && { trigger }),
-      ...(origin && {
-        origin: { x: origin.x, y: origin.y },
-        display: { width: origin.width, height: origin.height },
-      }),
     })
+    if (origin) setDisplay(origin)
     if (now().closing) return
     track('onboarding_started', { flow: 'stage', total_steps: scenesFor(platform).length })
     if (!now().scene) enter(resolveFirstScene(page.location.hash, saved ?? '', platform))
@@ -209,7 +209,11 @@ export function createStage(page: Window, canvas: () => Element | null) {
   function start(): () => void {
     // The keys belong to the stage while it is open, so that a hold opens no ordinary ask.
     withoutWaiting(() => jarnOnboarding.pttCapture(true))
-    const follow = () => store.set({ viewport: { width: page.innerWidth, height: page.innerHeight } })
+    function follow(): void {
+      store.set({ viewport: { width: page.innerWidth, height: page.innerHeight } })
+      // The stage may have moved to another display.
+      withoutWaiting(() => jarnStage.origin().then(setDisplay))
+    }
     page.addEventListener('resize', follow)
     readStart().catch((error) => console.error('[jarn-stage] the stage did not start:', error))
     return releaseAll(

@@ -86,6 +86,17 @@ test('covers the display with the notch, and becomes a window of the size of the
   expect([window.bounds(), facts.clickThrough, dock.visible]).toEqual([laptop.bounds, true, false])
 })
 
+test('goes to a display that is left when its own is unplugged', async () => {
+  const { open, desktop } = setUp()
+  const { window, page } = open()
+  desktop.setDisplays([external])
+  expect(window.bounds()).toEqual(external.bounds)
+  expect(await page.origin()).toEqual(external.bounds)
+  await page.setWindowed(true)
+  desktop.setDisplays([laptop])
+  expect(window.bounds()).toMatchObject({ x: laptop.bounds.width - window.bounds().width })
+})
+
 test('a stage that fades out neither comes back nor disturbs the next one', async () => {
   const { open, stage, onGone, notches } = setUp()
   const first = open()

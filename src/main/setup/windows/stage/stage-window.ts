@@ -10,6 +10,7 @@ import { reportError } from '../../../logging/error-reports.ts'
 import { attachRendererLogging } from '../../../logging/log.ts'
 import { ownPageAddress } from '../../../surfaces/own-page.ts'
 import type { PageGuard } from '../../../surfaces/page-guard.ts'
+import { centerOf } from '../../../surfaces/rectangles.ts'
 import { revealAndRetry } from '../reveal-and-retry.ts'
 import { createSetupDockIcon } from './dock-icon.ts'
 import { clampToWorkArea, pickOnboardingDisplay, stageCardRect } from './placement.ts'
@@ -99,6 +100,15 @@ export function createStage(deps: StageDeps) {
     }
   }
 
+  /** A display was unplugged, or has another size. */
+  function fitDisplays(): void {
+    if (!current) return
+    const { window, windowed } = current
+    const now = window.bounds()
+    const { workArea } = screen.displayNearest(centerOf(now))
+    window.setBounds(windowed ? clampToWorkArea(now, now, workArea) : display().bounds)
+  }
+
   function open(scene?: SceneId): AppWindow {
     if (current) {
       if (!deps.isFrontTaken()) bringFront(current)
@@ -142,7 +152,9 @@ export function createStage(deps: StageDeps) {
         window.destroy()
       },
     })
+    const stopFollowingDisplays = screen.on('displays-changed', fitDisplays)
     window.on('closed', () => {
+      stopFollowingDisplays()
       // A stage that was closed here is no longer the current one.
       const isUnexpected = stage === current && !deps.isAppShuttingDown()
       forget(stage)
