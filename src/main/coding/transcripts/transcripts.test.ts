@@ -48,11 +48,12 @@ it.each([
   expect(readTail(rows).turnEnded).toBe(ended)
 })
 
-it('takes no result from an earlier turn, and no time from a local command', () => {
-  const cut = [reply(2, 'Added.'), prompt(3, 'Run the tests'), toolCall(4, 'a', 'Bash', {}), interruption]
+it('takes no result from an earlier or interrupted turn, and no time from a local command', () => {
+  const cut = [reply(2, 'Added.'), prompt(3, 'Run the tests'), reply(4, 'I run them.'), interruption]
+  expect(readTail(cut.slice(0, 2))).toMatchObject({ turnText: '', lastAssistantText: 'Added.' })
   const cost = prompt(50, '<command-name>/cost</command-name>', { origin: null })
   expect(readTail([...cut, cost])).toMatchObject({
-    ...{ turnText: '', lastAssistantText: 'Added.', lastTurnAt: Date.UTC(2026, 2, 4, 9, 0, 4) },
+    ...{ turnText: '', lastAssistantText: 'I run them.', lastTurnAt: Date.UTC(2026, 2, 4, 9, 0, 4) },
   })
 })
 
@@ -172,9 +173,13 @@ it.each([
     { state: 'done', doneSummary: 'Added.', turnEnded: true },
   ],
   [
-    'was stopped after an earlier answer',
-    [codexMessage(2, 'assistant', 'Added.'), codexEvent(3, 'task_started'), codexEvent(4, 'turn_aborted')],
-    { state: 'done', lastMessage: 'Added.', doneSummary: '' },
+    'was stopped',
+    [
+      codexEvent(3, 'task_started'),
+      codexMessage(4, 'assistant', 'I run them.'),
+      codexEvent(4, 'turn_aborted'),
+    ],
+    { state: 'done', lastMessage: 'I run them.', doneSummary: '' },
   ],
 ])('reads a Codex session that %s', (_what, rows, session) => {
   const head = jsonLines([...codexRows, ...rows])

@@ -15,7 +15,7 @@ export interface TailFacts {
   /** The user's latest message. */
   ask: string
   lastAssistantText: string
-  /** The newest text of the current turn; empty when it has none. */
+  /** The newest text of the current turn; empty when it has none or was interrupted. */
   turnText: string
   /** Oldest first. */
   toolUses: ToolCall[]
@@ -94,8 +94,11 @@ export function readTail(rows: readonly JsonObject[]): TailFacts {
       // The output of a local command, such as "/cost", belongs to no turn.
       if (!origin && !interrupts && results.length === 0) continue
       noteTime(row)
-      if (origin || interrupts) closeCalls()
-      if (origin) Object.assign(tail, { turnPrompt: origin, turnText: '', awaitsAgents: false })
+      if (origin || interrupts) {
+        closeCalls()
+        tail.turnText = ''
+      }
+      if (origin) Object.assign(tail, { turnPrompt: origin, awaitsAgents: false })
       tail.ask = askOf(row) || tail.ask
       for (const { tool_use_id } of results) tail.resolvedToolIds.add(textOr(tool_use_id, ''))
       tail.turnEnded = interrupts

@@ -134,7 +134,7 @@ export function parseRollout(
     lastUserAsk: asks.at(-1) ?? previous?.lastUserAsk ?? asksIn(first).at(-1) ?? '',
     lastMessage: replyIn(recent),
     // A turn that was cut short has no result, though an earlier one may have.
-    doneSummary: state === 'done' ? replyIn(turn) : '',
+    doneSummary: state === 'done' && turnEvent?.type !== 'turn_aborted' ? replyIn(turn) : '',
     turnEnded: !working,
     ...(meta?.source === 'exec' && { headless: true as const }),
     ...(editStats && { editStats }),
