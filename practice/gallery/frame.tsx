@@ -24,6 +24,8 @@ const main = playMainProcess({
 Object.assign(window, { main })
 const { background } = IPC_DOMAIN
 main.answer(background, 'jarn:backgroundTasks:list', () => sample.tasks ?? [])
+main.answer(background, 'jarn:crew:list', () => sample.crews ?? [])
+main.answer(background, 'jarn:crew:control', () => ({ ok: true, diff: sample.diff }))
 main.answer(background, 'jarn:backgroundProjects:list', () => [
   { projectPath: '/Users/ada/code/storefront', projectName: 'storefront' },
 ])

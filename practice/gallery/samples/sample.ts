@@ -2,6 +2,7 @@ import type { playMainProcess } from '../../../src/renderer/island/main-process.
 import type { PanelPages } from '../../../src/renderer/island/panel/dashboard-pages.tsx'
 import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
 import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
+import type { CrewRun } from '../../../src/shared/crews/crew.ts'
 import type { IslandState } from '../../../src/shared/island/state.ts'
 import type { BackgroundTask } from '../../../src/shared/tasks/task.ts'
 
@@ -10,6 +11,7 @@ export interface Sample {
   signedIn?: boolean
   pages?: PanelPages
   tasks?: BackgroundTask[]
+  crews?: CrewRun[]
   /** Of the coding agents. */
   sessions?: AgentSession[]
   /** What the review of a task returns. */

@@ -1,4 +1,5 @@
 import { ANSWERS } from './answers.ts'
+import { CREWS } from './crews.ts'
 import { HISTORY } from './history.ts'
 import { PAGES } from './pages.ts'
 import { PANELS } from './panels.tsx'
@@ -20,6 +21,7 @@ export const SAMPLES: Record<string, Sample> = {
   ...SKILLS,
   ...USAGE,
   ...TASKS,
+  ...CREWS,
   ...QUESTIONS,
   ...ANSWERS,
   ...RICH_ANSWERS,

@@ -1,3 +1,7 @@
+import { crewIdOf } from '../../../shared/crews/crew-task.ts'
+import { CrewList } from '../crews/crew-list.tsx'
+import { crewRowsModel } from '../crews/crew-model.ts'
+import { useCrews } from '../crews/use-crews.ts'
 import { LiveTasks, liveTasks } from '../tasks/list/live-tasks.tsx'
 import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
 import { BackgroundTaskDetails } from '../tasks/task-page.tsx'
@@ -23,8 +27,11 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   const { tools, hosted } = foldRunningTools(sessions, work.tools)
   const { tasks, loaded, error } = work.taskList
   const open = sessions.find(({ sessionId }) => sessionId === openId)
+  const { rows, cards, standalone } = crewRowsModel(useCrews(), tasks)
+  const taskList = { ...work.taskList, tasks: standalone }
 
-  if (openId && !open) {
+  // A crew has no page of its own.
+  if (openId && !open && !crewIdOf(openId)) {
     return (
       <BackgroundTaskDetails
         taskId={openId}
@@ -47,12 +54,13 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       />
     )
   }
-  const isQuiet =
-    sessions.length + tools.length + work.devServers.length === 0 && liveTasks(work.taskList).length === 0
+  const machineWork = sessions.length + tools.length + work.devServers.length
+  const isQuiet = machineWork + rows.length + cards.length + liveTasks(taskList).length === 0
   return (
     <div className={styles.list}>
       {isQuiet && <p className={styles.empty}>Nothing is running right now.</p>}
-      <LiveTasks list={work.taskList} onOpen={onOpen} />
+      <CrewList rows={rows} cards={cards} onOpen={onOpen} />
+      <LiveTasks list={taskList} onOpen={onOpen} />
       {sessions.map((session) => (
         <AgentGroupRow
           key={session.sessionId}
