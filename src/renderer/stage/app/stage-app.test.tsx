@@ -13,7 +13,7 @@ const { auth, memory, onboarding, permissions, ptt, settings, setup, stage } = I
 const PERMISSIONS = { mic: true, ax: true, input: true, screen: true }
 
 /** Opens the stage at a scene. Its lines are spoken, but take no time. */
-async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '' } = {}) {
+async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '', screen = true } = {}) {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   simulateAudio()
   const main = installFakeBridge()
@@ -27,7 +27,7 @@ async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '' 
   main.answer(setup, 'jarn:setup:get', () => ({ active: false, stage: 0, stageName: 'intro' }))
   main.answer(auth, 'jarn:auth:session', () => (signedIn ? ({ email: 'ada@example.com' } as never) : null))
   main.answer(memory, 'jarn:userName', () => ({ name: 'Ada', userId: '1', source: 'typed' }))
-  main.answer(permissions, 'jarn:permissions:grants', () => PERMISSIONS as never)
+  main.answer(permissions, 'jarn:permissions:grants', () => ({ ...PERMISSIONS, screen }) as never)
   window.jarn.edge.voiceClip = async () => ({
     ...{ ok: true, status: 200, contentType: 'audio/wav', data: new Uint8Array(1) },
     headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
@@ -96,6 +96,25 @@ it.each<[SceneId, number]>([
   await soon(() => document.querySelector(name === 'setup' ? 'h1' : 'kbd')).not.toBeNull()
   await userEvent.keyboard('{Escape}')
   expect(main.calls(setup, 'jarn:setup:later')).toHaveLength(calls)
+})
+
+it('opens no settings for a permission that the user has skipped meanwhile', async () => {
+  const main = await openStage('setup', { savedStep: 'perms', screen: false })
+  main.answer(stage, 'jarn:stage:level', () => ({ ok: true }))
+  const prompt = Promise.withResolvers<never>()
+  main.answer(permissions, 'jarn:permissions:requestScreen', () => prompt.promise)
+  const press = async (name: string) => {
+    const find = () => [...document.querySelectorAll('button')].find((each) => each.textContent === name)
+    await soon(find).toBeDefined()
+    find()!.click()
+  }
+  await press('Allow')
+  await soon(() => main.calls(permissions, 'jarn:permissions:requestScreen')).toHaveLength(1)
+  await press('Skip for now')
+  await soon(scene).toBe('keys')
+  prompt.resolve({} as never)
+  await new Promise(requestAnimationFrame)
+  expect(main.calls(permissions, 'jarn:permissions:openPane')).toEqual([])
 })
 
 it('opens the card at the sign-in when nobody is signed in', async () => {

@@ -37,14 +37,19 @@ async function askSystem(id: Perm): Promise<boolean> {
 
 /**
  * Asks for a permission, and opens its place in the system's settings unless the prompt granted it. Returns on which
- * side of the stage's display the settings opened, or null if on the same one.
+ * side of the stage's display the settings opened, or null if on the same one. Stops once `isWanted` returns false:
+ * the user has skipped the permission meanwhile.
  */
-export async function requestPerm(id: Perm, again: boolean): Promise<DisplaySide | null> {
+export async function requestPerm(
+  id: Perm,
+  again: boolean,
+  isWanted: () => boolean,
+): Promise<DisplaySide | null> {
   const { jarnOnboarding, jarnSetup, jarnStage } = window
   await jarnStage.setLevel('low').catch(() => {})
-  if (!again && (await askSystem(id))) return null
+  if ((!again && (await askSystem(id))) || !isWanted()) return null
   await jarnOnboarding.openPane(id).catch(() => {})
-  if (id === 'input') return null
+  if (id === 'input' || !isWanted()) return null
   const helper = await jarnSetup.dragHelper(id).catch(() => null)
   return helper?.settingsSide ?? null
 }

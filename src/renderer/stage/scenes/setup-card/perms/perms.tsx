@@ -53,15 +53,18 @@ export function Perms({ onDone }: { onDone(): void }) {
   const [settingsSide, setSettingsSide] = useState<DisplaySide | null>(null)
   const [restart, setRestart] = useState<{ now(): void }>()
   const isFinishing = useRef(false)
+  const wanted = useRef<Perm>(undefined)
 
   const active = perms && ASKED.find((id) => !perms[id] && !skipped.includes(id))
   const isOver = perms !== undefined && active === undefined
 
   useEffect(() => void lines.next('j0-intro'), [lines])
   useEffect(() => {
+    wanted.current = active
     if (active) void lines.after(PERM_LINES[active])
     // The settings are no longer needed for the permission before.
     return () => {
+      wanted.current = undefined
       setSettingsSide(null)
       withoutWaiting(() => window.jarnSetup.dragHelper(null))
       withoutWaiting(() => window.jarnStage.setLevel('top'))
@@ -88,7 +91,9 @@ export function Perms({ onDone }: { onDone(): void }) {
   async function ask(id: Perm): Promise<void> {
     const isAgain = asked.includes(id) || (id === 'mic' && perms?.micSettingsOnly === true)
     setAsked((before) => [...before, id])
-    setSettingsSide(await requestPerm(id, isAgain))
+    const side = await requestPerm(id, isAgain, () => wanted.current === id)
+    if (wanted.current !== id) return
+    setSettingsSide(side)
     const now = await readPerms()
     if (!now?.[id]) void lines.next('j5-settings')
   }
