@@ -59,12 +59,11 @@ it(
     await soon(desk.log).toContain('reflecting (new thread): 6 turns')
     await soon(() => desk.model.requests('reflect')).toHaveLength(1)
 
-    const passes = () => desk.log().split('sync ok').length
-    const passesBefore = passes()
     expect(await onDesk.write({ purge: true })).toBe(true)
     reply.resolve()
     await soon(desk.log).toContain('reflection reply dropped')
-    await soon(passes).toBeGreaterThan(passesBefore)
+    // The wipe has erased the lines of the earlier passes.
+    await soon(desk.log).toContain('sync ok')
     await onLaptop.write({})
     for (const jarn of [desk, laptop]) {
       const model = () => jarn.run('island.html', 'jarnMemory.userModelGet()')

@@ -33,7 +33,7 @@ async function sweep() {
       return transition
     }
     const change = () => {
-      page.style.background = `hsl(${run * 60} 60% 90%)`
+      page.style.background = `light-dark(hsl(${run * 60} 60% 90%), hsl(${run * 60} 40% 20%))`
     }
     sweepPage({ at: { x: 380, y: 540 }, from: 'bottom', work: Promise.resolve(), snap: 1, change })
     await promise

@@ -82,7 +82,7 @@ test('lists the blocked folders and says why one was not added', async () => {
   main.answer(background, FILES_IPC.unblockFolder, () => ({ folders: [] }))
   await button('Add folder').click()
   await expect.element(page.getByText('Jarn cannot block that folder.')).toBeVisible()
-  await button('Unblock Documents/Taxes').click()
+  await button('Remove Documents/Taxes').click()
   await expect.element(page.getByText('Documents/Taxes')).not.toBeInTheDocument()
 })
 

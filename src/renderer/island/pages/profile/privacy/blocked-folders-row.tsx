@@ -54,7 +54,7 @@ export function BlockedFoldersRow() {
               <Button
                 small
                 tone="plain"
-                aria-label={`Unblock ${shortFolder(folder)}`}
+                aria-label={`Remove ${shortFolder(folder)}`}
                 onClick={() => change(unblockFolder(folder), 'Could not remove that folder.')}
               >
                 Remove
