@@ -53,7 +53,14 @@ it('names the agent that waits for the user while the pointer is over it, and op
     sampleTask({ id: 'one', title: 'Fix the tests' }),
     sampleTask({ id: 'two', title: 'Write the guide', status: 'waiting_for_input', question: 'For whom?' }),
   ])
-  await render(<AgentMinimapView columns={columns} onOpenWorker={onOpenWorker} />)
+  await render(
+    <>
+      <AgentMinimapView columns={columns} onOpenWorker={onOpenWorker} />
+      <div title="Elsewhere" style={{ position: 'fixed', right: 0, bottom: 0, padding: 20 }} />
+    </>,
+  )
+  // An earlier test may have left the pointer over the map.
+  await page.getByTitle('Elsewhere').hover()
   const map = page.getByRole('navigation', { name: 'Agents at work' })
   const height = () => map.element().getBoundingClientRect().height
   const folded = height()
