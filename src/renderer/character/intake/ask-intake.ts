@@ -36,10 +36,13 @@ export interface LiveLine {
   tryDirectRealtimeChat(ask: string, source: 'voice' | 'typed'): boolean
   /** Cuts speech. The running task goes on without it. */
   silence(): void
-  /** Cuts speech when the ask is a workspace command, whose picker is silent. */
-  silenceForWorkspaceAsk(ask: string): void
+  /**
+   * Cuts speech when the ask is a workspace command, whose picker is silent, or the reply to its question. Returns
+   * whether it is.
+   */
+  silenceForWorkspaceAsk(ask: string): boolean
   /** A typed ask has started; the line may open to speak its answer. */
-  noteTypedAsk(ask: string): void
+  noteTypedAsk(): void
 }
 
 interface Vocabulary {
@@ -95,10 +98,10 @@ export class AskIntake {
     }
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
     if (this.#answerInPassing(ask, 'typed')) return
-    liveLine.silenceForWorkspaceAsk(ask)
+    const staysSilent = liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
-    liveLine.noteTypedAsk(ask)
+    if (!staysSilent) liveLine.noteTypedAsk()
   }
 
   /** A reply that was picked or typed on the island's question. */

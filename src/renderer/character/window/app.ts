@@ -114,6 +114,7 @@ export class App {
       micChooser: microphone.chooser,
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
       concernsTasks: (words) => backgroundTasks.concerns(words),
+      workspaceQuestionPending: () => workspaceAsks.questionPending(),
       intake: {
         submitAsk: (text, options) => intake.submitAsk(text, options),
         refuseSecret: (text, source) => intake.refuseSecret(text, source),
@@ -170,6 +171,7 @@ export class App {
       ...{ jarn, controller, intake, recent },
       reportTask: this.delivery.reportTask,
     })
+    const workspaceAsks = mountWorkspaceAsks({ jarn, controller })
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -203,7 +205,7 @@ export class App {
       vocabQuestion.release,
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
-      mountWorkspaceAsks({ jarn, controller }),
+      workspaceAsks.release,
       mountWriteReplies({ jarn, intake }),
       mountQuestionMailbox({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),

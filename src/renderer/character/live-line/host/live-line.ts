@@ -79,7 +79,11 @@ function followListening({ listening }: HostDeps, { view }: HostParts) {
   })
 }
 
-function lineForIntake({ speech }: HostDeps, parts: HostParts, controls: LineControls): LiveLine {
+function lineForIntake(
+  { speech, workspaceQuestionPending }: HostDeps,
+  parts: HostParts,
+  controls: LineControls,
+): LiveLine {
   const { slot, connection, spoken, directChat } = parts
   return {
     tryDirectRealtimeChat: (ask, source) =>
@@ -92,14 +96,15 @@ function lineForIntake({ speech }: HostDeps, parts: HostParts, controls: LineCon
     },
 
     silenceForWorkspaceAsk(ask) {
-      if (!matchWorkspaceAsk(ask)) return
+      if (!matchWorkspaceAsk(ask) && !workspaceQuestionPending()) return false
       console.log('[jarn-workspaces] workspace ask → live voice cut, greeting dropped (the picker is silent)')
       parts.dropParked('workspace-ask')
       slot.liveSession()?.interrupt({ hard: true, reason: 'workspace ask (the picker is silent)' })
+      return true
     },
 
-    noteTypedAsk(ask) {
-      if (matchWorkspaceAsk(ask) || speech.isMuted() || slot.liveSession()) return
+    noteTypedAsk() {
+      if (speech.isMuted() || slot.liveSession()) return
       spoken.armTypedOpening()
       connection.attachAmbient()
     },

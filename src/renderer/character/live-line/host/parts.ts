@@ -30,6 +30,8 @@ export interface HostDeps extends TurnSources {
   }
   startLine(options: RealtimeOptions, callbacks: RealtimeCallbacks): RealtimeSession
   pushScreenContext(options: { force: boolean }): void
+  /** The next ask may be the name or the workspace that Jarn asked for. */
+  workspaceQuestionPending(): boolean
   /** The user spoke or asked something, which holds back a greeting. */
   noteActivity(): void
   stopSnowIfIdle(): void

@@ -55,7 +55,7 @@ function recipeHost(
 }
 
 /** Lists, saves, opens and deletes workspaces without the loop. */
-export function mountWorkspaceAsks(deps: WorkspaceAsksDeps): () => void {
+export function mountWorkspaceAsks(deps: WorkspaceAsksDeps) {
   const { jarn, controller } = deps
   const { task, telemetry } = controller
   let commands = createWorkspaceCommands({ jarn })
@@ -101,11 +101,14 @@ export function mountWorkspaceAsks(deps: WorkspaceAsksDeps): () => void {
     return false
   }
 
-  return releaseAll(
-    controller.askClaims.register('workspaces', { asTask: loopWorkspaceCommand }),
-    // Forgets an open question for a name or a pick.
-    controller.onTeardown(() => {
-      commands = createWorkspaceCommands({ jarn })
-    }),
-  )
+  return {
+    questionPending: () => commands.workspaceQuestionPending(),
+    release: releaseAll(
+      controller.askClaims.register('workspaces', { asTask: loopWorkspaceCommand }),
+      // Forgets an open question for a name or a pick.
+      controller.onTeardown(() => {
+        commands = createWorkspaceCommands({ jarn })
+      }),
+    ),
+  }
 }

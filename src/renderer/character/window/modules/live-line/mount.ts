@@ -22,7 +22,13 @@ const CONTINUES_WITHIN_MS = 10 * 60_000
 interface LiveLineDeps
   extends Pick<
     HostDeps,
-    'controller' | 'speech' | 'intake' | 'personal' | 'learnHomeFromTurn' | 'concernsTasks'
+    | 'controller'
+    | 'speech'
+    | 'intake'
+    | 'personal'
+    | 'learnHomeFromTurn'
+    | 'concernsTasks'
+    | 'workspaceQuestionPending'
   > {
   page: Window
   memory: CharacterMemory
