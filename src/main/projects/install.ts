@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
@@ -8,9 +9,12 @@ import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import { githubSlug } from '../world/readers/projects/git-info.ts'
 import { createGitReads } from './git/git-reads.ts'
+import { createLatestCommit } from './git/latest-commit.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
 import { createRepositoryRoot, type GuardedFolders } from './git/repository-root.ts'
+import { createRepositoryState } from './git/repository-state.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
@@ -58,9 +62,31 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
   })
 
   const findProjects = (name: string) => registry.find(name, { extraRoots: commonProjectRoots(os) })
+  const runGit = createRunGit({ os, toolchain })
+  const reads = createGitReads(runGit, os.homeFolder)
+  /** Finds the repository that a project's name means, or the one that the user is working in. */
+  const findRoot = createRepositoryRoot({
+    os,
+    reads,
+    guarded,
+    isBlockedPath: blockedFolders.isBlockedPath,
+    findProjects,
+  })
+  const latestCommit = createLatestCommit({ reads, fetchOrigin: createFetchOrigin(runGit, process.env) })
 
   return {
     guarded,
+    git: {
+      readState: createRepositoryState({
+        os,
+        reads,
+        findRoot,
+        latestCommit,
+        userData: application.paths.userData,
+      }),
+      /** "owner/name" of the repository on GitHub. */
+      githubRepo: async (root: string) => githubSlug((await reads.originAddress(root)) ?? undefined),
+    },
     /** Returns the folder of the one project that has this name, and null when there is none or more than one. */
     async findFolder(name: string): Promise<string | null> {
       const found = await findProjects(name)
@@ -69,13 +95,6 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
       const named = byFolder.length > 0 ? byFolder : found.filter((project) => isNamed(project, name))
       return named.length === 1 ? named[0]!.projectPath : null
     },
-    /** Finds the repository that a project's name means, or the one that the user is working in. */
-    findRoot: createRepositoryRoot({
-      os,
-      reads: createGitReads(createRunGit({ os, toolchain }), os.homeFolder),
-      guarded,
-      isBlockedPath: blockedFolders.isBlockedPath,
-      findProjects,
-    }),
+    findRoot,
   }
 }

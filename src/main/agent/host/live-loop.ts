@@ -69,6 +69,8 @@ import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
+import { projectOperations } from '../tools/projects/operations.ts'
+import { projectsTool } from '../tools/projects/projects-tool.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
 import { historySearchTool } from '../tools/search/history-search.ts'
 import { memorySearchTool } from '../tools/search/memory-search.ts'
@@ -76,6 +78,7 @@ import { toolsSearchTool } from '../tools/search/tools-search.ts'
 import { worldSearchTool } from '../tools/search/world-search.ts'
 import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
+import { createLiveFolders } from './commands/live-folders.ts'
 import { liveRunTool } from './commands/live-run.ts'
 import type { HandsWiringDeps } from './computer/hands-deps.ts'
 import { createLiveComputer } from './computer/live-computer.ts'
@@ -149,7 +152,7 @@ export interface LiveLoopParams {
   }
   agentWork: AgentWork
   terminals: Terminals
-  projects: Pick<Projects, 'guarded' | 'findRoot' | 'findFolder'>
+  projects: Projects
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
@@ -364,6 +367,13 @@ export function createLiveLoop(params: LiveLoopParams) {
     isBlockedPath: blockedFolders.isBlockedPath,
   })
 
+  const folderDeps = {
+    os,
+    toolchain: params.toolchain,
+    isBlockedPath: blockedFolders.isBlockedPath,
+    getActiveWorkContext: params.terminals.getActiveWorkContext,
+    projects: params.projects,
+  }
   const namedProjects = { projects: params.world.projects, findFolder: params.projects.findFolder }
 
   /** The planner is offered exactly these tools. */
@@ -379,15 +389,10 @@ export function createLiveLoop(params: LiveLoopParams) {
     look: lookTool({ ...lookReaders, handles, probe }),
     computer: stepShots.withShots(computer.tool),
     files: files.tool,
-    run: liveRunTool({
-      os,
-      userData,
-      log,
-      toolchain: params.toolchain,
-      commandPolicy: params.commandPolicy,
-      isBlockedPath: blockedFolders.isBlockedPath,
-      getActiveWorkContext: params.terminals.getActiveWorkContext,
-      projects: params.projects,
+    run: liveRunTool({ ...folderDeps, userData, log, commandPolicy: params.commandPolicy }),
+    projects: projectsTool({
+      operations: projectOperations(params.projects),
+      projectFolder: createLiveFolders(folderDeps).projectFolder,
     }),
     service: services.tool,
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),

@@ -24,6 +24,7 @@ const TOOL_CHANNEL: Readonly<Record<string, string>> = {
   session: 'Terminal',
   run: 'Terminal',
   delegate: 'Background task',
+  projects: 'Project',
   memory_write: 'Memory',
 }
 

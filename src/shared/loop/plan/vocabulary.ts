@@ -9,6 +9,7 @@ export const LOOP_TOOL_NAMES = [
   'session',
   'run',
   'delegate',
+  'projects',
   'look',
   'memory_write',
   'history_search',

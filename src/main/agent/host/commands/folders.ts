@@ -28,11 +28,13 @@ export interface FoldersDeps {
   guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
   /** Finds the repository of a project by its name. */
   findRoot(project: string, openFolders: readonly string[]): Promise<RootAnswer>
+  /** Finds the folder of the one project that has this name, which need not be a repository. */
+  findFolder(name: string): Promise<string | null>
 }
 
 /** Turns what the user or the planner named into a folder that Jarn may read. */
 export function createFolders(deps: FoldersDeps) {
-  const { os, toolchain, execOut, isBlockedPath, openFolders, guarded, findRoot } = deps
+  const { os, toolchain, execOut, isBlockedPath, openFolders, guarded, findRoot, findFolder } = deps
   const home = homeOf(os.homeFolder)
   const access = createPathAccess(home, isBlockedPath)
 
@@ -62,6 +64,14 @@ export function createFolders(deps: FoldersDeps) {
 
   return {
     readableFolder,
+
+    /** The folder of a project, or the repository that the user is working in when none is named. */
+    async projectFolder(asked: string): Promise<FolderAnswer> {
+      const folder = asked ? await readableFolder(asked) : null
+      if (folder?.ok || IS_PATH.test(asked)) return folder!
+      const named = asked && (await findFolder(asked))
+      return named ? readableFolder(named) : projectRoot(asked)
+    },
 
     async gitRoot(asked: string): Promise<FolderAnswer> {
       const folder = await readableFolder(asked)

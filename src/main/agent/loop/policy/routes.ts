@@ -72,6 +72,7 @@ const TOOL_ROUTES = new Map<string, Route>([
   ['service', 'connector'],
   ['docs_fetch', 'own_browser'],
   ['run', 'cli'],
+  ['projects', 'cli'],
   ['files', 'files'],
   ['session', 'terminal'],
   ['delegate', 'background_agent'],

@@ -9,6 +9,7 @@ import { look } from './look.ts'
 import { memoryWrite } from './memory-write.ts'
 import { open } from './open.ts'
 import type { PlannerTool } from './planner-tool.ts'
+import { projects } from './projects.ts'
 import { run } from './run.ts'
 import { historySearch, memorySearch, toolsSearch, worldSearch } from './searches.ts'
 import { service } from './service.ts'
@@ -24,6 +25,7 @@ export const PLANNER_TOOLS = {
   session,
   run,
   delegate,
+  projects,
   look,
   memory_write: memoryWrite,
   history_search: historySearch,

@@ -1,0 +1,71 @@
+import { countOf, listWords } from '../../../../shared/util/words.ts'
+import { commitLines } from '../../../projects/git/commit-lines.ts'
+import { latestCommitAnswer } from '../../../projects/git/latest-commit-lines.ts'
+import type { Branch, RepositoryState } from '../../../projects/git/repository-state.ts'
+import type { Projects } from '../../../projects/install.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
+import type { ProjectOperations } from './operation.ts'
+
+const LISTED_MAX = 30
+
+function listed(names: readonly string[]): string {
+  const more = names.length - LISTED_MAX
+  return names.slice(0, LISTED_MAX).join(', ') + (more > 0 ? ` and ${more} more` : '')
+}
+
+function changesLine({ changes, statusSkipped }: RepositoryState): string {
+  if (statusSkipped) return 'The uncommitted changes are unknown: reading them would start a program.'
+  const paths = changes.map(({ path }) => path)
+  return paths.length > 0
+    ? `${countOf(paths.length, 'uncommitted file')}: ${listed(paths)}`
+    : 'Nothing is uncommitted.'
+}
+
+function branchLine({ name, active, merged, agent, ahead, behind, gone }: Branch): string {
+  const notes = [
+    merged && 'merged',
+    active && 'active',
+    agent && 'made by an agent',
+    gone && 'its remote branch was deleted',
+    ahead > 0 && `${ahead} ahead`,
+    behind > 0 && `${behind} behind`,
+  ].filter((note) => note !== false)
+  return notes.length > 0 ? `${name} (${notes.join(', ')})` : name
+}
+
+function describe(state: RepositoryState, githubRepo?: string): string {
+  const { projectName, root, current, upstream, ahead, behind, branches, commits, worktrees } = state
+  const distance = upstream && `, ${ahead} ahead and ${behind} behind ${upstream}`
+  const others = worktrees.filter(({ path }) => path !== root).map(({ path }) => path)
+  return [
+    `${projectName} (${root}) is on ${current || 'no branch'}${distance}.`,
+    changesLine(state),
+    `Branches: ${listed(branches.map(branchLine))}`,
+    others.length > 0 && `Other checkouts: ${listWords(others)}`,
+    'Commits, the newest first:',
+    commitLines(commits, githubRepo),
+  ]
+    .filter((line) => line !== false)
+    .join('\n')
+}
+
+/** Reads of a project's repository. */
+export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations {
+  const read =
+    (latest: boolean, answer: (state: RepositoryState) => string | Promise<string>) =>
+    async ({ folder }: { folder: string }): Promise<ToolReceipt> => {
+      const state = await git.readState({ latest }, [folder])
+      if (state.ok) return { ok: true, out: await answer(state) }
+      const isPlain = state.reason === 'no-project'
+      return { ok: false, error: state.reason, out: isPlain ? `${folder} is no git repository` : state.line }
+    }
+
+  return {
+    latest: {
+      run: read(true, ({ latest, projectName }) =>
+        latest ? latestCommitAnswer(latest, Date.now()).text : `${projectName} has no commit yet.`,
+      ),
+    },
+    state: { run: read(false, async (state) => describe(state, await git.githubRepo(state.root))) },
+  }
+}

@@ -1,0 +1,18 @@
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+
+export interface ProjectStep extends ToolRunContext {
+  /** The project's folder; empty for an operation without a project. */
+  folder: string
+}
+
+/** One action of the tool. Its description for the planner is in `shared/loop/plan/tools/projects.ts`. */
+export interface ProjectOperation {
+  /** The step's target is no project that exists. */
+  withoutProject?: true
+  /** The question that the user must agree to first. An operation without one only reads. */
+  question?(step: ProjectStep): string | Promise<string>
+  run(step: ProjectStep): Promise<ToolReceipt>
+}
+
+/** By the names of their actions. */
+export type ProjectOperations = Readonly<Record<string, ProjectOperation>>
