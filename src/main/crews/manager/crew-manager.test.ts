@@ -124,6 +124,15 @@ describe('safety net', () => {
     expect(crews.turns.at(-1)!.messages[0]!.content).toContain('safety net a second time')
   })
 
+  it('asks nothing when the last worker ends at the net', async () => {
+    const crews = crewsForTests({ lead: plan(worker('a')) })
+    await crews.start()
+    crews.tasks.set('task-a', { usage: { costUsd: 25 }, status: 'completed' })
+    await soon(() => crews.run().status).toBe('completed')
+    expect(crews.run()).toMatchObject({ costUsd: 26 })
+    expect(crews.run().budgetAsk).toBeUndefined()
+  })
+
   it('holds the crew also when a worker has stopped at its own share of the net', async () => {
     const crews = crewsForTests({ lead: plan(worker('a'), worker('b')) })
     await crews.start()
@@ -150,6 +159,26 @@ it('gives the user the whole screen while nothing runs, and takes its part again
   crews.tasks.set('task-a', { status: 'running' })
   await soon(() => split.mock.calls.length).toBe(2)
   expect(crews.tasks.calls).toEqual(['hide task-a', 'show task-a'])
+})
+
+it('puts the window of the user back at the next start when that failed before', async () => {
+  const userWindow = {
+    pid: 7,
+    frame: { x: 0, y: 0, w: 900, h: 600 },
+    movedTo: { x: 0, y: 0, w: 600, h: 600 },
+  }
+  const end = async () => ({ restored: false, error: 'windows-unavailable' })
+  const restoreUserWindow = vi.fn(async () => ({ restored: true }))
+  const screen = {
+    split: async () => ({ end, restoreTarget: userWindow }) as unknown as SplitScreen,
+    restoreUserWindow,
+  }
+  const first = crewsForTests({ lead: plan(worker('a')), screen })
+  await first.start()
+  await first.manager.dispose()
+  const { folder, tasks } = first
+  await crewsForTests({ before: { folder, listed: tasks.listed }, screen }).manager.restore()
+  expect(restoreUserWindow).toHaveBeenCalledWith(first.run().id, userWindow)
 })
 
 describe('restart', () => {
@@ -179,6 +208,15 @@ describe('restart', () => {
     await soon(held.states).toBe('a paused, b paused')
     await held.manager.control(held.run().id, 'continue-budget')
     await soon(held.states).toBe('a running, b running')
+  })
+
+  it('ends the workers of a crew that the user had stopped', async () => {
+    const { path, record, before } = await killed(plan(worker('a'), worker('b')))
+    writeFileSync(path, JSON.stringify({ ...record, stopped: true }))
+    const crews = crewsForTests({ before })
+    await crews.manager.restore()
+    await soon(() => crews.run().status).toBe('canceled')
+    expect(crews.tasks.calls).toEqual([])
   })
 
   it('fails a worker that cannot go on, and tells what it blocks', async () => {

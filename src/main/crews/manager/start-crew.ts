@@ -21,6 +21,7 @@ import type { CrewManagerDeps } from './deps.ts'
 
 const UNCLEAR = 'Tell me which project and what the Jarns should do, in under 4,000 characters.'
 const BUSY = 'A crew of Jarns is already working. Stop it or let it finish, then ask again.'
+const SHUTTING_DOWN = 'Jarn is shutting down.'
 const NO_FOLDER = 'I could not find that project folder.'
 const SIGNED_OUT = 'Sign in to Jarn to start several Jarns at once.'
 const STOPPED = 'Stopped before the Jarns started.'
@@ -189,6 +190,7 @@ export function createCrewStart(deps: StartDeps) {
     }
     run.workspacePath = live.workspace.path
     run.artifactsRoot = paths.artifactsRoot
+    if (deps.isDisposed()) return { ok: false, reason: 'invalid', line: SHUTTING_DOWN }
     if (record.stopped) return stopped()
     takeWriterLease(live)
     if (unshown) {
@@ -210,7 +212,7 @@ export function createCrewStart(deps: StartDeps) {
     async start(input: CrewStartInput): Promise<CrewStartResult> {
       const refuse = (reason: 'invalid' | 'busy' | 'signed-out', line: string) =>
         ({ ok: false, reason, line }) as const
-      if (deps.isDisposed()) return refuse('invalid', 'Jarn is shutting down.')
+      if (deps.isDisposed()) return refuse('invalid', SHUTTING_DOWN)
       const goal = input.goal.trim()
       if (!isAbsolute(input.projectPath) || !goal || goal.length > CREW_GOAL_MAX)
         return refuse('invalid', UNCLEAR)
@@ -239,7 +241,7 @@ export function createCrewStart(deps: StartDeps) {
         }
         console.warn('[jarn-crew] plan turn failed; running as one task:', messageOf(error))
       }
-      if (deps.isDisposed()) return refuse('invalid', 'Jarn is shutting down.')
+      if (deps.isDisposed()) return refuse('invalid', SHUTTING_DOWN)
       if (live.record.stopped) {
         await endBeforeStart(live)
         return { ok: true, crew: copyOf(live) }

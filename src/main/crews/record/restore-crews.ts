@@ -5,14 +5,14 @@ import type { CrewManagerDeps } from '../manager/deps.ts'
 import type { Parking } from '../schedule/parking.ts'
 import { PROGRESS_MAX } from '../schedule/worker-report.ts'
 import { readCrewRecord } from './crew-record.ts'
-import { type LiveCrew, newLiveCrew } from './live-crew.ts'
+import { type LiveCrew, newLiveCrew, openWorkerTasks } from './live-crew.ts'
 import { storedCrews } from './prune-copies.ts'
 
 const RESTORE_MAX = 50
 const STOPPED_WHILE_PLANNING = 'Jarn stopped while the crew was planning. Ask again to start it.'
 
 interface RestoreDeps
-  extends Pick<CrewManagerDeps, 'folder' | 'workspaces' | 'leases' | 'browsers' | 'screen'> {
+  extends Pick<CrewManagerDeps, 'folder' | 'tasks' | 'workspaces' | 'leases' | 'browsers' | 'screen'> {
   parking: Parking
   crews(): readonly LiveCrew[]
   add(live: LiveCrew): void
@@ -26,7 +26,7 @@ interface RestoreDeps
 
 /** Goes on with the crews of the application's last run. */
 export async function restoreCrews(deps: RestoreDeps): Promise<void> {
-  const { workspaces, leases, parking, screen, persist, changed } = deps
+  const { tasks, workspaces, leases, parking, screen, persist, changed } = deps
 
   async function resume(live: LiveCrew, worker: CrewWorker): Promise<void> {
     try {
@@ -59,8 +59,10 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
     const ran = run.workers.filter(
       ({ taskId, state }) => taskId && (state === 'running' || state === 'queued'),
     )
+    // The application ended before all workers had.
+    if (record.stopped) for (const taskId of openWorkerTasks(live)) tasks.cancel(taskId)
     // At the safety net all wait for the user's word.
-    if (record.budgetPaused)
+    else if (record.budgetPaused)
       record.budgetPaused = [...new Set([...record.budgetPaused, ...ran.map(({ id }) => id)])]
     else for (const worker of ran) await resume(live, worker)
     changed(live)

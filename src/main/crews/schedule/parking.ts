@@ -9,6 +9,8 @@ import { type LiveCrew, openWorkerTasks, shortId, workerOf } from '../record/liv
 const PARK_MS = 60_000
 const NOT_SHOWN_MAX = 10
 const NO_SPACE = 'The space beside your window could not be made again, so this Jarn runs unshown.'
+/** The user has moved the window or closed it. */
+const LEFT_TO_USER = new Set(['moved-by-user', 'window-gone'])
 const STAYS = 'Its browser window stays where it was, not beside your window.'
 
 interface ParkingDeps extends Pick<CrewManagerDeps, 'tasks' | 'screen' | 'startFocusWatch' | 'parkMs'> {
@@ -57,14 +59,17 @@ export function createParking(deps: ParkingDeps) {
     }
   }
 
-  /** Gives the tiles back and puts the user's window back where it was. After a failure, the next start tries again. */
+  /** Gives the tiles back and puts the user's window back where it was. After a failure, the next end or start tries again. */
   async function endLayout(live: LiveCrew, what: string): Promise<void> {
     const { layout, record } = live
+    const { userWindow } = record
     delete live.layout
     try {
-      if (layout) await layout.end()
-      else if (record.userWindow) await screen?.restoreUserWindow(record.run.id, record.userWindow)
-      delete record.userWindow
+      let end = await layout?.end()
+      // An earlier layout could not put the window back.
+      if (userWindow && !layout?.restoreTarget)
+        end = await screen?.restoreUserWindow(record.run.id, userWindow)
+      if (!end?.error || LEFT_TO_USER.has(end.error)) delete record.userWindow
     } catch (error) {
       console.warn(`[jarn-crew] could not restore the window layout${what}:`, messageOf(error))
     }

@@ -118,6 +118,8 @@ export function createScheduler(deps: SchedulerDeps) {
   async function keepBudget(live: LiveCrew, hasSpentWorker: boolean): Promise<void> {
     const { record } = live
     const { run } = record
+    // There is nothing left to hold or to ask about.
+    if (run.workers.every(isSettled)) return
     const { ask, pause } = crewBudgetStep(run, hasSpentWorker)
     if (record.stopped) return
     if (ask) {
@@ -149,10 +151,13 @@ export function createScheduler(deps: SchedulerDeps) {
       live,
       followed.some(({ taskId }) => listed.get(taskId!)?.budgetStop),
     )
-    const canStart = () =>
-      workers.some((worker) => worker.state === 'waiting' && blocker(live, worker) === null)
+    /** A worker can start, or never will. */
+    const canAdvance = workers.some((worker) => {
+      const blocked = worker.state === 'waiting' ? blocker(live, worker) : 'wait'
+      return blocked === null ? !live.record.budgetPaused : blocked !== 'wait'
+    })
     const isNews = live.ended.size > ended || workers.every(isSettled) || reconcileKey(live) !== before
-    if (isNews || (!live.record.budgetPaused && canStart())) await schedule(live)
+    if (isNews || canAdvance) await schedule(live)
   }
 
   /** Requests that come before the pass begins share it. */

@@ -76,8 +76,10 @@ export function createSurfaceShowing(context: CrewWorkerContext, createViews?: C
     hide: (): void => void close(),
 
     async show(): Promise<void> {
-      const at = ++generation
-      await closing
+      // Views that were made while the crew was parked have no tile.
+      const closed = close()
+      const at = generation
+      await closed
       if (at !== generation) return
       showTerminal()
       const id = shownDevice()

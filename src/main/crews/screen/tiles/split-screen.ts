@@ -114,7 +114,9 @@ export function createCrewScreen({ screen, windows, apps, leases }: SplitScreenD
     crewId,
     { pid, frame, movedTo },
   ): Promise<{ restored: boolean; error?: string }> => {
-    const own = ((await list())?.windows ?? []).filter((window) => window.pid === pid)
+    const listed = await list()
+    if (!listed?.ok) return { restored: false, error: 'windows-unavailable' }
+    const own = listed.windows.filter((window) => window.pid === pid)
     const window = own.find((each) => isNear(each, movedTo, STILL_THERE))
     if (!window) return { restored: false, error: own.length > 0 ? 'moved-by-user' : 'window-gone' }
     const moved = await windows.moveWindow(targetOf(window), frame)
