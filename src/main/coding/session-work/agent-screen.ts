@@ -3,6 +3,9 @@ import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-
 // What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared.
 const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
 const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
+const OPTION_NUMBER = /^[\s│┃]*[❯›>]\s*\d[.)]\s/
+/** The line that shows how long the agent has worked. It changes every second. */
+const WORKING_LINE = /^\s*[^\p{L}\p{N}\s]\s+(?:\S.*…|Working)\s+\((?:\d+[hm] )*\d+s\b/u
 const INPUT_LINES = 12
 const TYPED_COMPARED = 20
 const PASTED = /^\[pasted (?:text|content)\b/
@@ -14,9 +17,15 @@ const OPTION = /^\s*[❯›]\s*(?:\d+[.)]\s*)?(\S.*)$/
 const TRUST_YES = /^(?:yes\b|trust and continue)/i
 const TRUST_NO = /^(?:no\b|exit\b|back to\b)/i
 
-/** Whether an agent waits for the user to choose an option. */
-export const isAsking = (screen: string): boolean =>
-  codingAgentAwaitingChoiceInText([screen]) || trustPromptCursor(screen) !== null
+/** Whether an agent waits for the user to choose an option. A menu stands in place of the input box or below it. */
+export function isAsking(screen: string): boolean {
+  const lines = screen.trimEnd().split('\n')
+  const box = inputBox(lines)
+  const hasInput = box && !lines.slice(box.top + 1, box.bottom).some((line) => OPTION_NUMBER.test(line))
+  // What stands above the box is what the agent said, such as "Do you want to keep the old page?".
+  const menu = hasInput ? lines.slice(box.bottom + 1).join('\n') : screen
+  return codingAgentAwaitingChoiceInText([menu]) || trustPromptCursor(menu) !== null
+}
 
 /** The two lines of the lowest frame that holds a prompt line. */
 function inputBox(lines: readonly string[]): { top: number; bottom: number } | undefined {
@@ -30,11 +39,14 @@ function inputBox(lines: readonly string[]): { top: number; bottom: number } | u
   return undefined
 }
 
-/** The screen above the agent's input box and the status lines below that. */
-export function withoutInputBox(screen: string): string {
+/** What an agent has printed: the screen without its input box, the lines below that and the line of its progress. */
+export function printedByAgent(screen: string): string {
   const lines = screen.split('\n')
   const box = inputBox(lines)
-  return box ? lines.slice(0, box.top).join('\n') : screen
+  return lines
+    .slice(0, box?.top)
+    .filter((line) => !WORKING_LINE.test(line))
+    .join('\n')
 }
 
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()

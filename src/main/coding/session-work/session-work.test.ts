@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import type { PsRow } from '../../desktop/terminals/processes.ts'
-import { textStillInInput, trustPromptCursor, withoutInputBox } from './agent-screen.ts'
+import { isAsking, printedByAgent, textStillInInput, trustPromptCursor } from './agent-screen.ts'
 import { createFollowUps } from './follow-ups.ts'
 import { owningApp } from './raise-session.ts'
 import { sessionTtys } from './session-ttys.ts'
@@ -39,7 +39,16 @@ it('reads the trust question of both agents, and leaves out the input box', () =
   const claude = ' Trust this folder?\n\n /code/shop\n\n ❯ No, exit\n   Yes, I trust this folder'
   const codex = ' Trust this folder?\n › 1. Trust and continue\n   2. Back to Agent Command Center'
   expect([claude, codex, screenWith('')].map(trustPromptCursor)).toEqual(['no', 'yes', null])
-  expect(withoutInputBox(screenWith('go'))).toBe('❯ run the tests\n\n● Done\n')
+  expect(printedByAgent(screenWith('go'))).toBe('❯ run the tests\n\n● Done\n')
+})
+
+it.each([
+  ['Do you want to proceed?\n❯ 1. Yes\n  2. No', true],
+  [`${RULE}\n Which colour?\n❯ 1. Red\n  2. Blue\n${RULE}\n  3. Chat about this\n\nEnter to select`, true],
+  [`● Done. Do you want to keep the old page?\n\n${screenWith('')}`, false],
+  [`● Do you want to use tabs?\n\n${RULE}\n❯ 1. tabs\n${RULE}`, true],
+])('tells whether %j shows a menu', (screen, expected) => {
+  expect(isAsking(`❯ go on\n\n${screen}`)).toBe(expected)
 })
 
 /** `foregrounds` are the programs in the tab's foreground at each look; the last one stays. */

@@ -7,7 +7,7 @@ import type { StartableAgent } from '../agent-programs.ts'
 import { isAsking, textStillInInput } from './agent-screen.ts'
 
 /** Codex takes a Return that follows a long text within a second as a part of it. */
-const RETURN_PAUSE_MS = 1200
+export const RETURN_PAUSE_MS = 1200
 const RETURNS_MAX = 3
 const READS_MAX = 3
 

@@ -11,7 +11,8 @@ const CLAUDE_TUI =
   /Welcome to Claude Code|Claude Code v\d|(?:accept edits|plan mode|bypass permissions) on \(shift\+tab|^\s*\? for shortcuts\s*$/m
 const CLAUDE_TITLE_GLYPH = '✳'
 const CODEX_TUI = /OpenAI Codex \(v|Ask Codex to do anything|\d+% context left/
-const AGENT_BUSY = /\b(?:esc|ctrl\+c) to interrupt\b/i
+/** The footer says how to interrupt, except while text stands in the input line. The seconds stay above that. */
+const AGENT_BUSY = /\b(?:esc|ctrl\+c) to interrupt\b|^\s*[^\p{L}\p{N}\s]\s+\S.*…\s+\((?:\d+[hm] )*\d+s\b/iu
 const INPUT_CHROME =
   /^\s*(?:[╭╰╮╯─━│┃\s]+$|[│┃]?\s*[>❯›▌]|\? for shortcuts|[⏵⏸]|⎿\s+Tip:)|shift\+tab to cycle|\d+% context left/
 const SELECTED_OPTION = /^[\s│]*[❯›>]\s*\d+[.)]\s+\S/

@@ -1,7 +1,7 @@
+/** "Continue" alone approves what was proposed; "continue the cart page" is an order. */
 const APPROVAL_SAID_RE =
-  /\b(?:yes|yeah|yep|ok|okay|approved?|go ahead|go for it|do it|do that|sure|confirm|allow|accept|proceed|continue|sounds good)\b/i
-const APPROVAL_LEAD_RE =
-  /^\s*(?:yes|yeah|yep|ok|okay|approved?|go ahead|sure|confirmed?|allow|proceed|continue)\b/i
+  /\b(?:yes|yeah|yep|ok|okay|approved?|go ahead|go for it|do it|do that|sure|confirm|allow|accept|proceed|sounds good)\b|\bcontinue\W*$/i
+const APPROVAL_LEAD_RE = /^\s*(?:yes|yeah|yep|ok|okay|approved?|go ahead|sure|confirmed?|allow|proceed)\b/i
 const SCREEN_END = 2500
 const STEM = 4
 

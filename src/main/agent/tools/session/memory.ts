@@ -12,6 +12,7 @@ export function createSessionMemory(home: string) {
   const declinedInstalls = new Map<string, true>()
   const busyWaits = new Map<string, true>()
   const screensBefore = new Map<string, string>()
+  const workFolders = new Map<string, string>()
   const key = (...parts: string[]) => parts.join('|')
 
   return {
@@ -23,6 +24,11 @@ export function createSessionMemory(home: string) {
     hasDeclinedInstall: (ask: string, agent: string) => declinedInstalls.has(key(ask, agent)),
     noteDeclinedInstall: (ask: string, agent: string) =>
       setNewest(declinedInstalls, key(ask, agent), true, DECLINED_MAX),
+
+    /** The folder that was made for new work. */
+    workFolder: (ask: string, work: string) => workFolders.get(key(ask, work)),
+    noteWorkFolder: (ask: string, work: string, folder: string) =>
+      setNewest(workFolders, key(ask, work), folder, SENT_MAX),
 
     /** Whether a wait for this session has run out in this ask. */
     hasWaited: (ask: string, session: string) => busyWaits.has(key(ask, session)),

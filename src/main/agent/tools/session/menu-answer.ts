@@ -2,27 +2,46 @@ import { normText } from '../../../../shared/util/norm-text.ts'
 
 const OPTION_LINE = /^[\s│┃]*(?:[❯›>]\s*)?(\d)[.)]\s+(\S.*)$/
 const MENU_LINES = 20
-const YES = /^(?:yes|yeah|yep|ok|okay|allow|approve|accept|go ahead|sure|do it)$/
-const NO = /^(?:no|nope|don t|do not|deny|reject|cancel|decline)$/
+const wordSet = (words: string) => new Set(words.split(' '))
+const YES = wordSet('yes yeah yep ok okay allow approve accept go ahead sure do proceed confirm')
+const NO = wordSet('no nope not don t deny reject cancel decline')
+/** They stand around an answer, as in "tell it yes please" and "the second one". */
+const AROUND_ANSWER = wordSet(
+  'tell it them that claude code codex agent session say answer reply with please the a one option number choose pick select take press use to and thanks',
+)
+const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth']
+
+interface MenuOption {
+  digit: string
+  label: string
+}
 
 /**
- * The digit of the option that a text chooses in an agent's menu. Any other text with a Return would choose the option
- * under the cursor, which is mostly a yes.
+ * The option that a text chooses in an agent's menu. Any other text with a Return would choose the option under the
+ * cursor, which is mostly a yes. `ignored` are further words that are no part of the answer.
  */
-export function menuChoice(screen: string, text: string): string | undefined {
+export function menuChoice(screen: string, text: string, ignored = ''): MenuOption | undefined {
   const options = screen
     .trimEnd()
     .split('\n')
     .slice(-MENU_LINES)
-    .flatMap((line) => {
+    .flatMap((line): MenuOption[] => {
       const [, digit, label] = OPTION_LINE.exec(line) ?? []
-      return digit && label ? [{ digit, label: normText(label) }] : []
+      return digit && label ? [{ digit, label: label.trim() }] : []
     })
-  const answer = normText(text)
-  const starting = (word: string) =>
-    options.find(({ label }) => label === word || label.startsWith(`${word} `))
-  const found =
-    options.find(({ digit, label }) => answer === digit || answer === label) ??
-    (YES.test(answer) ? starting('yes') : NO.test(answer) ? starting('no') : undefined)
-  return found?.digit
+  const labelled = (test: (label: string) => boolean) => options.find(({ label }) => test(normText(label)))
+  const starting = (word: string) => labelled((label) => label === word || label.startsWith(`${word} `))
+  const exact = labelled((label) => label === normText(text))
+  if (exact) return exact
+
+  const around = new Set([...AROUND_ANSWER, ...normText(ignored).split(' ')])
+  const words = normText(text)
+    .split(' ')
+    .filter((word) => !around.has(word))
+  const answer = words.join(' ')
+  if (words.length === 0) return undefined
+  if (words.every((word) => YES.has(word))) return starting('yes')
+  if (words.every((word) => YES.has(word) || NO.has(word))) return starting('no')
+  const digit = ORDINALS.includes(answer) ? `${ORDINALS.indexOf(answer) + 1}` : answer
+  return options.find((option) => option.digit === digit) ?? labelled((label) => label === answer)
 }

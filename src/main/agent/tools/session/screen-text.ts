@@ -1,6 +1,6 @@
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import { withoutInputBox } from '../../../coding/session-work/agent-screen.ts'
+import { printedByAgent } from '../../../coding/session-work/agent-screen.ts'
 import type { SessionHandle } from '../../names/handles.ts'
 import type { SessionToolDeps } from './deps.ts'
 
@@ -22,7 +22,7 @@ export async function screenOf(
 
 /** What a screen shows beyond an earlier one. */
 export function newSince(before: string, after: string): string {
-  const [old, now] = [before, after].map((screen) => withoutInputBox(screen).trimEnd()) as [string, string]
+  const [old, now] = [before, after].map((screen) => printedByAgent(screen).trimEnd()) as [string, string]
   if (!now || old === now) return ''
   if (!old) return now.trim()
   for (const length of ANCHORS) {

@@ -1,12 +1,12 @@
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
 import { isAsking } from '../../../coding/session-work/agent-screen.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
+import { lastSegment } from '../../names/path-key.ts'
 import type { SessionToolDeps } from './deps.ts'
 import { echoesAgent } from './echo.ts'
 import { briefGate } from './gates/brief-gate.ts'
@@ -124,10 +124,12 @@ async function sendToAgent(
   const hasQuestion = tty ? isAsking(screen) : row?.state === 'awaiting_input'
   const choice = hasQuestion ? menuChoice(screen, given) : undefined
   if (hasQuestion && !choice) return asking(screen)
-  const isOwnAnswer =
-    ` ${normText(said)} `.includes(` ${normText(given)} `) || menuChoice(screen, said) === choice
-  if ((choice && !isOwnAnswer) || echoesAgent(given, said, screen)) {
-    const question = `${who} asked, and this would be your answer: "${ellipsize(given, SHOWN_MAX)}". Send it?`
+  const place = `${row?.project ?? ''} ${lastSegment(cwd ?? '')}`
+  const isOwnAnswer = menuChoice(screen, said, place)?.digit === choice?.digit
+  if (choice ? !isOwnAnswer : echoesAgent(given, said, screen)) {
+    const question = choice
+      ? `${who} asked, and this would be your answer: "${ellipsize(choice.label, SHOWN_MAX)}". Send it?`
+      : `Send this to ${who}? "${ellipsize(given, SHOWN_MAX)}"`
     const answer = context.confirmed || (await confirm?.(question).catch(() => false))
     if (!answer)
       return answer === null
@@ -142,7 +144,9 @@ async function sendToAgent(
   const command = /^!\s*(\S.*)$/s.exec(given)?.[1]
   const refused = command && (await shellGate(deps, memory, context, command, { ...(cwd && { cwd }) }))
   if (refused) return { ...refused, ...more }
-  const brief = choice ? { text: choice } : await briefGate(deps, memory, context, { agent, text: given, id })
+  const brief = choice
+    ? { text: choice.digit }
+    : await briefGate(deps, memory, context, { agent, text: given, id })
   if ('refused' in brief) return brief.refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
 

@@ -1,4 +1,7 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { sessionForTests } from './session.testing.ts'
 
 const RULE = '─'.repeat(80)
@@ -28,6 +31,8 @@ it('reports no earlier result as the reply, and waits only once for an agent tha
   expect(await silent.run('run them again', { ...toAgent, text: 'run them again' })).toMatchObject({
     error: 'no_reply_yet',
   })
+  const queued = sessionForTests({ screens: [working, working.replace('3s', '4s')] })
+  expect(await queued.run('fix it', { ...toAgent, text: 'fix it' })).toMatchObject({ error: 'no_reply_yet' })
   const busy = sessionForTests({ screens: [working] })
   const read = () => busy.run('how is it going?', { action: 'read', target: 's2' })
   expect((await read()).out).toMatch(/after Jarn waited \d+s/)
@@ -38,6 +43,9 @@ it.each([
   ['run the tests', 'run the tests', undefined, 'awaiting_choice', []],
   ['tell it no', 'no', undefined, undefined, ['3']],
   ['no', '3', undefined, undefined, ['3']],
+  ['tell Claude yes please', '1', undefined, undefined, ['1']],
+  ['choose the second one', '2', undefined, undefined, ['2']],
+  ['fix the 3 tests', '3', false, 'declined', []],
   ['how is it going?', 'yes', false, 'declined', []],
   ['how is it going?', 'yes', null, 'needs_user', []],
   ['how is it going?', 'yes', true, undefined, ['1']],
@@ -79,6 +87,20 @@ it('asks before an agent gets a destructive job, and forbids the refused act aft
   expect(await sessionForTests({ deps: held('command') }).run('', start)).toMatchObject({
     error: 'needs_confirm',
   })
+})
+
+it('makes one folder for new work, and only when the agent may start', async () => {
+  const home = tempFolder()
+  const start = { action: 'start', text: 'Make a landing page for Ada', input: { agent: 'codex' } }
+  const missing = sessionForTests({ deps: { home, agentPresent: async () => false } })
+  expect(await missing.run('have Codex make a page', start)).toMatchObject({ error: 'not_installed' })
+  expect(readdirSync(home)).toEqual([])
+  const failing = sessionForTests({
+    deps: { home },
+    work: { handOff: async () => ({ ok: false, error: 'terminal' }) },
+  })
+  for (const _try of [1, 2]) await failing.run('have Codex make a page', start)
+  expect(readdirSync(join(home, 'Documents'))).toEqual(['make-a-landing-page'])
 })
 
 it.each([

@@ -4,7 +4,7 @@ import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { lastSegment } from '../../names/path-key.ts'
 import type { SessionToolDeps } from './deps.ts'
-import { startFolder } from './folder.ts'
+import { folderForNewWork, NEW_FOLDER, startFolder } from './folder.ts'
 import { briefGate } from './gates/brief-gate.ts'
 import { ensureAgent } from './gates/ensure-agent.ts'
 import { refusal } from './gates/refusal.ts'
@@ -24,13 +24,16 @@ export async function startAgent(
 ): Promise<ToolReceipt> {
   const { ask_id: askId, step, signal } = context
   const who = agentName(agent)
-  const dir = await startFolder(deps, context, true)
-  if (typeof dir !== 'string') return dir
-  const brief = await briefGate(deps, memory, context, { agent, text: step.text ?? '', folder: dir })
+  const { text: work = '' } = step
+  const folder = await startFolder(deps, context, true)
+  if (typeof folder !== 'string') return folder
+  const brief = await briefGate(deps, memory, context, { agent, text: work, folder })
   if ('refused' in brief) return brief.refused
-  const missing = await ensureAgent(deps, memory, context, agent, dir)
+  const missing = await ensureAgent(deps, memory, context, agent, folder || deps.home)
   if (missing) return missing
   if (signal.aborted) return { ok: false, error: 'cancelled' }
+  const dir = folder === NEW_FOLDER ? await folderForNewWork(memory, askId, work, deps.home) : folder
+  if (typeof dir !== 'string') return dir
 
   const named = handles.get(step.target ?? '')
   const wantTty = named?.kind === 'session' ? named.tty : undefined
@@ -42,14 +45,14 @@ export async function startAgent(
     )
   const sessionId = (tab: { tty: string; app: string }) =>
     handles.idFor('s', { kind: 'session', ...tab, cwd: dir, agent })
-  const folder = lastSegment(dir)
+  const project = lastSegment(dir)
 
   if (!started.ok) {
     if (started.error === 'session-running') {
       const id = sessionId(started.session)
       return refusal(
         'session_running',
-        `${who} already runs in ${folder} as ${id}${started.raised ? ', which is in front now' : ''}. Nothing new was started and nothing was sent. If it works on this already, tell the user so; if this is new work, send it to ${id}`,
+        `${who} already runs in ${project} as ${id}${started.raised ? ', which is in front now' : ''}. Nothing new was started and nothing was sent. If it works on this already, tell the user so; if this is new work, send it to ${id}`,
         { reused: true, data: { id, path: dir } },
       )
     }
@@ -57,7 +60,7 @@ export async function startAgent(
       const ids = started.sessions.map(sessionId)
       return refusal(
         'several_sessions',
-        `${who} runs in ${folder} in several tabs: ${ids.join(', ')}. Nothing was started; send to the one that the user means, or ask which`,
+        `${who} runs in ${project} in several tabs: ${ids.join(', ')}. Nothing was started; send to the one that the user means, or ask which`,
         { reused: true },
       )
     }

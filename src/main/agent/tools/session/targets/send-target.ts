@@ -1,14 +1,21 @@
 import type { SessionRow } from '../../../../../shared/loop/situation.ts'
 import { matchSession } from '../../../targets/match-session.ts'
 import { describe } from './describe.ts'
-import { phraseUniquelyIdentifiesAgent, saidCarries, sessionsSaidByWord } from './session-words.ts'
+import {
+  namesNothing,
+  phraseUniquelyIdentifiesAgent,
+  saidCarries,
+  sessionsSaidByWord,
+} from './session-words.ts'
 
 const FRONT_WORDS =
-  /^(?:the )?(?:front|frontmost|current|active|open|this|this one)(?: (?:one|session|terminal|tab|agent|window))?$|\bin front\b/i
+  /^(?:the |my )?(?:front|frontmost|current|active|open|this|this one)(?: (?:one|session|terminal|tab|agent|window))?$|\bin front\b/i
 const OTHER_WORDS =
   /\b(?:the )?other (?:one|session|terminal|tab|agent|claude|codex|window)\b|\bthe other\b(?! (?:day|way|thing|side))/i
-
-const ONLY_OTHER = /^(?:the )?other(?: (?:one|session|terminal|tab|agent|window))?$/i
+const ALL_WORDS =
+  /\b(?:tell|ask|let|have) (?:them )?(?:both|all)\b|\b(?:both|all|each|every)(?: of)?(?: the| my)? (?:agents?|sessions?|claudes?|terminals?)\b/i
+/** The word after it is whom the user speaks to, as opposed to what they speak of. */
+const ADDRESSED = /\b(?:tell|ask|let|have|get|give|hand|message|to|in|into) (?:the |my |our )?([\w-]+)/gi
 
 interface SendContext {
   /** The user's words of the ask. */
@@ -36,9 +43,8 @@ export function sendTargetCheck(
   const sameKind = rows.filter(({ kind }) => kind === target.kind)
   const idsOf = (some: readonly SessionRow[]) => some.map((row) => row.id)
 
-  // Words that the user never said are the planner's own, and "the other one" is no name.
-  const isName = (said === undefined || saidCarries(said, named)) && !ONLY_OTHER.test(named.trim())
-  const name = isName ? named.trim() : ''
+  // Words that the user never said are the planner's own.
+  const name = said === undefined || saidCarries(said, named) ? named.trim() : ''
   if (FRONT_WORDS.test(name)) {
     const fronts = sameKind.filter(({ front }) => front)
     return target.front
@@ -47,10 +53,12 @@ export function sendTargetCheck(
           `the user meant the session in front (${show(...idsOf(fronts)) || 'none of this kind'}), not ${show(id)}; nothing sent`,
         )
   }
-  if (name) return checkName(target, name, rows)
+  if (!namesNothing(name, rows)) return checkName(target, name, rows)
 
   if (said !== undefined) {
-    const isNamed = (row: SessionRow) => phraseUniquelyIdentifiesAgent(said, row, rows)
+    if (ALL_WORDS.test(said)) return OK
+    const addressed = [...said.matchAll(ADDRESSED)].map(([, word]) => word).join(' ')
+    const isNamed = (row: SessionRow) => phraseUniquelyIdentifiesAgent(addressed, row, rows)
     const others = rows.filter(isNamed)
     if (others.length === 1 && others[0] !== target && others[0]!.kind !== target.kind)
       return mismatch(`the user said ${show(others[0]!.id)}, not ${show(id)}; nothing sent`)

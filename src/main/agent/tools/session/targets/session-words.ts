@@ -3,12 +3,18 @@ import { normText } from '../../../../../shared/util/norm-text.ts'
 import { withoutWindowSize } from '../../../../desktop/terminals/tabs/tab-row.ts'
 import { lastSegment } from '../../../names/path-key.ts'
 
-const wordSet = (words: string) => new Set(words.split(' '))
+const wordSet = (words: string) => new Set(words.split(/\s+/))
 
 /** Words that say nothing about which session is meant. */
 const GENERIC_WORDS = wordSet(
-  'the and for with from this that one other agent agents assistant session sessions terminal tab tabs window shell zsh bash fish node npm run running claude code codex project projects folder repo home users user work working test tests task build fix add make new open file files',
+  `the and for with from this that these those one ones other another both all each agent agents assistant session
+  sessions terminal terminals tab tabs window shell zsh bash fish node npm run running claude code codex project projects
+  folder repo home users user work working test tests task build fix add make new open file files use using update change
+  remove delete create write read check show tell ask let have get give put set start stop continue finish done what when
+  where how why who please can you your its his her him them they not any some more also just only now again`,
 )
+/** Too short to name a session, except as a project's name. */
+const SHORT_WORDS = wordSet('a an it me my we us our is to of in on at do')
 /** They name a project's part. They tell sessions apart only when some have one and others don't. */
 const ROLE_PROJECT_WORDS = wordSet(
   'app apps web website site frontend front backend back server client api service mobile desktop ios android admin dashboard docs landing library core main',
@@ -40,6 +46,18 @@ export function sessionsSaidByWord(said: string, rows: readonly SessionRow[]): s
   return rows
     .filter((row) => [...projectWords(row), ...wordsOf(row.model), ...wordsOf(row.cli)].some(names))
     .map(({ id }) => id)
+}
+
+/** Whether words such as "the agent" or "it" point at a session without naming one. */
+export function namesNothing(named: string, rows: readonly SessionRow[]): boolean {
+  const words = wordsOf(named)
+  const names = rows.flatMap(({ project, cwd = '' }) =>
+    [project, lastSegment(cwd)].map((name) => wordsOf(name).join(' ')),
+  )
+  return (
+    words.every((word) => GENERIC_WORDS.has(word) || SHORT_WORDS.has(word)) &&
+    !names.some((name) => name && ` ${words.join(' ')} `.includes(` ${name} `))
+  )
 }
 
 /** Whether the user said the words that a plan quotes for a session, also when written together. */
@@ -85,9 +103,11 @@ export function phraseUniquelyIdentifiesAgent(
     const carriers = rows.filter((each) => agentIdentityTokens(each).some((token) => own.includes(token)))
     if (carriers.length === 1 && carriers[0]!.id === row.id) return true
   }
-  const saysClaudeCode = words.some((word, at) => word === 'claude' && words[at + 1] === 'code')
   const ofClaude = rows.filter(({ kind }) => kind === 'claude-code')
   return (
-    row.kind === 'claude-code' && saysClaudeCode && ofClaude.length === 1 && rows.length > ofClaude.length
+    row.kind === 'claude-code' &&
+    words.includes('claude') &&
+    ofClaude.length === 1 &&
+    rows.length > ofClaude.length
   )
 }

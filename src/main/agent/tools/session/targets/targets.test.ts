@@ -56,6 +56,28 @@ it.each([
   ['another than the one in use', 's2', '', [shop, blog], 'run the tests', ['s1'], 'did not name a session'],
   ['no hint at all', 's1', '', [shop, blog, wiki], 'run the tests', [], '3 claude-code sessions are open'],
   ['another agent than the named', 's1', '', [shop, codex], 'tell codex to run', [], 'the user said s4'],
+  ['Codex for Claude', 's4', '', [shop, codex], 'let Claude fix the login', [], 'the user said s1'],
+  [
+    'the agent that is to read the work of another',
+    's1',
+    '',
+    [shop, codex],
+    'ask Claude what Codex did',
+    [],
+    true,
+  ],
+  ['the one in use, which only "it" names', 's1', 'it', [shop, blog], 'tell it to use tabs', ['s1'], true],
+  ['the only one, named by its kind', 's1', 'the agent', [shop, codex], 'tell the agent to go on', [], true],
+  [
+    'the other one, named by its agent',
+    's2',
+    'the other Claude',
+    [shop, blog],
+    'tell the other Claude',
+    ['s1'],
+    true,
+  ],
+  ['each of several', 's2', '', [shop, blog], 'tell both to commit', ['s1'], true],
 ] as const)('checks a send to %s', (_name, id, named, rows, said, talkedAbout, expected) => {
   const check = sendTargetCheck(id, named, rows, { said, talkedAbout })
   expect(check.ok || check.out).toEqual(expected === true ? true : expect.stringContaining(expected))
