@@ -4,6 +4,8 @@ import { extractDevServerUrl } from './server-url.ts'
 
 const READY_WAIT_MS = 30_000
 const READY_POLL_MS = 1000
+/** A colour code in the JSON of a transcript, which can stand within an address. */
+const JSON_COLOUR = /\\u001b\[[\d;]*m/gi
 /** A path in a row of a transcript, which is JSON. */
 const WORKING_FOLDER = /"cwd":("(?:[^"\\]|\\.)*")/g
 
@@ -47,7 +49,8 @@ export function createDevServerDetector(deps: DetectorDeps) {
     return false
   }
 
-  return async function ingest(text: string, transcriptFile: string): Promise<void> {
+  return async function ingest(transcript: string, transcriptFile: string): Promise<void> {
+    const text = transcript.replace(JSON_COLOUR, '')
     const found = extractDevServerUrl(text)
     if (!found || handled.has(found.url)) return
     const { url, port, urlIndex } = found

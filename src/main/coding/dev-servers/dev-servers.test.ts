@@ -15,6 +15,7 @@ it.each([
   ['Local: http://localhost:3000\n Local: http://localhost:3001', 'http://localhost:3001/'],
   ['Serving on http://0.0.0.0:8000/ (Press CTRL+C to quit)', 'http://localhost:8000/'],
   ['{"text":"The dev server is ready at http://127.0.0.1:4000\\nOpen it"}', 'http://127.0.0.1:4000/'],
+  [JSON.stringify('Server listening at:\nhttp://localhost:3000\n'), 'http://localhost:3000/'],
   ['The server is ready, see http://localhost:3000/cart', undefined],
   ['fetch failed: http://localhost:3000', undefined],
   ['server at https://example.com:3000/', undefined],
@@ -40,7 +41,7 @@ it('reports each announced server once, with the folder of the row that names it
   const ingest = createDevServerDetector({ isTaskActive: () => true, onReady, probe, sleep: async () => {} })
   const text = [
     '{"cwd":"/code/blog","text":"Hello"}',
-    '{"cwd":"/code/shop","text":"ready: Local http://localhost:3000/"}',
+    JSON.stringify({ cwd: '/code/shop', text: 'ready: Local http://localhost:\x1b[1m3000\x1b[22m/' }),
   ].join('\n')
   await ingest(text, 'a.jsonl')
   await ingest(text, 'a.jsonl')
@@ -69,7 +70,7 @@ it('names an unnamed server after its session, and lists only those that answer'
 
 it('lists the dev servers that listen on this Mac as places', async () => {
   const sockets =
-    'p7\ncnode\nf20\nn*:3000\nf21\nn[::1]:3000\np8\ncpostgres\nn127.0.0.1:4000\np9\ncnode\nn*:80\n'
+    'p7\ncnode\nf20\nn*:3000\nf21\nn[::1]:3000\np8\ncpostgres\nn127.0.0.1:4000\np5\ncGoogle Chrome He\nn*:4100\np9\ncnode\nn*:80\n'
   const run = async (_tool: string, args: readonly string[]) => ({
     code: 0,
     stderr: '',

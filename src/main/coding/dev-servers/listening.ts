@@ -3,7 +3,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { withoutEscapes } from '../../desktop/terminals/processes.ts'
 
 const DEV_SERVER_COMMAND_RE =
-  /^(?:node|bun|deno|python|ruby|rails|puma|php|java|gradle|go|air|cargo|dotnet|hugo|jekyll|caddy|vite|next|esbuild|uvicorn|gunicorn|flask|beam)/i
+  /^(?:node|bun|deno|python|ruby|rails|puma|php|java|gradle|go|air|cargo|dotnet|hugo|jekyll|caddy|vite|next|esbuild|uvicorn|gunicorn|flask|beam)(?![a-z])/i
 const LOCAL_LISTEN_HOSTS = ['*', 'localhost', '127.0.0.1', '[::1]', '[::]', '0.0.0.0']
 /** Debuggers, databases and AirPlay. */
 const SKIP_PORTS = new Set([5432, 6379, 7000, 9222, 9229, 27_017])

@@ -1,7 +1,8 @@
 import { stripVTControlCharacters } from 'node:util'
 
+/** In the JSON of a transcript, the "n" of a line break stands right before an address that begins a line. */
 const LOOPBACK_URL_RE =
-  /\b(https?):\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):(\d{1,5})((?:[/?#][^\s"'`<>\\]*)?)/gi
+  /(?:\b|(?<=\\[nrt]))(https?):\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):(\d{1,5})((?:[/?#][^\s"'`<>\\]*)?)/gi
 const CONTEXT_RE =
   /\b(?:local|network|ready|listening|running|serving|served|started|available|dev(?:elopment)? server|server|vite|next(?:\.js)?|webpack|astro|nuxt|remix|expo|metro|preview)\b/i
 const CONTEXT_BEFORE = 80
