@@ -40,7 +40,7 @@ export function winAgentPath(
 }
 
 /** A batch file hands its arguments to the command interpreter, which would run parts of a brief. */
-const takesBriefArg = (exe: string): boolean => !/\.(?:cmd|bat)$/i.test(exe)
+export const takesBriefArg = (exe: string): boolean => !/\.(?:cmd|bat)$/i.test(exe)
 
 /** The PowerShell lines that start an agent with its brief as one argument. */
 export function agentLaunchScript({ exe, promptFile }: { exe: string; promptFile?: string }): string {

@@ -85,10 +85,16 @@ export function createWinShellTabs(deps: WinShellDeps) {
     async run(id: string, line: string): Promise<'ok' | 'busy' | 'missing'> {
       if (!liveTab(id)) return 'missing'
       const [next, done] = [fileOf(id, 'next'), fileOf(id, 'done')]
-      if (!files.exists(done) || !(await files.writeNew(next, line))) return 'busy'
+      // Without its exit code the tab counts as busy, for this line and for other asks.
+      const lastCode = await files.readText(done)
+      if (lastCode === null || !(await files.take(done))) return 'busy'
+      await files.writeNew(next, line)
       const isTaken = await until(async () => !files.exists(next), TAKE_WAIT_MS)
       // The user works in the tab, so the line is taken back, unless the tab was quicker.
-      if (!isTaken && (await files.take(next))) return 'busy'
+      if (!isTaken && (await files.take(next))) {
+        await files.writeNew(done, lastCode)
+        return 'busy'
+      }
       return 'ok'
     },
 

@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
@@ -100,6 +100,7 @@ it('types into a console only what it accepts', async () => {
 it('hands each line to a tab once, and takes it back when the user works there', async () => {
   const dir = tempFolder()
   const fileOf = (id: string, ending: string) => join(dir, `${id}.${ending}`)
+  let whileWaiting = () => {}
   const tabs = createWinShellTabs({
     dir,
     files: shellFiles,
@@ -112,7 +113,7 @@ it('hands each line to a tab once, and takes it back when the user works there',
       writeFileSync(/WriteAllText\('([^']+\.pid)'/.exec(script)![1]!, '7')
       return true
     },
-    sleep: async () => {},
+    sleep: async () => whileWaiting(),
   })
   const opened = await tabs.open('C:\\shop', 'dir')
   if (!opened.ok) throw new Error(opened.error)
@@ -120,6 +121,11 @@ it('hands each line to a tab once, and takes it back when the user works there',
   expect(await tabs.run(tty, 'npm test')).toBe('busy')
   writeFileSync(fileOf(tty, 'done'), '2')
   expect([await tabs.exitCode(tty), await tabs.run(tty, 'npm test')]).toEqual([2, 'busy'])
-  expect(existsSync(fileOf(tty, 'next'))).toBe(false)
+  expect([existsSync(fileOf(tty, 'next')), await tabs.exitCode(tty)]).toEqual([false, 2])
+
+  whileWaiting = () => rmSync(fileOf(tty, 'next'), { force: true })
+  expect(await tabs.run(tty, 'npm test')).toBe('ok')
+  // The exit code of the command before must not end this one.
+  expect(await tabs.exitCode(tty)).toBeNull()
   expect(await tabs.run('jarn-none', 'dir')).toBe('missing')
 })

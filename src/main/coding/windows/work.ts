@@ -1,12 +1,15 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { pause } from '../../../shared/util/pause.ts'
 import { codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import type { StartRequest, StartResult } from '../hand-off/start-in-project.ts'
-import type { AgentTab, TypedResult } from '../session-work/typing.ts'
-import { agentLaunchScript, winAgentDirs, winAgentPath } from './agent-paths.ts'
+import { isAsking } from '../session-work/agent-screen.ts'
+import { type AgentTab, RETURN_PAUSE_MS, type TypedResult } from '../session-work/typing.ts'
+import { agentLaunchScript, takesBriefArg, winAgentDirs, winAgentPath } from './agent-paths.ts'
 import { helperConsole } from './console.ts'
 import { createAgentInstaller, installLine } from './installer.ts'
 import { pathWithDirs, winPathRefresh } from './powershell.ts'
@@ -96,7 +99,8 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
       return { ok: false, error: 'session-running', session: first, raised }
     }
     const exe = programOf(agent)
-    if (!exe) return { ok: false, error: 'terminal' }
+    // Without its brief the agent would wait for work while the user hears that it works.
+    if (!exe || (promptFile && !takesBriefArg(exe))) return { ok: false, error: 'terminal' }
     const opened = await tabs.open(dir, agentLaunchScript({ exe, promptFile }))
     return opened.ok ? { ...opened, inOpenTab: false } : { ok: false, error: 'terminal' }
   }
@@ -112,8 +116,12 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
     },
 
     async typeIntoAgent({ tty }: AgentTab, _agent: StartableAgent, text: string): Promise<TypedResult> {
-      // A Return of its own is never taken as a part of the text.
-      if (!(await tabs.type(tty, text, false))) return 'missing'
+      const line = oneLine(text)
+      if (!line) return 'unsent'
+      const before = /^\d$/.test(line) ? null : await tabs.text(tty)
+      if (before !== null && isAsking(before)) return 'asking'
+      if (!(await tabs.type(tty, line, false))) return 'missing'
+      await pause(RETURN_PAUSE_MS)
       return (await tabs.type(tty, '', true)) ? 'sent' : 'unsent'
     },
 
