@@ -57,7 +57,8 @@ export function commandName(comm: string): string {
   const packageManager = /^(?:npm|pnpm|yarn|bun)(?=\s|$)/.exec(text)
   if (packageManager) return packageManager[0]
   if (!text.startsWith('/') && /\s/.test(text)) return ''
-  const name = baseName(text)
+  // The npm package of Claude Code calls its program "claude.exe" on every system.
+  const name = baseName(text).replace(/\.exe$/, '')
   return name.length <= COMMAND_NAME_MAX && /^[\w.+-]+$/.test(name) ? name : ''
 }
 

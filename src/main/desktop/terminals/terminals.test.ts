@@ -12,6 +12,7 @@ import { parseItermSessionList } from './tabs/listings.ts'
 import { createShellTabs, type TtyState } from './tabs/shell-tabs.ts'
 import { createShellRunner } from './tabs/tty-io.ts'
 import { gridRects } from './tiling.ts'
+import { openTerminals } from './work-context/shells.ts'
 import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
 
 const JARN_PID = 90
@@ -47,6 +48,22 @@ test("lists the user's tabs with the nested shell's folder, and none of Jarn's o
     { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/Käse', idle: true },
     { app: 'Terminal', tty: '/dev/ttys003', cwd: '', idle: false },
   ])
+})
+
+test('names the coding agents that npm installed, and the shells that they started', async () => {
+  const packages = '/opt/homebrew/lib/node_modules'
+  const stdout = `
+ 10  1 10  0 S  ??      /System/Applications/Utilities/Terminal.app/Contents/MacOS/Terminal
+ 20 10 20 21 Ss ttys001 -zsh
+ 21 20 21 21 S+ ttys001 node
+ 22 21 21 21 S+ ttys001 ${packages}/@openai/codex/vendor/codex/codex
+ 30 10 30 31 Ss ttys002 -zsh
+ 31 30 31 31 S+ ttys002 ${packages}/@anthropic-ai/claude-code/bin/claude.exe
+ 32 31 32  0 S  ??      /bin/zsh`
+  const folders = async (pids: readonly number[]) => new Map(pids.map((pid) => [pid, '/code/shop']))
+  const readers = createProcessReaders({ name: 'darwin', run: async () => ({ code: 0, stdout, stderr: '' }) })
+  const shells = await openTerminals({ ...readers, folders }, JARN_PID)
+  expect(shells.map(({ command, byAgent }) => command || byAgent)).toEqual([true, 'claude', 'codex'])
 })
 
 test.each([

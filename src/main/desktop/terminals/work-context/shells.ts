@@ -41,6 +41,12 @@ export async function openTerminals(processes: ProcessReaders, ownPid: number): 
   const folders = await processes.folders(shells.map(({ pid }) => pid))
   if (folders.size === 0) return []
 
+  /** An agent from npm can run below a Node.js process that only started it. */
+  function nameOf(program: PsRow): string {
+    const names = [program, ...tree.children(program)].map(({ comm }) => commandName(comm))
+    return names.find((name) => CODING_AGENT_CLIS.has(name)) ?? names[0]!
+  }
+
   function placeOf(shell: PsRow) {
     const programs = tree
       .children(shell)
@@ -48,7 +54,7 @@ export async function openTerminals(processes: ProcessReaders, ownPid: number): 
       .sort(newestFirst)
     return {
       cwd: folders.get(shell.pid) ?? '',
-      command: programs.map(({ comm }) => commandName(comm)).find(Boolean) ?? '',
+      command: programs.map(nameOf).find(Boolean) ?? '',
     }
   }
 
