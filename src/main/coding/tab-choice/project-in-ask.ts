@@ -1,6 +1,7 @@
 const SESSION = '(?:session|terminal|tab|agent|claude(?: code)?|codex)'
-const BEFORE = new RegExp(`\\b(?:the|my|our|to|in)\\s+((?:[\\w.-]+\\s+){1,3}?)${SESSION}\\b`, 'i')
-const AFTER = new RegExp(`\\b${SESSION}\\s+(?:of|for|in|on|working on)\\s+((?:[\\w.-]+\\s*){1,3})`, 'i')
+const WORD = "[\\p{L}\\p{N}_.'’-]+"
+const BEFORE = new RegExp(`\\b(?:the|my|our|to|in)\\s+((?:${WORD}\\s+){1,3}?)${SESSION}\\b`, 'iu')
+const AFTER = new RegExp(`\\b${SESSION}\\s+(?:of|for|in|on|working on)\\s+((?:${WORD}\\s*){1,3})`, 'iu')
 const NOT_NAMES = new Set(
   'the a an my our your this that these those other one another new open front current first last next same right left terminal session tab window agent claude code codex project folder repo repository and to in on of for with it please then'.split(
     ' ',
@@ -18,7 +19,8 @@ function trimName(raw: string): string {
   const [first = '', second = ''] = words
   const kept = second && !isName(second.split(/['’]/)[0]!) ? [first] : words
   const from = kept.findIndex(isName)
-  return from < 0 ? '' : kept.slice(from, kept.findLastIndex(isName) + 1).join(' ')
+  const name = from < 0 ? '' : kept.slice(from, kept.findLastIndex(isName) + 1).join(' ')
+  return name.replace(/['’]s$/, '')
 }
 
 /** The project whose session an ask means, as in "tell the shop session to go on". Empty when it names none. */

@@ -16,6 +16,7 @@ it.each([
   ['in the terminal of shop, type ls', 'shop'],
   ['tell the other session to stop', ''],
   ['open the terminal', ''],
+  ["type yes in my büro app's terminal", 'büro app'],
   ['tell Claude Code in blog to go on', 'blog'],
 ])('finds the project in %j', (ask, name) => {
   expect(projectInAsk(ask)).toBe(name)
