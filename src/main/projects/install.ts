@@ -76,6 +76,8 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
 
   return {
     guarded,
+    /** The folders that the user has named as projects. */
+    registered: () => registry.list(),
     git: {
       readState: createRepositoryState({
         os,

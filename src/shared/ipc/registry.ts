@@ -43,11 +43,34 @@ export interface UserIdleReading {
 
 export interface ProjectProvenance {
   source: 'user' | 'observation' | 'import' | 'static'
-  /** In ms; now when missing. */
-  at?: number
+  /** In ms. */
+  at: number
   /** Who or what made the claim. */
   feeder?: string
   device?: string
+}
+
+export interface RepositoryClaim {
+  /** "GitHub" or "GitLab" */
+  service?: string
+  url?: string
+}
+
+/** Where a project is deployed. */
+export interface HostClaim {
+  /** "vercel", "netlify", "cloudflare", "render" or "fly" */
+  provider?: string
+  team?: string
+  projectId?: string
+  liveUrl?: string
+}
+
+export interface DatabaseClaim {
+  /** "supabase" */
+  provider?: string
+  /** The service's own id of the database. */
+  ref?: string
+  url?: string
 }
 
 /** One claim about one of the user's projects. */
@@ -55,9 +78,9 @@ export interface ProjectContribution {
   names?: string[]
   brand?: string
   domains?: string[]
-  repo?: object
-  host?: object
-  db?: object
+  repo?: RepositoryClaim
+  host?: HostClaim
+  db?: DatabaseClaim
   analytics?: { provider: string; dashboardUrl?: string }[]
   originTool?: string
   folder?: string

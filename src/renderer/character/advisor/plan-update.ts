@@ -1,8 +1,8 @@
+import type { ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
 import type { CtoNote } from '../../../shared/island/records.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { presentFields } from '../../../shared/util/present.ts'
-import type { ProjectPlanUpdate } from '../../shared/projects/bridge.ts'
 import { type ProjectRef, slug } from '../../shared/projects/names.ts'
 import {
   matchRoadmapProject,
@@ -96,7 +96,8 @@ export function createPlanRecorder(send: (updates: ProjectPlanUpdate[]) => void)
     },
     noteAskStarted(ask: string): void {
       const action = recorded?.ops[0]
-      if (!recorded || !action?.ask || askKey(action.ask) !== askKey(ask)) return
+      if (!recorded || action?.op !== 'upsertAction' || !action.ask || askKey(action.ask) !== askKey(ask))
+        return
       send([
         {
           ...recorded,

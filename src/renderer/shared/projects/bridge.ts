@@ -1,14 +1,6 @@
+import type { ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
 import type { ReadEvidence } from '../../../shared/memory/evidence.ts'
 import type { GitSince, ProjectRoadmap } from './roadmap/project-status.ts'
-
-/** Changes to one project's plan. */
-export interface ProjectPlanUpdate {
-  projectId: string
-  projectName: string
-  projectPath?: string
-  repoKey?: string
-  ops: ({ op: 'upsertAction' | 'setActionStatus'; key: string } & Record<string, string>)[]
-}
 
 /** What the pages ask the main process about the user's projects. They work without any of it. */
 export interface ProjectBridge {

@@ -1,16 +1,14 @@
-import type { MessageEndpoint } from '../../platform/messages.ts'
-import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import type { ProjectContribution, ProjectProvenance } from '../../shared/ipc/registry.ts'
-import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
-import { definedFields } from '../../shared/util/present.ts'
-import { registerDomainOp } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { ProjectContribution, ProjectProvenance } from '../../../shared/ipc/registry.ts'
+import { asObject, numberOr, oneOf, textOr } from '../../../shared/util/json.ts'
+import { definedFields } from '../../../shared/util/present.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { SOURCES, textFields } from './project-record.ts'
 
 const NAMES_MAX = 20
 const ANALYTICS_MAX = 12
-const SOURCES = ['user', 'observation', 'import', 'static'] as const
-
-const record = (value: unknown) => asObject(value) ?? undefined
 
 function names(value: unknown): string[] | undefined {
   if (!Array.isArray(value)) return undefined
@@ -31,8 +29,8 @@ function analytics(value: unknown): ProjectContribution['analytics'] {
 }
 
 function provenance(value: unknown, now: number): ProjectProvenance | undefined {
-  const { source, at, feeder, device } = record(value) ?? {}
-  const known = SOURCES.find((name) => name === source)
+  const { source, at, feeder, device } = asObject(value) ?? {}
+  const known = oneOf(SOURCES, source)
   if (!known) return undefined
   const time = numberOr(at, now)
   return definedFields({
@@ -52,9 +50,9 @@ export function cleanContribution(value: unknown, now = Date.now()): ProjectCont
     names: names(sent.names),
     brand: textOr(sent.brand, undefined),
     domains: names(sent.domains),
-    repo: record(sent.repo),
-    host: record(sent.host),
-    db: record(sent.db),
+    repo: textFields(sent.repo),
+    host: textFields(sent.host),
+    db: textFields(sent.db),
     analytics: analytics(sent.analytics),
     originTool: textOr(sent.originTool, undefined),
     folder: textOr(sent.folder, undefined),

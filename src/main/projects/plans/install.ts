@@ -1,0 +1,68 @@
+import type { Platform } from '../../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { ProjectPlan, ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import { emitToWindows, type WindowTarget } from '../../ipc/domain-events.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import { PlanStore, type PlanTarget } from './plan-store.ts'
+import { PLAN_UPDATES } from './update-schema.ts'
+
+const FILE = 'project-plans.json'
+
+interface PlansDeps {
+  platform: Pick<Platform, 'os' | 'application' | 'messages'>
+  lifecycle: Pick<Lifecycle, 'onStart' | 'onAccountChange'>
+  /** The id of the account that is signed in. */
+  account(): Promise<string | undefined>
+  /** The pages that show plans. */
+  windows(): (WindowTarget | null)[]
+  /** Mirrors the goals of the plans into the user model. */
+  onPlans(plans: ProjectPlan[]): Promise<unknown>
+}
+
+/** The plans of the user's projects: suggestions, reports to read, finished work and goals. */
+export function installProjectPlans({ platform, lifecycle, account, windows, onPlans }: PlansDeps) {
+  const { os, application, messages } = platform
+  const store = new PlanStore(os.path.join(application.paths.userData, FILE))
+  let isLoaded = false
+
+  const announce = (): void => {
+    const shown = windows().filter((window) => window !== null)
+    emitToWindows(shown, IPC_DOMAIN.background, 'jarn:projectPlans:changed', store.list())
+  }
+  const changed = (): void => {
+    void onPlans(store.list())
+    announce()
+  }
+  const readAccount = async () => store.setAccount(await account().catch(() => undefined))
+
+  lifecycle.onAccountChange('projects', async () => {
+    await readAccount()
+    announce()
+  })
+  lifecycle.onStart('project plans', async () => {
+    await readAccount()
+    store.load()
+    isLoaded = true
+    const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
+    handle('jarn:projectPlans:list', { callers: TASK_PAGES }, () => store.list())
+    handle('jarn:projectPlans:update', { callers: TASK_PAGES, args: [PLAN_UPDATES] }, (_event, updates) => {
+      if (store.update(updates as ProjectPlanUpdate[]).length > 0) changed()
+      return store.list()
+    })
+  })
+
+  return {
+    /** Null until the plans are loaded. */
+    getPlans: () => (isLoaded ? store : null),
+    /** Shows the pages the plans after a change. */
+    announcePlans: announce,
+    /** Removes a project's plans. Returns whether it had any. */
+    removePlans(target: PlanTarget): boolean {
+      const isRemoved = isLoaded && store.remove(target)
+      if (isRemoved) changed()
+      return isRemoved
+    },
+  }
+}

@@ -1,0 +1,58 @@
+import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
+import { siteHost } from '../../../shared/util/site-host.ts'
+import { analyticsProviders } from './analytics.ts'
+import type { ProjectLink } from './links/links-in-text.ts'
+import type { PathRules } from './project-folder.ts'
+import type { RepositorySignals } from './repository-signals.ts'
+
+const HOSTS: [file: string, provider: string][] = [
+  ['vercel.json', 'vercel'],
+  ['netlify.toml', 'netlify'],
+  ['wrangler.', 'cloudflare'],
+  ['render.yaml', 'render'],
+  ['fly.toml', 'fly'],
+]
+
+const claimOf = ({ path }: PathRules, folder: string, feeder: string, at: number): ProjectContribution => ({
+  names: [path.basename(folder)],
+  folder,
+  provenance: { source: 'static', at, feeder },
+})
+
+/** What a project's links claim about it, of which there is one for each service. Null without links. */
+export function claimOfLinks(
+  os: PathRules,
+  folder: string,
+  links: readonly ProjectLink[],
+  at = Date.now(),
+): ProjectContribution | null {
+  if (links.length === 0) return null
+  const claim = claimOf(os, folder, 'project-links', at)
+  for (const { service, url } of links) {
+    const path = URL.parse(url)?.pathname.split('/').filter(Boolean) ?? []
+    if (service === 'GitHub' || service === 'GitLab') claim.repo ??= { service, url }
+    else if (service === 'Vercel') claim.host = { provider: 'vercel', team: path[0], liveUrl: url }
+    else if (service === 'Supabase') claim.db = { provider: 'supabase', ref: path.at(-1), url }
+    else claim.domains = [siteHost(url)]
+  }
+  return claim
+}
+
+/** What a project's files claim about it. */
+export function claimOfSignals(
+  os: PathRules,
+  folder: string,
+  signals: RepositorySignals,
+  at = Date.now(),
+): ProjectContribution {
+  const { analytics_signals, hosting_files, backend_signals, auth_signals, live_url } = signals
+  const provider = HOSTS.find(([file]) => hosting_files.some((name) => name.startsWith(file)))?.[1]
+  const usesSupabase = [...backend_signals, ...auth_signals].some((signal) => signal.includes('supabase'))
+  return {
+    ...claimOf(os, folder, 'local-repo-signals', at),
+    analytics: analyticsProviders(analytics_signals).map((name) => ({ provider: name })),
+    ...(provider && { host: { provider } }),
+    ...(usesSupabase && { db: { provider: 'supabase' } }),
+    ...(live_url && { domains: [siteHost(live_url)] }),
+  }
+}

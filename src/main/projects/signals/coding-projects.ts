@@ -1,0 +1,44 @@
+import pMap from 'p-map'
+import type { CodingProject } from '../../../shared/ipc/project-knowledge.ts'
+import { presentFields } from '../../../shared/util/present.ts'
+import { isDir } from '../../world/readers/files.ts'
+import type { GuardedFolders } from '../git/repository-root.ts'
+import { mainCheckoutOf } from './main-checkout.ts'
+import { workspacePackages } from './packages.ts'
+import { isNoProject, type PathRules, projectRootOf } from './project-folder.ts'
+
+const PROJECTS_MAX = 60
+const CONCURRENCY = 4
+
+export interface CodingProjectsDeps {
+  os: PathRules
+  guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
+  isBlockedPath(path: string): boolean
+  /** The folders in which the user works, the most recent first. */
+  folders(): Promise<readonly string[]>
+}
+
+/** The user's projects, each once however many of its folders and worktrees they work in. */
+export async function codingProjects(deps: CodingProjectsDeps): Promise<CodingProject[]> {
+  const { os, guarded, isBlockedPath } = deps
+
+  async function projectAt(folder: string): Promise<string | null> {
+    if (!os.path.isAbsolute(folder) || isBlockedPath(folder)) return null
+    const guard = guarded.folderOf(folder)
+    if (guard && !(await guarded.isGranted(guard))) return null
+    const project = mainCheckoutOf(os, projectRootOf(os, folder) || folder)
+    return !isNoProject(os, project) && (await isDir(project)) ? project : null
+  }
+
+  const found = await pMap(await deps.folders(), projectAt, { concurrency: CONCURRENCY })
+  const projects = [...new Set(found.filter((path) => path !== null))].slice(0, PROJECTS_MAX)
+  return pMap(
+    projects,
+    async (path) => ({
+      name: os.path.basename(path),
+      path,
+      ...presentFields({ packages: await workspacePackages(os, path) }),
+    }),
+    { concurrency: CONCURRENCY },
+  )
+}

@@ -1,0 +1,154 @@
+import { mkdirSync } from 'node:fs'
+import { join, posix, win32 } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createRepository, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { ingest } from '../records/claims/ingest.ts'
+import { claimOfLinks, claimOfSignals } from './claims.ts'
+import { codingProjects } from './coding-projects.ts'
+import { linksInText, strongestLinks } from './links/links-in-text.ts'
+import { collectProjectLinks } from './links/project-links.ts'
+import { canonicalClaim } from './main-checkout.ts'
+import { isNoProject, projectRootOf } from './project-folder.ts'
+import { readRepositorySignals } from './repository-signals.ts'
+
+const mac = { name: 'darwin', path: posix, homeFolder: '/Users/ada' } as const
+const windows = { name: 'win32', path: win32, homeFolder: 'C:\\Users\\Ada' } as const
+const osOf = (homeFolder: string) => ({ name: 'darwin', path: posix, homeFolder }) as const
+const REF = 'abcdefghijklmnopqrst'
+
+it.each([
+  [
+    mac,
+    ['/', '/Users', '/Users/ada/', '/Users/ada/Documents', '/Users/bob'],
+    ['/Users/ada/shop', '/opt/shop'],
+  ],
+  [
+    windows,
+    ['C:\\', 'D:/Users/Bob/Desktop', 'c:\\users\\ada'],
+    ['C:\\Users\\Ada\\Desktop\\shop', 'D:\\shop'],
+  ],
+])('tells projects from folders that hold many things', (os, mixed, projects) => {
+  expect(mixed.filter((folder) => !isNoProject(os, folder))).toEqual([])
+  expect(projects.filter((folder) => isNoProject(os, folder))).toEqual([])
+})
+
+it.each([
+  [mac, '/Users/ada/shop/src/cart/index.ts', '/Users/ada/shop'],
+  [mac, '/Users/ada/Documents/notes.txt', ''],
+  [mac, 'shop/src', ''],
+  [windows, 'C:\\Users\\Ada\\shop\\src', 'C:\\Users\\Ada\\shop'],
+])('finds the project of a path', (os, path, project) => {
+  const marked = ['/Users/ada/shop/package.json', 'C:\\Users\\Ada\\shop\\.git', '/Users/ada/Documents/.git']
+  expect(projectRootOf(os, path, (file) => marked.includes(file))).toBe(project)
+})
+
+it('takes the links that belong to the project, and no address of a single deployment', () => {
+  const text = `See https://github.com/ada/Shop.git, https://github.com/ada/blog and https://vercel.com/ada-team/shop/logs.
+    Live: https://shop-ada.vercel.app/cart. Preview: https://shop-git-cart-ada.vercel.app https://shop-k3x9a1b2c-ada.vercel.app
+    https://${REF}.supabase.co/rest https://larkspur.netlify.app`
+  expect(strongestLinks(linksInText(text, 'shop', false))).toEqual([
+    { service: 'Live site', url: 'https://shop-ada.vercel.app', count: 3 },
+    { service: 'GitHub', url: 'https://github.com/ada/Shop', count: 1 },
+    { service: 'Vercel', url: 'https://vercel.com/ada-team/shop', count: 1 },
+    { service: 'Supabase', url: `https://supabase.com/dashboard/project/${REF}`, count: 1 },
+  ])
+  expect(linksInText('https://larkspur.netlify.app', 'shop', true)).toHaveLength(1)
+})
+
+it('reads the links and the stack of a project, and makes one record of them', async () => {
+  const home = tempFolder()
+  const { root, git } = createRepository(home, 'shop', {
+    'package.json': JSON.stringify({
+      homepage: 'https://larkspur-goods.com',
+      dependencies: { react: '19', 'posthog-js': '1', '@supabase/supabase-js': '2' },
+    }),
+    'README.md': 'Live at https://shop-ada.vercel.app',
+    'index.html': '<script src="https://www.googletagmanager.com/gtag/js?id=G-ABCDEF1"></script>',
+    'src/App.tsx': 'import { track } from "./measure"\ntrackEvent("open"); render()',
+    'vercel.json': '{}',
+    'tsconfig.json': '{}',
+    '.vercel/project.json': '{"projectName":"shop-web"}',
+    '.env': 'KEY=1',
+  })
+  git('remote', 'add', 'origin', 'https://ada:secret@github.com/ada/shop.git')
+  writeFiles(join(home, '.claude/projects', root.replace(/[^a-z\d]/gi, '-')), {
+    'one.jsonl': `{"text":"open https://supabase.com/dashboard/project/${REF}/sql"}`,
+  })
+  const os = osOf(home)
+  const links = await collectProjectLinks(os, root)
+  expect(Object.fromEntries(links.map(({ service, url }) => [service, url]))).toEqual({
+    GitHub: 'https://github.com/ada/shop',
+    'Live site': 'https://shop-ada.vercel.app',
+    Supabase: `https://supabase.com/dashboard/project/${REF}`,
+    Vercel: 'https://vercel.com/ada/shop-web',
+  })
+  const signals = (await readRepositorySignals(os, root))!
+  expect(signals).toEqual({
+    stack_signals: ['dep:react', 'dep:posthog-js', 'dep:@supabase/supabase-js', 'tsconfig.json'],
+    analytics_signals: ['dep:posthog-js', 'html:gtag', 'fn:trackEvent'],
+    hosting_files: ['vercel.json'],
+    backend_signals: ['@supabase/supabase-js'],
+    auth_signals: [],
+    live_url: 'https://larkspur-goods.com',
+  })
+
+  const first = ingest([], claimOfLinks(os, root, links, 1)!)
+  expect(ingest(first.records, claimOfSignals(os, root, signals, 2)).records).toMatchObject([
+    {
+      id: `path:${root}`,
+      names: ['shop'],
+      domains: ['shop-ada.vercel.app', 'larkspur-goods.com'],
+      repo: { url: 'https://github.com/ada/shop' },
+      host: { provider: 'vercel', team: 'ada' },
+      db: { provider: 'supabase', ref: REF },
+      analytics: [{ provider: 'PostHog' }, { provider: 'Google Analytics' }, { provider: 'Analytics' }],
+    },
+  ])
+  expect(await readRepositorySignals(os, join(home, 'missing'))).toBeNull()
+})
+
+it('sees a project once through its worktrees and packages', async () => {
+  const home = tempFolder()
+  const { root, git } = createRepository(home, 'shop', {
+    'package.json': '{}',
+    'apps/web/package.json': '{}',
+    'packages/notes/readme.md': '',
+  })
+  const worktree = join(home, 'shop-cart')
+  git('worktree', 'add', '-q', worktree)
+  mkdirSync(join(home, 'Documents', 'diary'), { recursive: true })
+  const os = osOf(home)
+  expect(
+    await codingProjects({
+      os,
+      isBlockedPath: (path) => path.endsWith('secret'),
+      guarded: {
+        folderOf: (path) => (path.includes('Documents') ? 'Documents' : ''),
+        isGranted: async () => false,
+      },
+      folders: async () => [
+        worktree,
+        join(root, 'apps'),
+        home,
+        join(home, 'Documents/diary'),
+        join(home, 'gone'),
+      ],
+    }),
+  ).toEqual([{ name: 'shop', path: root, packages: [join(root, 'apps/web')] }])
+
+  const provenance = { source: 'static', at: 1 } as const
+  expect(
+    canonicalClaim(os, { names: ['shop-cart', 'Larkspur'], folder: worktree, provenance }),
+  ).toMatchObject({
+    names: ['shop', 'Larkspur'],
+    folder: root,
+  })
+  const ofHome = { names: [posix.basename(home)], folder: home, provenance }
+  expect(canonicalClaim(os, ofHome)).toBeNull()
+  expect(canonicalClaim(os, { ...ofHome, brand: 'Larkspur' })).toEqual({
+    names: [],
+    brand: 'Larkspur',
+    provenance,
+  })
+})

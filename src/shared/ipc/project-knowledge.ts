@@ -1,0 +1,59 @@
+import './ipc.ts'
+
+export interface CodingProject {
+  name: string
+  path: string
+  /** The folders of a monorepo's packages. */
+  packages?: string[]
+}
+
+export interface IconRequest {
+  projectPath?: string
+  /** The site of the project, or of the tool. */
+  liveUrl?: string
+  repoFullName?: string
+  /** The name of a package, when the icon is that tool's. */
+  toolName?: string
+}
+
+export interface ProjectIcon {
+  /** A PNG as a data URL. */
+  src: string
+  source: 'site' | 'repository'
+  /** The address or the relative path that it came from. */
+  location: string
+}
+
+export interface SourceRequest {
+  /** Absolute, relative to `projectPath`, or starting with "~". */
+  paths: string[]
+  projectPath?: string
+}
+
+export interface SourceFile {
+  path: string
+  /** Each line begins with its number. */
+  text: string
+  bytes: number
+  lineCount: number
+}
+
+export interface SourceFiles {
+  files: SourceFile[]
+  /** What could not be read, with one sentence each. */
+  errors: { path: string; error: string }[]
+}
+
+declare module './ipc.ts' {
+  interface BackgroundOps {
+    /** The folders in which the user works with coding agents, and those that they have named as projects. */
+    'jarn:projects:coding': () => CodingProject[]
+    'jarn:projects:links': (folder: string) => { service: string; url: string }[]
+    /** What the files of a project show about its stack. Null when there is no such folder. */
+    'jarn:projects:signals': (folder: string) => unknown
+    'jarn:projects:icon': (request: unknown) => ProjectIcon | null
+    'jarn:source:read': (request: unknown) => SourceFiles
+    /** The real paths of the files that can be read. */
+    'jarn:source:exists': (request: unknown) => string[]
+  }
+}
