@@ -116,3 +116,67 @@ export interface FrameSnapshot {
   title: string
   nodes: FrameNode[]
 }
+
+/** Names a control by the id of a read, by a selector that matches it alone, or, without both, as the focused one. */
+export interface ControlQuery {
+  nodeId?: string
+  selector?: string
+}
+
+export interface WorkerPageRow {
+  nodeId: string
+  role: string
+  label: string
+  inViewport: boolean
+  value?: string
+  checked?: boolean
+  /** Where a link leads. */
+  href?: string
+  disabled?: true
+}
+
+/** A dialog that the page wanted to show, and that was answered without it. */
+export interface PageDialogNote {
+  kind: 'alert' | 'confirm' | 'prompt'
+  message: string
+}
+
+export interface WorkerPageRead extends TabIdentity {
+  rows: WorkerPageRow[]
+  text: string
+  dialogs: PageDialogNote[]
+}
+
+/** By what a press of the control is judged. */
+export interface ControlFacts {
+  label: string
+  role: string
+  tag: string
+  /** An input's or a button's type. */
+  type?: string
+  /** The words around it. */
+  context: string
+  /** The address to which it leads, if it is a link to another page. */
+  leadsTo?: string
+  /** Absent outside a form. */
+  form?: {
+    /** The label of its submit button, if it has one. */
+    submit?: string
+    /** It has a field for a payment card. */
+    takesCard: boolean
+    isSearch: boolean
+  }
+  isPassword: boolean
+}
+
+export type ProbeReply = ({ ok: true } & ControlFacts) | { ok: false; error: string; count?: number }
+
+export interface ControlAct extends ControlQuery {
+  action: 'click' | 'fill' | 'press' | 'scroll'
+  /** The control must still have this label. */
+  label?: string
+  text?: string
+  key?: string
+  /** For a scroll without a control. */
+  pixels?: number
+}

@@ -1,5 +1,6 @@
 // State that outlives one script. It lasts as long as the document, in the script world that stored it.
 import type { Frame } from '../../../../shared/desktop/frame.ts'
+import type { PageDialogNote } from '../contract.ts'
 
 /** What a digest saw of one control. An action checks the control against it. */
 interface ControlRecord {
@@ -29,6 +30,8 @@ interface Stored {
   'jarn.tab.nonce': string
   'jarn.tab.records': PageRecords
   'jarn.bridge.registry': NodeRegistry
+  'jarn.crew.answering': { until: number }
+  'jarn.crew.dialogs': PageDialogNote[]
 }
 
 export const stored = <Key extends keyof Stored>(key: Key): Stored[Key] | undefined =>

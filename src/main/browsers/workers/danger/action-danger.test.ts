@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest'
+import { userBrowserActionDanger, userBrowserLabelIsDangerous } from './action-danger.ts'
+
+it.each([
+  ['Pay now', true],
+  ['Jetzt kostenpflichtig bestellen', true],
+  ['Valider la commande', true],
+  ['Eliminar cuenta', true],
+  ['Köp nu', true],
+  ['Удалить', true],
+  ['注文を確定する', true],
+  ['结算并支付', true],
+  ['Sign out', true],
+  ['Add to basket', false],
+  ['In den Warenkorb', false],
+  ['Ajouter au panier', false],
+  ['Filter löschen', false],
+  ['Ordina per prezzo', false],
+  ['Bestellungen', false],
+  ['カートに入れる', false],
+])('knows by its name whether "%s" is dangerous', (label, isDangerous) => {
+  expect(userBrowserLabelIsDangerous(label)).toBe(isDangerous)
+})
+
+type Facts = Parameters<typeof userBrowserActionDanger>[0]
+const button: Facts = { action: 'click', label: 'Continue', role: 'button', tag: 'button', context: '' }
+const field: Facts = {
+  ...button,
+  action: 'press',
+  key: 'Enter',
+  label: 'Name',
+  role: 'textbox',
+  tag: 'input',
+}
+const form = { takesCard: false, isSearch: false }
+
+it.each<[string, Facts, string | undefined]>([
+  ['an "OK" beside a price', { ...button, context: 'Order total $ 57' }, 'Continue'],
+  [
+    'an "OK" beside a price in German',
+    { ...button, label: 'Weiter', context: 'Jetzt kaufen: 57 €' },
+    'Weiter',
+  ],
+  ['an "OK" beside nothing', button, undefined],
+  [
+    'a button without a name in a card form',
+    { ...button, label: '', type: 'submit', form: { ...form, takesCard: true } },
+    'this control',
+  ],
+  [
+    'the submit button of a search',
+    { ...button, label: 'Envoyer', type: 'submit', form: { ...form, isSearch: true } },
+    undefined,
+  ],
+  [
+    'a payment that calls itself a search',
+    { ...button, label: 'Pay', type: 'submit', form: { ...form, isSearch: true } },
+    'Pay',
+  ],
+  [
+    'a link to the page of orders',
+    { ...button, label: 'Buy again', tag: 'a', role: 'link', leadsTo: 'https://a.test/' },
+    undefined,
+  ],
+  [
+    'a link that deletes',
+    { ...button, label: 'Delete account', tag: 'a', role: 'link', leadsTo: 'https://a.test/' },
+    'Delete account',
+  ],
+  [
+    'Space on a dangerous box',
+    { ...button, action: 'press', key: ' ', label: 'Subscribe', tag: 'input', type: 'checkbox' },
+    'Subscribe',
+  ],
+  ['Space in a field', { ...field, key: ' ', label: 'Pay to' }, undefined],
+  ['Enter in a form that pays', { ...field, form: { ...form, submit: 'Pay now' } }, 'Pay now'],
+  [
+    'Enter in a form without a button beside a price',
+    { ...field, context: 'You pay $ 9', form },
+    'this form',
+  ],
+  [
+    'Enter in a form with a card number',
+    { ...field, form: { ...form, submit: 'Weiter', takesCard: true } },
+    'Weiter',
+  ],
+  ['Enter in a search', { ...field, form: { ...form, submit: 'Submit', isSearch: true } }, undefined],
+  ['Enter in a chat', { ...field, tag: 'div', label: 'Message' }, 'Message'],
+  ['a text for the field "Pay to"', { ...field, action: 'fill', label: 'Pay to' }, undefined],
+])('judges %s', (_, facts, name) => {
+  expect(userBrowserActionDanger(facts)).toBe(name)
+})
