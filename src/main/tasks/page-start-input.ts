@@ -18,7 +18,8 @@ const display = z.string().trim().min(1).max(80)
 export const PageStart: z.ZodType<PageStartInput, PageStartInput> = z.object({
   kind: short,
   projectPath: z.string().max(4000),
-  goal: z.string().trim().min(1).max(GOAL_MAX),
+  /** Only a coding agent may be started without one. */
+  goal: z.string().trim().max(GOAL_MAX),
   title: short.optional(),
   trigger: short.optional(),
   provider: z.enum(['jarn', 'claude', 'codex']).optional(),

@@ -9,10 +9,14 @@ import { projectSecretMask } from '../projects/files/project-secrets.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { parseSsh } from '../safety/commands/remote/ssh.ts'
+import { createAgentTerminals } from './agent-terminal/agent-terminals.ts'
+import type { CreateRuntimeResources } from './contract/runtime-resource.ts'
 import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
+import { createRedact } from './redact.ts'
+import { createSimulators } from './simulator/simulators.ts'
 import { crewsFolder, tasksFolder } from './work-folder.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
@@ -35,7 +39,22 @@ export function createTaskParts(deps: TaskPartsDeps) {
   const runGit = createRunGit({ os, toolchain })
   const ledger = createProcessLedger({ os, path: join(userData, LEDGER_FILE) })
 
+  const createProcesses = createProcessSets({
+    os,
+    toolchain,
+    policy: commandPolicy,
+    ledger,
+    sshDestination: (args) => parseSsh(args)?.destination,
+  })
+
+  const simulators = createSimulators({
+    os,
+    userData,
+    assertNotBlocked: blockedFolders.assertNotBlocked,
+  })
+
   lifecycle.onStart('task processes', async () => {
+    void simulators.removeLeft()
     ledger.load()
     await ledger.reapOrphans({ roots: [tasksFolder(userData), crewsFolder(userData)] })
   })
@@ -49,14 +68,9 @@ export function createTaskParts(deps: TaskPartsDeps) {
         isBlockedPath: blockedFolders.isBlockedPath,
         blockedWithin: blockedFolders.within,
       }),
-      createProcesses: createProcessSets({
-        os,
-        toolchain,
-        policy: commandPolicy,
-        ledger,
-        sshDestination: (args) => parseSsh(args)?.destination,
-      }),
-      createResources: () => [],
+      createProcesses,
+      createResources: (setting: Parameters<CreateRuntimeResources>[0]) =>
+        os.name === 'darwin' ? [simulators.create(setting)] : [],
       createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
     },
     createTools: createWorkerTools({
@@ -65,6 +79,14 @@ export function createTaskParts(deps: TaskPartsDeps) {
       toolchain,
       policy: commandPolicy,
       blockedFolders,
+    }),
+    agentTerminals: createAgentTerminals({
+      os,
+      env: process.env,
+      toolchain,
+      createProcesses,
+      folder: tasksFolder(userData),
+      redact: createRedact(process.env),
     }),
     projectSecrets: projectSecretMask,
     commandSteps: {
@@ -75,5 +97,6 @@ export function createTaskParts(deps: TaskPartsDeps) {
       },
     },
     killAll: ledger.killAll,
+    simulator: simulators.availability,
   }
 }

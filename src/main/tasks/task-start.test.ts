@@ -56,7 +56,7 @@ it.each([
 })
 
 it.each([
-  [{ goal: ' ' }, 'goal'],
+  [{ goal: 7 }, 'goal'],
   [{ provider: 'other' }, 'provider'],
   [{ deliver: { kind: 'service', service: 'google docs', display: 'Docs' } }, 'service'],
 ])('refuses the malformed start %j', async (input, member) => {

@@ -4,6 +4,7 @@ import { basename, isAbsolute, join, normalize } from 'node:path'
 import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { validateBudget } from '../../../shared/tasks/budget.ts'
 import { crewLinkOf } from '../../../shared/tasks/crew-link.ts'
+import { providerName } from '../../../shared/tasks/provider-name.ts'
 import { sameBackgroundGoal } from '../../../shared/tasks/same-goal.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import { isCommandLineAgent } from '../../../shared/tasks/states.ts'
@@ -47,8 +48,11 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
   const { folder, memoryScope, parsePlan, now } = options
   const crew = input.crew && crewLinkOf(input.crew)
   const budget = validateBudget(input.budget)
-  if (!goal.trim()) throw new Error('Tell me what the task is.')
+  const isAgent = isCommandLineAgent({ kind, provider })
+  // A coding agent can be told in its terminal.
+  if (!goal.trim() && !isAgent) throw new Error('Tell me what the task is.')
   const given = input.projectPath && normalize(input.projectPath)
+  if (!given && isAgent) throw new Error('Choose a project folder for this CLI task.')
   if (given && !(isAbsolute(given) && isFolder(given)))
     throw new Error(`I can't find the folder ${given}. Choose a project folder for this task.`)
   const refusal = diskPreflightForTask(given || undefined, goal)?.refuse
@@ -65,7 +69,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     provider,
     projectPath,
     projectName: given ? basename(given) : '',
-    title: taskDisplayTitle(title || goal),
+    title: taskDisplayTitle(title || goal || providerName({ provider })),
     goal,
     status: 'queued',
     summary: 'Queued',

@@ -59,7 +59,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     onRemoved(id) {
       canceled.delete(id)
       earlyMessages.delete(id)
-      agentTerminals?.close(id)
+      agentTerminals?.forget(id)
       void runtimes.close(id)
     },
     now,
@@ -397,9 +397,12 @@ export function createTaskManager(deps: TaskManagerDeps) {
       records.add(task)
       if (isCommandLineAgent(task)) {
         task.status = 'running'
-        agentTerminals!.start(task, (durable) => {
-          changed(task, durable)
-          if (isFinished(task)) posts.postResult(task)
+        agentTerminals!.start(task, {
+          changed(durable) {
+            changed(task, durable)
+            if (durable && isFinished(task)) posts.postResult(task)
+          },
+          cancel: () => cancel(task.id),
         })
       }
       changed(task)

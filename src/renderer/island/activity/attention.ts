@@ -1,7 +1,7 @@
 import { plainSummary } from '../../../shared/answers/results/session-result.ts'
 import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
+import { providerName } from '../../../shared/tasks/provider-name.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { providerName } from '../tasks/model/card-facts.ts'
 import {
   backgroundTaskLive,
   backgroundTaskViews,

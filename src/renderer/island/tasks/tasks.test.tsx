@@ -93,3 +93,28 @@ it('says why a stop or a load did not work', async () => {
   update({ id: 'another' })
   await expect.element(page.getByText('This task is no longer available.')).toBeVisible()
 })
+
+it("shows what a coding agent's terminal prints, and types into it", async () => {
+  const resources: BackgroundTask['resources'] = [
+    { id: 'pty', kind: 'process', title: 'Claude Code · project terminal', status: 'running' },
+  ]
+  const printed = ['Do you want to proceed? \x1b[6n\r\n', 'It ran.\r\n']
+  const { control, update } = await openTask({ provider: 'claude', resources })
+  control.mockImplementation((action, input) => {
+    if (action !== 'process-read') return {}
+    const { offset } = input as { offset: number }
+    return { output: printed.slice(offset, offset + 1).join(''), offset: offset + 1, truncated: false }
+  })
+  const screen = () => document.querySelector('.xterm-rows')?.textContent?.replaceAll('\u00a0', ' ')
+  await soon(screen).toContain('Do you want to proceed?')
+  await page.getByRole('region', { name: 'Claude Code terminal' }).click()
+  await userEvent.keyboard('1{Escape}')
+  const typed = () =>
+    control.mock.calls.filter(([action]) => action === 'process-input').map(([, input]) => input)
+  await soon(typed).toEqual([
+    { resourceId: 'pty', text: '1' },
+    { resourceId: 'pty', text: '\x1b' },
+  ])
+  update({ updatedAt: '2026-03-02T12:00:00.000Z' })
+  await soon(screen).toContain('It ran.')
+})

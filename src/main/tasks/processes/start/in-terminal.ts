@@ -2,7 +2,7 @@ import { chmodSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { StartedProcess, StartSetting } from './started-process.ts'
 
-const SIZE = { cols: 120, rows: 30 }
+export const TERMINAL_SIZE = { cols: 120, rows: 30 }
 const EXECUTABLE = 0o755
 
 /** On macOS the library starts each program through this one, which can lose its mode when it is packed. */
@@ -28,7 +28,12 @@ export async function startInTerminal({
 }: StartSetting): Promise<StartedProcess> {
   ensurePtyHelperExecutable()
   const { spawn } = await import('@lydell/node-pty')
-  const terminal = spawn(target.file, [...target.args], { ...SIZE, name: 'xterm-256color', cwd, env })
+  const terminal = spawn(target.file, [...target.args], {
+    ...TERMINAL_SIZE,
+    name: 'xterm-256color',
+    cwd,
+    env,
+  })
   terminal.onData(onOutput)
   terminal.onExit(({ exitCode, signal }) => onExit(signal ? null : exitCode))
   return {

@@ -1,7 +1,12 @@
 import { useRef, useState } from 'react'
 import { plainSummary } from '../../../../shared/answers/results/session-result.ts'
 import { backgroundTaskCardLines } from '../../../../shared/speech/tasks/card-lines.ts'
-import { isFinished, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
+import {
+  isCommandLineAgent,
+  isFinished,
+  isWorkerTask,
+  needsResultCheck,
+} from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
@@ -25,6 +30,7 @@ import { reachedSpendingLimit, SpendingLimit } from './sections/spending-limit.t
 import { BackgroundTaskPlan, BackgroundTaskSteps } from './sections/steps.tsx'
 import { BackgroundSearch } from './sections/web-search.tsx'
 import { BackgroundAgentControls } from './task-controls.tsx'
+import { AgentTerminal } from './terminal/agent-terminal.tsx'
 import { type AgentControls, useTaskControls } from './use-task-controls.ts'
 
 const PREVIEW_CHARS = 240
@@ -117,14 +123,18 @@ function Details({ task, tasks, controls }: CardParts) {
       <BackgroundTaskSteps task={task} tasks={tasks} compact={isOver} />
       <BackgroundSearch task={task} />
       {isOver && <TaskEvidence task={task} />}
-      <TaskResources task={task} controls={controls} />
+      {isCommandLineAgent(task) ? (
+        <AgentTerminal task={task} />
+      ) : (
+        <TaskResources task={task} controls={controls} />
+      )}
       <TaskPicture controls={controls} />
       {isWorkerTask(task) && !isOver && task.status !== 'waiting_for_input' && (
         <TaskReply task={task} controls={controls} />
       )}
       <Disclosure summary="About this task">
         <div className={styles.about}>
-          <p>You asked: {backgroundTaskRequest(task)}</p>
+          {task.goal && <p>You asked: {backgroundTaskRequest(task)}</p>}
           {notes.map((line) => (
             <p key={line}>{line}</p>
           ))}

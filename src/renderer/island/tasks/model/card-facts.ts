@@ -1,3 +1,4 @@
+import { providerName } from '../../../../shared/tasks/provider-name.ts'
 import { isCommandLineAgent, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 
@@ -7,11 +8,6 @@ export interface TaskPrimaryAction {
   action: PrimaryActionName
   label: string
 }
-
-const PROVIDER_NAMES = { jarn: 'Jarn', claude: 'Claude Code', codex: 'Codex' }
-
-export const providerName = ({ provider }: Pick<BackgroundTask, 'provider'>): string =>
-  PROVIDER_NAMES[provider] ?? PROVIDER_NAMES.jarn
 
 /** Whether the user can pick a failed task up again. */
 const canTryAgain = (task: BackgroundTask) =>
