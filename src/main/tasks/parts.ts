@@ -10,11 +10,13 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { parseSsh } from '../safety/commands/remote/ssh.ts'
 import { createAgentTerminals } from './agent-terminal/agent-terminals.ts'
+import type { CreateRuntimeResources } from './contract/runtime-resource.ts'
 import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
 import { createRedact } from './redact.ts'
+import { createSimulators } from './simulator/simulators.ts'
 import { crewsFolder, tasksFolder } from './work-folder.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
@@ -45,7 +47,14 @@ export function createTaskParts(deps: TaskPartsDeps) {
     sshDestination: (args) => parseSsh(args)?.destination,
   })
 
+  const simulators = createSimulators({
+    os,
+    userData,
+    assertNotBlocked: blockedFolders.assertNotBlocked,
+  })
+
   lifecycle.onStart('task processes', async () => {
+    void simulators.removeLeft()
     ledger.load()
     await ledger.reapOrphans({ roots: [tasksFolder(userData), crewsFolder(userData)] })
   })
@@ -60,7 +69,8 @@ export function createTaskParts(deps: TaskPartsDeps) {
         blockedWithin: blockedFolders.within,
       }),
       createProcesses,
-      createResources: () => [],
+      createResources: (setting: Parameters<CreateRuntimeResources>[0]) =>
+        os.name === 'darwin' ? [simulators.create(setting)] : [],
       createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
     },
     createTools: createWorkerTools({
@@ -87,5 +97,6 @@ export function createTaskParts(deps: TaskPartsDeps) {
       },
     },
     killAll: ledger.killAll,
+    simulator: simulators.availability,
   }
 }

@@ -9,3 +9,5 @@ const workFolder = (userData: string): string =>
 
 export const tasksFolder = (userData: string): string => join(workFolder(userData), 'tasks')
 export const crewsFolder = (userData: string): string => join(workFolder(userData), 'crews')
+/** Keeps the program that uses simulated iPhones. */
+export const agentFolder = (userData: string): string => join(workFolder(userData), 'simulator-agent')

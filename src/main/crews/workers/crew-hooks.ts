@@ -48,13 +48,21 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
   const simulatorTool = (own: WorkerTool): WorkerTool => ({
     ...own,
     async run(input, call) {
-      const output = await own.run(input, call)
-      const device = showing.newDevice()
-      if (!device) return output
-      const lease = leases.acquire(`simulator:${device}`, holder)
+      // The device gets its id only while it starts.
+      const pending = `simulator:pending:${taskId}`
+      const lease = leases.acquire(pending, holder)
       if (!lease.ok) refuse(lease.line)
-      showing.deviceStarted(device)
-      return output
+      try {
+        const output = await own.run(input, call)
+        const device = showing.newDevice()
+        if (device) {
+          leases.acquire(`simulator:${device}`, holder)
+          showing.deviceStarted(device)
+        }
+        return output
+      } finally {
+        leases.release(pending, holder)
+      }
     },
   })
 

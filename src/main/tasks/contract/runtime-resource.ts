@@ -1,5 +1,8 @@
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
+import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
+import type { PrivateTexts } from '../runtime/private-texts.ts'
+import type { CrewHooks } from './crew-hooks.ts'
 import type { WorkerTools } from './worker-tool.ts'
 
 /** What a task's runtime holds for it beside its processes: a browser or a simulator. */
@@ -14,6 +17,10 @@ export interface RuntimeResource {
   signInFor?(question: string): SignInPrompt | null
   /** Takes the user's reply to that question and returns what the worker is told. */
   signInReply?(reply: string): Promise<string>
+  /** The live pictures of what the task works in. */
+  pictures?(): TaskPipSource | undefined
+  /** The task has finished, and may go on later: what costs memory ends. */
+  suspend?(): Promise<void>
   close(): Promise<void>
   /** The same within this call, for the end of the application. */
   closeNow(): void
@@ -26,6 +33,10 @@ export type CreateRuntimeResources = (setting: {
   /** The folder in which the task works, and the task's own folder. */
   root: string
   folder: string
+  /** The user's folder that `root` mirrors. */
+  sourcePath: string
+  crew: CrewHooks | null
+  privateTexts: PrivateTexts
   onChange(): void
   /** Resumes the waiting task as if the user had replied. */
   resumeAfterSignIn(note: string): Promise<boolean>

@@ -2,11 +2,13 @@ import { setImmediate as nextTick } from 'node:timers/promises'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { textsIn } from '../../../shared/util/texts-in.ts'
 import { sentByCommand } from '../../safety/outflow/command-texts.ts'
-import { createOutflow, type HeldText, type ReadText } from '../../safety/outflow/outflow.ts'
+import { createOutflow, type HeldText, type Outgoing, type ReadText } from '../../safety/outflow/outflow.ts'
 import { addressesIn } from '../../safety/outflow/read-addresses.ts'
 
 /** A worker that runs for hours reads more than is worth keeping. */
 const CHARS_KEPT = 10_000_000
+
+export type ToPage = Extract<Outgoing, { to: 'address' | 'page' }>
 
 /**
  * Tells whether a command or a service's tool would send what the worker has read to another computer. Most send nothing,
@@ -65,7 +67,14 @@ export function createPrivateTexts() {
         )
     },
 
+    /** For what a page would get: its address, or a text that is typed into it. */
+    async checkPage(outgoing: ToPage): Promise<HeldText | null> {
+      await indexWaiting()
+      return outflow.check(outgoing)
+    },
+
     allow: (line: string): void => outflow.allow({ to: 'command', line }),
+    allowPage: (outgoing: ToPage): void => outflow.allow(outgoing),
   }
 }
 

@@ -116,6 +116,7 @@ export class TaskRuntime {
         crew: true,
         scratch: [join(crew.artifactsRoot, crew.link.workerId)],
         readable: [crew.artifactsRoot],
+        crewSimulator: () => this.list().find(({ kind }) => kind === 'simulator')?.id,
       }),
     }
     this.#processes = deps.createProcesses({
@@ -130,6 +131,9 @@ export class TaskRuntime {
       goal,
       root: workspace.path,
       folder,
+      sourcePath: workspace.sourcePath,
+      crew,
+      privateTexts: this.privateTexts,
       onChange,
       resumeAfterSignIn: setting.resumeAfterSignIn,
     })

@@ -1,5 +1,6 @@
 import { callTool, findTools, webSearch } from './lookups.ts'
 import { listFiles, readFile, runCommand, search, writeFile } from './project.ts'
+import { simulator } from './simulator.ts'
 import { terminal } from './terminal.ts'
 import { askUser, planStep } from './user.ts'
 import type { WorkerToolText } from './worker-tool.ts'
@@ -12,6 +13,7 @@ export const WORKER_TOOLS = {
   write_file: writeFile,
   run_command: runCommand,
   terminal,
+  simulator,
   web_search: webSearch,
   find_tools: findTools,
   call_tool: callTool,
