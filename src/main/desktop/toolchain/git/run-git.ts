@@ -44,18 +44,20 @@ const NOT_INTO_SUBMODULES = '--ignore-submodules=dirty'
 const FIXED_OPTIONS: Record<string, readonly string[]> = {
   diff: [...PLAIN_DIFF, NOT_INTO_SUBMODULES],
   log: PLAIN_DIFF,
+  push: ['--recurse-submodules=no'],
   show: PLAIN_DIFF,
   status: [NOT_INTO_SUBMODULES],
 }
 
 const READS_OBJECTS =
-  'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var write-tree'
-const READS_FILES = 'add apply check-ignore checkout checkout-index diff ls-files read-tree status worktree'
+  'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var version write-tree'
+const READS_FILES =
+  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree rm status switch worktree'
 /** The settings by which each command could still start a program. For any other command, all of them count. */
 const STARTERS = new Map<string, readonly RegExp[]>([
   ...READS_OBJECTS.split(' ').map((name) => [name, []] as const),
   ...READS_FILES.split(' ').map((name) => [name, [FILTER_KEY]] as const),
-  ...['fetch', 'clone'].map((name) => [name, [CONNECTION_KEY]] as const),
+  ...['fetch', 'clone', 'push'].map((name) => [name, [CONNECTION_KEY]] as const),
 ])
 const ALL_STARTERS = [RISKY_KEY, CONNECTION_KEY, /^alias\./]
 const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/
@@ -81,8 +83,11 @@ export class GitError extends Error {
 export class RiskyRepositoryError extends GitError {
   override readonly name = 'RiskyRepositoryError'
 
+  readonly setting: string
+
   constructor(setting: string) {
     super(`This repository's settings would make git start another program (${setting}), so git was not run.`)
+    this.setting = setting
   }
 }
 

@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createPractice } from '../doctor.testing.ts'
+import type { ConflictStrategy } from '../repairs/repair.ts'
+import { decideHunk } from './decide-hunk.ts'
+
+const lines = (text: string) => text.split(' ').filter(Boolean)
+
+it.each([
+  // what ours base theirs result took
+  ['equal sides', 'x', 'a', 'x', 'x', 'one'],
+  ['only theirs changed', 'a', 'a', 'x', 'x', 'one'],
+  ['both added', 'x', '', 'y', 'x y', 'both'],
+  ['one deleted, the other changed', 'a d', 'a b d', 'a b x', 'a x', 'both'],
+  ['a deleted brace, and an added one', 'a b', 'a } b', 'a } b c }', 'a b c }', 'both'],
+  ['a changed line that the other deleted', 'a', 'a b', 'a x', 'a x', 'incoming'],
+  ['the same line changed twice', 'x', 'a', 'y', 'y', 'incoming'],
+])('decides %s', (_, ours, base, theirs, result, took) => {
+  const hunk = { ours: lines(ours), base: lines(base), theirs: lines(theirs) }
+  expect(decideHunk(hunk, 'theirs')).toEqual({ lines: lines(result), took })
+})
+
+const LATIN = Buffer.from('caf\xe9 au lait\n', 'latin1')
+
+/** A pull that stops at both of the user's commits. */
+async function pulledConflict() {
+  const practice = createPractice({ 'a.txt': 'one\n\ntwo\n', 'menu.txt': LATIN, 'logo.png': 'a\0' })
+  const { root, doctor, commit, createColleague } = practice
+  createColleague().push('Theirs', {
+    'a.txt': 'their one\n\nthe two\n',
+    'menu.txt': Buffer.concat([LATIN, Buffer.from('th\xe9\n', 'latin1')]),
+    'logo.png': 'theirs\0',
+  })
+  commit('Mine', {
+    'a.txt': 'my one\n\ntwo\n',
+    'menu.txt': Buffer.concat([LATIN, Buffer.from('cr\xeape\n', 'latin1')]),
+    'logo.png': 'mine\0',
+  })
+  commit('More', { 'a.txt': 'my one\n\nmy two\n' })
+  const pull = await doctor.repair('pull-rebase', root)
+  expect(pull).toMatchObject({ ok: false, message: expect.stringContaining('overlaps with your changes') })
+  const text = (name: string) => readFileSync(join(root, name), 'latin1')
+  return { ...practice, text }
+}
+
+it.each<[ConflictStrategy, string, string, string]>([
+  ['ours', 'my one\n\nmy two\n', 'caf\xe9 au lait\ncr\xeape\n', 'mine\0'],
+  ['theirs', 'their one\n\nthe two\n', 'caf\xe9 au lait\nth\xe9\n', 'theirs\0'],
+  ['auto', 'their one\n\nthe two\n', 'caf\xe9 au lait\nth\xe9\ncr\xeape\n', 'theirs\0'],
+])('finishes a pull with the strategy "%s"', async (strategy, a, menu, logo) => {
+  const { root, git, doctor, text } = await pulledConflict()
+  const result = await doctor.repair('resolve-conflict', root, { strategy })
+  expect(result).toMatchObject({ ok: true, details: { committed: true }, after: { inProgress: null } })
+  expect([text('a.txt'), text('menu.txt'), text('logo.png')]).toEqual([a, menu, logo])
+  expect(git('status', '--short')).toBe('')
+  expect(git('show', `${result.backup!.ref}:a.txt`)).toMatch(/their one.*my one/s)
+})
+
+it("keeps the user's unsaved edits when they are in conflict with what was pulled", async () => {
+  const { root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
+  createColleague().push('Theirs', { 'a.txt': 'theirs\n' })
+  writeFiles(root, { 'a.txt': 'mine\n', 'b.txt': 'unsaved\n' })
+  await doctor.repair('pull-rebase', root)
+  const options = { strategy: 'ours' as const, files: ['a.txt', 'b.txt', '../x'] }
+  expect(await doctor.repair('resolve-conflict', root, options)).toMatchObject({
+    ok: true,
+    details: { files: ['a.txt'], committed: false },
+  })
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('mine\n')
+  expect(readFileSync(join(root, 'b.txt'), 'utf8')).toBe('unsaved\n')
+  expect(git('log', '-1', '--format=%s')).toBe('Theirs\n')
+  expect(await doctor.repair('resolve-conflict', root, options)).toMatchObject({
+    message: 'I did not find any conflicted files to fix here.',
+  })
+})
+
+it('merges what the user has edited since, and leaves a file with broken markers alone', async () => {
+  const { root, git, doctor, commit } = createPractice({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
+  git('switch', '-q', '-c', 'other')
+  commit('Other', { 'a.txt': 'their a\n', 'b.txt': 'their b\n' })
+  git('switch', '-q', 'main')
+  commit('Main', { 'a.txt': 'my a\n', 'b.txt': 'my b\n' })
+  expect(() => git('merge', 'other')).toThrow()
+  const conflict = readFileSync(join(root, 'a.txt'), 'utf8')
+  writeFiles(root, { 'a.txt': `edited\n${conflict}`, 'b.txt': '<<<<<<< HEAD\nmy b\n' })
+  expect(await doctor.repair('resolve-conflict', root, { strategy: 'union' })).toMatchObject({
+    ok: false,
+    message: 'I resolved 1 file but 1 still has markers. Ask me to finish those too.',
+  })
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('edited\nmy a\ntheir a\n')
+  expect(readFileSync(join(root, 'b.txt'), 'utf8')).toBe('<<<<<<< HEAD\nmy b\n')
+  await doctor.repair('resolve-conflict', root, { strategy: 'theirs' })
+  expect(git('log', '-1', '--format=%s')).toBe("Merge branch 'other'\n")
+})

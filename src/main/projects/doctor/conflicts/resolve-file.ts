@@ -1,0 +1,68 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { DoctorGit } from '../doctor-git.ts'
+import type { ConflictStrategy } from '../repairs/repair.ts'
+import { decideHunk, type HunkDecision } from './decide-hunk.ts'
+import { parseConflicts } from './segments.ts'
+import { BYTES, conflictText, type Side, type UnmergedFile } from './unmerged-files.ts'
+
+export interface ResolvedFile {
+  /** How often the incoming side was taken because no rule decided. */
+  incoming: number
+  /** Taken as a whole, since it is no text. */
+  isBinary?: boolean
+}
+
+/**
+ * Resolves the conflicts of one file and stages it. Returns null for a file whose markers the user has broken: only the
+ * user knows what belongs there. `incoming` is the side that is being brought in, by git's name for it.
+ */
+export async function resolveFile(
+  git: DoctorGit,
+  root: string,
+  [path, versions]: readonly [string, UnmergedFile],
+  strategy: ConflictStrategy,
+  incoming: Side,
+): Promise<ResolvedFile | null> {
+  const own: Side = incoming === 'ours' ? 'theirs' : 'ours'
+  const literal = { environment: { GIT_LITERAL_PATHSPECS: '1' } }
+  const stage = () => git.run(root, ['add', '--', path], literal)
+
+  async function take(side: Side): Promise<void> {
+    // A side that deleted the file has no version of it.
+    if (versions[side]) {
+      await git.run(root, ['checkout', '--quiet', `--${side}`, '--', path], literal)
+      await stage()
+    } else await git.run(root, ['rm', '--quiet', '--force', '--', path], literal)
+  }
+
+  if (strategy === 'ours' || strategy === 'theirs') {
+    await take(strategy === 'ours' ? own : incoming)
+    return { incoming: 0 }
+  }
+  if (!versions.ours || !versions.theirs) {
+    // The changed file wins over its deletion.
+    await take(versions.ours ? 'ours' : 'theirs')
+    return { incoming: 0 }
+  }
+  const conflict = await conflictText(git, root, path)
+  if (conflict.kind === 'binary') {
+    await take(incoming)
+    return { incoming: 1, isBinary: true }
+  }
+  const segments = parseConflicts(conflict.text, conflict.markerSize)
+  if (!segments) return null
+  let count = 0
+  const lines = segments.flatMap((segment) => {
+    if (Array.isArray(segment)) return segment
+    const decision: HunkDecision =
+      strategy === 'union'
+        ? { lines: [...segment.ours, ...segment.theirs], took: 'both' }
+        : decideHunk(segment, incoming)
+    if (decision.took === 'incoming') count++
+    return decision.lines
+  })
+  await writeFile(join(root, path), lines.join('\n'), BYTES)
+  await stage()
+  return { incoming: count }
+}

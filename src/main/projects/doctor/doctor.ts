@@ -1,0 +1,98 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { isOneOf } from '../../../shared/loop/plan/vocabulary.ts'
+import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
+import { connectionEnvironment } from '../../desktop/toolchain/git/fetch-origin.ts'
+import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import { createDiagnosis } from './diagnose.ts'
+import { createDoctorGit } from './doctor-git.ts'
+import { abortInProgress, createRescueBranch, fixDetached } from './repairs/branches.ts'
+import { addRemote, pullRebase, push, setUpstream } from './repairs/remotes.ts'
+import {
+  failed,
+  REPAIRS,
+  type Repair,
+  type RepairName,
+  type RepairOptions,
+  type RepairOutcome,
+  refused,
+} from './repairs/repair.ts'
+import { resolveConflict } from './repairs/resolve-conflict.ts'
+import { checkpoint, init, untrackSecrets } from './repairs/save.ts'
+import type { RepoReport } from './report.ts'
+import { listRecoveryPoints } from './safety-points.ts'
+
+const REPAIR_OF: Readonly<Record<RepairName, Repair>> = {
+  init,
+  checkpoint,
+  push,
+  'add-remote': addRemote,
+  'set-upstream': setUpstream,
+  'pull-rebase': pullRebase,
+  'resolve-conflict': resolveConflict,
+  'abort-in-progress': abortInProgress,
+  'fix-detached': fixDetached,
+  'create-rescue-branch': createRescueBranch,
+  'untrack-secrets': untrackSecrets,
+}
+
+export interface RepairResult extends RepairOutcome {
+  op: string
+  /** Null when the repair was refused before the folder was looked at. */
+  before: RepoReport | null
+}
+
+interface DoctorDeps {
+  os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
+  runGit: RunGit
+  /** Jarn's own environment: its SSH agent signs the user in. */
+  env: NodeJS.ProcessEnv
+}
+
+export type Doctor = ReturnType<typeof createDoctor>
+
+/** Explains and repairs the repositories of the user's projects. */
+export function createDoctor({ os, runGit, env }: DoctorDeps) {
+  const git = createDoctorGit(runGit, os.homeFolder)
+  const { diagnose, trackedSecrets } = createDiagnosis({ os, git })
+  const inTurn = createSerialQueue()
+
+  async function repairNow(op: string, path: string, options: RepairOptions): Promise<RepairResult> {
+    if (!isOneOf(REPAIRS, op))
+      return {
+        ...refused('That is not a repair I know how to do safely.'),
+        op,
+        before: null,
+        error: 'unknown-op',
+      }
+    const before = await diagnose(path)
+    const refuse = (message: string) => ({ ...refused(message), op, before })
+    const badPath = before.problems.find(({ code }) => code === 'bad-path')
+    if (badPath) return refuse(badPath.message)
+    if (!before.gitInstalled)
+      return refuse(
+        'Git is not installed on this Mac yet. Once we install it (a one time setup) I can do this for you.',
+      )
+    if (!before.isRepo && op !== 'init')
+      return refuse('This folder is not tracked by git yet. Say the word and I will start git here first.')
+    const { root } = before
+    const outcome = await REPAIR_OF[op]({
+      git,
+      root,
+      before,
+      options,
+      diagnose: () => diagnose(path),
+      trackedSecrets: () => trackedSecrets(root),
+      connection: () => connectionEnvironment(runGit, env, root),
+    }).catch((error) => failed(error, 'Something went wrong, so I stopped.'))
+    return { ...outcome, op, before }
+  }
+
+  return {
+    git,
+    diagnose,
+    /** Never rejects. One repair runs at a time. */
+    repair: (op: string, path: string, options: RepairOptions = {}) =>
+      inTurn(() => repairNow(op, path, options)),
+    recoveryPoints: (root: string) => listRecoveryPoints(git, root),
+  }
+}

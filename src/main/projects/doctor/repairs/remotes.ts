@@ -1,0 +1,154 @@
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { countOf } from '../../../../shared/util/words.ts'
+import type { RepoReport } from '../report.ts'
+import {
+  failed,
+  identity,
+  isRefName,
+  isRepositoryAddress,
+  optionalSafetyPoint,
+  type Repair,
+  type RepairContext,
+  refused,
+} from './repair.ts'
+
+const PULL_TIMEOUT_MS = 120_000
+const PUSH_TIMEOUT_MS = 120_000
+
+/** The remote that a repair is about: the asked one, that of the branch, "origin", or the only one. */
+export function remoteOf({ remotes, upstream }: RepoReport, asked: unknown): string {
+  if (isRefName(asked)) return asked
+  const ofBranch = remotes.find(({ name }) => upstream.startsWith(`${name}/`))
+  return (ofBranch ?? remotes.find(({ name }) => name === 'origin') ?? remotes[0])?.name ?? 'origin'
+}
+
+export const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
+  isRefName(asked) ? asked : branch || 'main'
+
+export const addRemote: Repair = async (context) => {
+  const { git, root, before, options } = context
+  const { url } = options
+  if (!isRepositoryAddress(url))
+    return refused('That GitHub address does not look right. Paste the repo URL and I will connect it.')
+  const remote = isRefName(options.remote) ? options.remote : 'origin'
+  const backup = await optionalSafetyPoint(context)
+  const set = (key: string, value: string) => git.run(root, ['config', `remote.${remote}.${key}`, value])
+  try {
+    await set('url', url)
+    if (!before.remotes.some(({ name }) => name === remote))
+      await set('fetch', `+refs/heads/*:refs/remotes/${remote}/*`)
+    return {
+      ok: true,
+      message: `I connected this project to its GitHub repo (${remote}). You can push your work up whenever you are ready.`,
+      backup,
+    }
+  } catch (error) {
+    return failed(error, 'I could not connect that GitHub address. Please double check the repo URL.', backup)
+  }
+}
+
+export const setUpstream: Repair = async (context) => {
+  const { git, root, before, options } = context
+  const target = `${remoteOf(before, options.remote)}/${branchOf(before, options.branch)}`
+  const backup = await optionalSafetyPoint(context)
+  try {
+    await git.run(root, ['branch', `--set-upstream-to=${target}`])
+    return {
+      ok: true,
+      message: `I linked your branch to ${target}, so a plain push now knows where to go.`,
+      backup,
+    }
+  } catch (error) {
+    return failed(
+      error,
+      `I could not link to ${target}. That branch may not exist on GitHub yet, in which case pushing with "publish this branch" creates it.`,
+      backup,
+    )
+  }
+}
+
+function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoReport): string | undefined {
+  if (conflictFiles.length > 0 || inProgress)
+    return 'There is a conflict or a half-finished merge here, so pulling now could lose what you have resolved so far. Ask me to resolve the conflict or back out of the merge first, then I will pull.'
+  if (!hasRemote) return 'This project is not connected to GitHub yet, so there is nothing to pull.'
+  return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
+}
+
+async function connected(
+  context: RepairContext,
+  args: readonly string[],
+  timeoutMs: number,
+): Promise<unknown> {
+  const { git, root, connection } = context
+  try {
+    // A rebase makes new commits of the user's.
+    const settings = await identity(context)
+    await git.run(root, args, { timeoutMs, settings, environment: await connection() })
+    return undefined
+  } catch (error) {
+    return error
+  }
+}
+
+/** Puts the user's commits and edits on top of the remote's. */
+export const pullRebase: Repair = async (context) => {
+  const refusal = pullRefusal(context.before)
+  if (refusal) return refused(refusal)
+  const backup = await optionalSafetyPoint(context)
+  const error = await connected(context, ['pull', '--quiet', '--rebase', '--autostash'], PULL_TIMEOUT_MS)
+  const after = await context.diagnose()
+  const { length } = after.conflictFiles
+  // Git reports success when only the user's uncommitted edits are in conflict.
+  if (length > 0)
+    return {
+      ok: false,
+      message: `I pulled the latest from GitHub and it overlaps with your changes in ${countOf(length, 'file')}. Nothing is lost. Ask me to resolve the conflict and I will merge them safely.`,
+      backup,
+      after,
+    }
+  if (error === undefined)
+    return {
+      ok: true,
+      message:
+        'I pulled the latest changes from GitHub and put your own edits back on top. You are up to date.',
+      backup,
+      after,
+    }
+  const safe = backup ? 'Your work is snapshotted and safe.' : 'Nothing local was changed.'
+  const message = `The pull did not finish cleanly. ${safe} This is often a sign in problem with GitHub, I can walk you through it.`
+  return { ...failed(error, message, backup), after }
+}
+
+export const push: Repair = async (context) => {
+  const { before, options } = context
+  if (!before.hasRemote)
+    return refused('This project is not connected to GitHub yet. Connect a repo first and then I can push.')
+  if (before.detachedHead)
+    return refused(
+      'You are in a detached state, so your work is on no branch that I could push. I can move it onto a branch first.',
+    )
+  const backup = await optionalSafetyPoint(context)
+  const args = [
+    'push',
+    '--quiet',
+    ...(before.upstream ? [] : ['-u']),
+    ...(options.force ? ['--force-with-lease'] : []),
+    remoteOf(before, options.remote),
+    branchOf(before, options.branch),
+  ]
+  const error = await connected(context, args, PUSH_TIMEOUT_MS)
+  const after = await context.diagnose()
+  if (error === undefined)
+    return {
+      ok: true,
+      message: 'I pushed your work up to GitHub. It is backed up online now.',
+      backup,
+      after,
+    }
+  const isBehind = after.behind > 0 || /\[rejected\]|fetch first|non-fast-forward/.test(messageOf(error))
+  const saved = backup ? 'saved locally and snapshotted' : 'saved locally'
+  const message = isBehind
+    ? 'GitHub has newer changes than you do, so a plain push was refused (that guard is protecting your teammates work). Pull first and I will push after.'
+    : `The push did not go through. This is usually a sign in issue with GitHub. Your work is ${saved}, nothing was lost.`
+  return { ...failed(error, message, backup), after }
+}

@@ -1,0 +1,136 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createPractice } from '../doctor.testing.ts'
+import { isRefName, isRepositoryAddress } from './repair.ts'
+import { checkpointMessage } from './save.ts'
+
+it('starts a repository of its own, also inside another one', async () => {
+  const { root, git, doctor } = createPractice()
+  const inner = join(root, 'web')
+  mkdirSync(inner)
+  expect(await doctor.repair('init', inner)).toMatchObject({
+    ok: true,
+    message: expect.stringContaining('added a safe .gitignore'),
+  })
+  expect(readFileSync(join(inner, '.gitignore'), 'utf8')).toContain('\n.env\n')
+  expect(git('-C', inner, 'symbolic-ref', 'HEAD')).toBe('refs/heads/main\n')
+  expect(await doctor.repair('init', inner)).toMatchObject({ message: expect.stringContaining('already') })
+})
+
+it('saves the work without its secret files, and leaves a safety point', async () => {
+  const { root, git, doctor } = createPractice({ '.env': 'KEY=1', 'a.txt': 'a', 'b.txt': 'b' })
+  writeFiles(root, { '.env': 'KEY=2', 'b*.key': 'k', 'c.txt': 'c', 'a.txt': 'b' })
+  rmSync(join(root, 'b.txt'))
+  git('add', 'a.txt')
+  const { ok, message, backup } = await doctor.repair('checkpoint', root, { message: '  ' })
+  expect({ ok, message }).toEqual({
+    ok: true,
+    message:
+      'Saved your work: Checkpoint: 4 files (.env, a.txt, b.txt, and more). Tip: set your name and email in git so your saves show up as you.',
+  })
+  expect(git('ls-files')).toBe('a.txt\nc.txt\n')
+  expect(readFileSync(join(root, '.env'), 'utf8')).toBe('KEY=2')
+  expect(git('show', `${backup!.ref}:a.txt`)).toBe('b')
+  expect(await doctor.recoveryPoints(root)).toMatchObject({ backups: [{ sha: backup!.sha }] })
+})
+
+it('commits nothing when a secret file stays staged', async () => {
+  const { root, git, doctor } = createPractice({ 'a.txt': 'a' })
+  writeFiles(root, { '.env': 'KEY=1' })
+  const { run } = doctor.git
+  doctor.git.run = async (cwd, args, options) => {
+    if (args[0] === 'rm') throw new Error('index.lock exists')
+    return run(cwd, args, options)
+  }
+  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: false, error: 'index.lock exists' })
+  expect(git('log', '--format=%s')).toBe('Start\n')
+  expect(git('status', '--short')).toBe('?? .env\n')
+})
+
+it('untracks every secret file', async () => {
+  const names = Array.from({ length: 25 }, (_, at) => `keys/${at}.pem`)
+  const { root, git, doctor } = createPractice(Object.fromEntries(names.map((name) => [name, 'key'])))
+  expect((await doctor.diagnose(root)).trackedSecrets).toHaveLength(20)
+  expect(await doctor.repair('untrack-secrets', root)).toMatchObject({
+    ok: true,
+    message: expect.stringContaining('your 25 secret files'),
+  })
+  expect(git('ls-files', 'keys')).toBe('')
+  expect(git('status', '--short', '--untracked-files=all')).not.toContain('?? keys')
+})
+
+it('explains a refused push, and pushes after a pull', async () => {
+  const { root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' })
+  const { origin, push } = createColleague()
+  push('Theirs', { 'theirs.txt': '' })
+  commit('Mine', { 'mine.txt': '' })
+  writeFiles(root, { 'a.txt': 'unsaved' })
+  expect(await doctor.repair('push', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/^GitHub has newer changes/),
+  })
+  expect(await doctor.repair('pull-rebase', root)).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('unsaved')
+  expect(await doctor.repair('push', root)).toMatchObject({ ok: true })
+  expect(git('-C', origin, 'log', '--format=%s', 'main')).toBe('Mine\nTheirs\nStart\n')
+
+  git('checkout', '-q', '--detach')
+  expect(await doctor.repair('push', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/detached/),
+  })
+  const { details } = await doctor.repair('fix-detached', root)
+  expect(git('branch', '--show-current')).toBe(`${details!.branch}\n`)
+})
+
+it('backs out of a merge, and refuses what does not fit the state', async () => {
+  const { home, root, git, doctor, commit } = createPractice({ 'a.txt': 'a' })
+  git('switch', '-q', '-c', 'other')
+  commit('Other', { 'a.txt': 'other' })
+  git('switch', '-q', 'main')
+  commit('Main', { 'a.txt': 'main' })
+  expect(() => git('merge', 'other')).toThrow()
+  for (const op of ['checkpoint', 'pull-rebase'])
+    expect(await doctor.repair(op, root)).toMatchObject({
+      ok: false,
+      message: expect.stringContaining('half'),
+    })
+  const { ok, backup } = await doctor.repair('abort-in-progress', root)
+  expect(ok).toBe(true)
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('main')
+  expect(git('show', `${backup!.sha}:a.txt`)).toContain('<<<<<<<')
+
+  const folder = join(home, 'plain')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'file'), '')
+  for (const [op, path, reason] of [
+    ['format-disk', root, 'not a repair I know'],
+    ['checkpoint', folder, 'not tracked by git yet'],
+    ['checkpoint', join(folder, 'file'), 'not a folder'],
+    ['add-remote', root, 'does not look right'],
+    ['abort-in-progress', root, 'no half-finished'],
+  ] as const)
+    expect(await doctor.repair(op, path, { url: '--upload-pack=x' })).toMatchObject({
+      ok: false,
+      message: expect.stringContaining(reason),
+    })
+  expect(existsSync(join(folder, '.git'))).toBe(false)
+})
+
+it.each([
+  ['https://github.com/ada/shop.git', true],
+  ['git@github.com:ada/shop.git', true],
+  ['ext::sh -c evil', false],
+  ['ssh://-oProxyCommand=evil/x', false],
+  ['--upload-pack=evil', false],
+])('takes %j for a repository address: %s', (url, isAddress) => {
+  expect(isRepositoryAddress(url)).toBe(isAddress)
+  expect(isRefName(url)).toBe(false)
+})
+
+it('names up to three files in the message of a checkpoint', () => {
+  expect(checkpointMessage(['a'])).toBe('Checkpoint: 1 file (a)')
+  expect(checkpointMessage(['a', 'b', 'c', 'd'])).toBe('Checkpoint: 4 files (a, b, c, and more)')
+})

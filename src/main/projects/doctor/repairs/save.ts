@@ -1,0 +1,112 @@
+import { existsSync } from 'node:fs'
+import { realpath, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { countOf } from '../../../../shared/util/words.ts'
+import { namesIn } from '../doctor-git.ts'
+import { DEFAULT_IGNORES, ignoreSecretFiles, isSecretFile } from '../secret-files.ts'
+import { failed, identity, optionalSafetyPoint, type Repair, type RepairContext, refused } from './repair.ts'
+
+const MESSAGE_CHARS = 500
+const NAMED_FILES = 3
+const TIMEOUT_MS = 60_000
+
+/** Whether the folder is the top of its own repository, and not only inside another one. */
+export async function isRepositoryRoot({ path, root }: { path: string; root: string }): Promise<boolean> {
+  return root !== '' && (await realpath(path)) === (await realpath(root))
+}
+
+/** Starts a repository in `before.path`. */
+export const init: Repair = async ({ git, before }) => {
+  const { path } = before
+  if (await isRepositoryRoot(before))
+    return {
+      ok: true,
+      message: 'This folder is already tracked by git, so there was nothing to set up.',
+      after: before,
+    }
+  try {
+    await git.run(path, ['init', '--quiet'])
+    await git.run(path, ['symbolic-ref', 'HEAD', 'refs/heads/main'])
+    const ignores = join(path, '.gitignore')
+    const isNew = !existsSync(ignores)
+    if (isNew) await writeFile(ignores, DEFAULT_IGNORES, { flag: 'wx' })
+    const added = isNew
+      ? ' and added a safe .gitignore so your keys and node_modules do not get saved by accident'
+      : ''
+    return {
+      ok: true,
+      message: `I started tracking this folder with git${added}. Your work is not saved yet, say the word and I will make your first save.`,
+    }
+  } catch (error) {
+    return failed(error, 'I could not start git in this folder.')
+  }
+}
+
+/** Takes files out of the index. They stay on the disk. */
+const untrack = ({ git, root }: RepairContext, paths: readonly string[]) =>
+  git.run(root, ['rm', '--cached', '--force', '--quiet', '--pathspec-from-file=-', '--pathspec-file-nul'], {
+    input: paths.join('\0'),
+    environment: { GIT_LITERAL_PATHSPECS: '1' },
+  })
+
+export function checkpointMessage(files: readonly string[]): string {
+  const more = files.length > NAMED_FILES ? ', and more' : ''
+  return `Checkpoint: ${countOf(files.length, 'file')} (${files.slice(0, NAMED_FILES).join(', ')}${more})`
+}
+
+/** Commits the whole working tree, without secret files. */
+export const checkpoint: Repair = async (context) => {
+  const { git, root, before, options } = context
+  if (before.conflictFiles.length > 0 || before.inProgress)
+    return refused(
+      'There is a conflict or a half-finished merge here, so I should resolve that before saving. Ask me to fix the conflict first.',
+    )
+  const backup = await optionalSafetyPoint(context)
+  const staged = async (...args: string[]) =>
+    namesIn(await git.run(root, ['diff', '--cached', '--name-only', '--no-renames', '-z', ...args]))
+  let index = ''
+  try {
+    index = (await git.run(root, ['write-tree'])).trim()
+    await git.run(root, ['add', '-A'], { timeoutMs: TIMEOUT_MS })
+    // A deleted file has nothing to take out.
+    const secrets = (await staged('--diff-filter=d')).filter(isSecretFile)
+    if (secrets.length > 0) await untrack(context, secrets)
+    const files = await staged()
+    if (files.length === 0)
+      return { ok: false, message: 'There was nothing new to save, your work is already saved.', backup }
+    const message = trimmedText(options.message, MESSAGE_CHARS) || checkpointMessage(files)
+    const settings = await identity(context)
+    await git.run(root, ['commit', '--quiet', '-m', message], { settings, timeoutMs: TIMEOUT_MS })
+    const tip = settings['user.email']
+      ? ' Tip: set your name and email in git so your saves show up as you.'
+      : ''
+    return { ok: true, message: `Saved your work: ${message}.${tip}`, backup }
+  } catch (error) {
+    if (index) await git.read(root, ['read-tree', index])
+    const safe = backup ? ' and your snapshot is safe' : ''
+    return failed(error, `I could not save your work. Nothing was changed${safe}.`, backup)
+  }
+}
+
+/** Stops tracking every secret file. The removal is staged, not committed. */
+export const untrackSecrets: Repair = async (context) => {
+  const secrets = await context.trackedSecrets()
+  if (secrets.length === 0)
+    return refused('No secret files are being tracked by git, so nothing needs to change.')
+  const backup = await optionalSafetyPoint(context)
+  try {
+    await untrack(context, secrets)
+    await ignoreSecretFiles(context.root)
+    const after = await context.diagnose()
+    const [left] = after.trackedSecrets
+    const files = secrets.length === 1 ? 'your secret file' : `your ${secrets.length} secret files`
+    const them = secrets.length === 1 ? 'it' : 'them'
+    const message = left
+      ? `Git still tracks a secret file (${left}).`
+      : `I stopped git from tracking ${files} and added ${them} to .gitignore so that ${them === 'it' ? 'it stays' : 'they stay'} private. Nothing was removed from your disk. If ${them === 'it' ? 'it was' : 'they were'} ever pushed to GitHub, rotate the keys to be safe.`
+    return { ok: !left, message, backup, after }
+  } catch (error) {
+    return failed(error, 'I could not update the secret file tracking.', backup)
+  }
+}
