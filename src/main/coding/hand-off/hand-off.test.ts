@@ -3,9 +3,10 @@ import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { withBrief, withoutBrief } from '../../../shared/coding/hand-off-brief.ts'
 import type { PsRow } from '../../desktop/terminals/processes.ts'
 import { freshFolder, projectFolder } from './project-folders.ts'
-import { cleanHandoffPrompt, existingProjectBrief } from './prompts.ts'
+import { cleanHandoffPrompt } from './prompts.ts'
 import { terminalHandoffCommand } from './start-command.ts'
 import { type StartDeps, startInProject } from './start-in-project.ts'
 
@@ -18,10 +19,11 @@ it.each([
   expect(cleanHandoffPrompt(raw)).toBe(prompt)
 })
 
-it('names the project in the brief, without characters of markup', () => {
-  expect(existingProjectBrief('Add a page', 'shop<b>')).toMatch(
-    /existing project \(shopb\), .*\n\nAdd a page$/s,
-  )
+it('names the project in the brief, which the user does not see in their prompt', () => {
+  const prompt = withBrief('existing', 'Add a page', 'shop<b>')
+  expect(prompt).toMatch(/existing project \(shopb\), .*\n\nAdd a page$/s)
+  const shown = [prompt, withBrief('root', 'Add a page', ''), 'Add a page'].map(withoutBrief)
+  expect(shown).toEqual(['Add a page', 'Add a page', 'Add a page'])
 })
 
 it('gives the agent the whole prompt as one argument, and says when it is not installed', () => {

@@ -2,10 +2,11 @@ import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { withBrief } from '../../../shared/coding/hand-off-brief.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { commonProjectRoots } from '../../projects/registry/common-roots.ts'
 import type { StartableAgent } from '../agent-programs.ts'
-import { cleanHandoffPrompt, existingProjectBrief, projectsRootBrief } from './prompts.ts'
+import { cleanHandoffPrompt } from './prompts.ts'
 import { agentStarted, type RunningAgent } from './running-agents.ts'
 import { type StartDeps, type StartRequest, type StartResult, startInProject } from './start-in-project.ts'
 
@@ -49,7 +50,7 @@ export function createHandOff({ os, terminals, startOnWindows }: HandOffDeps) {
     const entries = (await readdir(dir).catch(() => [])).filter((name) => !name.startsWith('.'))
     if (!prompt || entries.length === 0) return prompt
     const isRoot = commonProjectRoots(os).includes(dir)
-    return (isRoot ? projectsRootBrief : existingProjectBrief)(prompt, basename(dir))
+    return withBrief(isRoot ? 'root' : 'existing', prompt, basename(dir))
   }
 
   async function writePrompt(prompt: string): Promise<string> {

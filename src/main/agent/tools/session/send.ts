@@ -45,7 +45,7 @@ export async function sendToSession(
   if (!text) return refusal('no_text', 'send needs the text to type')
   const target = sendTargetCheck(id, trimmedText(step.input.named), situation.sessions, {
     said: situation.ask.said,
-    talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt),
+    talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt, situation.sessions, deps.home),
   })
   if (!target.ok) return refusal(target.error, target.out, { reused: true, data: { id } })
   return agent

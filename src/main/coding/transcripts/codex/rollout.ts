@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { JARN_FOLLOW_UP_PREFIX } from '../../../../shared/coding/follow-up.ts'
+import { withoutBrief } from '../../../../shared/coding/hand-off-brief.ts'
 import type { AgentQuestion, AgentSession } from '../../../../shared/coding/live-work.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
@@ -22,7 +23,9 @@ const TURN_EVENTS = ['task_started', 'task_complete', 'turn_aborted']
 /** The user's own words in a message; empty for what Codex or Jarn wrote in the user's name. */
 export function humanText(value: unknown, max = 140): string {
   const text = textOr(value, '').trim()
-  const own = text.startsWith(JARN_FOLLOW_UP_PREFIX) ? text.slice(JARN_FOLLOW_UP_PREFIX.length) : text
+  const own = text.startsWith(JARN_FOLLOW_UP_PREFIX)
+    ? text.slice(JARN_FOLLOW_UP_PREFIX.length)
+    : withoutBrief(text)
   return NO_ASK.test(own) ? '' : oneLine(own, max)
 }
 

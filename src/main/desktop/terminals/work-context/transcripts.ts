@@ -1,5 +1,6 @@
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { withoutBrief } from '../../../../shared/coding/hand-off-brief.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 
 const ACTIVE_WINDOW_MS = 30 * 60_000
@@ -22,11 +23,11 @@ export function userText(message: unknown, max = TOPIC_CHARS): string {
     : content
   const text = textOr(part, '').trim()
   if (/^(?:<|\[Request interrupted|Caveat:)/.test(text)) return ''
-  return text
+  const prompt = text
     .replace(/<\/?pasted_content\b[^>]*>/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-    .slice(0, max)
+  return withoutBrief(prompt).slice(0, max)
 }
 
 const isDir = (path: string) =>

@@ -116,7 +116,13 @@ it('lists the sessions that were used since the launch, newest first', () => {
   const thread = [
     entry('2026-01-01T00:00:00Z', 's9'),
     entry('2026-01-02T00:00:00Z', 's1', 's2'),
-    entry('2026-01-03T00:00:00Z', 's4', 's1', '~/shop'),
+    entry('2026-01-03T00:00:00Z', 's4', 's1', '/Users/a/code/wiki', '~/code/shop'),
   ]
-  expect(sessionsTalkedAbout(thread, Date.parse('2026-01-01T12:00:00Z'))).toEqual(['s1', 's2'])
+  // The shop has two agents, so a start there names neither.
+  const rows = [shop, codex, wiki, row('s8', 'shell', { cwd: '/Users/a/code/wiki' })]
+  expect(sessionsTalkedAbout(thread, Date.parse('2026-01-01T12:00:00Z'), rows, '/Users/a')).toEqual([
+    's3',
+    's1',
+    's2',
+  ])
 })
