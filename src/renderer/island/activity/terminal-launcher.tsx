@@ -24,6 +24,7 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
 
   useEffect(() => {
     if (!open) return
+    setError('')
     let current = true
     window.jarnIsland.getBackgroundProjects().then(
       (found) => {
