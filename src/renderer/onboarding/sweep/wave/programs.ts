@@ -3,7 +3,6 @@ export interface GpuProgram {
   set(name: string, value: readonly number[]): void
   setList(name: string, values: Float32Array): void
   setTexture(name: string, unit: number, texture: WebGLTexture): void
-  dispose(): void
 }
 
 function compile(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader {
@@ -58,6 +57,5 @@ export function buildProgram(
       gl.bindTexture(gl.TEXTURE_2D, texture)
       gl.uniform1i(locationOf(name), unit)
     },
-    dispose: () => gl.deleteProgram(program),
   }
 }

@@ -249,11 +249,5 @@ export function createWaveRenderer(canvas: HTMLCanvasElement) {
       drawPage(frame)
       drawDots(frame)
     },
-
-    clear(): void {
-      gl.bindFramebuffer(gl.FRAMEBUFFER, null)
-      gl.clearColor(0, 0, 0, 0)
-      gl.clear(gl.COLOR_BUFFER_BIT)
-    },
   }
 }

@@ -44,7 +44,8 @@ export function AppDemo() {
     await run.sleep(300)
 
     const briefing = run.say('d2-build')
-    await acting.act('agent-prompt', 'Brief the coding agent', run)
+    // Keeps the label off the caption.
+    await acting.act('agent-prompt', 'Brief the coding agent', run, { x: 0, y: -26 })
     await typeText(AGENT_TASK, 70, setTyped, run)
     await briefing
     acting.clear()

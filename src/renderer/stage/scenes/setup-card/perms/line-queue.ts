@@ -20,5 +20,9 @@ export function lineQueue(say: Stage['say']) {
     },
     /** Says the line after those that wait. */
     after: append,
+    /** Drops the lines that wait. */
+    clear(): void {
+      generation += 1
+    },
   }
 }

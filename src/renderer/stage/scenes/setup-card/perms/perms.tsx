@@ -58,7 +58,11 @@ export function Perms({ onDone }: { onDone(): void }) {
   const active = perms && ASKED.find((id) => !perms[id] && !skipped.includes(id))
   const isOver = perms !== undefined && active === undefined
 
-  useEffect(() => void lines.next('j0-intro'), [lines])
+  useEffect(() => {
+    void lines.next('j0-intro')
+    // The next scene would say them.
+    return lines.clear
+  }, [lines])
   useEffect(() => {
     wanted.current = active
     if (active) void lines.after(PERM_LINES[active])
