@@ -19,6 +19,8 @@ export interface PracticeWindowOptions {
   content: HTMLElement
   /** Called before the window closes. False keeps it open, as for an unsaved note. */
   mayClose?: () => boolean | Promise<boolean>
+  /** The window in front stays there, with the keyboard. */
+  behind?: boolean
 }
 
 /** The practice Mac's interface for its apps. */

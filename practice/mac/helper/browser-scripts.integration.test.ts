@@ -60,14 +60,40 @@ it('reaches a tab by its ids in any window, and reports one that has closed', as
     expect(await runner.runInTab(tab, '1')).toMatchObject({ error: 'no-tab' })
 })
 
-it('adds no tab to a private window', async () => {
+const inFront = () => onScreen(`document.querySelector('.window.active').ariaLabel`)
+const command = (app: string, ...path: string[]) =>
+  onScreen(`practiceScreen.runCommand(${JSON.stringify({ app, path })})`)
+
+it('opens a window behind the one in which the person types', async () => {
   const { windowId } = await openWindow('shop')
-  await onScreen(`practiceScreen.runCommand({ app: 'Browser', path: ['File', 'New Private Window'] })`)
-  await soon(() => onScreen(`document.querySelector('.window.active').ariaLabel`)).toBe(
-    'Start page (Private)',
-  )
-  const reply = await printed(scripts.frontWindowTabScript(BROWSER), 'http://journal.localhost/')
-  expect(parseWindowReply(reply)).toMatchObject({ windowId })
+  const before = await inFront()
+  const made = parseWindowReply(
+    await printed(scripts.newWindowScript(BROWSER, { behind: true }), 'about:blank'),
+  )!
+  expect(made.windowId).not.toBe(windowId)
+  expect(await inFront()).toBe(before)
+  await onScreen(`practiceScreen.openApp({ name: 'Notes' })`)
+  await printed(scripts.newWindowScript(BROWSER), 'about:blank')
+  expect(await inFront()).toMatch(/Notes/)
+})
+
+it('adds no tab to a private, a minimized or a skipped window', async () => {
+  const { windowId } = await openWindow('shop')
+  const skipped = await openWindow('journal')
+  await openWindow('ferry')
+  await command('Browser', 'Window', 'Minimize')
+  await command('Browser', 'File', 'New Private Window')
+  await soon(inFront).toBe('Start page (Private)')
+  const script = scripts.frontWindowTabScript(BROWSER, [skipped.windowId])
+  expect(parseWindowReply(await printed(script, 'http://journal.localhost/'))).toMatchObject({ windowId })
+})
+
+it('has another process id after it was quit', async () => {
+  const pid = () => onScreen(`practiceScreen.listApps().find(({ name }) => name === 'Browser').pid`)
+  await openWindow('shop')
+  const before = await pid()
+  await command('Browser', 'Browser', 'Quit Browser')
+  await soon(pid).not.toBe(before)
 })
 
 it('draws a page’s dialog itself, while the page waits and other sites answer', async () => {

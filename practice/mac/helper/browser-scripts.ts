@@ -7,7 +7,7 @@ import { jxaTabsScript } from '../../../src/main/browsers/tabs/tab-lists.ts'
 import { ALLOW_SCRIPTS_ITEM } from '../apps/browser/calls.ts'
 import type { MacForTools } from './deps.ts'
 
-type Ids = { windowId?: number; tabId?: number }
+type Ids = { windowId?: number; tabId?: number; skip?: number[] }
 type Script = (mac: MacForTools, args: string[], ids: Ids) => Promise<unknown>
 
 const BROWSER = { app: 'Browser', family: 'chromium' } as const
@@ -22,8 +22,10 @@ const isRunning = async ({ sight }: MacForTools) =>
   (await sight.apps()).some(({ name }) => name === BROWSER.app)
 
 /** Without ids, the front window and its active tab. */
-async function find(mac: MacForTools, { windowId, tabId }: Ids) {
-  const { windows, allowsScripts } = await stateOf(mac)
+async function find(mac: MacForTools, { windowId, tabId, skip = [] }: Ids) {
+  const state = await stateOf(mac)
+  const { allowsScripts } = state
+  const windows = state.windows.filter(({ id }) => !skip.includes(id))
   const window =
     (windowId ? windows.find(({ id }) => id === windowId) : windows[0]) ??
     refuse(
@@ -76,8 +78,27 @@ const changeWindow =
     return reply
   }
 
+/** Without `behind`, the window comes to the front if the browser is there already. */
+const newWindow =
+  (behind: boolean): Script =>
+  async (mac, [address = '']) => {
+    if (!(await isRunning(mac))) {
+      await mac.openApp(BROWSER.app)
+      const { window, tab } = await find(mac, {})
+      await mac.screen.call('navigateTab', { tab: tab.id, address })
+      return `${window.id}\t${tab.id}`
+    }
+    const isFront = (await mac.sight.front()).name === BROWSER.app
+    const { id, activeTab } = await mac.screen.call('openBrowserWindow', {
+      address,
+      behind: behind || !isFront,
+    })
+    return `${id}\t${activeTab}`
+  }
+
 const SCRIPTS: [string, Script][] = [
   [frontTabScript(BROWSER), runInTab],
+  [frontTabScript(BROWSER, [ANY.windowId]), runInTab],
   [pinnedTabScript(ANY), runInTab],
   [toggleScript(BROWSER, false), toggle(false)],
   [toggleScript(BROWSER, true), toggle(true)],
@@ -102,26 +123,18 @@ const SCRIPTS: [string, Script][] = [
     },
   ],
   [windowScripts.windowCountScript(BROWSER), async (mac) => (await stateOf(mac)).windows.length],
-  [
-    windowScripts.newWindowScript(BROWSER),
-    async (mac, [address = '']) => {
-      if ((await stateOf(mac)).windows.length > 0) await mac.screen.call('openBrowserWindow', { address })
-      else {
-        await mac.openApp(BROWSER.app)
-        await mac.screen.call('navigateTab', { tab: (await find(mac, {})).tab.id, address })
-      }
-      const { window, tab } = await find(mac, {})
-      return `${window.id}\t${tab.id}`
-    },
-  ],
+  [windowScripts.newWindowScript(BROWSER), newWindow(false)],
+  [windowScripts.newWindowScript(BROWSER, { behind: true }), newWindow(true)],
   [
     windowScripts.newTabScript(BROWSER, ANY.windowId),
     async (mac, [address], ids) => addTab(mac, (await find(mac, ids)).window.id, address),
   ],
   [
-    windowScripts.frontWindowTabScript(BROWSER),
-    async (mac, [address]) => {
-      const window = (await stateOf(mac)).windows.find(({ isPrivate }) => !isPrivate)
+    windowScripts.frontWindowTabScript(BROWSER, [ANY.windowId]),
+    async (mac, [address], { skip = [] }) => {
+      const window = (await stateOf(mac)).windows.find(
+        ({ id, isPrivate, isMinimized }) => !isPrivate && !isMinimized && !skip.includes(id),
+      )
       return window ? `${window.id}\t${await addTab(mac, window.id, address)}` : 'none'
     },
   ],
@@ -154,7 +167,9 @@ const SCRIPTS: [string, Script][] = [
 
 /** Matches the template's text with any ids in it. */
 function patternOf(template: string): RegExp {
-  let pattern = template.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  let pattern = template
+    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+    .replace(`\\{"${ANY.windowId}"\\}`, '\\{(?<skip>[^}]*)\\}')
   for (const name of ['windowId', 'tabId'] as const)
     pattern = pattern
       .replace(String(ANY[name]), `(?<${name}>\\d+)`)
@@ -168,8 +183,10 @@ export function findBrowserScript(source: string) {
   for (const { pattern, script } of TEMPLATES) {
     const match = pattern.exec(source)
     if (!match) continue
-    const ids = Object.fromEntries(Object.entries(match.groups ?? {}).map(([name, id]) => [name, Number(id)]))
-    return (mac: MacForTools, args: string[]) => script(mac, args, ids)
+    const { skip = '', ...named } = match.groups ?? {}
+    const ids = Object.fromEntries(Object.entries(named).map(([name, id]) => [name, Number(id)]))
+    const skipped = (skip.match(/\d+/g) ?? []).map(Number)
+    return (mac: MacForTools, args: string[]) => script(mac, args, { ...ids, skip: skipped })
   }
   return undefined
 }

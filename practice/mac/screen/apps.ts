@@ -8,6 +8,8 @@ import { systemApps } from './system-apps.ts'
 
 /** The apps' process ids. No kernel assigns ids this high, so no signal can reach a real process. */
 const FIRST_APP_PID = 2 ** 22 + 1
+/** More than there are apps. */
+const PIDS_PER_LAUNCH = 100
 
 /** Which app opens the addresses of a scheme. */
 const openers: Record<string, string> = {
@@ -66,19 +68,26 @@ export function createApps(deps: AppsDeps): Apps {
   const stateListeners = new Set<() => void>()
   const runningListeners = new Set<() => void>()
   const running = new Set<PracticeApp>()
+  const launches = new Map<string, number>()
   const macs = new Map<PracticeApp, MacForApps>()
   const asks = new WeakMap<DeskWindow, () => boolean | Promise<boolean>>()
   let opened = 0
 
   const find = (name: string) => apps.find((app) => app.name === name || app.bundleId === name)
+  /** An app has another id after each launch. */
   const pidOf = (name: string) =>
-    FIRST_APP_PID + [...apps, ...systemApps].findIndex((each) => each.name === name)
+    FIRST_APP_PID +
+    [...apps, ...systemApps].findIndex((each) => each.name === name) +
+    (launches.get(name) ?? 0) * PIDS_PER_LAUNCH
   const windowsOf = (app: PracticeApp) => desk.windows().filter((window) => window.owner === app.name)
 
   function setRunning(app: PracticeApp, runs: boolean) {
     if (running.has(app) === runs) return
     if (runs) running.add(app)
-    else running.delete(app)
+    else {
+      running.delete(app)
+      launches.set(app.name, (launches.get(app.name) ?? 0) + 1)
+    }
     for (const listener of runningListeners) listener()
   }
 
@@ -108,7 +117,7 @@ export function createApps(deps: AppsDeps): Apps {
 
   function macFor(app: PracticeApp): MacForApps {
     return {
-      openWindow({ title, width, height, content, mayClose }) {
+      openWindow({ title, width, height, content, mayClose, behind }) {
         const window = desk.add({
           owner: app.name,
           title,
@@ -119,7 +128,8 @@ export function createApps(deps: AppsDeps): Apps {
         window.element.dataset.pid = String(pidOf(app.name))
         if (mayClose) asks.set(window, mayClose)
         setRunning(app, true)
-        window.focus()
+        if (behind) window.putBehind()
+        else window.focus()
         return {
           element: window.element,
           setTitle: window.setTitle,

@@ -58,6 +58,8 @@ export interface DeskWindow {
   /** Does what the close button does; the app may ask first. */
   close(): void
   raise(): void
+  /** Puts it right behind the window in front. */
+  putBehind(): void
   /** Brings it forward and gives it the keyboard. */
   focus(): void
   remove(): void
@@ -270,6 +272,12 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       },
       raise() {
         stack.push(...stack.splice(stack.indexOf(entry), 1))
+        restack()
+      },
+      putBehind() {
+        stack.splice(stack.indexOf(entry), 1)
+        const front = foremost()
+        stack.splice(front ? stack.indexOf(front) : stack.length, 0, entry)
         restack()
       },
       focus() {

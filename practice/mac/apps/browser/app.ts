@@ -2,7 +2,7 @@ import type { Answers } from '../../../../src/platform/chromium/peer.ts'
 import { addressOf } from '../address.ts'
 import { appIcon, element } from '../element.ts'
 import type { MacForApps, PracticeApp } from '../practice-app.ts'
-import { ALLOW_SCRIPTS_ITEM, type BrowserCalls } from './calls.ts'
+import { ALLOW_SCRIPTS_ITEM, type BrowserCalls, type BrowserWindowFacts } from './calls.ts'
 import { type BrowserWindow, openBrowserWindow } from './window.ts'
 
 let opened: BrowserWindow[] = []
@@ -21,9 +21,9 @@ function windows(): BrowserWindow[] {
   return opened.toSorted((one, other) => depthOf(other) - depthOf(one))
 }
 
-function newWindow(mac: MacForApps, address = '', isPrivate = false): BrowserWindow {
+function newWindow(mac: MacForApps, address = '', { isPrivate = false, behind = false } = {}): BrowserWindow {
   theMac = mac
-  const window = openBrowserWindow(mac, isPrivate, () => ++lastTabId)
+  const window = openBrowserWindow(mac, { isPrivate, behind, newTabId: () => ++lastTabId })
   opened.push(window)
   window.openTab(addressOf(address))
   return window
@@ -62,7 +62,7 @@ export const browser: PracticeApp = {
       {
         label: 'New Private Window',
         keys: 'cmd+shift+n',
-        run: () => newWindow(mac, '', true).address.focus(),
+        run: () => newWindow(mac, '', { isPrivate: true }).address.focus(),
       },
       {
         label: 'Close Tab',
@@ -97,17 +97,17 @@ export const browser: PracticeApp = {
   },
 }
 
+const factsOf = (window: BrowserWindow): BrowserWindowFacts => ({
+  id: idOf(window),
+  isPrivate: window.isPrivate,
+  isMinimized: window.window.element.hidden !== false,
+  activeTab: window.current().id,
+  tabs: window.tabs.map(({ id, title, history, at }) => ({ id, title, url: history[at] ?? '' })),
+})
+
 export const browserCalls: Answers<BrowserCalls> = {
-  browserState: () => ({
-    allowsScripts,
-    windows: windows().map((window) => ({
-      id: idOf(window),
-      isPrivate: window.isPrivate,
-      activeTab: window.current().id,
-      tabs: window.tabs.map(({ id, title, history, at }) => ({ id, title, url: history[at] ?? '' })),
-    })),
-  }),
-  openBrowserWindow: ({ address }) => void newWindow(theMac, address),
+  browserState: () => ({ allowsScripts, windows: windows().map(factsOf) }),
+  openBrowserWindow: ({ address, behind }) => factsOf(newWindow(theMac, address, { behind })),
   openBrowserTab: ({ window, address, background }) =>
     windows()
       .find((each) => idOf(each) === window)!

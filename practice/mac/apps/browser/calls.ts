@@ -10,6 +10,7 @@ export interface PageMessage {
 export interface BrowserWindowFacts {
   id: number
   isPrivate: boolean
+  isMinimized: boolean
   activeTab: number
   tabs: { id: number; url: string; title: string }[]
 }
@@ -26,8 +27,8 @@ export interface PageDialog {
 export interface BrowserCalls {
   /** The front window first. */
   browserState(): { allowsScripts: boolean; windows: BrowserWindowFacts[] }
-  /** Only while the browser has a window. */
-  openBrowserWindow(wish: { address: string }): void
+  /** Only once the browser has had a window. With `behind`, the window in front stays there. */
+  openBrowserWindow(wish: { address: string; behind?: boolean }): BrowserWindowFacts
   /** Returns the new tab's id. A tab in the background loads its page when it is first shown. */
   openBrowserTab(wish: { window: number; address: string; background?: true }): number
   navigateTab(wish: { tab: number; address: string }): void

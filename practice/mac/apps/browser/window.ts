@@ -23,7 +23,13 @@ const startPage = siteAddress('start')
 
 export type BrowserWindow = ReturnType<typeof openBrowserWindow>
 
-export function openBrowserWindow(mac: MacForApps, isPrivate: boolean, newTabId: () => number) {
+interface BrowserWindowWish {
+  isPrivate: boolean
+  behind: boolean
+  newTabId(): number
+}
+
+export function openBrowserWindow(mac: MacForApps, { isPrivate, behind, newTabId }: BrowserWindowWish) {
   const tabs: Tab[] = []
   let current: Tab
   /** Text being typed in the address field is kept while the page navigates. */
@@ -214,7 +220,7 @@ export function openBrowserWindow(mac: MacForApps, isPrivate: boolean, newTabId:
   })
 
   const content = element('div', { className: 'practice-app browser' }, strip, bar, pages, status)
-  const window = mac.openWindow({ title: 'Browser', width: 860, height: 580, content })
+  const window = mac.openWindow({ title: 'Browser', width: 860, height: 580, content, behind })
   const listen = (event: MessageEvent<PageMessage | null>) =>
     content.isConnected ? hear(event) : globalThis.removeEventListener('message', listen)
   globalThis.addEventListener('message', listen)

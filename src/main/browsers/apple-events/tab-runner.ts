@@ -10,10 +10,14 @@ const FRONT_TAB_TIMEOUT_MS = 2000
 export type TabRunResult = { ok: true; value: string; tab: BrowserTabRef } | OsaFailure
 export type TabRunner = ReturnType<typeof createTabRunner>
 
-/** Runs page scripts in tabs. `onResult` learns of each run, with its error if it failed. */
+/**
+ * Runs page scripts in tabs. `onResult` learns of each run, with its error if it failed. `workerWindows` returns the ids of
+ * a browser's windows that are not the user's.
+ */
 export function createTabRunner(
   runScript: RunBrowserScript,
   onResult: (app: string, error?: OsaError) => void,
+  workerWindows: (app: string) => readonly number[] = () => [],
 ) {
   async function run({ app }: BrowserJsTarget, script: string, js: string, timeoutMs?: number) {
     const result = await runScript(script, { argv: [js], timeoutMs })
@@ -28,7 +32,7 @@ export function createTabRunner(
       js: string,
       timeoutMs = FRONT_TAB_TIMEOUT_MS,
     ): Promise<TabRunResult> {
-      const result = await run(target, frontTabScript(target), js, timeoutMs)
+      const result = await run(target, frontTabScript(target, workerWindows(target.app)), js, timeoutMs)
       if (!result.ok) return result
       const reply = parseTabReply(result.out)
       if (!reply) return { ok: false, error: 'failed', detail: 'no tab in the reply' }

@@ -21,3 +21,14 @@ export const PAGE_DIALOGS_JS = jsonCallOf(dialogs)
 export const probeControlJs = (query: ControlQuery): string => jsonCallOf(probeControl, query)
 
 export const actOnControlJs = (act: ControlAct): string => jsonCallOf(actOnControl, act)
+
+const LEFT = 'globalThis[Symbol.for("jarn.crew.left")]'
+
+/** Marks the page that the tab is about to leave, unless the address only leads to another place in it. */
+export const leavePageJs = (url: string): string =>
+  url.includes('#')
+    ? `(${LEFT}=location.href.split("#")[0]!==${JSON.stringify(url.split('#')[0])})`
+    : `(${LEFT}=true)`
+
+/** Evaluates the script in any page but a marked one, for which the result is null. */
+export const unlessLeftJs = (script: string): string => `(${LEFT}?null:${script})`

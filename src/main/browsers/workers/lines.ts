@@ -9,6 +9,9 @@ export const PASSWORD_LINE =
   'Password fields are never filled by a worker. Ask the user to sign in, or skip it.'
 export const STALE_ROW = 'That row is not in the last inspect of this page. Inspect again.'
 export const CAPTURE_FAILED = 'The window capture failed (Screen Recording may be off for Jarn).'
+export const NOT_OWNED = 'This browser window is not one this worker opened.'
+export const MAYBE_ACTED =
+  'maybe-acted: the page did not answer in time; the action may have happened. Inspect before trying again.'
 export const UNKNOWN_ACTION = 'Unknown browser action.'
 
 /** For a step that would take the pointer or the keyboard from the user. */

@@ -4,22 +4,35 @@ import { browserScript, idList, tabIdProperty, tabRef, windowRef } from './addre
 
 const NEW_TAB = 'set t to make new tab at end of tabs with properties {URL:(item 1 of argv)}'
 
-/** Prints "window id TAB tab id". */
-export function newWindowScript(target: BrowserJsTarget): string {
+/**
+ * Prints "window id TAB tab id". With `behind`, the user's window of the browser stays in front, so that what is typed
+ * still goes there.
+ */
+export function newWindowScript(target: BrowserJsTarget, { behind = false } = {}): string {
   const safari = [
     'set known to id of every window',
     'make new document with properties {URL:(item 1 of argv)}',
+    'set madeIds to ""',
     'repeat with w in windows',
-    'if known does not contain (id of w) then return ((id of w) as text) & sep & ((index of current tab of w) as text)',
+    'if madeIds is "" and known does not contain (id of w) then set madeIds to ((id of w) as text) & sep & ((index of current tab of w) as text)',
     'end repeat',
-    'error "no new window" number -1728',
+    'if madeIds is "" then error "no new window" number -1728',
   ]
   const chromium = [
     'set w to make new window',
     'set URL of active tab of w to (item 1 of argv)',
-    'return ((id of w) as text) & sep & ((id of active tab of w) as text)',
+    'set madeIds to ((id of w) as text) & sep & ((id of active tab of w) as text)',
   ]
-  return browserScript(target, target.family === 'safari' ? safari : chromium, { launches: true })
+  const make = target.family === 'safari' ? safari : chromium
+  const lines = behind
+    ? [
+        'set frontId to missing value',
+        'if (count of windows) > 0 then set frontId to id of front window',
+        ...make,
+        'if frontId is not missing value then set index of window id frontId to 1',
+      ]
+    : make
+  return browserScript(target, [...lines, 'return madeIds'], { launches: true })
 }
 
 /** Prints left, top, width and height. With `set` it takes the same four as arguments first. */

@@ -30,7 +30,6 @@ interface Stored {
   'jarn.tab.nonce': string
   'jarn.tab.records': PageRecords
   'jarn.bridge.registry': NodeRegistry
-  'jarn.crew.answering': { until: number }
   'jarn.crew.dialogs': PageDialogNote[]
 }
 
