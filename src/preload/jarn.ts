@@ -24,6 +24,7 @@ import { liveLineMembers } from './live-line.ts'
 import { createLoop } from './loop.ts'
 import { mailboxMembers } from './mailbox.ts'
 import { overlayMembers } from './overlay.ts'
+import { projectKnowledgeMembers } from './project-knowledge.ts'
 import { pttMembers } from './ptt.ts'
 import { screenMembers } from './screen.ts'
 import { skillMembers } from './skills.ts'
@@ -46,6 +47,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...computerActMembers(client),
     ...dailyMembers(client),
     ...desktopMembers(client),
+    ...projectKnowledgeMembers(client),
     ...pttMembers(client),
     ...screenMembers(client),
     ...skillMembers(client),

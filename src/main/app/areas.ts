@@ -50,13 +50,14 @@ import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
-import { projects } from '../not-yet/projects.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { skills } from '../not-yet/skills.ts'
 import { taskBrowsers } from '../not-yet/task-browsers.ts'
 import { taskInputs } from '../not-yet/task-inputs.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installProjects } from '../projects/install.ts'
+import { installProjectKnowledge } from '../projects/install-knowledge.ts'
+import { installProjectPlans } from '../projects/plans/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
 import { createStagingGrants } from '../reporting/debug-server/dry-runs/staging-grants.ts'
@@ -299,6 +300,13 @@ export function installAreas(deps: AreasDeps) {
     relaunchJarn,
   })
   const userProjects = installProjects({ ...base, toolchain, blockedFolders })
+  const projectKnowledge = installProjectKnowledge({ ...base, projects: userProjects, blockedFolders })
+  const projectPlans = installProjectPlans({
+    ...base,
+    account: async () => (await account.auth.sessions.read())?.user.id,
+    windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
+    onPlans: (plans) => memory.feeder.onPlans(plans),
+  })
   const browsers = installBrowsers({
     ...base,
     storage,
@@ -508,7 +516,8 @@ export function installAreas(deps: AreasDeps) {
     neighbours: {
       start: { ...skills, observedOwner: () => null },
       updates: {
-        ...projects,
+        ...projectPlans,
+        projectRootOf: projectKnowledge.projectRootOf,
         ...deliveries,
         getCharacterWindow: surfaces.getCharacterWindow,
         getIslandWindow: surfaces.getIslandWindow,

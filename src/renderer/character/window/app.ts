@@ -1,8 +1,8 @@
-import { projectBridge } from '../../not-yet/projects.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { followSessions } from '../../shared/bridge/agent-sessions.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
+import type { ProjectBridge } from '../../shared/projects/bridge.ts'
 import { createTranscriber } from '../../shared/transcription/transcriber.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
 import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
@@ -57,6 +57,7 @@ export class App {
   /** `startLine` replaces the connection to the voice service. */
   constructor(page: Window, startLine?: HostDeps['startLine']) {
     const { jarn } = page
+    const projectBridge: ProjectBridge = jarn
     const choices = createPageChoices(page)
     const memory = createCharacterMemory(page, projectBridge)
     choices.bindGoalAccountEpoch(() => memory.userModel.accountEpoch)
