@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
@@ -9,12 +8,10 @@ import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
-import { githubSlug } from '../world/readers/projects/git-info.ts'
-import { createGitReads } from './git/git-reads.ts'
-import { createLatestCommit } from './git/latest-commit.ts'
+import { createDoctor } from './doctor/doctor.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
-import { createRepositoryRoot, type GuardedFolders } from './git/repository-root.ts'
-import { createRepositoryState } from './git/repository-state.ts'
+import { createProjectGit } from './git/project-git.ts'
+import type { GuardedFolders } from './git/repository-root.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
@@ -56,6 +53,11 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
     handle('jarn:backgroundProjects:add', { callers: TASK_PAGES, args: [z.string()] }, (_event, path) =>
       registry.add(path),
     )
+    handle(
+      'jarn:projects:gitSince',
+      { callers: TASK_PAGES, args: [z.string(), z.string().nullish()] },
+      (_event, folder, commit) => git.getGitSince(folder, commit),
+    )
     handle('jarn:backgroundProjects:find', { callers: TASK_PAGES, args: [z.string()] }, (_event, query) =>
       registry.find(query),
     )
@@ -63,32 +65,23 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
 
   const findProjects = (name: string) => registry.find(name, { extraRoots: commonProjectRoots(os) })
   const runGit = createRunGit({ os, toolchain })
-  const reads = createGitReads(runGit, os.homeFolder)
-  /** Finds the repository that a project's name means, or the one that the user is working in. */
-  const findRoot = createRepositoryRoot({
+  const git = createProjectGit({
     os,
-    reads,
+    runGit,
+    env: process.env,
+    userData: application.paths.userData,
     guarded,
     isBlockedPath: blockedFolders.isBlockedPath,
     findProjects,
   })
-  const latestCommit = createLatestCommit({ reads, fetchOrigin: createFetchOrigin(runGit, process.env) })
 
   return {
     guarded,
+    git,
+    doctor: createDoctor({ os, runGit, env: process.env }),
+    findRoot: git.findRoot,
     /** The folders that the user has named as projects. */
     registered: () => registry.list(),
-    git: {
-      readState: createRepositoryState({
-        os,
-        reads,
-        findRoot,
-        latestCommit,
-        userData: application.paths.userData,
-      }),
-      /** "owner/name" of the repository on GitHub. */
-      githubRepo: async (root: string) => githubSlug((await reads.originAddress(root)) ?? undefined),
-    },
     /** Returns the folder of the one project that has this name, and null when there is none or more than one. */
     async findFolder(name: string): Promise<string | null> {
       const found = await findProjects(name)
@@ -97,6 +90,5 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
       const named = byFolder.length > 0 ? byFolder : found.filter((project) => isNamed(project, name))
       return named.length === 1 ? named[0]!.projectPath : null
     },
-    findRoot,
   }
 }

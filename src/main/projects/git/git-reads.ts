@@ -153,6 +153,14 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
       return parseWorktrees(listing)
     },
 
+    /** The id of a commit; null when there is none of this id. */
+    commitOf: (root: string, id: string) =>
+      readLine(root, 'rev-parse', '--verify', '--quiet', `${id}^{commit}`),
+
+    /** The last commit of the current branch before a time; empty when there is none. */
+    commitBefore: async (root: string, time: Date) =>
+      (await readLine(root, 'rev-list', '-n', '1', `--before=${time.toISOString()}`, 'HEAD')) ?? '',
+
     /** The newest first. `ref` must be a safe name. */
     async log(root: string, count: number, ref?: string): Promise<Commit[] | null> {
       const range = ref ? [ref, '--'] : []

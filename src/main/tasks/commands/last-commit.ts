@@ -1,3 +1,4 @@
+import { type FileChange, parseFileChanges } from '../../projects/git/file-changes.ts'
 import { spokenSubject } from '../../projects/git/latest-commit-lines.ts'
 import type { Redact } from '../redact.ts'
 
@@ -7,8 +8,8 @@ export interface CommitSnapshot {
   authorName: string
   date: string
   branch: string
-  /** The first of the changed files. A count is null for a file without lines. */
-  files: { path: string; previousPath?: string; additions: number | null; deletions: number | null }[]
+  /** The first of the changed files. */
+  files: FileChange[]
   totalFiles: number
   additions: number
   deletions: number
@@ -17,14 +18,11 @@ export interface CommitSnapshot {
 
 const FILES_LISTED = 8
 const HASH = /^[\da-f]{40,64}$/
-const STATISTICS = /^(\d+|-)\t(\d+|-)\t(.*)$/s
 
 /** Reads git's record of one commit: "%H%x00%s%x00%an%x00%ad%x00" with the numbers of each file, separated by NUL. */
 export function gitSnapshot(output: string, branch: string, redact: Redact): CommitSnapshot {
   const [hash = '', subject = '', authorName = '', date = '', ...rest] = output.split('\0')
   if (!HASH.test(hash) || !date) throw new Error('Git returned invalid commit metadata.')
-  if (rest[0] === '') rest.shift()
-  const fields = rest.map((field, at) => (at === 0 ? field.replace(/^\n/, '') : field))
   const snapshot: CommitSnapshot = {
     hash,
     subject: redact(subject),
@@ -37,20 +35,7 @@ export function gitSnapshot(output: string, branch: string, redact: Redact): Com
     deletions: 0,
     binaryFiles: 0,
   }
-  for (let at = 0; at < fields.length; at++) {
-    if (!fields[at]) continue
-    const match = STATISTICS.exec(fields[at]!)
-    if (!match) throw new Error('Git returned invalid file statistics.')
-    const [additions, deletions] = [match[1]!, match[2]!].map((count) =>
-      count === '-' ? null : Number(count),
-    )
-    let path = match[3]!
-    let previousPath: string | undefined
-    if (!path) {
-      previousPath = fields[++at]
-      path = fields[++at] ?? ''
-      if (!previousPath || !path) throw new Error('Git returned an incomplete rename.')
-    }
+  for (const { path, previousPath, additions, deletions } of parseFileChanges(rest)) {
     snapshot.totalFiles++
     snapshot.additions += additions ?? 0
     snapshot.deletions += deletions ?? 0
@@ -59,8 +44,8 @@ export function gitSnapshot(output: string, branch: string, redact: Redact): Com
       snapshot.files.push({
         path: redact(path),
         ...(previousPath && { previousPath: redact(previousPath) }),
-        additions: additions ?? null,
-        deletions: deletions ?? null,
+        additions,
+        deletions,
       })
   }
   return snapshot

@@ -1,3 +1,5 @@
+import type { GitSince } from '../../../../shared/ipc/project-git.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { commitLines } from '../../../projects/git/commit-lines.ts'
 import { latestCommitAnswer } from '../../../projects/git/latest-commit-lines.ts'
@@ -49,6 +51,22 @@ function describe(state: RepositoryState, githubRepo?: string): string {
     .join('\n')
 }
 
+function describeChanges(folder: string, since: string, changes: GitSince, base: string): string {
+  const { commits, changedFiles, ahead, dirtyFiles, branch } = changes
+  const count = base ? ahead : commits.length
+  const rows = commits.map(
+    ({ sha, at, subject, files, insertions, deletions }) =>
+      `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions})`,
+  )
+  return [
+    `${folder}, ${branch || 'no branch'}: ${countOf(count, 'commit')}${since && ` since ${since}`}, and ${countOf(dirtyFiles, 'uncommitted file')}.`,
+    ...rows,
+    changedFiles.length > 0 && `Changed files: ${listed(changedFiles)}`,
+  ]
+    .filter((line) => line !== false)
+    .join('\n')
+}
+
 /** Reads of a project's repository. */
 export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations {
   const read =
@@ -65,6 +83,21 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
       run: read(true, ({ latest, projectName }) =>
         latest ? latestCommitAnswer(latest, Date.now()).text : `${projectName} has no commit yet.`,
       ),
+    },
+    changes: {
+      async run({ folder, step }) {
+        const since = textOr(step.input.since, '').trim()
+        const base = await git.commitAt(folder, since)
+        if (base === null)
+          return {
+            ok: false,
+            error: 'bad_input',
+            out: `"${since}" is neither a date such as 2026-01-31 nor a commit of this repository`,
+          }
+        const changes = await git.readChanges(folder, base)
+        if (!changes.ok) return { ok: false, error: 'not_found', out: `${folder} is no git repository` }
+        return { ok: true, out: describeChanges(folder, since, changes, base) }
+      },
     },
     state: { run: read(false, async (state) => describe(state, await git.githubRepo(state.root))) },
   }

@@ -1,14 +1,42 @@
 import { z } from 'zod'
 import { plannerTool } from './planner-tool.ts'
 
+const REPAIRS = `what to repair or do:
+"checkpoint" commits all changes, with "message"; "push", with "force" only when the user said so; "pull-rebase" pulls, with the user's work on top;
+"resolve-conflict" resolves the conflicts and finishes the merge or the pull, by "strategy"; "abort-in-progress" backs out of it instead;
+"init" starts a repository; "add-remote" connects it to "url"; "set-upstream" links the branch to its "remote" and "branch";
+"fix-detached" moves loose commits onto a branch; "create-rescue-branch" brings the commit "sha" back on a branch called "name";
+"untrack-secrets" takes secret files out of git`
+
 export const projects = plannerTool({
   description:
-    "Explains the user's projects and their git repositories. It finds a project by its name, without a window, and it knows commits that were pushed elsewhere. Before it changes anything, it asks the user itself.",
+    "Explains and repairs the user's projects and their git repositories. It finds a project by its name, needs no window, and knows commits that were pushed elsewhere. Before it changes anything it asks the user itself, and it keeps a safety point, so prefer it to git commands in a session.",
   target: "a project's name or its folder; left out, the project that the user works in",
   actions: {
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
+    changes: { description: 'returns the commits and the changed files since `since`' },
+    diagnose: { description: 'says what is wrong with the repository, such as a conflict' },
+    backups: { description: 'lists the commits from which lost work can be brought back' },
+    repair: { description: 'does the `repair`', leastEffect: 'change' },
   },
-  input: z.object({}),
+  input: z.object({
+    since: z.string().optional().describe('for changes: a date such as 2026-01-31, or a commit'),
+    repair: z.string().optional().describe(REPAIRS.replaceAll('\n', ' ')),
+    strategy: z
+      .enum(['ours', 'theirs', 'union', 'auto'])
+      .optional()
+      .describe(
+        '"ours" keeps the user\'s version, "theirs" the incoming one, "union" both; "auto", the default, decides each conflict',
+      ),
+    files: z.array(z.string()).optional().describe('for resolve-conflict: only these files'),
+    message: z.string().optional(),
+    url: z.string().optional(),
+    remote: z.string().optional(),
+    branch: z.string().optional(),
+    sha: z.string().optional(),
+    name: z.string().optional(),
+    force: z.boolean().optional(),
+  }),
   gated: false,
 })

@@ -1,0 +1,38 @@
+import './ipc.ts'
+
+export interface SinceCommit {
+  sha: string
+  subject: string
+  /** In milliseconds; 0 when it is unknown. */
+  at: number
+  /** How many files it changed. */
+  files: number
+  insertions: number
+  deletions: number
+}
+
+/** What has happened in a project's repository since a commit. */
+export interface GitSince {
+  /** The folder is in a repository. */
+  ok: boolean
+  /** The short id of the current commit; empty when there is none. */
+  head: string
+  /** Empty when no branch is checked out. */
+  branch: string
+  /** How many files have uncommitted changes. */
+  dirtyFiles: number
+  /** The given commit is none of this repository. */
+  unknownBase: boolean
+  /** How many commits there are after the given one. */
+  ahead: number
+  /** The newest first: those after the given commit, or else the latest. */
+  commits: SinceCommit[]
+  /** The paths that these commits changed. */
+  changedFiles: string[]
+}
+
+declare module './ipc.ts' {
+  interface BackgroundOps {
+    'jarn:projects:gitSince': (folder: string, commit?: string | null) => GitSince
+  }
+}
