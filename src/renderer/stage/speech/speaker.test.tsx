@@ -1,10 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { createStageStore } from '../app/state.ts'
 import { simulateAudio } from './simulated-audio.testing.ts'
 import { Speaker } from './speaker.ts'
 
-function openSpeaker(source: string | null) {
+function openSpeaker(source: string | null | Promise<null>) {
   const store = createStageStore('darwin')
   store.set({ scene: 'meet' })
   const speaker = new Speaker({ store, clips: { sourceFor: async () => source }, notch() {}, duckMusic() {} })
@@ -35,6 +35,20 @@ it.each([
   await speaker.say({ text: 'Hold {talk}.' }, { onStart })
   expect(caption()).toEqual({ text: 'Hold fn + control.', ms: null })
   expect(onStart.mock.calls[0]![0]).toBeGreaterThan(300)
+})
+
+it('waits only once for a voice that does not come', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { speaker, caption } = openSpeaker(new Promise<null>(() => {}))
+  void speaker.say({ text: 'One.' })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(caption().text).toBe('')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(caption().text).toBe('One.')
+  void speaker.say({ text: 'Two.' })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(caption().text).toBe('Two.')
 })
 
 it('says an answer between two lines, and no line of a scene that has ended', async () => {

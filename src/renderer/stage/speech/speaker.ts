@@ -11,6 +11,8 @@ import { SCENE_LINES, STAGE_LINES, type StageLineId } from './lines/stage-lines.
 
 const NOTCH_LINGER_MS = 1200
 const CLIP_WAIT_MS = 5000
+/** Once the voice has been late, the lines don't wait for it again until it is back. */
+const LATE_CLIP_WAIT_MS = 400
 const AFTER_CLIP_MS = 250
 const AFTER_CAPTION_MS = 450
 const HELD_VOLUME = 0.25
@@ -49,6 +51,7 @@ export class Speaker {
   #answers: Promise<void> = Promise.resolve()
   #notchCaptions = 0
   #isHeld = false
+  #clipWaitMs = CLIP_WAIT_MS
 
   constructor(deps: SpeakerDeps) {
     this.#deps = deps
@@ -169,7 +172,11 @@ export class Speaker {
     isWanted: () => boolean,
   ): Promise<HTMLAudioElement | null> {
     const { clips, store } = this.#deps
-    const src = await settledWithin(clips.sourceFor(text, store.get().voice), CLIP_WAIT_MS, null)
+    const source = clips.sourceFor(text, store.get().voice)
+    const src = await settledWithin(source, this.#clipWaitMs, null, () => {
+      this.#clipWaitMs = LATE_CLIP_WAIT_MS
+    })
+    if (src) this.#clipWaitMs = CLIP_WAIT_MS
     const clip =
       src && isWanted()
         ? await loadStageClip(id, src, {
