@@ -1,11 +1,9 @@
-import { codingAgentAwaitingChoiceInText } from '../../desktop/terminals/coding-agent-text.ts'
+import { codingAgentAwaitingChoiceInText, isWorkingLine } from '../../desktop/terminals/coding-agent-text.ts'
 
 // What the screen of a coding agent shows around its input line. Its text is untrusted, and only compared.
 const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
 const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
 const OPTION_NUMBER = /^[\s│┃]*[❯›>]\s*\d[.)]\s/
-/** The line that shows how long the agent has worked. It changes every second. */
-const WORKING_LINE = /^\s*[^\p{L}\p{N}\s]\s+(?:\S.*…|Working)\s+\((?:\d+[hm] )*\d+s\b/u
 const INPUT_LINES = 12
 const TYPED_COMPARED = 20
 const PASTED = /^\[pasted (?:text|content)\b/
@@ -39,14 +37,12 @@ function inputBox(lines: readonly string[]): { top: number; bottom: number } | u
   return undefined
 }
 
-/** What an agent has printed: the screen without its input box, the lines below that and the line of its progress. */
+/** What an agent has printed: the screen above its input box, and above the progress of its present work. */
 export function printedByAgent(screen: string): string {
   const lines = screen.split('\n')
-  const box = inputBox(lines)
-  return lines
-    .slice(0, box?.top)
-    .filter((line) => !WORKING_LINE.test(line))
-    .join('\n')
+  const above = lines.slice(0, inputBox(lines)?.top)
+  const working = above.findLastIndex(isWorkingLine)
+  return above.slice(0, working < 0 ? undefined : working).join('\n')
 }
 
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()

@@ -7,12 +7,11 @@ const titleProcess = (name: string) =>
   new RegExp(`^(?:${name}|[^\\n]*(?:[—◂▸] |\\()${name})(?: --?[\\w-]+)*(?:$|\\)| [—◂▸])`)
 const CLAUDE_TITLE = titleProcess('claude')
 const CODEX_TITLE = titleProcess('codex')
-const CLAUDE_TUI =
-  /Welcome to Claude Code|Claude Code v\d|(?:accept edits|plan mode|bypass permissions) on \(shift\+tab|^\s*\? for shortcuts\s*$/m
+const CLAUDE_TUI = /Welcome to Claude Code|Claude Code v\d|^\s*[⏸⏵]+ [a-z ]+ on\b|^\s*\? for shortcuts\s*$/m
 const CLAUDE_TITLE_GLYPH = '✳'
 const CODEX_TUI = /OpenAI Codex \(v|Ask Codex to do anything|\d+% context left/
-/** The footer says how to interrupt, except while text stands in the input line. The seconds stay above that. */
-const AGENT_BUSY = /\b(?:esc|ctrl\+c) to interrupt\b|^\s*[^\p{L}\p{N}\s]\s+\S.*…\s+\((?:\d+[hm] )*\d+s\b/iu
+const AGENT_BUSY = /\b(?:esc|ctrl\+c) to interrupt\b/i
+const WORKING_LINE = /^\s*(?:[✻✶✽✢✳*·]\s+\S.*…(?:\s+\(.*)?|[◦•]\s+Working \(.*)$/
 const INPUT_CHROME =
   /^\s*(?:[╭╰╮╯─━│┃\s]+$|[│┃]?\s*[>❯›▌]|\? for shortcuts|[⏵⏸]|⎿\s+Tip:)|shift\+tab to cycle|\d+% context left/
 const SELECTED_OPTION = /^[\s│]*[❯›>]\s*\d+[.)]\s+\S/
@@ -39,11 +38,15 @@ export function codingAgentInText(texts: Texts): CodingAgent | null {
   return textsOf(texts).some((text) => CODEX_TITLE.test(text) || CODEX_TUI.test(text)) ? 'codex' : null
 }
 
+/** Whether it is the line that an agent shows while it works, such as "✻ Sketching… (3s · ↓ 12 tokens)". */
+export const isWorkingLine = (line: string): boolean => WORKING_LINE.test(line)
+
 /** Whether the agent's status line is the last thing above its input box. */
 export const codingAgentBusyInText = (texts: Texts): boolean =>
   textsOf(texts).some((text) => {
     const lines = lastLines(text, BUSY_LINES)
-    const status = lines.findLastIndex((line) => AGENT_BUSY.test(line))
+    // The footer says how to interrupt, except while text stands in the input line.
+    const status = lines.findLastIndex((line) => AGENT_BUSY.test(line) || isWorkingLine(line))
     return status >= 0 && lines.slice(status + 1).every((line) => INPUT_CHROME.test(line))
   })
 

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { runTool } from '../../../platform/run-tool.ts'
-import { codingAgentInText } from './coding-agent-text.ts'
+import { codingAgentBusyInText, codingAgentInText } from './coding-agent-text.ts'
 import { pickHostTerminal } from './host-terminal.ts'
 import { createProcessReaders } from './processes.ts'
 import { parseItermSessionList } from './tabs/listings.ts'
@@ -137,9 +137,22 @@ test.each<[string, TtyState, string, string, number]>([
 test.each([
   [['>_ OpenAI Codex (v1)', 'shop — claude — 80×24'], 'claude-code'],
   [['shop — codex — 80×24'], 'codex'],
+  [['❯ \n────────\n  ⏸ manual mode on · ? for shortcuts'], 'claude-code'],
+  [['  ⏵⏵ accept edits on (shift+tab to cycle)'], 'claude-code'],
   [['claude-notes — -zsh — 80×24', '$ which claude\n$', null], null],
 ])('the texts %j show the agent %s', (texts, agent) => {
   expect(codingAgentInText(texts)).toBe(agent)
+})
+
+test.each([
+  [
+    '❯ go on\n\n✽ Fixing the test…\n  ⎿  Tip: Start small\n────────\n❯ half typed\n────────\n  ⏸ manual mode on',
+    true,
+  ],
+  ['✻ Sketching… (3s · ↓ 12 tokens)\n────────\n❯ \n────────\n  esc to interrupt', true],
+  ['● I read the file…\n\n✻ Cooked for 12s · done 9:49 AM\n────────\n❯ \n────────', false],
+])('tells in %j whether the agent works', (text, expected) => {
+  expect(codingAgentBusyInText([text])).toBe(expected)
 })
 
 test('prefers the agent in the home folder to a plain shell in the project, and ignores unrelated folders', () => {

@@ -5,6 +5,9 @@ import type { SessionHandle } from '../../names/handles.ts'
 import type { SessionToolDeps } from './deps.ts'
 
 const ANCHORS = [400, 160, 60]
+/** An agent shows hints above its input box, which go away with the next text. */
+const HINT_LINES = 3
+const ANCHOR_MIN = 20
 export const OUT_MAX = 4000
 
 /** The end of what a session printed, marked as data for the planner. */
@@ -25,10 +28,13 @@ export function newSince(before: string, after: string): string {
   const [old, now] = [before, after].map((screen) => printedByAgent(screen).trimEnd()) as [string, string]
   if (!now || old === now) return ''
   if (!old) return now.trim()
-  for (const length of ANCHORS) {
-    const anchor = old.slice(-length)
-    const at = now.lastIndexOf(anchor)
-    if (at >= 0) return now.slice(at + anchor.length).trim()
+  for (let [end, dropped] = [old, 0]; dropped <= HINT_LINES; dropped++) {
+    for (const length of ANCHORS) {
+      const anchor = end.slice(-length)
+      const at = dropped > 0 && anchor.length < ANCHOR_MIN ? -1 : now.lastIndexOf(anchor)
+      if (at >= 0) return now.slice(at + anchor.length).trim()
+    }
+    end = end.slice(0, Math.max(0, end.lastIndexOf('\n'))).trimEnd()
   }
   return now.trim()
 }

@@ -33,6 +33,9 @@ it('reports no earlier result as the reply, and waits only once for an agent tha
   })
   const queued = sessionForTests({ screens: [working, working.replace('3s', '4s')] })
   expect(await queued.run('fix it', { ...toAgent, text: 'fix it' })).toMatchObject({ error: 'no_reply_yet' })
+  const result = '● Done, all 12 tests of the cart pass'
+  const hinted = sessionForTests({ screens: [idle(`${result}\n\n  ◐ medium · /effort`), idle(result)] })
+  expect(await hinted.run('fix it', { ...toAgent, text: 'fix it' })).toMatchObject({ error: 'no_reply_yet' })
   const busy = sessionForTests({ screens: [working] })
   const read = () => busy.run('how is it going?', { action: 'read', target: 's2' })
   expect((await read()).out).toMatch(/after Jarn waited \d+s/)

@@ -37,7 +37,7 @@ export async function ensureAgent(
       )
     const refused = await shellGate(deps, memory, context, line, { cwd: folder })
     if (refused) {
-      memory.noteDeclinedInstall(askId, agent)
+      if (refused.error === 'declined') memory.noteDeclinedInstall(askId, agent)
       const out = `${who} is not installed on this computer; installing it runs "${line}". ${refused.out?.trim() ?? ''}`
       return { ...refused, out }
     }
