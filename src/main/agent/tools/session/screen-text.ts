@@ -5,8 +5,8 @@ import type { SessionHandle } from '../../names/handles.ts'
 import type { SessionToolDeps } from './deps.ts'
 
 const ANCHORS = [400, 160, 60]
-/** An agent shows hints above its input box, which go away with the next text. */
-const HINT_LINES = 3
+/** A question and the hints above the input box go away with the next text. */
+const PASSING_LINES = 20
 const ANCHOR_MIN = 20
 export const OUT_MAX = 4000
 
@@ -27,14 +27,16 @@ export async function screenOf(
 export function newSince(before: string, after: string): string {
   const [old, now] = [before, after].map((screen) => printedByAgent(screen).trimEnd()) as [string, string]
   if (!now || old === now) return ''
-  if (!old) return now.trim()
-  for (let [end, dropped] = [old, 0]; dropped <= HINT_LINES; dropped++) {
-    for (const length of ANCHORS) {
+  // The prompt of a cleared shell stands at the end again.
+  if (now.startsWith(old)) return now.slice(old.length).trim()
+  for (const length of ANCHORS) {
+    let end = old
+    for (let dropped = 0; dropped <= PASSING_LINES; dropped++) {
       const anchor = end.slice(-length)
       const at = dropped > 0 && anchor.length < ANCHOR_MIN ? -1 : now.lastIndexOf(anchor)
       if (at >= 0) return now.slice(at + anchor.length).trim()
+      end = end.slice(0, Math.max(0, end.lastIndexOf('\n'))).trimEnd()
     }
-    end = end.slice(0, Math.max(0, end.lastIndexOf('\n'))).trimEnd()
   }
   return now.trim()
 }

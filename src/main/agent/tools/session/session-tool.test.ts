@@ -42,6 +42,13 @@ it('reports no earlier result as the reply, and waits only once for an agent tha
   expect(await read()).toMatchObject({ error: 'still_working', out: expect.not.stringContaining('waited') })
 })
 
+it('returns only what follows an answered question', async () => {
+  const before = '● Done, all 12 tests of the cart pass\n\n❯ publish it\n\n'
+  const screens = [before + PERMISSION, idle(`${before}● It is published`)]
+  const receipt = await sessionForTests({ screens }).run('yes', { ...toAgent, text: '1' })
+  expect(receipt.out).toMatch(/^[^\n]*\n<untrusted[^\n]*\n● It is published\n<\/untrusted/)
+})
+
 it.each([
   ['run the tests', 'run the tests', undefined, 'awaiting_choice', []],
   ['tell it no', 'no', undefined, undefined, ['3']],
@@ -165,7 +172,11 @@ it.each([
 it('runs a command in the idle shell of its folder, and in no tab before the policy allows it', async () => {
   const start = { action: 'start', text: 'ls', input: { agent: 'shell', cwd: 'p1' } }
   const open = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
-  expect(await open.run('list it', start)).toMatchObject({ reused: true, data: { id: 's1' } })
+  expect(await open.run('list it', start)).toMatchObject({
+    reused: true,
+    data: { id: 's1' },
+    out: expect.stringContaining('\na.txt\n'),
+  })
   const commandPolicy = async () => ({ verdict: 'refuse', reason: 'deletes your files' }) as const
   const refused = sessionForTests({ work: { commandPolicy } })
   expect(await refused.run('list it', start)).toMatchObject({ error: 'not_allowed' })
