@@ -133,7 +133,8 @@ it('asks for the detail of a first task, and ends setup with it', async () => {
   }
   await press('Size up my competitors')
   await soon(() => document.querySelector('h1')?.textContent).toBe('What does your business do?')
-  await userEvent.type(document.querySelector('input')!, '{Escape}')
+  await userEvent.type(document.querySelector('input')!, 'Bread{Escape}')
+  await soon(() => document.querySelector('input')?.value).toBe('')
   expect(main.calls(setup, 'jarn:setup:later')).toEqual([])
   await press('Clean up a spreadsheet')
   await userEvent.fill(document.querySelector('input')!, ' Q4 sales ')

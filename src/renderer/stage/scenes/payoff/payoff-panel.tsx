@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react'
-import type { StarterChip } from '../../../../shared/setup/starter-tasks.ts'
+import { STARTER_DETAIL_MAX, type StarterChip } from '../../../../shared/setup/starter-tasks.ts'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
 import { StageInput } from '../../controls/stage-input.tsx'
@@ -40,13 +40,15 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
     [onUtterance, asked, choose],
   )
 
+  /** Opens the question of a task, or returns to the tasks. Each has a text of its own. */
+  function turnTo(task?: Asked): void {
+    setAsked(task)
+    setText('')
+  }
   function press({ kind, chip }: PayoffChip, index: number): void {
     if (kind === 'context') choose({ via: 'context_chip', id: chip.id, index })
     else if (!chip.needs) choose({ via: 'chip', id: chip.id, index })
-    else {
-      setAsked({ chip, index })
-      setText('')
-    }
+    else turnTo({ chip, index })
   }
   function send(event: FormEvent): void {
     event.preventDefault()
@@ -79,14 +81,14 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
           key={asked?.chip.id ?? 'any'}
           aria-label={field?.question ?? 'Your ask'}
           placeholder={field?.placeholder ?? example}
-          maxLength={SAID_MAX}
+          maxLength={asked ? STARTER_DETAIL_MAX : SAID_MAX}
           value={text}
           onValueChange={setText}
           onKeyDown={(event) => {
             if (event.key !== 'Escape' || !asked) return
             // Escape would leave the setup.
             event.preventDefault()
-            setAsked(undefined)
+            turnTo()
           }}
           autoFocus={asked !== undefined}
         />
@@ -95,7 +97,7 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
         </StageButton>
       </form>
       {asked ? (
-        <Button tone="plain" className={styles.aside} onClick={() => setAsked(undefined)}>
+        <Button tone="plain" className={styles.aside} onClick={() => turnTo()}>
           Back
         </Button>
       ) : (
