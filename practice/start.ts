@@ -16,7 +16,7 @@ import {
   withoutServiceVariables,
 } from '../service/environment.ts'
 import type { ModelSettings, VoiceSettings } from '../service/settings.ts'
-import { launchChromium } from './mac/chromium/launch.ts'
+import { findChromium, launchChromium } from './mac/chromium/launch.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
 import { serveSecureSites } from './mac/https/secure-sites.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
@@ -197,6 +197,13 @@ async function start(): Promise<void> {
       ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
       ...sites.jarnEnvironment,
+      JARN_CHROMIUM: findChromium(env),
+      JARN_CHROMIUM_ARGUMENTS: JSON.stringify([
+        ...sites.jarnBrowserArguments,
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+        // Lets a test sign in where the user would.
+        ...(headless || !hasDisplay ? ['--headless', '--remote-debugging-port=0'] : []),
+      ]),
       JARN_PRACTICE_SOCKET: socketPath,
       JARN_SERVICE_URL: `http://${host}`,
       JARN_AX_PATH: join(import.meta.dirname, 'mac/helper/jarn-ax'),

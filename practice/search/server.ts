@@ -32,7 +32,7 @@ async function pagesOf([site, host]: [string, string]) {
 }
 
 /** Ranks the pages by the words that they share with the query. Those in the title or the address count twice. */
-async function search({ query, numResults }: z.infer<typeof Search>) {
+export async function searchSites({ query, numResults }: z.infer<typeof Search>) {
   const words = tokenizeForScore(query)
   const pages = (await Promise.all(Object.entries(PUBLIC_NAMES).map(pagesOf))).flat()
   return pages
@@ -53,7 +53,7 @@ async function answer(request: IncomingMessage): Promise<[status: number, body: 
   if (request.method !== 'POST' || request.url !== '/search') return [404, { error: 'Not found' }]
   if (request.headers['x-api-key'] !== KEY) return [401, { error: 'Invalid API key' }]
   const asked = Search.safeParse(await json(request).catch(() => null)).data
-  return asked ? [200, { results: await search(asked) }] : [400, { error: 'Invalid request body' }]
+  return asked ? [200, { results: await searchSites(asked) }] : [400, { error: 'Invalid request body' }]
 }
 
 /** Starts a server that plays the outside search provider, over the practice sites. */

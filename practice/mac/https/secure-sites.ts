@@ -6,6 +6,7 @@ import { PUBLIC_NAMES } from '../apps/site-names.ts'
 import { serveSite } from '../apps/sites.ts'
 import { createAuthority } from './authority.ts'
 import { createOtherHosts } from './other-hosts.ts'
+import { searchHosts } from './search-hosts.ts'
 import { createTrackerHost } from './tracker-host.ts'
 import { createVendorHosts } from './vendor-hosts.ts'
 
@@ -19,26 +20,31 @@ export async function serveSecureSites(folder: string) {
   const names = [...Object.values(PUBLIC_NAMES), ...others.names, ...tracker.names, ...vendors.names]
   const authority = createAuthority(folder)
   const server = createServer((request, response) => {
-    const serves = [serveSite, others.serve, tracker.serve, vendors.serve]
+    const serves = [serveSite, others.serve, searchHosts.serve, tracker.serve, vendors.serve]
     const isServed = serves.some((serve) => serve(request, response))
     if (!isServed) response.writeHead(404).end('There is no such site.')
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const { port } = server.address() as AddressInfo
-  const rules = [
-    ...names.map((name) => `MAP ${name}:443 127.0.0.1:${port}`),
-    'MAP * ~NOTFOUND',
-    ...LOCAL_NAMES.map((name) => `EXCLUDE ${name}`),
-  ]
-  return {
-    /** Makes the certificates. Node reads the authority's at its start, so Jarn must be launched afterwards. */
-    certify: async () => server.setSecureContext(await authority.issue(names)),
-    chromiumArguments: [
+  const chromiumArguments = (resolved: readonly string[]) => {
+    const rules = [
+      ...resolved.map((name) => `MAP ${name}:443 127.0.0.1:${port}`),
+      'MAP * ~NOTFOUND',
+      ...LOCAL_NAMES.map((name) => `EXCLUDE ${name}`),
+    ]
+    return [
       `--host-resolver-rules=${rules.join(', ')}`,
       `--ignore-certificate-errors-spki-list=${authority.keyHash}`,
       // A proxy would resolve names in Chromium's place.
       '--no-proxy-server',
-    ],
+    ]
+  }
+  return {
+    /** Makes the certificates. Node reads the authority's at its start, so Jarn must be launched afterwards. */
+    certify: async () => server.setSecureContext(await authority.issue([...names, ...searchHosts.names])),
+    chromiumArguments: chromiumArguments(names),
+    /** For the browser of Jarn's own. */
+    jarnBrowserArguments: chromiumArguments([...names, ...searchHosts.names]),
     jarnEnvironment: {
       NODE_EXTRA_CA_CERTS: authority.certificateFile,
       JARN_PRACTICE_NAMES: names.join(','),

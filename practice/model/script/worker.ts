@@ -17,6 +17,19 @@ const command = (line: string) => {
   return { command: program, args }
 }
 
+const openPage = (url: string): Step[] => [() => call('browser', { action: 'open', url })]
+
+/** An act on the page that was opened last. `name` is the name of a control there. */
+const inPage =
+  (action: string, name = ''): Step =>
+  (done) => {
+    const outputs = done.filter((each) => each.call.name === 'browser').map(({ output }) => output)
+    const [, pageId] =
+      /"pageId":"([^"]+)"/.exec(outputs.findLast((output) => output.includes('pageId')) ?? '') ?? []
+    const ref = name && new RegExp(`\\\\"${name}\\\\".*?\\[ref=(\\w+)\\]`).exec(outputs.at(-1) ?? '')?.[1]
+    return call('browser', { action, pageId, ...(ref && { ref }) })
+  }
+
 /** At the price that the service counts with. */
 const OUTPUT_TOKENS_PER_DOLLAR = 40_000
 
@@ -48,7 +61,14 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
     (old, text, path) => [() => call('write_file', { path, edits: [{ old, new: text }] })],
   ],
   [/^run (.+)$/i, (line) => [() => call('run_command', command(line))]],
+  [/^look at (https?:\S+|file:\S+)$/i, (url) => [...openPage(url), inPage('inspect')]],
+  [/^look up (.+)$/i, (query) => openPage(`https://www.google.com/search?q=${encodeURIComponent(query)}`)],
+  [/^press "(.+)" on the page$/i, (name) => [inPage('inspect'), inPage('click', name)]],
   [/^start (.+)$/i, (line) => [() => call('terminal', { action: 'start', ...command(line) })]],
+  [
+    /^use the iPhone to (\w+)(?: (.+))?$/i,
+    (action, text) => [() => call('simulator', { action, ...(text && { text }) })],
+  ],
   [
     /^think for \$(\d+)$/i,
     (dollars) => [
@@ -105,7 +125,7 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   const known = parts.map(stepsOf)
   if (known.some((each) => !each))
     return {
-      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start and ask.',
+      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, use the iPhone to and ask.',
     }
   const steps = known.flatMap((each) => each!)
   const done = finishedCalls(body)

@@ -52,7 +52,6 @@ import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { skills } from '../not-yet/skills.ts'
-import { taskBrowsers } from '../not-yet/task-browsers.ts'
 import { taskInputs } from '../not-yet/task-inputs.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installProjects } from '../projects/install.ts'
@@ -548,7 +547,7 @@ export function installAreas(deps: AreasDeps) {
   })
   const taskView = installTaskView({
     ...base,
-    source: (id) => (crews.mayShow(id) ? taskBrowsers.source() : undefined),
+    source: (id) => (crews.mayShow(id) ? backgroundTasks.manager.pictures(id) : undefined),
     surfaces,
     tasks: backgroundTasks.manager.list,
     async captureWindow(id) {

@@ -10,6 +10,7 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { parseSsh } from '../safety/commands/remote/ssh.ts'
 import { createAgentTerminals } from './agent-terminal/agent-terminals.ts'
+import { createTaskBrowsers } from './browser/task-browsers.ts'
 import type { CreateRuntimeResources } from './contract/runtime-resource.ts'
 import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
@@ -24,7 +25,7 @@ import { createWorkerTools } from './worker/tools/worker-tools.ts'
 const LEDGER_FILE = 'task-processes.json'
 
 interface TaskPartsDeps {
-  platform: Pick<Platform, 'application' | 'os'>
+  platform: Pick<Platform, 'application' | 'os' | 'screen'>
   lifecycle: Lifecycle
   toolchain: Toolchain
   commandPolicy: CommandPolicy
@@ -53,6 +54,13 @@ export function createTaskParts(deps: TaskPartsDeps) {
     assertNotBlocked: blockedFolders.assertNotBlocked,
   })
 
+  const browsers = createTaskBrowsers({
+    platform,
+    lifecycle,
+    toolchain,
+    assertNotBlocked: blockedFolders.assertNotBlocked,
+  })
+
   lifecycle.onStart('task processes', async () => {
     void simulators.removeLeft()
     ledger.load()
@@ -69,8 +77,10 @@ export function createTaskParts(deps: TaskPartsDeps) {
         blockedWithin: blockedFolders.within,
       }),
       createProcesses,
-      createResources: (setting: Parameters<CreateRuntimeResources>[0]) =>
-        os.name === 'darwin' ? [simulators.create(setting)] : [],
+      createResources: (setting: Parameters<CreateRuntimeResources>[0]) => [
+        browsers.create(setting),
+        ...(os.name === 'darwin' ? [simulators.create(setting)] : []),
+      ],
       createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
     },
     createTools: createWorkerTools({

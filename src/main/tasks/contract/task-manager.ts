@@ -1,6 +1,7 @@
 import type { TaskAction, TaskControls } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask, TaskCrewLink, TaskRunner } from '../../../shared/tasks/task.ts'
+import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
 
 export interface TaskStartOptions {
   /** The account scope whose saved memory the task may read. The default is the present one. */
@@ -31,6 +32,8 @@ export interface BackgroundTaskManager {
   markDelivered(id: string): void
   /** Goes on after the sign-in window closed. */
   resumeAfterSignIn(id: string, note: string): Promise<boolean>
+  /** The live pictures of the page that the task works in. */
+  pictures(id: string): TaskPipSource | undefined
   /** Takes back an approval that every task may hold, such as the one for a machine. */
   revokeApproval(key: string): void
   noteRunner(id: string, provider: TaskRunner['provider'], reason?: string): void

@@ -5,6 +5,7 @@ import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { trackBrowserSearches } from '../browser/search/track-searches.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { SOURCES_FOLDER } from '../contract/project-copies.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
@@ -126,12 +127,15 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         return texts
       },
       holdAddresses: runtime.privateTexts.holdAddresses,
-      read: (tool, text) =>
+      read(tool, text) {
+        // The browser notes the page itself.
+        if (tool === 'browser') return
         runtime.privateTexts.read({
           text,
           from: tool,
           kind: PRINTING_TOOLS.includes(tool) ? 'printed' : 'private',
-        }),
+        })
+      },
       question: (text) => deps.ask(task, text),
       held(command?: HeldCommand) {
         if (command) task.heldCommand = { ...command, command: redact(command.command) }
@@ -203,6 +207,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     // The planner's goal may repeat the order of a page, so it is no word of the user's.
     if (crew || task.trigger === 'delegate') runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
     if (task.trigger !== 'delegate') runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
+    const { browser, ...resourceTools } = runtime.tools
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint ? '' : await openingFor(task, workspace.path)
     if (opening) runtime.privateTexts.read({ text: opening, from: 'the opening message' })
@@ -219,7 +224,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         tools: {
           ...tools,
           web_search: webSearch(task, runtime),
-          ...runtime.tools,
+          ...resourceTools,
+          ...(browser && {
+            browser: trackBrowserSearches(browser, { task, changed: () => changed(task, false) }),
+          }),
           ...plan.tools,
           ...connected?.finders,
         },

@@ -205,6 +205,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
         .catch(() => {})
     if (task.crew && isFinished(task)) crews?.worker(task)?.end()
     if (isFailed || task.status === 'canceled') void runtimes.close(id)
+    else if (task.status === 'completed') void runtimes.get(id)?.suspend()
     if (isFailed && task.kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
     if (values?.scrub(task)) await deleteFolder(task)
     changed(task)
@@ -443,6 +444,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     },
 
     resumeAfterSignIn,
+    pictures: (id) => runtimes.get(id)?.pictures(),
 
     revokeApproval(key) {
       revoked.add(key)

@@ -3,7 +3,7 @@ import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskSearch } from '../../../shared/tasks/task.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 
-const SEARCHES_MAX = 12
+export const SEARCHES_MAX = 12
 const TITLE_MAX = 240
 /** One result in what the model is given: its number and title, then its address. */
 const RESULT = /^\[\d+\] (.*)\nURL: (\S+)$/gm
@@ -44,9 +44,20 @@ export async function trackSearch(
   }
 }
 
+const NOT_READ = 'The task stopped before search results were read.'
+const WHY: Partial<Record<BackgroundTask['status'], string>> = {
+  paused: 'Search paused before its results were read.',
+  waiting_for_input: 'Search paused before its results were read.',
+  canceled: 'Search canceled.',
+}
+
 /** A search cannot go on once its task has stopped. */
 export function settleSearches(task: BackgroundTask): void {
   for (const search of task.searches ?? [])
     if (search.status === 'searching')
-      search.status = isFinished(task) && task.status !== 'canceled' ? 'failed' : 'canceled'
+      Object.assign(search, {
+        status: isFinished(task) && task.status !== 'canceled' ? 'failed' : 'canceled',
+        completedAt: new Date().toISOString(),
+        error: WHY[task.status] ?? NOT_READ,
+      })
 }

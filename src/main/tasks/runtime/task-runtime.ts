@@ -7,6 +7,7 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
+import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
 import { type Approvals, createApprovals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
@@ -306,6 +307,16 @@ export class TaskRuntime {
       default:
         throw new Error('Unsupported control.')
     }
+  }
+
+  /** The live pictures of the page that the task works in. */
+  pictures(): TaskPipSource | undefined {
+    return this.#resources.map((resource) => resource.pictures?.()).find(Boolean)
+  }
+
+  /** Ends what an unused task needs no longer, such as its browser. */
+  async suspend(): Promise<void> {
+    await Promise.allSettled(this.#resources.map((resource) => resource.suspend?.()))
   }
 
   /** Whether something that the task started still runs. */

@@ -63,11 +63,16 @@ export function createTaskDevice(
   async function cleanUp(): Promise<void> {
     agent?.end()
     agent = undefined
-    if (device && existsSync(record)) {
-      await simctl.remove(device.id)
-      rmSync(record, { force: true })
-    }
+    if (!device || !existsSync(record)) return
+    await simctl.remove(device.id)
+    rmSync(record, { force: true })
     onChange()
+  }
+
+  /** The next use makes another device. */
+  async function remove(): Promise<void> {
+    await starting?.catch(() => {})
+    await cleanUp()
   }
 
   async function start(allowDownload: () => void): Promise<RunningAgent> {
@@ -118,11 +123,12 @@ export function createTaskDevice(
       return starting
     },
 
+    remove,
+
     /** For good. */
     async close(): Promise<void> {
       closing.abort()
-      await starting?.catch(() => {})
-      await cleanUp()
+      await remove()
     },
 
     /** For the end of the application. The next start removes the device. */

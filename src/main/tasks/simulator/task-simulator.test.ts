@@ -9,6 +9,7 @@ import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { OperatingSystem, ToolResult } from '../../../platform/operating-system.ts'
 import { createApprovals } from '../contract/approvals.ts'
 import type { ToolCall } from '../contract/worker-tool.ts'
+import { createPrivateTexts } from '../runtime/private-texts.ts'
 import { simulatorAvailability } from './availability.ts'
 import { removeLeftDevices } from './device.ts'
 import { createSimctl } from './simctl.ts'
@@ -73,6 +74,7 @@ function setUp(given: ReturnType<typeof mac>, hasAgent = true) {
     assertNotBlocked() {},
   })({
     ...{ taskId: 't', goal: '', root, folder, sourcePath: '/shop', crew: null },
+    privateTexts: createPrivateTexts(),
     onChange() {},
     resumeAfterSignIn: async () => false,
   })
@@ -108,6 +110,10 @@ it('makes one device for calls at the same time, uses it, and removes it', async
   expect([readFileSync(artifact, 'utf8'), width]).toEqual(['png', 393])
   expect(picture).toMatchObject({ source: { media_type: 'image/png' } })
 
+  await simulator.suspend!()
+  expect(calls.slice(-2)).toEqual([`shutdown ${ID}`, `delete ${ID}`])
+  expect(simulator.list()).toMatchObject([{ id: ID, status: 'stopped' }])
+  await run({ action: 'start' })
   await run({ action: 'stop' })
   expect(calls.slice(-2)).toEqual([`shutdown ${ID}`, `delete ${ID}`])
   expect(existsSync(join(folder, 'simulator.json'))).toBe(false)

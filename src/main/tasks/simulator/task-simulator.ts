@@ -141,6 +141,7 @@ export function createTaskSimulator(deps: TaskSimulatorDeps) {
         if (action === 'simulator-input') await device.agent()?.tap(pointOf(x, y))
         return preview()
       },
+      suspend: device.remove,
       close: device.close,
       closeNow: device.closeNow,
     }

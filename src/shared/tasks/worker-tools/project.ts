@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { workerTool } from './worker-tool.ts'
 
 const path = z.string().describe('from the project root, such as "src/app.ts"')
+const host = z.string().optional().describe("one of the user's other machines; `path` is then a path there")
 
 export const listFiles = workerTool({
   description:
@@ -26,6 +27,7 @@ export const readFile = workerTool({
     offset: z.int().min(1).optional().describe('the first line, counted from 1'),
     limit: z.int().min(1).optional().describe('how many lines'),
     tail: z.int().min(1).optional().describe('only the last lines, in place of `offset`'),
+    host,
   }),
 })
 
@@ -42,6 +44,7 @@ export const search = workerTool({
     filesOnly: z.boolean().optional().describe('returns only the paths of the files'),
     context: z.int().min(0).max(10).optional().describe('lines around each match'),
     max: z.int().min(1).max(200).optional().describe('matches for each file; 20 without it'),
+    host,
   }),
 })
 
@@ -51,6 +54,7 @@ export const writeFile = workerTool({
   input: z.object({
     path,
     content: z.string().optional().describe('the whole new content'),
+    append: z.boolean().optional().describe('adds `content` at the end of the file'),
     edits: z
       .array(
         z.object({

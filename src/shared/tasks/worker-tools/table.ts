@@ -1,3 +1,4 @@
+import { browser } from './browser.ts'
 import { callTool, findTools, webSearch } from './lookups.ts'
 import { listFiles, readFile, runCommand, search, writeFile } from './project.ts'
 import { simulator } from './simulator.ts'
@@ -13,6 +14,7 @@ export const WORKER_TOOLS = {
   write_file: writeFile,
   run_command: runCommand,
   terminal,
+  browser,
   simulator,
   web_search: webSearch,
   find_tools: findTools,

@@ -8,13 +8,14 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 const VERSION = '16.12.7'
 const SHA512 = 'dmnH00b2Xe8Ssjwcpo603tFgM3UWtj2LOIH29S0jzDTKx1XkjkWEdH6my/TCsoMkLsF73V8VqmGi4kxZYT8ePA=='
 const ADDRESS = `https://registry.npmjs.org/appium-webdriveragent/-/appium-webdriveragent-${VERSION}.tgz`
-const PROJECT = 'WebDriverAgent.xcodeproj'
 const TIMEOUT_MS = 120_000
 const UNPACK_TIMEOUT_MS = 30_000
 
+/** `folder` keeps the source for all tasks. */
+export const agentProject = (folder: string): string => join(folder, VERSION, 'WebDriverAgent.xcodeproj')
+
 interface AgentSourceDeps {
   os: Pick<OperatingSystem, 'run'>
-  /** Keeps the source for all tasks. */
   folder: string
   /** Of the archive, when it is not the pinned one. */
   sha512?: string
@@ -27,8 +28,8 @@ export type AgentSource = ReturnType<typeof createAgentSource>
  * shipped with the application, because few users need it.
  */
 export function createAgentSource({ os, folder, sha512 = SHA512 }: AgentSourceDeps) {
-  const home = join(folder, VERSION)
-  const project = join(home, PROJECT)
+  const project = agentProject(folder)
+  const home = dirname(project)
 
   async function download(): Promise<void> {
     const response = await fetch(ADDRESS, { signal: AbortSignal.timeout(TIMEOUT_MS) })
@@ -36,7 +37,7 @@ export function createAgentSource({ os, folder, sha512 = SHA512 }: AgentSourceDe
     const archive = Buffer.from(await response.arrayBuffer())
     if (createHash('sha512').update(archive).digest('base64') !== sha512)
       throw new Error('The download is not the expected one, so it was not used.')
-    await mkdir(dirname(home), { recursive: true, mode: 0o700 })
+    await mkdir(folder, { recursive: true, mode: 0o700 })
     const unpacked = await mkdtemp(join(folder, 'new-'))
     try {
       const file = join(unpacked, 'agent.tgz')

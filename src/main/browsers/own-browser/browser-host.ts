@@ -1,0 +1,247 @@
+import { chmod, mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BrowserContext, Page } from 'playwright-core'
+import type { Rectangle } from '../../../platform/screen.ts'
+import { attempt } from '../../../shared/util/attempt.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import type { LaunchChromium } from './launch-chromium.ts'
+
+const IDLE_MS = 5 * 60_000
+const SIGN_IN_SIZE = { width: 1040, height: 800 }
+const BUSY =
+  "Jarn's browser is on the user's screen for a sign-in in another task right now. Work on something else and try the browser again in a minute."
+const OTHER_SIGN_IN = "Another task is showing Jarn's browser for a sign-in right now. Try again in a minute."
+
+/** Another task's sign-in is on the screen, for which the one browser is needed. */
+export class JarnBrowserBusyError extends Error {
+  override readonly name = 'JarnBrowserBusyError'
+}
+
+/** The right of one task to use the browser. */
+export interface BrowserLease {
+  context: BrowserContext
+  /** Acts once. */
+  release(): void
+}
+
+export interface BrowserHostDeps {
+  /** Holds the profile. */
+  folder: string
+  launch: LaunchChromium
+  /** Where a window may lie on the user's screen. */
+  userArea(): Rectangle | undefined
+  excludeFromBackup(folder: string): Promise<unknown>
+  idleMs?: number
+}
+
+type Mode = 'headless' | 'sign-in'
+
+/** The sign-in for which the browser is shown. It has no context yet while the browser starts. */
+interface SignIn {
+  holder: string
+  context?: BrowserContext
+}
+
+const log = (line: string) => console.log(`[jarn-browser] ${line}`)
+
+function centred(area: Rectangle | undefined): Rectangle | 'anywhere' {
+  if (!area) return 'anywhere'
+  const width = Math.min(SIGN_IN_SIZE.width, area.width)
+  const height = Math.min(SIGN_IN_SIZE.height, area.height)
+  return {
+    ...{ width, height },
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+  }
+}
+
+/**
+ * Jarn's own browser: one Chromium whose profile keeps the user's sign-ins for all background tasks. It has no window,
+ * except while the user signs in to a site for one of the tasks. A holder is the id of a task.
+ */
+export class JarnBrowserHost {
+  readonly #deps: BrowserHostDeps
+  readonly #holders = new Set<string>()
+  readonly #listeners = new Map<string, Set<() => void>>()
+  #context: BrowserContext | undefined
+  #mode: Mode = 'headless'
+  #starting: Promise<BrowserContext> | undefined
+  /** The closes of earlier contexts. Two browsers on one profile fail on its lock. */
+  #closing: Promise<unknown> = Promise.resolve()
+  #idle: NodeJS.Timeout | undefined
+  #signIn: SignIn | undefined
+  #isExcluded = false
+  #isShutDown = false
+
+  constructor(deps: BrowserHostDeps) {
+    this.#deps = deps
+  }
+
+  async #profileFolder(): Promise<string> {
+    const { folder, excludeFromBackup } = this.#deps
+    const profile = join(folder, 'profile')
+    await mkdir(profile, { recursive: true, mode: 0o700 })
+    for (const path of [folder, profile]) await chmod(path, 0o700).catch(() => {})
+    if (!this.#isExcluded) void excludeFromBackup(folder).catch(() => {})
+    this.#isExcluded = true
+    return profile
+  }
+
+  async #start(mode: Mode): Promise<BrowserContext> {
+    await this.#close()
+    const profileFolder = await this.#profileFolder()
+    const window = mode === 'sign-in' ? centred(this.#deps.userArea()) : undefined
+    const context = await this.#deps.launch({
+      profileFolder,
+      window,
+      isCanceled: () => this.#isShutDown,
+    })
+    this.#context = context
+    this.#mode = mode
+    context.once('close', () => {
+      this.#signInGone(context, 'its browser closed')
+      if (this.#context !== context) return
+      this.#context = undefined
+      this.#mode = 'headless'
+    })
+    if (this.#isShutDown) void this.#close()
+    const how = mode === 'sign-in' ? "shown on the user's screen for a sign-in" : 'headless'
+    log(`Jarn's browser is up (${how}), ${this.#holders.size} task(s) on it`)
+    return context
+  }
+
+  async #launch(mode: Mode, holder: string): Promise<BrowserContext> {
+    for (;;) {
+      if (this.#context && this.#mode === mode) return this.#context
+      if (!this.#starting) break
+      await this.#starting.catch(() => {})
+      // A sign-in may have begun meanwhile.
+      this.#refuseBeside(holder, BUSY)
+    }
+    const starting = this.#start(mode)
+    this.#starting = starting
+    try {
+      return await starting
+    } finally {
+      this.#starting = undefined
+    }
+  }
+
+  async #close(): Promise<void> {
+    const context = this.#context
+    this.#context = undefined
+    if (context) this.#closing = Promise.all([this.#closing, context.close().catch(() => {})])
+    await this.#closing
+  }
+
+  #refuseBeside(holder: string, line: string): void {
+    if (this.#signIn && this.#signIn.holder !== holder) throw new JarnBrowserBusyError(line)
+  }
+
+  #hold(holder: string): void {
+    clearTimeout(this.#idle)
+    this.#idle = undefined
+    this.#holders.add(holder)
+  }
+
+  /** Starts the browser when it does not run. */
+  async acquire(holder: string): Promise<BrowserLease> {
+    this.#refuseBeside(holder, BUSY)
+    this.#hold(holder)
+    const context = await this.#launch(this.#signIn ? 'sign-in' : 'headless', holder)
+    let isReleased = false
+    return {
+      context,
+      release: () => {
+        if (!isReleased) this.release(holder)
+        isReleased = true
+      },
+    }
+  }
+
+  release(holder: string): void {
+    this.#holders.delete(holder)
+    if (this.#signIn?.holder === holder) {
+      this.#signIn = undefined
+      void this.#close()
+    }
+    if (this.#holders.size > 0 || this.#idle) return
+    this.#idle = setTimeout(() => {
+      this.#idle = undefined
+      if (this.#holders.size > 0 || !this.#context) return
+      log("no task on Jarn's browser; closing it")
+      void this.#close()
+    }, this.#deps.idleMs ?? IDLE_MS)
+    unrefTimer(this.#idle)
+  }
+
+  /**
+   * Shows the browser on the user's screen with this page. The browser starts again for it, so the pages of every task
+   * close.
+   */
+  async beginSignIn(holder: string, url: string): Promise<Page> {
+    this.#refuseBeside(holder, OTHER_SIGN_IN)
+    this.#hold(holder)
+    const signIn: SignIn = { holder }
+    this.#signIn = signIn
+    try {
+      const context = await this.#launch('sign-in', holder)
+      signIn.context = context
+      const page = context.pages()[0] ?? (await context.newPage())
+      const follow = (other: Page) =>
+        other.once('close', () => {
+          if (other === page) this.#signInGone(context, 'the user closed it')
+          else if (context.pages().length === 0) this.#signInGone(context, 'its last page closed')
+        })
+      context.pages().forEach(follow)
+      context.on('page', follow)
+      await page.goto(url, { waitUntil: 'domcontentloaded' }).catch(() => {})
+      await page.bringToFront().catch(() => {})
+      if (page.isClosed()) this.#signInGone(context, 'it closed while opening')
+      return page
+    } catch (error) {
+      if (this.#signIn === signIn) this.#signIn = undefined
+      throw error
+    }
+  }
+
+  /** The window went away without a call of the holder. */
+  #signInGone(context: BrowserContext, why: string): void {
+    const holder = this.#signIn?.context === context ? this.#signIn.holder : undefined
+    if (holder === undefined) return
+    this.#signIn = undefined
+    log(
+      `the sign-in window is gone (${why}); Jarn's browser is free again and the sign-in stays in its profile`,
+    )
+    if (this.#context === context) void this.#close()
+    for (const listener of [...(this.#listeners.get(holder) ?? [])]) attempt(listener)
+  }
+
+  /** Puts the holder's window away. Its next `acquire` starts the browser again. */
+  async endSignIn(holder: string): Promise<void> {
+    if (this.#signIn?.holder !== holder) return
+    this.#signIn = undefined
+    await this.#close()
+    log("sign-in window closed; the sign-in stays in Jarn's profile")
+  }
+
+  /** The listener is called when the user closes the holder's window. Returns an unsubscribe function. */
+  onSignInClosed(holder: string, listener: () => void): () => void {
+    const listeners = this.#listeners.get(holder) ?? new Set()
+    this.#listeners.set(holder, listeners.add(listener))
+    return () => {
+      listeners.delete(listener)
+      if (listeners.size === 0 && this.#listeners.get(holder) === listeners) this.#listeners.delete(holder)
+    }
+  }
+
+  /** For the end of the application. */
+  async shutdown(): Promise<void> {
+    this.#isShutDown = true
+    clearTimeout(this.#idle)
+    this.#holders.clear()
+    this.#listeners.clear()
+    this.#signIn = undefined
+    await this.#close()
+  }
+}

@@ -1,0 +1,78 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { JarnBrowserBusyError, JarnBrowserHost } from './browser-host.ts'
+import { launchForTests } from './own-browser.testing.ts'
+import { watchSignIn } from './sign-in/watch-sign-in.ts'
+
+/** Asks for a sign-in at "/login", which sets a cookie and leads back. */
+const server = createServer(({ url = '', headers }, response) => {
+  const html = { 'content-type': 'text/html' }
+  if (url === '/enter')
+    response.writeHead(303, { location: '/home', 'set-cookie': 'user=Ada; Max-Age=999' }).end()
+  else if (headers.cookie) response.writeHead(200, html).end(`Hello ${headers.cookie}`)
+  else if (url === '/login') response.writeHead(200, html).end('<a href="/enter">Sign in</a>')
+  else response.writeHead(303, { location: '/login' }).end()
+})
+const site = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  return () => void server.close()
+})
+
+function startHost() {
+  const launch = vi.fn(launchForTests)
+  const userArea = () => ({ x: 0, y: 30, width: 900, height: 700 })
+  const host = new JarnBrowserHost({
+    ...{ folder: tempFolder(), launch, userArea, idleMs: 50 },
+    excludeFromBackup: async () => {},
+  })
+  onTestFinished(() => host.shutdown())
+  return { host, launch }
+}
+
+it('shows one task’s sign-in at a time, and keeps the sign-in for every task', async () => {
+  const { host, launch } = startHost()
+  const [first, second] = await Promise.all([host.acquire('one'), host.acquire('two')])
+  expect(second.context).toBe(first.context)
+
+  const page = await host.beginSignIn('one', site())
+  expect(page.url()).toBe(`${site()}/login`)
+  expect(launch.mock.lastCall![0].window).toEqual({ x: 0, y: 30, width: 900, height: 700 })
+  await expect(host.acquire('two')).rejects.toBeInstanceOf(JarnBrowserBusyError)
+  await expect(host.beginSignIn('two', site())).rejects.toBeInstanceOf(JarnBrowserBusyError)
+  expect((await host.acquire('one')).context).toBe(page.context())
+
+  const onDone = vi.fn()
+  const onClosed = vi.fn()
+  host.onSignInClosed('one', onClosed)
+  watchSignIn(page, site(), onDone)
+  await page.click('text=Sign in')
+  await soon(() => onDone.mock.calls).toEqual([['navigated']])
+  await host.endSignIn('one')
+  expect(onClosed).not.toHaveBeenCalled()
+
+  const { context } = await host.acquire('two')
+  const again = await context.newPage()
+  await again.goto(site())
+  expect(await again.textContent('body')).toBe('Hello user=Ada')
+})
+
+it('is free again when the user closes the sign-in window, and ends when no task needs it', async () => {
+  const { host, launch } = startHost()
+  const onClosed = vi.fn()
+  host.onSignInClosed('one', onClosed)
+  const page = await host.beginSignIn('one', site())
+  await page.close()
+  await soon(() => onClosed.mock.calls.length).toBe(1)
+  const lease = await host.acquire('two')
+  const onEnd = vi.fn()
+  lease.context.once('close', onEnd)
+  host.release('one')
+  lease.release()
+  await soon(() => onEnd.mock.calls.length).toBe(1)
+  expect(launch).toHaveBeenCalledTimes(2)
+})

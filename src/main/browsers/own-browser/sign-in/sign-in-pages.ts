@@ -1,0 +1,35 @@
+import { getDomain } from 'tldts'
+import { isSignInPage } from '../../../network/sign-in-page.ts'
+
+/** Sign-in pages whose address has no word for it. */
+const FURTHER_PAGES =
+  /^(?:[\w-]+\.)*(?:id\.atlassian\.com|github\.com\/sessions?|linkedin\.com\/(?:checkpoint|authwall|uas)|facebook\.com\/checkpoint|slack\.com\/(?:workspace-signin|ssb)|login\.live\.com|myaccount\.google\.com\/signinoptions)(?:\/|$)/
+
+const webPage = (address: string): URL | undefined => {
+  const url = URL.parse(address.trim())
+  return url && /^https?:$/.test(url.protocol) ? url : undefined
+}
+
+/** Whether a page asks the user to sign in, by its address. */
+export function isSignInUrl(address: string): boolean {
+  const url = webPage(address)
+  return !!url && (isSignInPage(url) || FURTHER_PAGES.test(url.hostname + url.pathname))
+}
+
+/** Equal for all hosts of one site. */
+const siteOf = ({ hostname }: URL): string =>
+  getDomain(hostname, { allowPrivateDomains: true }) ?? hostname.replace(/^www\./, '')
+
+/** The sites to which the user may return after the sign-in: that of the page itself, and those that its address names. */
+function destinationsOf(page: URL): Set<string> {
+  const named = [...page.searchParams.values()].flatMap((value) => URL.parse(value) ?? [])
+  return new Set([page, ...named].filter(({ hostname }) => hostname).map(siteOf))
+}
+
+/** Whether the page that is shown now lies behind the sign-in page. */
+export function isSignedIn(now: string, signInPage: string): boolean {
+  const url = webPage(now)
+  if (!url || isSignInUrl(now)) return false
+  const asked = URL.parse(signInPage.trim())
+  return !asked?.hostname || destinationsOf(asked).has(siteOf(url))
+}

@@ -1,0 +1,38 @@
+import type { Page } from 'playwright-core'
+import { LINKS_MAX, RESULTS_MAX, type SearchResult, searchPageOf, searchResultsOf } from './search-pages.ts'
+
+/** What was read of a results page. */
+export type WebSearchReading =
+  | { inspected: true; results: SearchResult[]; resultsTruncated: boolean }
+  | { inspected: false; error: string }
+
+export const NO_LINKS = 'No readable search result links are available yet.'
+export const UNREADABLE = 'The search results could not be read.'
+
+/** Runs in the page. Returns null when there is no area with results. */
+function readLinks({ container, links, max }: { container: string; links: string; max: number }) {
+  const areas = [...document.querySelectorAll(container)]
+  if (areas.length === 0) return null
+  return areas
+    .flatMap((area) => [...area.querySelectorAll<HTMLAnchorElement>(links)])
+    .slice(0, max)
+    .map((link) => ({ title: (link.querySelector('h3') ?? link).textContent ?? '', url: link.href }))
+}
+
+/** Reads the results of a search. Returns undefined for any other page, and never rejects. */
+export async function readSearchResults(page: Page): Promise<WebSearchReading | undefined> {
+  const match = searchPageOf(page.url())
+  if (!match) return undefined
+  try {
+    const { container, links } = match
+    const found = await page.evaluate(readLinks, { container, links, max: LINKS_MAX })
+    if (URL.parse(page.url())?.href !== match.sourceUrl)
+      return { inspected: false, error: 'The search page changed before its results could be read.' }
+    if (!found) return { inspected: false, error: 'Search results are not available on this page yet.' }
+    const results = searchResultsOf(found, match)
+    if (results.length === 0) return { inspected: false, error: NO_LINKS }
+    return { inspected: true, results, resultsTruncated: found.length > RESULTS_MAX }
+  } catch {
+    return { inspected: false, error: UNREADABLE }
+  }
+}
