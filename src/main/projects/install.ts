@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { ProjectContribution } from '../../shared/ipc/registry.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
@@ -9,9 +10,11 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import { createDoctor } from './doctor/doctor.ts'
+import { createConflictScan } from './doctor/stuck-repositories.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
 import { createProjectGit } from './git/project-git.ts'
 import type { GuardedFolders } from './git/repository-root.ts'
+import { createImporter, type ImportRequest, type ImportResult } from './import/import-project.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
@@ -22,13 +25,31 @@ interface ProjectsDeps {
   lifecycle: Pick<Lifecycle, 'onStart'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
+  /** The folders that the user works in. */
+  openFolders?(): Promise<readonly string[]>
+  /** Merges what an import tells about a project into the project records. */
+  recordProject?(contribution: ProjectContribution): void
 }
+
+const QUESTION = z.object({
+  kind: z.enum(['latest', 'commits', 'branches', 'status', 'sync', 'worktrees']),
+  project: z.string().max(60),
+  ref: z.string().max(200).optional(),
+})
 
 export type Projects = ReturnType<typeof installProjects>
 
 /** The user's projects, and the rule for the folders that macOS guards. */
-export function installProjects({ platform, lifecycle, toolchain, blockedFolders }: ProjectsDeps) {
+export function installProjects({
+  platform,
+  lifecycle,
+  toolchain,
+  blockedFolders,
+  openFolders = async () => [],
+  recordProject,
+}: ProjectsDeps) {
   const { os, messages, application } = platform
+  const { isBlockedPath } = blockedFolders
   const probe: FolderAccess =
     os.name === 'darwin'
       ? (folder) => probeTwice({ os, announceIfPromptVisible }, folder)
@@ -53,6 +74,9 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
     handle('jarn:backgroundProjects:add', { callers: TASK_PAGES, args: [z.string()] }, (_event, path) =>
       registry.add(path),
     )
+    handle('jarn:projects:gitAnswer', { callers: TASK_PAGES, args: [QUESTION] }, async (_event, question) =>
+      git.answer(question, await openFolders()),
+    )
     handle(
       'jarn:projects:gitSince',
       { callers: TASK_PAGES, args: [z.string(), z.string().nullish()] },
@@ -71,14 +95,35 @@ export function installProjects({ platform, lifecycle, toolchain, blockedFolders
     env: process.env,
     userData: application.paths.userData,
     guarded,
-    isBlockedPath: blockedFolders.isBlockedPath,
+    isBlockedPath,
     findProjects,
   })
+
+  const doctor = createDoctor({ os, runGit, env: process.env })
+  const importProject = createImporter({ os, runGit, env: process.env, doctor, guarded, isBlockedPath })
 
   return {
     guarded,
     git,
-    doctor: createDoctor({ os, runGit, env: process.env }),
+    doctor,
+    /** Copies, unpacks or clones a project, and remembers it. */
+    async importProject(request: ImportRequest): Promise<ImportResult> {
+      const result = await importProject(request)
+      if (result.ok) registry.add(result.path)
+      if (result.contribution) recordProject?.(result.contribution)
+      return result
+    },
+    findConflicts: createConflictScan({
+      os,
+      git: doctor.git,
+      guarded,
+      isBlockedPath,
+      // The home folder itself holds far too much else.
+      roots: () =>
+        [os.path.join(os.homeFolder, 'Documents'), ...commonProjectRoots(os)].filter(
+          (folder) => folder !== os.homeFolder,
+        ),
+    }),
     findRoot: git.findRoot,
     /** The folders that the user has named as projects. */
     registered: () => registry.list(),

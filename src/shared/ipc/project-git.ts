@@ -31,8 +31,25 @@ export interface GitSince {
   changedFiles: string[]
 }
 
+/** A question about a project's repository. */
+export interface RepositoryQuestion {
+  kind: 'latest' | 'commits' | 'branches' | 'status' | 'sync' | 'worktrees'
+  /** Its name; empty for the project that the user works in. */
+  project: string
+  /** The branch whose commits are asked for. */
+  ref?: string
+}
+
+export interface RepositoryAnswer {
+  ok: boolean
+  text: string
+  say: string
+}
+
 declare module './ipc.ts' {
   interface BackgroundOps {
+    /** Null when no such project is known. */
+    'jarn:projects:gitAnswer': (question: RepositoryQuestion) => RepositoryAnswer | null
     'jarn:projects:gitSince': (folder: string, commit?: string | null) => GitSince
   }
 }

@@ -1,10 +1,14 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { RepositoryAnswer, RepositoryQuestion } from '../../../shared/ipc/project-git.ts'
 import { createFetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { githubSlug } from '../../world/readers/projects/git-info.ts'
+import { projectSecretMask } from '../files/project-secrets.ts'
 import { createChangesSince } from './changes-since.ts'
 import { createGitReads } from './git-reads.ts'
-import { createLatestCommit } from './latest-commit.ts'
+import { type CommitSnapshot, gitSnapshot, SNAPSHOT } from './last-commit.ts'
+import { createLatestCommit, type LatestCommit } from './latest-commit.ts'
+import { repositoryAnswer } from './repository-answer.ts'
 import { createRepositoryRoot, type RepositoryRootDeps } from './repository-root.ts'
 import { createRepositoryState } from './repository-state.ts'
 
@@ -29,12 +33,39 @@ export function createProjectGit({ runGit, env, userData, ...deps }: ProjectGitD
   const latestCommit = createLatestCommit({ reads, fetchOrigin: createFetchOrigin(runGit, env) })
   const { readChanges, getGitSince } = createChangesSince({ ...deps, runGit })
 
+  const readState = createRepositoryState({ os, reads, findRoot, latestCommit, userData })
+
+  /** The files that a commit changed; null when it can't be read. */
+  async function snapshotOf(root: string, { sha, branch }: LatestCommit): Promise<CommitSnapshot | null> {
+    try {
+      return gitSnapshot(await runGit(root, [...SNAPSHOT, sha, '--']), branch, projectSecretMask(root))
+    } catch {
+      return null
+    }
+  }
+
   return {
     /** Finds the repository that a project's name means, or the one that the user is working in. */
     findRoot,
-    readState: createRepositoryState({ os, reads, findRoot, latestCommit, userData }),
+    readState,
+    snapshotOf,
     readChanges,
     getGitSince,
+
+    /** Answers a question of the user. Null when no such project is known. */
+    async answer(
+      question: RepositoryQuestion,
+      openFolders: readonly string[],
+    ): Promise<RepositoryAnswer | null> {
+      const { kind, project, ref } = question
+      const state = await readState({ project, ref, latest: kind === 'latest' }, openFolders)
+      if (!state.ok) {
+        const isUnknown = ['not-found', 'no-project', 'bad-request'].includes(state.reason)
+        return isUnknown ? null : { ok: false, text: state.line, say: state.line }
+      }
+      const snapshot = state.latest ? await snapshotOf(state.root, state.latest) : null
+      return { ok: true, ...repositoryAnswer(question, state, snapshot, Date.now()) }
+    },
 
     /** The commit that an id or a date means: empty when none is older, and null when it means neither. */
     async commitAt(root: string, since: string): Promise<string | null> {

@@ -24,7 +24,7 @@ const FOLDERS_MAX = 1500
 const GOOD_SCORE = 60
 const FRAMEWORKS = ['expo', 'react-native', 'electron', 'next', 'vite']
 const MARKERS = ['.git', 'Cargo.toml', 'pyproject.toml', 'go.mod', 'pubspec.yaml']
-const SKIP_DIRS = new Set([
+export const SKIPPED_FOLDERS = new Set([
   ...['node_modules', 'bower_components', 'vendor', 'Pods', 'dist', 'build', 'out', 'target', 'coverage'],
   ...['__pycache__', 'venv', 'env', 'site-packages', 'DerivedData', 'Library', 'AppData', 'Applications'],
 ])
@@ -178,7 +178,7 @@ class ProjectSearch {
       const rows = await this.#step(() => readdir(folder, { withFileTypes: true })).catch((): Dirent[] => [])
       for (const row of rows) {
         if (++entries > ENTRIES_MAX || this.#left() <= 0) return
-        if (!row.isDirectory() || row.name.startsWith('.') || SKIP_DIRS.has(row.name)) continue
+        if (!row.isDirectory() || row.name.startsWith('.') || SKIPPED_FOLDERS.has(row.name)) continue
         const inner = path.join(folder, row.name)
         await this.consider(inner).catch(() => {})
         if (queue.length < FOLDERS_MAX) queue.push({ folder: inner, depth: depth + 1 })

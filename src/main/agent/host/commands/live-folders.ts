@@ -1,4 +1,5 @@
 import type { Platform } from '../../../../platform/platform.ts'
+import { openFoldersOf } from '../../../../shared/coding/open-folders.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import { createExecOut } from './exec-out.ts'
@@ -21,9 +22,6 @@ export function createLiveFolders({ getActiveWorkContext, projects, ...deps }: L
     findRoot,
     findFolder,
     execOut: createExecOut(deps.os, deps.toolchain),
-    async openFolders() {
-      const { sessions, terminals } = await getActiveWorkContext()
-      return [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
-    },
+    openFolders: async () => openFoldersOf(await getActiveWorkContext()),
   })
 }

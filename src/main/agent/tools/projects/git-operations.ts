@@ -3,6 +3,7 @@ import { textOr } from '../../../../shared/util/json.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { commitLines } from '../../../projects/git/commit-lines.ts'
 import { latestCommitAnswer } from '../../../projects/git/latest-commit-lines.ts'
+import { changedFilesLine } from '../../../projects/git/repository-answer.ts'
 import type { Branch, RepositoryState } from '../../../projects/git/repository-state.ts'
 import type { Projects } from '../../../projects/install.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
@@ -80,9 +81,11 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
 
   return {
     latest: {
-      run: read(true, ({ latest, projectName }) =>
-        latest ? latestCommitAnswer(latest, Date.now()).text : `${projectName} has no commit yet.`,
-      ),
+      run: read(true, async ({ root, latest, projectName }) => {
+        if (!latest) return `${projectName} has no commit yet.`
+        const snapshot = await git.snapshotOf(root, latest)
+        return latestCommitAnswer(latest, Date.now()).text + (snapshot ? changedFilesLine(snapshot) : '')
+      }),
     },
     changes: {
       async run({ folder, step }) {

@@ -19,6 +19,12 @@ export const projects = plannerTool({
     diagnose: { description: 'says what is wrong with the repository, such as a conflict' },
     backups: { description: 'lists the commits from which lost work can be brought back' },
     repair: { description: 'does the `repair`', leastEffect: 'change' },
+    conflicts: { description: 'finds the projects that are stuck in a conflict; needs no target' },
+    import: {
+      description:
+        'makes a project of the target: a folder, a zip file or a repository on GitHub, which is copied into ~/Documents or `into`, and tracked with git',
+      leastEffect: 'change',
+    },
   },
   input: z.object({
     since: z.string().optional().describe('for changes: a date such as 2026-01-31, or a commit'),
@@ -36,6 +42,7 @@ export const projects = plannerTool({
     branch: z.string().optional(),
     sha: z.string().optional(),
     name: z.string().optional(),
+    into: z.string().optional(),
     force: z.boolean().optional(),
   }),
   gated: false,

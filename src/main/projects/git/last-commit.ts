@@ -1,6 +1,8 @@
-import { type FileChange, parseFileChanges } from '../../projects/git/file-changes.ts'
-import { spokenSubject } from '../../projects/git/latest-commit-lines.ts'
-import type { Redact } from '../redact.ts'
+import { type FileChange, parseFileChanges } from './file-changes.ts'
+import { spokenSubject } from './latest-commit-lines.ts'
+
+/** Hides secrets in a text. */
+type Redact = (text: string) => string
 
 export interface CommitSnapshot {
   hash: string
@@ -19,7 +21,9 @@ export interface CommitSnapshot {
 const FILES_LISTED = 8
 const HASH = /^[\da-f]{40,64}$/
 
-/** Reads git's record of one commit: "%H%x00%s%x00%an%x00%ad%x00" with the numbers of each file, separated by NUL. */
+/** Prints the record of a commit that `gitSnapshot` reads. */
+export const SNAPSHOT = ['log', '-1', '-z', '--numstat', '--format=%H%x00%s%x00%an%x00%ad%x00']
+
 export function gitSnapshot(output: string, branch: string, redact: Redact): CommitSnapshot {
   const [hash = '', subject = '', authorName = '', date = '', ...rest] = output.split('\0')
   if (!HASH.test(hash) || !date) throw new Error('Git returned invalid commit metadata.')

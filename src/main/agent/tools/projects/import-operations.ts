@@ -1,0 +1,53 @@
+import { expandHome } from '../../../../shared/util/expand-home.ts'
+import { textOr } from '../../../../shared/util/json.ts'
+import { countOf } from '../../../../shared/util/words.ts'
+import type { Projects } from '../../../projects/install.ts'
+import type { ProjectOperations, ProjectStep } from './operation.ts'
+
+const SHOWN_FILES = 10
+
+/** Brings projects onto this computer, and finds those that are stuck. */
+export function importOperations(
+  {
+    importProject,
+    findConflicts,
+    registered,
+  }: Pick<Projects, 'importProject' | 'findConflicts' | 'registered'>,
+  home: string,
+): ProjectOperations {
+  const requestOf = ({ step: { target = '', input } }: ProjectStep) => ({
+    source: expandHome(target.trim(), home),
+    into: expandHome(textOr(input.into, '').trim() || '~/Documents', home),
+    name: textOr(input.name, undefined),
+  })
+
+  return {
+    import: {
+      withoutProject: true,
+      question: (step) => {
+        const { source, into } = requestOf(step)
+        return `Copy ${source} as a project into ${into}?`
+      },
+      async run(step) {
+        const { ok, message, error = 'import_failed', path } = await importProject(requestOf(step))
+        return ok
+          ? { ok, out: `${message}\nIts folder is ${path}`, data: { path } }
+          : { ok, error, out: message }
+      },
+    },
+    conflicts: {
+      withoutProject: true,
+      async run({ situation }) {
+        const open = (situation.sessions ?? []).flatMap(({ cwd }) => (cwd ? expandHome(cwd, home) : []))
+        const known = registered().map(({ projectPath }) => projectPath)
+        const { repositories, accessLine } = await findConflicts([...new Set([...open, ...known])])
+        const rows = repositories.map(({ root, conflictFiles, since }) => {
+          const when = since ? `, since ${new Date(since).toISOString()}` : ''
+          const files = conflictFiles.slice(0, SHOWN_FILES).join(', ')
+          return `${root}: ${countOf(conflictFiles.length, 'file')} in conflict${when}: ${files}`
+        })
+        return { ok: true, out: rows.join('\n') || accessLine || 'No project is in a conflict.' }
+      },
+    },
+  }
+}
