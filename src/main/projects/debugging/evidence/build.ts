@@ -1,0 +1,98 @@
+import { existsSync } from 'node:fs'
+import { isAbsolute, join, relative } from 'node:path'
+import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { detectPackageManager, readProjectJson } from '../../../desktop/toolchain/tasks/package-manager.ts'
+import type { BuildError } from '../build-errors/build-error.ts'
+import { parseBuildError } from '../build-errors/parse-build-error.ts'
+import { errorInOldLogs, OUTPUT_MAX_CHARS } from './old-logs.ts'
+import type { RunCommand } from './run-command.ts'
+
+const TIMEOUT_MS = 4 * 60_000
+
+export interface BuildEvidence {
+  /** Absent when nothing was run. */
+  ok?: boolean
+  /** Such as "npm run build". */
+  command?: string
+  firstError?: BuildError
+  /** The old log that the error comes from. */
+  logFile?: string
+  note?: string
+}
+
+export interface BuildRun {
+  command: string
+  ok: boolean
+  out: string
+}
+
+const hasEntries = (value: unknown): boolean => Object.keys(asObject(value) ?? {}).length > 0
+
+/** An error whose file is named relative to the project, where it lies in it. */
+function inProject(folder: string, error: BuildError | null): BuildError | null {
+  const file = error?.file && isAbsolute(error.file) ? relative(folder, error.file) : error?.file
+  return error && file ? { ...error, file, message: error.message.replaceAll(error.file!, file) } : error
+}
+
+/** Runs the projects' builds. Two requests for one folder share a build. */
+export function createBuilds(run: RunCommand) {
+  const running = new Map<string, Promise<BuildRun | null>>()
+
+  async function start(folder: string): Promise<BuildRun | null> {
+    const scripts = asObject(readProjectJson(folder, 'package.json').scripts)
+    const script = ['build', 'typecheck'].find((name) => typeof scripts?.[name] === 'string')
+    if (!script) return null
+    const { manager } = detectPackageManager(folder)
+    const { ok, out } = await run(manager, ['run', script], { cwd: folder, timeoutMs: TIMEOUT_MS })
+    const output = redactSecretShapes(out.slice(0, OUTPUT_MAX_CHARS))
+    return { command: `${manager} run ${script}`, ok, out: output }
+  }
+
+  /** Null when the project defines neither a build nor a type check. */
+  function runBuild(folder: string): Promise<BuildRun | null> {
+    const build = running.get(folder) ?? start(folder).finally(() => running.delete(folder))
+    running.set(folder, build)
+    return build
+  }
+
+  async function collect(folder: string): Promise<BuildEvidence> {
+    const old = await errorInOldLogs(folder)
+    const { dependencies, devDependencies } = readProjectJson(folder, 'package.json')
+    const needsPackages = hasEntries(dependencies) || hasEntries(devDependencies)
+    if (needsPackages && !existsSync(join(folder, 'node_modules')))
+      return {
+        ok: false,
+        note: `Dependencies are not installed. Run ${detectPackageManager(folder).manager} install first, then the build.`,
+        firstError: {
+          kind: 'missing-module',
+          message: 'node_modules is missing (dependencies were never installed)',
+        },
+      }
+    const build = await runBuild(folder)
+    if (!build) {
+      const earlier = old
+        ? ` ${old.file} shows an earlier error, but I could not run a build to confirm it: ${old.error.message}.`
+        : ''
+      return { note: `No build or typecheck script is defined for this project.${earlier}` }
+    }
+    const { command, ok, out } = build
+    if (ok)
+      return {
+        ok,
+        command,
+        ...(old && {
+          note: `The build passes now, but ${old.file} still shows an earlier error: ${old.error.message}.`,
+        }),
+      }
+    const firstError = inProject(folder, parseBuildError(out))
+    if (firstError) return { ok, command, firstError }
+    return old
+      ? { ok, command, firstError: old.error, logFile: old.file }
+      : { ok, command, note: 'The build failed, but I could not pinpoint a first error line.' }
+  }
+
+  return { runBuild, collect }
+}
+
+export type Builds = ReturnType<typeof createBuilds>

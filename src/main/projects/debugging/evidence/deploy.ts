@@ -1,0 +1,108 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts'
+import { parseJson } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
+import { githubSlug } from '../../../world/readers/projects/git-info.ts'
+import type { DebugSubject } from './evidence.ts'
+import type { RunCommand } from './run-command.ts'
+
+const TIMEOUT_MS = 30_000
+const LINE_MAX = 240
+const RUNS = '5'
+
+export interface DeployEvidence {
+  /** "vercel", "github-actions", another host, or empty. */
+  provider: string
+  state?: 'error' | 'ready' | 'building'
+  /** The first line of the log that reports a failure. */
+  firstError?: string
+  url?: string
+  /** Whether the project has workflows of GitHub Actions. Only when the log could not be read. */
+  hasActions?: boolean
+  note?: string
+}
+
+const NO_ERROR = /\b0 (?:errors?|failed|failures)\b|\bno errors\b/gi
+
+/** The first line that reports a failure, however many others say that there were none. */
+function failureIn(log: string, words: RegExp): string {
+  const line = log.split('\n').find((each) => words.test(each.replace(NO_ERROR, '')))
+  return oneLine(line ?? '', LINE_MAX)
+}
+
+function stateOf(log: string, firstError: string): DeployEvidence['state'] {
+  if (firstError) return 'error'
+  if (/\bready\b/i.test(log)) return 'ready'
+  return /\bbuilding\b/i.test(log) ? 'building' : undefined
+}
+
+/** An address or a name that the command would read as one of its options. */
+const isOption = (argument: string): boolean => argument.startsWith('-')
+
+async function fromVercel(
+  { liveUrl = '', name = '', folder }: DebugSubject,
+  run: RunCommand,
+): Promise<DeployEvidence> {
+  const provider = 'vercel'
+  const hasActions = folder ? existsSync(join(folder, '.github', 'workflows')) : undefined
+  if (isOption(liveUrl) || isOption(name))
+    return { provider, note: 'The address of the deployment is not one that I can look up.' }
+  const args = liveUrl ? ['inspect', liveUrl, '--logs'] : ['ls', ...(name ? [name] : [])]
+  const { ok, out } = await run('vercel', args, { cwd: folder, timeoutMs: TIMEOUT_MS })
+  if (!ok && /command not found|not recognized|ENOENT/i.test(out))
+    return {
+      provider,
+      hasActions,
+      note: 'The Vercel CLI is not installed, so I could not read the deploy log automatically.',
+    }
+  if (!ok && /credentials|log ?in\b|not authenticated|token/i.test(out))
+    return {
+      provider,
+      hasActions,
+      note: 'I could not read your Vercel deploy log because the Vercel CLI is not logged in.',
+    }
+  const log = redactSecretShapes(out)
+  const firstError = failureIn(log, /error|failed/i)
+  const state = stateOf(log, firstError)
+  return {
+    provider,
+    ...(state && { state }),
+    ...(firstError && { firstError }),
+    ...(liveUrl && { url: liveUrl }),
+    ...(!state && { note: 'I read the Vercel deploy but could not find a failing step.' }),
+  }
+}
+
+async function fromActions(
+  { folder }: DebugSubject,
+  repository: string,
+  run: RunCommand,
+): Promise<DeployEvidence> {
+  const provider = 'github-actions'
+  const gh = (...args: string[]) =>
+    run('gh', ['run', ...args, '--repo', repository], { cwd: folder, timeoutMs: TIMEOUT_MS })
+  const list = await gh('list', '--limit', RUNS, '--json', 'databaseId,conclusion,name')
+  if (!list.ok)
+    return {
+      provider,
+      note: 'I could not read GitHub Actions (the gh CLI may be missing or not logged in).',
+    }
+  const failed = objectsOf(parseJson(list.out)).find(({ conclusion }) => conclusion === 'failure')
+  if (!failed) return { provider, state: 'ready', note: 'The most recent GitHub Actions runs did not fail.' }
+  const log = await gh('view', String(failed.databaseId), '--log-failed')
+  const firstError = failureIn(redactSecretShapes(log.out), /error|failed|[✘✗]/i)
+  return { provider, state: 'error', ...(firstError && { firstError }) }
+}
+
+/** What the log of the last deployment says: that of Vercel, or of the last failed run of GitHub Actions. */
+export async function collectDeploy(subject: DebugSubject, run: RunCommand): Promise<DeployEvidence> {
+  const { host = '', liveUrl = '', repoUrl = '' } = subject
+  const provider = host.toLowerCase()
+  const isOnVercel = /\.vercel\.app$/i.test(URL.parse(liveUrl)?.hostname ?? '')
+  if (provider === 'vercel' || (!provider && isOnVercel)) return fromVercel(subject, run)
+  const repository = githubSlug(repoUrl)
+  if (repository) return fromActions(subject, repository, run)
+  return { provider, note: 'No deploy log source is known for this project yet.' }
+}

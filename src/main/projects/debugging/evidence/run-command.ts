@@ -1,0 +1,90 @@
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
+import { resolveCommandSpawn } from '../../../desktop/toolchain/spawn/resolve-spawn.ts'
+import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+
+const OUTPUT_MAX_BYTES = 4 * 1024 * 1024
+/** How the user has signed in to GitHub's tool, if not with its own sign-in. */
+const GITHUB_VARIABLES = ['GH_TOKEN', 'GITHUB_TOKEN', 'GH_HOST']
+
+export interface CommandRun {
+  ok: boolean
+  out: string
+  /** Absent when the program did not start, or was stopped. */
+  code?: number
+}
+
+/** Runs a program without a shell, with everything that it starts, until it ends or its time is up. Never rejects. */
+export type RunCommand = (
+  program: string,
+  args: readonly string[],
+  options: { cwd?: string; timeoutMs: number },
+) => Promise<CommandRun>
+
+interface RunnerDeps {
+  os: Pick<OperatingSystem, 'name' | 'spawn'>
+  toolchain: Pick<Toolchain, 'primeLoginPath' | 'backgroundEnvironment' | 'resolveExecutable'>
+  env: Record<string, string | undefined>
+}
+
+export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand {
+  const isWindows = os.name === 'win32'
+
+  function environmentOf(program: string): Record<string, string | undefined> {
+    const forGitHub = program === 'gh' ? GITHUB_VARIABLES.map((name) => [name, env[name]]) : []
+    return {
+      ...toolchain.backgroundEnvironment(),
+      ...Object.fromEntries(forGitHub),
+      ...{ CI: '1', FORCE_COLOR: '0', GH_PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
+    }
+  }
+
+  /** A build tool ends only when the programs that it has started end too. */
+  function end(pid: number | undefined): void {
+    if (!pid) return
+    try {
+      if (isWindows) os.spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { stdio: 'ignore' })
+      else process.kill(-pid, 'SIGKILL')
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+
+  return async (program, args, { cwd, timeoutMs }) => {
+    await toolchain.primeLoginPath()
+    const environment = environmentOf(program)
+    return new Promise((resolve) => {
+      const missing = { ok: false, out: `${program}: command not found (ENOENT)` }
+      try {
+        const file = isWindows ? program : toolchain.resolveExecutable(program)
+        const target = resolveCommandSpawn(file, args, os.name, environment)
+        const child = os.spawn(target.file, target.args, {
+          cwd,
+          env: environment,
+          stdio: ['ignore', 'pipe', 'pipe'],
+          detached: !isWindows,
+        })
+        const outputs = [child.stdout, child.stderr].map((stream) => {
+          const output = { text: '', bytes: 0 }
+          stream?.setEncoding('utf8').on('data', (text: string) => {
+            output.bytes += Buffer.byteLength(text)
+            if (output.bytes > OUTPUT_MAX_BYTES) end(child.pid)
+            else output.text += text
+          })
+          return output
+        })
+        const timer = setTimeout(() => end(child.pid), timeoutMs)
+        unrefTimer(timer)
+        const settle = (code: number | null) => {
+          clearTimeout(timer)
+          const out = outputs.map(({ text }) => text).join('')
+          resolve({ ok: code === 0, out, ...(code !== null && { code }) })
+        }
+        child.on('error', () => resolve(missing))
+        child.on('close', settle)
+      } catch {
+        resolve(missing)
+      }
+    })
+  }
+}

@@ -1,0 +1,159 @@
+import { realpathSync, writeFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { attempt } from '../../../../shared/util/attempt.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import type { BuildRun } from '../evidence/build.ts'
+import {
+  isIntact,
+  keepSnapshot,
+  loadSnapshot,
+  makeFoldersFor,
+  restoreSnapshot,
+  type Snapshot,
+  takeSnapshot,
+} from './fix-snapshot.ts'
+import { type FixChange, type FixWrite, type MissingImport, missingImports, planFix } from './plan-fix.ts'
+import { isSafePath } from './safe-path.ts'
+
+const FILES_MAX = 12
+
+export type FixResult =
+  | { ok: true; id: string; changes: FixChange[] }
+  | {
+      ok: false
+      reason:
+        | 'invalid-folder'
+        | 'no-build'
+        | 'already-passing'
+        | 'no-plan'
+        | 'too-many-files'
+        | 'snapshot-failed'
+        | 'write-failed'
+        | 'verify-failed'
+      /** A sentence for the user. */
+      note: string
+    }
+
+interface ImportFixesDeps {
+  /** The folder that holds the snapshots. */
+  store: string
+  runBuild(folder: string): Promise<BuildRun | null>
+  /** Saves the whole working tree in git. Resolves to the ref, if the project is a repository. */
+  takeSafetyPoint(root: string): Promise<string | undefined>
+}
+
+const refuse = (reason: Extract<FixResult, { ok: false }>['reason'], note: string): FixResult => ({
+  ok: false,
+  reason,
+  note,
+})
+
+/** Repairs imports of missing files, so that a build passes again, and undoes such a repair. */
+export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFixesDeps) {
+  /** Returns the folders that it had to make. Throws for a path that could lead out of the project. */
+  function write(root: string, writes: readonly FixWrite[], made: string[]): void {
+    for (const { file, content } of writes) {
+      const path = resolve(root, file)
+      if (!isSafePath(root, path)) throw new Error(`${file} is no safe path.`)
+      made.push(...makeFoldersFor(root, file))
+      if (!isSafePath(root, path)) throw new Error(`${file} is no safe path.`)
+      writeFileSync(path, content)
+    }
+  }
+
+  /** Returns a refusal when the project could not be put back. */
+  function putBack(snapshot: Snapshot, made: string[], reason: 'write-failed' | 'verify-failed') {
+    try {
+      restoreSnapshot(snapshot, made)
+      return undefined
+    } catch {
+      return refuse(reason, `I could not put every file back. The backup is in ${snapshot.folder}.`)
+    }
+  }
+
+  /** Tries to repair these imports. Returns further ones when the build gets past these only to report more. */
+  async function repair(
+    root: string,
+    missing: readonly MissingImport[],
+  ): Promise<FixResult | MissingImport[]> {
+    const attempts = planFix(root, missing)
+    if (!attempts) return refuse('no-plan', 'I found no safe way to repair these imports.')
+    const count = attempts[0]!.length
+    if (count > FILES_MAX)
+      return refuse('too-many-files', `The fix would change ${count} files, so I left them alone.`)
+
+    const tried = attempts.filter((writes) => writes.length <= FILES_MAX)
+    const files = [...new Set(tried.flat().map(({ file }) => file))]
+    let snapshot: Snapshot
+    try {
+      const gitRef = await takeSafetyPoint(root).catch(() => undefined)
+      snapshot = takeSnapshot(store, root, files, gitRef)
+    } catch (error) {
+      return refuse('snapshot-failed', `The files could not be backed up first: ${messageOf(error)}`)
+    }
+
+    for (const writes of tried) {
+      const made: string[] = []
+      try {
+        write(root, writes, made)
+      } catch (error) {
+        const note = `A file could not be written, so I put everything back: ${messageOf(error)}`
+        return putBack(snapshot, made, 'write-failed') ?? refuse('write-failed', note)
+      }
+      const build = await runBuild(root).catch(() => null)
+      if (build?.ok) {
+        // Without this record the fix can't be undone, but it still holds.
+        attempt(() => keepSnapshot(snapshot, writes, made))
+        return { ok: true, id: snapshot.manifest.id, changes: writes.map(({ change }) => change) }
+      }
+      const stuck = putBack(snapshot, made, 'verify-failed')
+      if (stuck) return stuck
+      const isKnown = (found: MissingImport) =>
+        missing.some(
+          ({ importer, specifier }) => importer === found.importer && specifier === found.specifier,
+        )
+      const more = missingImports(root, build?.out ?? '')
+      if (more.length > 0 && !more.some(isKnown)) return more
+    }
+    return refuse(
+      'verify-failed',
+      'The build still failed with every fix that I tried, so I put everything back.',
+    )
+  }
+
+  async function fix(folder: string): Promise<FixResult> {
+    const root = attempt(() => realpathSync(folder))
+    if (!root) return refuse('invalid-folder', 'The project folder could not be read.')
+    const build = await runBuild(root)
+    if (!build) return refuse('no-build', 'The project defines no build that could show whether a fix works.')
+    if (build.ok) return refuse('already-passing', 'The build passes already.')
+    let missing = missingImports(root, build.out)
+    if (missing.length === 0) return refuse('no-plan', 'The error is not a missing file I can fix on my own.')
+    // Some bundlers stop at the first import that they can't resolve.
+    for (;;) {
+      const outcome = await repair(root, missing)
+      if (!Array.isArray(outcome)) return outcome
+      missing = [...missing, ...outcome]
+    }
+  }
+
+  return {
+    fix,
+
+    /** Returns the files that it has brought back, or says why it changed nothing. */
+    undo(folder: string, id: string): { ok: true; restored: string[] } | { ok: false; note: string } {
+      const root = attempt(() => realpathSync(folder))
+      const snapshot = root && loadSnapshot(store, root, id)
+      if (!snapshot) return { ok: false, note: 'There is no such fix in this project.' }
+      if (!isIntact(snapshot))
+        return { ok: false, note: 'A file of this fix has changed since, so I left everything as it is.' }
+      try {
+        return { ok: true, restored: restoreSnapshot(snapshot) }
+      } catch (error) {
+        return { ok: false, note: `The files could not be brought back: ${messageOf(error)}` }
+      }
+    },
+  }
+}
+
+export type ImportFixes = ReturnType<typeof createImportFixes>

@@ -1,0 +1,28 @@
+import { basename, extname } from 'node:path'
+import type { ImportStatement } from './import-statement.ts'
+
+const CODE = /^\.(?:[cm]?[jt]s|[jt]sx)$/i
+
+/** "./my-widget.js" gives "Mywidget". */
+function functionName(file: string): string {
+  const name = basename(file, extname(file)).replace(/[^\w$]/g, '') || 'Placeholder'
+  return /^[A-Za-z_$]/.test(name) ? name.charAt(0).toUpperCase() + name.slice(1) : `M${name}`
+}
+
+/** What a missing file must hold so that its import works. Null for a kind of file that can't be made up. */
+export function placeholderFor(file: string, importer: string, statement: ImportStatement): string | null {
+  const reason = `Jarn added this file because ${importer} imports it and it was missing.`
+  const extension = extname(file)
+  if (/^\.css$/i.test(extension)) return `/* ${reason} */\n`
+  if (/^\.json$/i.test(extension)) return '{}\n'
+  if (!CODE.test(extension)) return null
+  const exported = [
+    ...(statement.wantsDefault ? [`export default function ${functionName(file)}() {`] : []),
+    ...statement.named.map((name) => `export function ${name}() {`),
+  ].map((head) => `${head}\n  return ''\n}\n`)
+  return [
+    `// ${reason}`,
+    '// It is a placeholder so the site builds again. Replace it with the real code when you have it.',
+    exported.join('') || 'export {}\n',
+  ].join('\n')
+}
