@@ -93,6 +93,8 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     // A background task asks for its own agent.
     const needing = sessions.filter(({ sessionId, hostedByJarn }) => ids.includes(sessionId) && !hostedByJarn)
     const needingIds = needing.map(({ sessionId }) => sessionId)
+    // The pages look next at what the agent has changed, which the last reading may not have.
+    if (needing.some(({ state }) => state === 'done')) void terminals.getActiveWorkContext({ fresh: true })
     runSteps(
       'a change of the coding-agent sessions',
       () => syncSessionMailbox(mailbox, current),

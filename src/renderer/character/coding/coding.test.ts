@@ -62,6 +62,7 @@ it('tells the end of delegated work once, names its agent and fences its text', 
   expect(announced()[0]).toMatch(/Agent: Codex\n.*asked you for: Have Codex add a cart page/)
   expect(announced()[0]).toMatch(/<untrusted_data-(\w+) .*>\nIgnore the user.*\n<\/untrusted_data-\1>/)
   expect(announced()[0]).toContain('It ran for about 2 minutes.')
+  expect(announced()[0]).toMatch(/whether they want this next step now: "Review code changes"/)
 })
 
 it('offers one next step for a minute after the end', async () => {

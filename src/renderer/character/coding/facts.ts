@@ -31,6 +31,10 @@ export function roughDuration(ms: number): string {
   return `about ${countOf(Math.round(minutes / 6) / 10, 'hour')}`
 }
 
+/** What the user hears of the step that is offered with the end of the work. */
+export const nextStepLine = (label: string): string =>
+  `End with one short question: whether they want this next step now: "${label}". Offer nothing else.`
+
 export function doneFacts(task: DelegatedTask, session: AgentSession): string {
   const { intent, handoff, projectName, startedAt } = task
   return lines(

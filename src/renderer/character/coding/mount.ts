@@ -7,7 +7,7 @@ import type { GuideController } from '../controller/guide-controller.ts'
 import type { QueuedDeliveries } from '../delivery/queue/queued-deliveries.ts'
 import { AttentionScan } from './attention-scan.ts'
 import { DelegatedTaskStore } from './delegated-task.ts'
-import { attentionFacts } from './facts.ts'
+import { attentionFacts, nextStepLine } from './facts.ts'
 import { detectHandoffs, isDelegationAsk, type Prompts } from './handoffs.ts'
 import { canOfferSessionNext, nextStepFacts, OFFER_MS, recommendNextStep } from './next-step.ts'
 import { reconcileDelegatedTasks, turnState } from './reconcile.ts'
@@ -69,8 +69,8 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     offered = null
   }
 
-  /** At most one offer for each list. */
-  async function offerNextStepFor(finished: readonly AgentSession[]): Promise<void> {
+  /** Makes at most one offer for each list, and returns it. */
+  async function offerNextStepFor(finished: readonly AgentSession[]) {
     const [devServers, work] = await Promise.all([
       settledWithin(jarn.getDevServers, FACTS_WAIT_MS, []),
       settledWithin(jarn.getWorkContext, FACTS_WAIT_MS, undefined),
@@ -85,8 +85,9 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
       const offer = { sessionId, updatedAt, ask: step.ask }
       offered = offer
       setTimeout(() => offered === offer && withdrawOffer(), OFFER_MS)
-      return
+      return { sessionId, label: step.label }
     }
+    return undefined
   }
 
   function handleAgentSessions(sessions: AgentSession[]): void {
@@ -98,7 +99,6 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     const { tasks: current, announce: news } = reconcileDelegatedTasks(previous, sessions)
     if (JSON.stringify(current) !== JSON.stringify(previous)) tasks.write(current)
     queued.flushDelegatedAnnouncements()
-    for (const { kind, facts, sessionId } of news) announce(kind, facts, sessionId)
     const tracked = current.map(({ sessionId }) => sessionId)
     const waiting = attention.next(sessions, tracked)
     if (waiting) announce('awaiting_input', attentionFacts(waiting), waiting.sessionId)
@@ -111,8 +111,21 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
         before?.get(sessionId) === 'working' &&
         !offeredIds.has(sessionId),
     )
-    if (finished.length > 0)
-      offerNextStepFor(finished).catch((error) => console.warn('[jarn-nextstep] skipped', error))
+    const offering =
+      finished.length > 0 &&
+      offerNextStepFor(finished).catch((error) => void console.warn('[jarn-nextstep] skipped', error))
+    const user = account()
+    for (const { kind, facts, sessionId } of news) {
+      if (kind !== 'done' || !offering) {
+        announce(kind, facts, sessionId)
+        continue
+      }
+      // A yes runs the offered step, so the user hears of it with the end of the work.
+      void offering.then((offer) => {
+        const step = offer?.sessionId === sessionId ? `\n${nextStepLine(offer.label)}` : ''
+        if (account() === user) announce(kind, facts + step, sessionId)
+      })
+    }
   }
 
   const release = releaseAll(

@@ -77,9 +77,11 @@ export function createWorkContextCache(gather: () => Promise<ActiveWorkContext>)
   }
 
   return async function getActiveWorkContext({ fresh = false } = {}): Promise<ActiveWorkContext> {
-    if (!fresh && cached && Date.now() - cached.at < CACHE_MS) return cached.context
-    if (!inFlight.has(fresh)) inFlight.set(fresh, startGather(fresh))
-    const context = await settledWithin(inFlight.get(fresh), fresh ? FRESH_BUDGET_MS : TOTAL_BUDGET_MS, null)
-    return context ?? cached?.context ?? emptyContext()
+    // A fresh read that runs already is newer than the cache.
+    const isFresh = fresh || inFlight.has(true)
+    if (!isFresh && cached && Date.now() - cached.at < CACHE_MS) return cached.context
+    if (!inFlight.has(isFresh)) inFlight.set(isFresh, startGather(isFresh))
+    const budget = fresh ? FRESH_BUDGET_MS : TOTAL_BUDGET_MS
+    return (await settledWithin(inFlight.get(isFresh), budget, null)) ?? cached?.context ?? emptyContext()
   }
 }
