@@ -1,6 +1,6 @@
 // A scripted coding agent with the screens, keys and files of Claude Code. What it does depends on the prompt:
 // "ask QUESTION?" asks the user, "run COMMAND" waits for a permission, and anything else adds a file to the project.
-// Before that, "wait for FILE" works until the project has that file.
+// Before that, "wait for FILE" works until the project has that file. "crash" ends the agent with the code 2.
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -93,6 +93,7 @@ async function take(prompt: string): Promise<void> {
 let isWorking = false
 async function send(prompt: string): Promise<void> {
   if (prompt === '/exit') exit()
+  if (prompt === 'crash') process.exit(2)
   if (isWorking) queued.push(prompt)
   if (isWorking || !prompt.trim()) return
   isWorking = true

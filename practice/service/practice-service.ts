@@ -1,5 +1,6 @@
 import { type Endpoint, open, type Service } from '../../service/http/endpoint.ts'
 import { Refusal } from '../../service/http/refusal.ts'
+import type { AgentSessions } from './agent-sessions.ts'
 import type { Outages } from './outages.ts'
 import type { RequestLog } from './request-log.ts'
 import type { PracticeSettings } from './settings.ts'
@@ -9,6 +10,7 @@ export interface PracticeService extends Service {
   settings: PracticeSettings
   outages: Outages
   requests: RequestLog
+  agentSessions: AgentSessions
 }
 
 /** An endpoint for tests and tools. It refuses web pages, which are known by their Origin header. */

@@ -1,6 +1,7 @@
 import type { ExchangeClient } from '../../service/settings.ts'
 import { type RunningService, startService } from '../../service/start.ts'
 import { startPracticeSearch } from '../search/server.ts'
+import { createAgentSessions } from './agent-sessions.ts'
 import { PRACTICE_ENDPOINTS } from './endpoints/table.ts'
 import { keepMail, MAIL_TABLES } from './mailbox.ts'
 import { createPracticeMiddleware } from './middleware.ts'
@@ -17,7 +18,12 @@ export async function startPracticeService(
   const search = await startPracticeSearch()
   const exchange = new Map<string, ExchangeClient>()
   const settings = { ...DEFAULT_SETTINGS, search: search.settings, exchange, ...options }
-  const practice = { settings, outages: createOutages(), requests: createRequestLog() }
+  const practice = {
+    settings,
+    outages: createOutages(),
+    requests: createRequestLog(),
+    agentSessions: createAgentSessions(),
+  }
   const service = await startService<PracticeService>(settings, {
     tables: MAIL_TABLES,
     endpoints: PRACTICE_ENDPOINTS,

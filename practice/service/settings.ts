@@ -3,6 +3,8 @@ import { SERVICE_DEFAULTS, type ServiceSettings } from '../../service/settings.t
 export interface PracticeSettings extends ServiceSettings {
   analyticsKey: string
   errorReportKey: string
+  /** Plays the cloud service that runs background tasks as sessions. */
+  cloudAgents: boolean
 }
 
 export const DEFAULT_SETTINGS: Omit<PracticeSettings, 'port' | 'folder'> = {
@@ -10,4 +12,5 @@ export const DEFAULT_SETTINGS: Omit<PracticeSettings, 'port' | 'folder'> = {
   confirmMail: true,
   analyticsKey: 'jarn-practice-analytics-key',
   errorReportKey: 'jarn_practice_error_key',
+  cloudAgents: false,
 }

@@ -42,6 +42,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
   '/functions/v1/desktop-web-search': () => import('./functions/desktop-web-search.ts'),
+  '/functions/v1/desktop-worker-session': () => import('./functions/desktop-worker-session.ts'),
   '/functions/v1/desktop-worker-turn': () => import('./functions/desktop-worker-turn.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
   '/functions/v1/extension-usage-series': () => import('./functions/extension-usage-series.ts'),

@@ -26,6 +26,11 @@ export function backgroundTaskMembers({ invokeOp, onDomainEvent }: IpcClient) {
       >,
     /** Returns false when the task has already stopped. */
     cancelBackgroundTask: (id: string) => invokeOp(background, 'jarn:backgroundTasks:cancel', id),
+    /** The machines at which tasks may look without asking. */
+    getBackgroundHostGrants: () => invokeOp(background, 'jarn:backgroundHostGrants:list'),
+    forgetBackgroundHostGrant: (host: string) =>
+      invokeOp(background, 'jarn:backgroundHostGrants:forget', host),
+    getConfiguredBackgroundHosts: () => invokeOp(background, 'jarn:backgroundHosts:configured'),
     /** Returns false while the task runs or waits to run. */
     dismissBackgroundTask: (id: string) => invokeOp(background, 'jarn:backgroundTasks:dismiss', id),
   }

@@ -6,6 +6,7 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/auth/v1/authorize': () => import('./auth/authorize.ts'),
 
   '/functions/v1/desktop-answer': () => import('./functions/desktop-answer.ts'),
+  '/functions/v1/desktop-worker-session': () => import('./functions/desktop-worker-session.ts'),
 
   '/api/*': () => import('./telemetry/error-envelope.ts'),
   '/batch/': () => import('./telemetry/analytics-batch.ts'),

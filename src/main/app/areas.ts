@@ -51,8 +51,6 @@ import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
-import { skills } from '../not-yet/skills.ts'
-import { taskInputs } from '../not-yet/task-inputs.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installProjects } from '../projects/install.ts'
 import { installProjectKnowledge } from '../projects/install-knowledge.ts'
@@ -85,7 +83,9 @@ import { installTaskView } from '../surfaces/task-view/install.ts'
 import { TASK_PIP_FRAME_WIDTH } from '../surfaces/task-view/pictures.ts'
 import { desk } from '../tasks/desk.ts'
 import { installTasks } from '../tasks/install.ts'
+import { installMachines } from '../tasks/machines/install.ts'
 import { createTaskParts } from '../tasks/parts.ts'
+import { createSkillRuntimeReader } from '../tasks/task-start.ts'
 import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
 import { createConnectedServices } from '../tasks/worker/tools/connected-services.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
@@ -286,7 +286,7 @@ export function installAreas(deps: AreasDeps) {
     commandLine: { toolchain, commandPolicy },
   })
   installAnalytics({ ...base, storage, account, setup })
-  const userSkills = installSkills({ ...base, account })
+  const userSkills = installSkills({ ...base, account, toolchain })
   const permissions = installPermissionServices({
     ...base,
     surfaces,
@@ -437,6 +437,7 @@ export function installAreas(deps: AreasDeps) {
     browsers,
     handsSources,
     startTask: (input) => backgroundTasks.manager.start(input),
+    startCrew: (input) => crews.start(input),
   })
   const voice = installVoice({
     ...base,
@@ -490,19 +491,23 @@ export function installAreas(deps: AreasDeps) {
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   mailbox.subscribe(mailboxOperations(daily.hub))
   coding.onAgentSessions(agentSessionOperations(daily.hub))
-  const { inputs, places, ...deliveries } = taskInputs
   const taskParts = createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders })
+  const places = installMachines({
+    ...base,
+    terminals,
+    revokeApproval: (key): void => backgroundTasks.manager.revokeApproval(key),
+  })
   const backgroundTasks = installTasks({
     ...base,
+    blockedFolders,
     backend,
     memory,
     mailbox,
     commandPolicy,
     toolchain,
-    notes: [coding.history.contextNote],
+    notes: [coding.history.contextNote, userSkills.skillNote],
     parts: {
       ...taskParts,
-      inputs,
       places,
       spokenOutcomeOf,
       connectedServices: createConnectedServices(connectors.host),
@@ -513,11 +518,22 @@ export function installAreas(deps: AreasDeps) {
       },
     },
     neighbours: {
-      start: { ...skills, observedOwner: () => null },
+      start: {
+        ...userSkills.procedures,
+        readSkillRuntime: createSkillRuntimeReader({
+          auth: account.auth,
+          power: platform.power,
+          readConnections: connectors.connections,
+          getPermissionState: permissions.getPermissionState,
+          online: () => platform.network.isOnline(),
+          axBinaryPath: helper.axBinaryPath,
+          browserAvailable: () => platform.os.applicationFor('https') !== '',
+        }),
+        observedOwner: () => null,
+      },
       updates: {
         ...projectPlans,
         projectRootOf: projectKnowledge.projectRootOf,
-        ...deliveries,
         getCharacterWindow: surfaces.getCharacterWindow,
         getIslandWindow: surfaces.getIslandWindow,
         publishOperations: backgroundTaskOperations(daily.hub),

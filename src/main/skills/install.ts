@@ -8,10 +8,15 @@ import { SKILLS_IPC, type SkillResult } from '../../shared/ipc/skills.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import type { Account } from '../account/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { createSkillBuilder } from './build-skill.ts'
+import { capabilityAvailability, type SkillRuntime } from './procedures/capability.ts'
+import { type CatalogSkill, skillById, validatedSkillSelection } from './procedures/catalog.ts'
+import { createRuntimeInspector } from './procedures/inspect-runtime.ts'
+import { createSkillNote } from './procedures/worker-note.ts'
 import { createSkillsStore } from './skills-store.ts'
 
 const FILE_REQUEST = {
@@ -21,7 +26,8 @@ const FILE_REQUEST = {
 }
 
 interface SkillsAreaDeps {
-  platform: Pick<Platform, 'messages' | 'filePicker'>
+  platform: Pick<Platform, 'messages' | 'filePicker' | 'os'>
+  toolchain: Toolchain
   lifecycle: Lifecycle
   config: DesktopConfig
   account: Account
@@ -36,7 +42,7 @@ const text = z.string()
 const Skill = z.object({ name: text, description: text, content: text })
 const Named = z.object({ id: text })
 
-export function installSkills({ platform, lifecycle, config, account }: SkillsAreaDeps) {
+export function installSkills({ platform, lifecycle, config, account, toolchain }: SkillsAreaDeps) {
   const deps = { config, getCurrentSession: () => account.auth.getCurrentSession() }
   const store = createSkillsStore(deps)
   const buildSkill = createSkillBuilder(deps)
@@ -78,5 +84,15 @@ export function installSkills({ platform, lifecycle, config, account }: SkillsAr
     fetchUserSkills: store.fetchUserSkills,
     /** The listener runs after each change of a skill and of the account. */
     onUserSkillsChange: changes.add,
+    /** What a background worker is told of its kind of work. */
+    skillNote: createSkillNote(store.fetchUserSkills),
+    /** The built-in procedures that a task can be started with. */
+    procedures: {
+      skillById,
+      validatedSkillSelection,
+      inspectSkillRuntime: createRuntimeInspector({ os: platform.os, toolchain }),
+      skillAvailability: (skill: CatalogSkill, runtime: SkillRuntime, execution: 'isolated-background') =>
+        capabilityAvailability(skill.capability, runtime, execution),
+    },
   }
 }

@@ -11,8 +11,8 @@ import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 interface EnvironmentDeps {
   os: Pick<OperatingSystem, 'run' | 'homeFolder'>
   toolchain: Pick<Toolchain, 'probeToolchain'>
-  /** Further notes for a goal. Each begins with a space or a line break. */
-  notes?: readonly ((goal: string) => Promise<string>)[]
+  /** Further notes for a goal and the procedures that were chosen for it. Each begins with a space or a line break. */
+  notes?: readonly ((goal: string, skills?: BackgroundTask['skills']) => Promise<string>)[]
 }
 
 /** Returns the function that tells a worker about this computer and its project. */
@@ -28,9 +28,9 @@ export function createEnvironmentNote({ os, toolchain, notes = [] }: Environment
     return stdout
   }
 
-  return async ({ goal, workspaceContract }: BackgroundTask, root: string): Promise<string> => {
+  return async ({ goal, skills, workspaceContract }: BackgroundTask, root: string): Promise<string> => {
     const probe = await toolchain.probeToolchain({ diskPath: root })
-    const further = await Promise.all(notes.map((note) => note(goal).catch(() => '')))
+    const further = await Promise.all(notes.map((note) => note(goal, skills).catch(() => '')))
     if (!existsSync(join(root, 'package.json'))) return toolchainNote(probe) + further.join('')
     return (
       toolchainNote(probe, {

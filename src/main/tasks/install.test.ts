@@ -48,6 +48,7 @@ async function setUp() {
       primeLoginPath: async () => {},
       probeToolchain: async () => ({ tools: {}, path: [] }),
     } as never,
+    blockedFolders: { isBlockedPath: () => false },
     parts: {
       runtime,
       createTools: ({ run }) => ({
@@ -56,7 +57,7 @@ async function setUp() {
           run: ({ command, args }, { signal }) => run(String(command), args as string[], { signal }),
         },
       }),
-      ...plainGoals,
+      places: plainGoals.places,
       projectSecrets: () => (text) => text,
       searchWeb: async ({ query }) => `found ${query}`,
       spokenOutcomeOf: ({ summary }) => summary,
@@ -82,8 +83,6 @@ async function setUp() {
         getPlans: () => null,
         announcePlans() {},
         projectRootOf: (path) => path,
-        draftFile: 'draft.md',
-        delegateFollowup: () => null,
       },
     },
   })

@@ -6,9 +6,16 @@ import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { createBackgroundRoute } from '../mailbox/routes.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
+import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { track } from '../telemetry/analytics/track.ts'
+import { createCloudTurns } from './cloud/cloud-turns.ts'
+import { createSessionClient } from './cloud/session-client.ts'
+import { DRAFT_FILE } from './contract/project-copies.ts'
+import { delegateFollowup } from './delegation/follow-up.ts'
 import { createEnvironmentNote } from './environment-note.ts'
+import { createCollectedValues } from './inputs/collected-values.ts'
+import { createTaskInputs } from './inputs/task-inputs.ts'
 import type { TaskManagerDeps } from './manager/deps.ts'
 import { createTaskManager } from './manager/task-manager.ts'
 import { createRedact } from './redact.ts'
@@ -31,11 +38,9 @@ type TaskParts = Pick<
   | 'createTools'
   | 'connectedServices'
   | 'searchWeb'
-  | 'inputs'
   | 'places'
   | 'projectSecrets'
   | 'spokenOutcomeOf'
-  | 'values'
   | 'crews'
   | 'agentTerminals'
   | 'commandTasks'
@@ -50,7 +55,12 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
   start: Omit<TaskStartDeps<Skill, Runtime>, 'messages' | 'startTask'>
   updates: Omit<
     TaskUpdatesDeps<TaskPlanUpdate>,
-    'recordTelemetry' | 'reportPlanUpdate' | 'taskResultPlanUpdate' | 'markDelivered'
+    | 'recordTelemetry'
+    | 'reportPlanUpdate'
+    | 'taskResultPlanUpdate'
+    | 'markDelivered'
+    | 'draftFile'
+    | 'delegateFollowup'
   >
 }
 
@@ -62,10 +72,11 @@ interface TasksDeps<Skill extends { version: string }, Runtime> {
   mailbox: TaskMailbox
   commandPolicy: CommandPolicy
   toolchain: Toolchain
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   parts: TaskParts
   neighbours: TaskNeighbours<Skill, Runtime>
   /** Further notes for a worker about its goal. */
-  notes?: readonly ((goal: string) => Promise<string>)[]
+  notes?: Parameters<typeof createEnvironmentNote>[0]['notes']
 }
 
 export type Tasks = ReturnType<typeof installTasks>
@@ -78,18 +89,27 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const { commandSteps, killAll, ...given } = parts
   const telemetry = createBackgroundTelemetry(track)
   const { projectRootOf } = neighbours.updates
-  const runTurn = createWorkerTurn(backend.access)
+  const cloud = createCloudTurns({
+    call: createSessionClient(backend.access),
+    local: createWorkerTurn(backend.access),
+    onProvider(taskId, provider, reason, code) {
+      telemetry.onProvider(taskId, provider, code)
+      manager.noteRunner(taskId, provider, reason)
+    },
+    askIdOf: (taskId) => manager.list().find(({ id }) => id === taskId)?.askId,
+  })
   const manager = createTaskManager({
     ...given,
     folder: tasksFolder(userData),
     historyPath: join(userData, HISTORY_FILE),
     policy: commandPolicy,
-    turn: (request, signal) => {
-      manager.noteRunner(request.taskId, 'local')
-      return runTurn(request, signal)
-    },
+    turn: cloud.turn,
+    onCancel: (id) => void cloud.cancel(id),
+    onDismiss: (id) => void cloud.clear(id),
     mailbox,
     memory: deps.memory,
+    inputs: createTaskInputs({ os, isBlockedPath: deps.blockedFolders.isBlockedPath }),
+    values: createCollectedValues(),
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),
     redact: createRedact(process.env),
     fileReport: createReportFiler({
@@ -130,6 +150,8 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     reportPlanUpdate,
     taskResultPlanUpdate,
     markDelivered: manager.markDelivered,
+    draftFile: DRAFT_FILE,
+    delegateFollowup,
   })
 
   lifecycle.onStart('tasks', () => {
@@ -152,8 +174,6 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
 
   return {
     manager,
-    /** Called by the driver of cloud sessions with the runner that it chose. */
-    onProvider: telemetry.onProvider,
     /** Whether an update must wait. */
     backgroundBusy: () => manager.list().some(({ status }) => status === 'running' || status === 'queued'),
   }

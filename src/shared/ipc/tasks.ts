@@ -1,4 +1,5 @@
 import type { TaskAction } from '../tasks/controls.ts'
+import type { HostGrant } from '../tasks/host-grant.ts'
 import type { PageStartInput, StartedTask } from '../tasks/start-input.ts'
 import type { BackgroundTask } from '../tasks/task.ts'
 import './ipc.ts'
@@ -12,6 +13,12 @@ declare module './ipc.ts' {
     'jarn:backgroundTasks:control': (id: string, action: TaskAction, input?: unknown) => object
     'jarn:backgroundTasks:cancel': (id: string) => boolean
     'jarn:backgroundTasks:dismiss': (id: string) => boolean
+    /** The machines at which tasks may look without asking. */
+    'jarn:backgroundHostGrants:list': () => HostGrant[]
+    /** Returns false when there was no such yes. */
+    'jarn:backgroundHostGrants:forget': (host: string) => boolean
+    /** The names in the user's ssh configuration. */
+    'jarn:backgroundHosts:configured': () => string[]
   }
   interface BackgroundEvents {
     'jarn:backgroundTasks:update': (tasks: readonly BackgroundTask[]) => void

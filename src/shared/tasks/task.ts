@@ -200,6 +200,8 @@ export interface BackgroundTask {
   handoffBrowser?: { [field: string]: unknown }
   /** The window that was handed to the task. */
   window?: { app: string; front?: string; observed?: { pid: number; windowId?: number } }
+  /** The built-in procedures that it was started with. */
+  skills?: { id: string; version: string }[]
   /** Files that the task is given to read. */
   sources?: TaskSource[]
   deliver?: TaskDeliverTarget

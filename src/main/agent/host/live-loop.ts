@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
+import type { CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
@@ -19,6 +20,7 @@ import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
 import { isPrivateFront } from '../../desktop/perception/privacy/sensitive-screen.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
+import { createRunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
@@ -37,6 +39,7 @@ import type { Storage } from '../../storage/install.ts'
 import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
+import { narrowScope } from '../../tasks/delegation/narrow-scope.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
@@ -156,6 +159,7 @@ export interface LiveLoopParams {
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
+  startCrew(input: CrewStartInput): Promise<CrewStartResult>
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -377,6 +381,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const namedProjects = { projects: params.world.projects, findFolder: params.projects.findFolder }
 
   /** The planner is offered exactly these tools. */
+  const runGit = createRunGit({ os, toolchain: params.toolchain })
   const tools: LoopTools = {
     open: openTool({
       openDeps: opener.openDeps,
@@ -418,9 +423,12 @@ export function createLiveLoop(params: LiveLoopParams) {
       ...namedProjects,
     }),
     delegate: delegateTool({
-      home: os.homeFolder,
+      os,
       ...namedProjects,
+      narrowScope: (folder, words) => narrowScope(runGit, folder, words),
+      classifyText: params.commandPolicy.classifyText,
       startTask: params.startTask,
+      startCrew: params.startCrew,
     }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),

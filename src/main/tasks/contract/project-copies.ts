@@ -3,6 +3,9 @@ import type { BackgroundTask, ConflictFile, WorkspaceContract } from '../../../s
 /** Holds the files that the task was given to read, at the top of its copy. It never counts as a change. */
 export const SOURCES_FOLDER = '.jarn-sources'
 
+/** The task's result, when Jarn pastes it into an application. It lies at the top of the copy and is no change either. */
+export const DRAFT_FILE = 'jarn-draft.md'
+
 /** A task's private copy of the user's project. It is stored as it is in the task's "state.json". */
 export interface TaskWorkspace {
   /** The folder in which the task works. */

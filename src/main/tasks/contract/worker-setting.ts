@@ -1,5 +1,6 @@
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CrewHooks } from './crew-hooks.ts'
+import type { RemoteMachines } from './remote-machines.ts'
 import type { WorkerTools } from './worker-tool.ts'
 
 /** Runs one program as a process of the task, without a shell. */
@@ -26,6 +27,7 @@ export interface WorkerSetting {
   policy: PolicyContext
   /** Rejects with "Exit CODE: OUTPUT", or with the policy's error when the command is not allowed. */
   run: RunTaskCommand
+  machines?: RemoteMachines
   crew?: CrewHooks
 }
 

@@ -1,12 +1,13 @@
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { MemoryQuery, RetrievedMemory } from '../../../shared/memory/retrieval.ts'
-import type { BackgroundTask, TaskPlanStep, TaskSource } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskPlanStep } from '../../../shared/tasks/task.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import type { StepRunnerDeps } from '../commands/run-step.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import type { ConnectedServices, ConnectorReport } from '../contract/connected-services.ts'
 import type { Crews } from '../contract/crew-hooks.ts'
+import type { RemoteMachines } from '../contract/remote-machines.ts'
 import type { TaskStartOptions } from '../contract/task-manager.ts'
 import type { CreateWorkerTools } from '../contract/worker-setting.ts'
 import type { WorkerTools } from '../contract/worker-tool.ts'
@@ -20,14 +21,16 @@ export interface PlanTracker {
   tools: WorkerTools
   nudge(calls: number): string | null
   note(text: string): void
+  /** The worker has given its answer. */
+  finished(): void
 }
 
 /** What a task is given beside its goal. */
 export interface TaskInputs {
   parsePlan(goal: string): TaskPlanStep[]
   trackPlan(task: BackgroundTask, changed: () => void): PlanTracker
-  /** Copies the files into the folder and returns what the worker is told of them. */
-  copySources(sources: readonly TaskSource[], folder: string): Promise<string>
+  /** Copies the task's sources into the folder. Returns what the worker is told of them and of where its result goes. */
+  give(task: Pick<BackgroundTask, 'sources' | 'deliver'>, folder: string): Promise<string>
 }
 
 /** Values that a setup step has a task collect. They must never be stored. */
@@ -44,8 +47,8 @@ export interface CollectedValues {
 export interface TaskPlaces {
   /** Rejects with a `BackgroundWorkerPause` while the system keeps the folder from the application. */
   folderGate(projectPath: string): Promise<void>
-  /** What the worker is told of the machines that it may reach. */
-  remoteHostsNote(goal: string, facts: readonly string[]): Promise<string>
+  /** The machines that a worker may reach. `facts` is what Jarn remembers of them. */
+  machines(goal: string, facts: readonly string[]): Promise<RemoteMachines>
   rememberHost(host: string): void
   /** The grants of earlier tasks, which every task begins with. */
   hostGrants(): readonly string[]

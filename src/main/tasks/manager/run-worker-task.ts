@@ -76,15 +76,12 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     return formatMemoryReference(records, MEMORY_CHARS)
   }
 
-  async function openingFor(task: BackgroundTask, root: string): Promise<string> {
-    const { goal, sources = [], workspaceContract: contract } = task
-    const [testFile, environment, hosts, given] = await Promise.all([
+  async function openingFor(task: BackgroundTask, root: string, machines: string): Promise<string> {
+    const { goal, workspaceContract: contract } = task
+    const [testFile, environment, given] = await Promise.all([
       testFileFromGoal(goal, root),
       deps.environmentNote(task, root).catch(() => ''),
-      hostFacts(task)
-        .then((facts) => places.remoteHostsNote(goal, facts))
-        .catch(() => ''),
-      sources.length > 0 ? deps.inputs.copySources(sources, join(root, SOURCES_FOLDER)) : '',
+      deps.inputs.give(task, join(root, SOURCES_FOLDER)),
     ])
     const skipped = contract?.skipped?.slice(0, 5).map(({ path }) => path) ?? []
     const copy = contract
@@ -94,7 +91,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       skipped.length > 0
         ? ` Left out of the copy (too large): ${skipped.join(', ')}. If the goal needs them, say so instead of concluding they do not exist.`
         : ''
-    return openingMessage({ goal, root, testFile, notes: [environment, copy, leftOut, hosts, given] })
+    return openingMessage({ goal, root, testFile, notes: [environment, copy, leftOut, machines, given] })
   }
 
   function callbacksFor(task: BackgroundTask, runtime: TaskRuntime): Partial<BackgroundWorkerOptions> {
@@ -193,7 +190,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     const { workspace, checkpoint, approvals, policyContext: policy } = runtime
     for (const grant of places.hostGrants()) approvals.add(grant)
     const crew = deps.crews?.worker(task) ?? undefined
-    const connected = await deps.connectedServices?.(task)
+    const [connected, machines] = await Promise.all([
+      deps.connectedServices?.(task),
+      hostFacts(task).then((facts) => places.machines(task.goal, facts)),
+    ])
     const tools = deps.createTools({
       taskId: task.id,
       goal: task.goal,
@@ -202,6 +202,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       folder: join(deps.folder, task.id),
       policy,
       run: runtime.run,
+      machines,
       crew,
     })
     // The planner's goal may repeat the order of a page, so it is no word of the user's.
@@ -209,7 +210,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     if (task.trigger !== 'delegate') runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
     const { browser, ...resourceTools } = runtime.tools
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
-    const opening = checkpoint ? '' : await openingFor(task, workspace.path)
+    const opening = checkpoint ? '' : await openingFor(task, workspace.path, machines.note)
     if (opening) runtime.privateTexts.read({ text: opening, from: 'the opening message' })
     signal.throwIfAborted()
     let failed = true
@@ -241,6 +242,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         ...callbacksFor(task, runtime),
       })
       failed = false
+      if (result.end === 'answered') plan.finished()
       return result
     } finally {
       const report = connected?.report(failed)

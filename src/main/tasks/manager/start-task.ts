@@ -44,6 +44,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     window,
     sources,
     deliver,
+    skillSelection,
   } = input
   const { folder, memoryScope, parsePlan, now } = options
   const crew = input.crew && crewLinkOf(input.crew)
@@ -87,6 +88,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     ...(window && { window }),
     ...(sources && sources.length > 0 && { sources }),
     ...(deliver && { deliver }),
+    ...(skillSelection && { skills: skillSelection.skills }),
   }
 }
 

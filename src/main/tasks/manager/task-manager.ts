@@ -8,6 +8,7 @@ import { attempt } from '../../../shared/util/attempt.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
+import { grantHost } from '../../safety/commands/verdict.ts'
 import { registerDiskProducer } from '../../storage/disk-pressure.ts'
 import { createStepRunner } from '../commands/run-step.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
@@ -48,7 +49,6 @@ const BUDGET_LINE = {
 export function createTaskManager(deps: TaskManagerDeps) {
   const { folder, historyPath, redact, crews, agentTerminals, values, mailbox, now = Date.now } = deps
   const canceled = new Set<string>()
-  const revoked = new Set<string>()
   /** What the user wrote to a task whose runtime is not open yet. */
   const earlyMessages = new Map<string, string[]>()
   const isoNow = () => new Date(now()).toISOString()
@@ -67,10 +67,14 @@ export function createTaskManager(deps: TaskManagerDeps) {
   const changed = (task: BackgroundTask, durable?: boolean) => records.changed(task, durable)
   const posts = createMailboxPosts({ mailbox, redact, crews })
 
+  /** The yes to a machine may have been taken back since the task's last run. */
+  const keepsApproval = (key: string): boolean =>
+    grantHost(key) === undefined || deps.places.hostGrants().includes(key)
+
   const runtimes = createRuntimes({
     folder,
     crews,
-    runtime: { ...deps.runtime, policy: deps.policy, keepsApproval: (key) => !revoked.has(key) },
+    runtime: { ...deps.runtime, policy: deps.policy, keepsApproval },
     isRunning: (id) => queue.holds(id),
     // The changes of a canceled task can still be reviewed once its run has ended.
     isCanceled: (id) => (canceled.has(id) && queue.holds(id)) || isDisposed,
@@ -307,6 +311,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
     void runtimes.close(id)
     if (task.kind === 'agent-task') attempt(() => deps.onCancel?.(id))
     stopSteps(task)
+    // The end of a run does the same.
+    if (!queue.holds(id) && values?.scrub(task))
+      runSteps('deleting a canceled task', () => deleteFolder(task))
     changed(task)
     posts.postResult(task)
     queue.pump()
@@ -447,7 +454,6 @@ export function createTaskManager(deps: TaskManagerDeps) {
     pictures: (id) => runtimes.get(id)?.pictures(),
 
     revokeApproval(key) {
-      revoked.add(key)
       for (const runtime of runtimes.all())
         if (runtime.approvals.remove(key)) runSteps('storing a withdrawn approval', () => runtime.save())
     },

@@ -130,12 +130,12 @@ export const runtimeDeps = (
 export const plainGoals: Pick<TaskManagerDeps, 'inputs' | 'places'> = {
   inputs: {
     parsePlan: () => [],
-    trackPlan: () => ({ tools: {}, nudge: () => null, note() {} }),
-    copySources: async () => '',
+    trackPlan: () => ({ tools: {}, nudge: () => null, note() {}, finished() {} }),
+    give: async () => '',
   },
   places: {
     folderGate: async () => {},
-    remoteHostsNote: async () => '',
+    machines: async () => ({ note: '', read: () => undefined, search: () => undefined }),
     rememberHost() {},
     hostGrants: () => [],
   },

@@ -1,17 +1,33 @@
-import { join } from 'node:path'
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
+import { COMMIT_EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
-import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
+import type { CommandDecision } from '../../../safety/commands/verdict.ts'
+import { delegateDeliver } from '../../../tasks/delegation/delegate-delivery.ts'
+import { delegateHold } from '../../../tasks/delegation/delegate-hold.ts'
+import { delegateSources } from '../../../tasks/delegation/delegate-sources.ts'
+import { goalPaths } from '../../../tasks/delegation/goal-paths.ts'
+import { namedCodingAgent } from '../../../tasks/delegation/named-coding-agent.ts'
+import { isInside } from '../../../tasks/is-inside.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { type NamedProjects, projectByName } from '../project-by-name.ts'
 
 const KNOWN_MAX = 8000
+const QUESTION_MAX = 300
+const STARTED = 'The user can follow it on its card and is told when it ends.'
 
 interface DelegateDeps extends NamedProjects {
-  home: string
+  os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
+  /** The part of a too large folder that the words mean; undefined when they name none. */
+  narrowScope(folder: string, words: string): Promise<string | undefined>
+  classifyText(text: string): CommandDecision
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
+  startCrew(input: CrewStartInput): Promise<CrewStartResult>
 }
 
 const failure = (error: string, out: string): ToolReceipt => ({
@@ -22,43 +38,121 @@ const failure = (error: string, out: string): ToolReceipt => ({
 })
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
-export function delegateTool({ home, startTask, ...named }: DelegateDeps): LoopTool {
+export function delegateTool(deps: DelegateDeps): LoopTool {
+  const { os, narrowScope, classifyText, startTask, startCrew, ...named } = deps
+  const home = trimEndChars(os.homeFolder, '/\\')
+
   /** Returns null for a name that is no project's. */
   async function folderOf(cwd: string): Promise<string | null> {
-    const path = trimEndChars(cwd.startsWith('~') ? join(home, cwd.slice(1)) : cwd, '/\\')
+    const path = trimEndChars(expandHome(cwd, home), '/\\')
     // The home folder is no project, and far too large to copy.
-    if (!cwd || path === trimEndChars(home, '/\\')) return ''
-    if (/^(?:\/|[a-z]:[\\/])/i.test(path)) return path
-    return projectByName(named, cwd)
+    if (!cwd || path === home) return ''
+    return os.path.isAbsolute(path) ? path : projectByName(named, cwd)
+  }
+
+  /** Asks before the work begins when the job itself is to pay, publish or send. Returns why nothing may start. */
+  async function refusalOf(context: ToolRunContext, brief: string): Promise<ToolReceipt | undefined> {
+    const { step, situation, interpretation, confirmed, confirm } = context
+    if (confirmed || isOneOf(COMMIT_EFFECTS, step.effect)) return undefined
+    const why = delegateHold({ said: situation.ask.said, brief, mode: interpretation?.mode, classifyText })
+    if (!why) return undefined
+    const question = `This hands the background a job that ${why}. Start it? "${cutCharsSafe(brief, QUESTION_MAX)}"`
+    const answer = (await confirm?.(question)) ?? null
+    if (answer) return undefined
+    return answer === null
+      ? { ...failure('needs_user', 'the user has not answered yet; nothing was started'), data: { question } }
+      : failure('declined', `the user said no, because the job ${why}; nothing was started`)
+  }
+
+  async function start(input: BackgroundTaskStartInput): Promise<ToolReceipt> {
+    const task = await startTask(input)
+    return {
+      ok: true,
+      out: task.joinedFollowUp
+        ? 'A task with this goal runs already; it was told what is new.'
+        : `Started. ${STARTED}`,
+      data: { task_state: 'started', task_id: task.id },
+    }
+  }
+
+  async function startSeveral(projectPath: string, goal: string): Promise<ToolReceipt> {
+    const started = await startCrew({ projectPath, goal, source: 'phrase' })
+    return started.ok
+      ? { ok: true, out: `Several workers started. ${STARTED}`, data: { task_state: 'started' } }
+      : failure('declined', `Nothing was started: ${started.line}`)
   }
 
   return {
     gate: 'none',
-    async run({ ask_id: askId, step, signal }) {
+    async run(context) {
+      const { ask_id: askId, step, signal, situation, interpretation } = context
+      const { said } = situation.ask
+      const { input } = step
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
-      const cwd = trimmedText(step.input.cwd)
-      const projectPath = await folderOf(cwd)
-      if (projectPath === null)
+      const agent = namedCodingAgent(said)
+      if (agent)
+        return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)
+      const cwd = trimmedText(input.cwd)
+      const folder = await folderOf(cwd)
+      if (folder === null)
         return failure(
           'unknown_project',
           `no project is called ${cwd}; pass its folder as cwd, find it with world_search, or ask the user`,
         )
+      const projectPath = folder && (await narrowScope(folder, `${said}\n${brief}`))
+      if (projectPath === undefined)
+        return failure(
+          'too_large',
+          `${cwd} is too large to copy; pass the subfolder that the work is about as cwd`,
+        )
+      const refusal = await refusalOf(context, brief)
+      if (refusal) return refusal
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 
-      const known = cutCharsSafe(trimmedText(step.input.known), KNOWN_MAX)
-      const goal = known
-        ? `${brief}\n\nWhat was read before this task began:\n${wrapUntrusted('earlier reads', known)}`
-        : brief
+      const referents = interpretation?.referents.map(({ id }) => id) ?? []
+      const given = delegateSources([input.sources, step.target, referents].flat(), situation, os)
+      const pages = given.filter(({ kind }) => kind === 'url').map(({ ref }) => ref)
+      // What lies in the project is in the worker's copy of it.
+      const files = given.filter(
+        ({ kind, ref }) => kind === 'path' && !(projectPath && isInside(projectPath, ref)),
+      )
+      const place = trimmedText(input.deliver)
+      const deliver = delegateDeliver(
+        // For work on a project, an application is mostly the editor.
+        place
+          ? { kind: 'app', id: place, display: place, from: 'user' }
+          : projectPath
+            ? undefined
+            : interpretation?.destination,
+        situation.services,
+        said,
+      )
+      const known = cutCharsSafe(trimmedText(input.known), KNOWN_MAX)
+      const goal = [
+        projectPath ? goalPaths(brief, projectPath, home) : brief,
+        pages.length > 0 && `Read these pages: ${pages.join(' ')}`,
+        known && `What was read before this task began:\n${wrapUntrusted('earlier reads', known)}`,
+      ]
+        .filter(Boolean)
+        .join('\n\n')
       try {
-        const task = await startTask({ kind: 'agent-task', projectPath, goal, askId, trigger: 'delegate' })
-        return {
-          ok: true,
-          out: task.joinedFollowUp
-            ? 'A task with this goal runs already; it was told what is new.'
-            : 'Started. The user can follow it on its card and is told when it ends.',
-          data: { task_state: 'started', task_id: task.id },
-        }
+        if (step.action === 'parallel') return await startSeveral(projectPath, goal)
+        return await start({
+          kind: 'agent-task',
+          projectPath,
+          goal,
+          askId,
+          trigger: 'delegate',
+          ...(files.length > 0 && {
+            sources: files.map(({ ref, section, label }) => ({
+              path: ref,
+              ...(section && { section }),
+              ...(label && { label }),
+            })),
+          }),
+          ...(deliver && { deliver }),
+        })
       } catch (error) {
         return failure('declined', `Nothing was started: ${messageOf(error)}`)
       }

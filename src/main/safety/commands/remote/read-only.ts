@@ -15,6 +15,13 @@ const POWERSHELL_READ =
 function remoteWordsReadOnly([command = '', ...args]: string[]): boolean {
   const name = programName(command)
   if (!isSystemProgram(command) || /^(?:sudo|su|doas)$/.test(name)) return false
+  // A Windows machine's shell starts PowerShell for anything more than a plain program.
+  if (/^(?:powershell|pwsh)$/.test(name)) {
+    const at = args.findIndex((arg) => /^-c(?:ommand)?$/i.test(arg))
+    const isPlain = args.slice(0, at).every((arg) => /^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
+    return at >= 0 && isPlain && powershellReadOnly(args.slice(at + 1).join(' '))
+  }
+  if (name === 'rg') return !args.some((arg) => /^--(?:pre|hostname-bin)\b/.test(arg))
   if (name === 'find') return !args.some((arg) => /^-(?:exec|ok|delete|fprint|fls)/.test(arg))
   if (name === 'ps' && (hasLetter(args, 'E') || hasLong(args, '--environment'))) return false
   return READERS.has(name) || INERT.has(name) || READING_LINE.test([name, ...args].join(' '))

@@ -82,9 +82,10 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
 
   /** Turns a command that the policy holds into a question. */
   function askForCommand(error: unknown, call: ToolUse): CallResult {
-    const { decision, key = terminalCallKey(call.input as unknown as TerminalCall) } =
+    const { decision, key: onceKey = terminalCallKey(call.input as unknown as TerminalCall) } =
       error as Partial<CommandPolicyHold> & Pick<CommandPolicyHold, 'decision'>
     const { command, reason, verdict, grant = '' } = decision
+    const key = grant || onceKey
     const host = grantHost(grant)
     hold({ key, command })
     options.held?.({

@@ -8,6 +8,7 @@ import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import type { CreateWorkerTools } from '../../contract/worker-setting.ts'
 import { createFailureNotes } from './failure-notes.ts'
 import { createInstallGuard } from './install-guard.ts'
+import { alsoOnOtherMachines } from './on-other-machine.ts'
 import { createProjectPaths } from './project-paths.ts'
 import { createListFiles, createReadFile } from './read-tools.ts'
 import { createRunCommand } from './run-command.ts'
@@ -31,7 +32,7 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
   const isInstalled = (program: string) => Boolean(findTool(program, toolchain.childPath(), os.name))
 
   return (setting) => {
-    const { root, sourcePath, crew } = setting
+    const { root, sourcePath, crew, run, machines } = setting
     const { assertNotBlocked } = blockedFolders
     const paths = createProjectPaths({ root, sourcePath, assertNotBlocked, crew })
     const ripgrep = () => findRipgrep(os.name, toolchain.childPath(), bundledTools)
@@ -43,9 +44,9 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
     })
     const failureNotes = createFailureNotes({ root, system: os.name, toolchain })
     return {
-      read_file: createReadFile(paths),
+      read_file: alsoOnOtherMachines(createReadFile(paths), run, machines?.read),
       list_files: createListFiles(paths),
-      search: createSearchTool(search),
+      search: alsoOnOtherMachines(createSearchTool(search), run, machines?.search),
       write_file: createWriteFile(paths),
       run_command: createRunCommand({ setting, search, failureNotes, policy, guardInstall, isInstalled }),
     }

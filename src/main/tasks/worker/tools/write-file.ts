@@ -13,6 +13,7 @@ const FOLDER_MODE = 0o755
 const changeSchema = z.object({
   content: z.string().nullish(),
   edits: z.array(z.object({ old: z.string().min(1), new: z.string() })).nullish(),
+  append: z.boolean().nullish(),
 })
 type Edit = NonNullable<z.infer<typeof changeSchema>['edits']>[number]
 
@@ -57,7 +58,7 @@ export function createWriteFile(paths: ProjectPaths): WorkerTool {
     isReadOnly: () => false,
     async run(input, call) {
       const { data } = changeSchema.safeParse(input)
-      const { content, edits } = data ?? {}
+      const { content, edits, append } = data ?? {}
       if ((typeof content === 'string') === Boolean(edits?.length))
         throw new Error('write_file needs either content or edits: [{"old": "...", "new": "..."}].')
       const { absolute, display } = await paths.resolve(input.path, { write: true })
@@ -65,13 +66,15 @@ export function createWriteFile(paths: ProjectPaths): WorkerTool {
       if (stats && !stats.isFile()) throw new Error(`${display || '.'} is a folder, not a file.`)
 
       await call.beforeChange()
-      const text = content ?? applyEdits(await currentText(absolute, display), edits!, display)
+      const before = edits?.length || (append && stats) ? await currentText(absolute, display) : ''
+      const text = edits?.length ? applyEdits(before, edits, display) : before + content!
       call.signal.throwIfAborted()
       await mkdir(dirname(absolute), { recursive: true, mode: FOLDER_MODE })
       // The mode keeps a script executable.
       await writeFileAtomic(absolute, text, { mkdir: false, mode: stats ? stats.mode & 0o777 : FILE_MODE })
       if (edits?.length)
         return `Changed ${display}: ${edits.length === 1 ? '1 edit' : `${edits.length} edits`}.`
+      if (append && stats) return `Added ${lineCount(content!)} to ${display}.`
       return `${stats ? 'Replaced' : 'Created'} ${display} (${lineCount(text)}).`
     },
   }

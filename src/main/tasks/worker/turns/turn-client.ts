@@ -32,7 +32,7 @@ function responseOf(body: JsonObject): WorkerTurnResponse | undefined {
   }
 }
 
-function failureOf({
+export function failureOf({
   status,
   body,
   error,

@@ -2,10 +2,12 @@ import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import { forgetMachineAsk, forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
@@ -33,6 +35,8 @@ interface BackgroundTasksDeps {
     | 'controlBackgroundTask'
     | 'cancelBackgroundTask'
     | 'mailboxAnswer'
+    | 'getBackgroundHostGrants'
+    | 'forgetBackgroundHostGrant'
     | 'worldProjects'
     | 'crewStart'
     | 'crewList'
@@ -111,10 +115,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     else local.acknowledge(line, true)
   }
 
-  async function attempt(act: () => Promise<unknown>, line: string): Promise<Told> {
+  /** `line` is what the user is told then, when `act` returns no text itself. */
+  async function attempt(act: () => Promise<unknown>, line = ''): Promise<Told> {
     try {
-      await act()
-      return { line }
+      return { line: textOr(await act(), line) }
     } catch (error) {
       return { line: messageOf(error), ok: false }
     }
@@ -204,6 +208,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   async function answerAsk(ask: string, askId?: string): Promise<Told | null | undefined> {
     const talk = talkOf(ask, askId === undefined)
     if (talk) return answerTalk(talk)
+    const machine = forgetMachineAsk(ask)
+    if (machine) return attempt(() => forgetMachines(jarn, machine))
     const answer = await router.handle(ask, askId)
     return answer ? answerStart(answer) : undefined
   }
@@ -228,7 +234,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
-  const isAboutTasks = (ask: string) => talkOf(ask, task.active) !== null || router.canHandle(ask)
+  const isAboutTasks = (ask: string) =>
+    talkOf(ask, task.active) !== null || forgetMachineAsk(ask) !== null || router.canHandle(ask)
 
   offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
   const release = releaseAll(

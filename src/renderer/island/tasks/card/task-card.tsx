@@ -112,7 +112,9 @@ function Details({ task, tasks, controls }: CardParts) {
   })
   return (
     <>
-      {isActive && !isOver && !hasNotice && <CheckIn task={task} tasks={tasks} />}
+      {isActive && !isOver && !hasNotice && !isCommandLineAgent(task) && (
+        <CheckIn task={task} tasks={tasks} />
+      )}
       <InterruptedSteps task={task} controls={controls} />
       <SpendingLimit task={task} controls={controls} />
       <ApplyConflict task={task} />

@@ -3,10 +3,29 @@ import { plannerTool } from './planner-tool.ts'
 
 export const delegate = plannerTool({
   description:
-    'Starts a background task and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. Its worker reads and changes files in a private copy of a project, runs commands and searches the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background.',
+    "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background.",
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
+  actions: {
+    task: { description: 'one worker does it; the usual choice' },
+    parallel: {
+      description:
+        'several workers share it, for a project whose work falls into parts, when the user asks for several',
+    },
+  },
   input: z.object({
     cwd: z.string().optional().describe("the project's folder or name, for work on a project"),
+    sources: z
+      .array(z.string())
+      .optional()
+      .describe(
+        'what the user wants read for it outside that project: paths of files and folders, web addresses, tab handles',
+      ),
+    deliver: z
+      .string()
+      .optional()
+      .describe(
+        'the app or connected service in which the user wants the result, such as "Notes"; without it, the result is on the card',
+      ),
     known: z
       .string()
       .optional()

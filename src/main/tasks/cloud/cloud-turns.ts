@@ -1,0 +1,293 @@
+import type {
+  SessionResult,
+  WorkerSessionReply,
+  WorkerSessionRequest,
+} from '../../../shared/backend/protocol/worker-session.ts'
+import type {
+  WorkerBlock,
+  WorkerMessage,
+  WorkerTurnRequest,
+  WorkerTurnResponse,
+} from '../../../shared/backend/protocol/worker-turn.ts'
+import { MEMORY_REFERENCE_HEAD } from '../../../shared/tasks/memory-reference.ts'
+import type { TaskRunner } from '../../../shared/tasks/task.ts'
+import { asObject, textOr } from '../../../shared/util/json.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import type { WorkerTurn } from '../worker/options.ts'
+import { BackgroundTurnError } from '../worker/turns/turn-error.ts'
+import { hostNotes } from './host-notes.ts'
+import { plainReason } from './plain-reason.ts'
+import { resumeSummary } from './resume-summary.ts'
+import { type CallSession, SessionOver } from './session-client.ts'
+
+const POLLS_MAX = 400
+const GOAL_CHARS = 8000
+const NOTES_CHARS = 16_000
+const SPOKEN_CHARS = 300
+const TIMED_OUT = 504
+const CONTINUE = 'Continue with the task.'
+const NO_REPORT = 'The background task ended without a report. Review the task for what was done.'
+const FALLBACK_MODEL = 'claude-haiku-5-5'
+const EARLIER = 'Earlier progress on this task, from a previous run (verify before relying on it):'
+const ROOT = /Project root: (.+?)\. Use this absolute root/
+
+interface TaskSession {
+  provider: TaskRunner['provider']
+  id: string
+  /** The calls that the session has handed out. It takes results for no other. */
+  handed: Set<string>
+  /** The last message that it got. A turn that is tried again must not send it twice. */
+  sent: string
+  /** The budget could not be raised, so the next message raises it. */
+  raise: boolean
+  reported?: { text: string; spoken: string }
+}
+
+interface CloudTurnsDeps {
+  call: CallSession
+  /** Takes the turns of tasks that the cloud service does not run. */
+  local: WorkerTurn
+  /** `reason` is in words, and `code` the service's own. */
+  onProvider(taskId: string, provider: TaskRunner['provider'], reason?: string, code?: string): void
+  /** The ask that a task belongs to. */
+  askIdOf(taskId: string): string | undefined
+}
+
+/** What the last message has for the session: the results of its calls, and what else it must be told. */
+function splitTail(messages: readonly WorkerMessage[], handed: ReadonlySet<string>) {
+  const last = messages.at(-1)
+  const blocks =
+    last?.role !== 'user'
+      ? []
+      : typeof last.content === 'string'
+        ? [{ type: 'text', text: last.content }]
+        : last.content
+  const results: SessionResult[] = []
+  const texts: string[] = []
+  for (const { type, text, tool_use_id: id, content, is_error: isError } of blocks as WorkerBlock[]) {
+    if (type === 'text' && typeof text === 'string' && text.trim() && !text.startsWith(MEMORY_REFERENCE_HEAD))
+      texts.push(text)
+    if (type !== 'tool_result' || typeof id !== 'string') continue
+    const given =
+      typeof content === 'string' || Array.isArray(content) ? content : JSON.stringify(content ?? '')
+    if (handed.has(id))
+      results.push({ id, content: given, ...(isError === true && { isError }) } as SessionResult)
+    // The session never asked for it, such as the result of a call that ran on over a restart.
+    else
+      texts.push(`Result of an earlier call:\n${typeof given === 'string' ? given : JSON.stringify(given)}`)
+  }
+  return { results, texts }
+}
+
+function usageOf({ usage }: WorkerSessionReply): WorkerTurnResponse['usage'] {
+  const { inputTokens, outputTokens, costUsd } = usage ?? {}
+  const counts = [inputTokens, outputTokens, costUsd]
+  const isWhole = counts.every((count) => typeof count === 'number' && Number.isFinite(count) && count >= 0)
+  return isWhole
+    ? { inputTokens: inputTokens!, outputTokens: outputTokens!, costUsd: costUsd! }
+    : { inputTokens: 0, outputTokens: 0, costUsd: 0 }
+}
+
+/** Runs the model turns of background tasks as sessions of a cloud service, if the account has one. */
+export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurnsDeps) {
+  const sessions = new Map<string, TaskSession>()
+  /** The service has no such sessions, so no further task asks for one. */
+  let isAbsent = false
+  const log = (taskId: string, line: string) => console.log(`[jarn-managed] task ${taskId} ${line}`)
+
+  async function callStart(body: WorkerSessionRequest & { op: 'start' }, signal: AbortSignal) {
+    try {
+      return await call(body, signal)
+    } catch (error) {
+      if (!(error instanceof BackgroundTurnError && error.status === 400 && body.askId)) throw error
+      log(body.taskId, 'start refused with an ask id; starting untagged')
+      const { askId: _refused, ...untagged } = body
+      return call(untagged, signal)
+    }
+  }
+
+  function startOf(request: WorkerTurnRequest): WorkerSessionRequest & { op: 'start' } {
+    const { taskId, goal, messages, tools = [], instructionBundle } = request
+    const history = messages.length > 1 ? resumeSummary(messages) : ''
+    const [first] = messages
+    const opening = typeof first?.content === 'string' ? first.content : textOr(first?.content[0]?.text, '')
+    const notes = [hostNotes(request), opening.replace(goal, '').trim()].filter(Boolean).join('\n\n')
+    const projectRoot = ROOT.exec(opening)?.[1]
+    const askId = askIdOf(taskId)
+    return {
+      op: 'start',
+      role: 'worker',
+      taskId,
+      goal: (history ? `${goal}\n\n${EARLIER}\n${history}` : goal).slice(0, GOAL_CHARS),
+      tools: [...tools],
+      ...(askId && { askId }),
+      ...(request.resourceTools && { resourceTools: true }),
+      ...(request.resourceTools && request.desktopTools && { desktopTools: true }),
+      ...(request.connectorTools?.length && {
+        connectorTools: request.connectorTools,
+        ...(request.hotTools && { hotTools: request.hotTools }),
+        ...(request.attachTools && { attachTools: true }),
+      }),
+      ...(instructionBundle && instructionBundle.files.length > 0 && { instructionBundle }),
+      ...(request.browserMode && { browserMode: request.browserMode }),
+      ...(notes && { hostNotes: notes.slice(0, NOTES_CHARS) }),
+      ...(projectRoot && { projectRoot }),
+    }
+  }
+
+  /** Waits until the session wants something or has ended. */
+  async function settled(
+    taskId: string,
+    session: TaskSession,
+    given: WorkerSessionReply,
+    signal: AbortSignal,
+  ): Promise<WorkerSessionReply> {
+    let reply = given
+    for (let polls = 0; reply.status === 'running' || reply.status === 'budget_reached'; polls++) {
+      signal.throwIfAborted()
+      if (polls >= POLLS_MAX)
+        throw new BackgroundTurnError('The cloud agent is still working. Its turn took too long.', {
+          status: TIMED_OUT,
+          retryable: true,
+        })
+      if (reply.status === 'running') {
+        reply = await call({ op: 'segment', taskId }, signal)
+        continue
+      }
+      session.raise = true
+      log(
+        taskId,
+        `session ${session.id} reached its platform budget (${reply.listCostCents ?? '?'} cents); raising with the next send`,
+      )
+      reply = await call({ op: 'message', taskId, text: CONTINUE, raiseBudget: true }, signal)
+      session.raise = false
+    }
+    return reply
+  }
+
+  function spokenOf({ spoken, text = '' }: WorkerSessionReply, session: TaskSession): string | undefined {
+    const said = textOr(spoken, '').trim().slice(0, SPOKEN_CHARS)
+    if (!said) return session.reported?.text === text ? session.reported.spoken : undefined
+    if (text) session.reported = { text, spoken: said }
+    return said
+  }
+
+  function responseOf(taskId: string, session: TaskSession, reply: WorkerSessionReply): WorkerTurnResponse {
+    const { status, calls = [], error } = reply
+    const text = textOr(reply.text, '')
+    const content: WorkerBlock[] = text.trim() ? [{ type: 'text', text }] : []
+    const common = { model: textOr(reply.model, '') || FALLBACK_MODEL, usage: usageOf(reply) }
+    if (status === 'tool_use' && calls.length > 0) {
+      for (const { id } of calls) session.handed.add(id)
+      log(taskId, `session ${session.id} wants ${calls.map(({ name }) => name).join(', ')}`)
+      const uses = calls.map(({ id, name, input }) => ({
+        type: 'tool_use',
+        id,
+        name,
+        input: asObject(input) ?? {},
+      }))
+      return { content: [...content, ...uses], stopReason: 'tool_use', ...common }
+    }
+    if (status === 'terminated') {
+      sessions.delete(taskId)
+      if (reply.canceled) throw new Error('Canceled')
+      log(taskId, `session ${session.id} terminated: ${error || 'no reason'}`)
+      if (content.length === 0)
+        throw new Error(
+          error ? `The background agent stopped: ${error}` : 'The background agent stopped without a report.',
+        )
+      return { content, stopReason: 'end_turn', ...common }
+    }
+    log(taskId, `session ${session.id} finished (${reply.outcome || 'no outcome'})`)
+    const spoken = spokenOf(reply, session)
+    return {
+      content: content.length > 0 ? content : [{ type: 'text', text: NO_REPORT }],
+      stopReason: 'end_turn',
+      ...common,
+      ...(spoken && { spoken }),
+    }
+  }
+
+  async function begin(request: WorkerTurnRequest, signal: AbortSignal) {
+    const { taskId } = request
+    const reply = await callStart(startOf(request), signal)
+    const { provider, reason: code = '', sessionId = '' } = reply
+    const session: TaskSession = {
+      provider,
+      id: sessionId,
+      handed: new Set(),
+      sent: JSON.stringify(request.messages.at(-1)),
+      raise: false,
+    }
+    sessions.set(taskId, session)
+    if (provider === 'local' && code === 'not_configured' && !isAbsent) {
+      isAbsent = true
+      log(taskId, `runs locally, as all tasks will: ${plainReason(code)}`)
+    }
+    onProvider(taskId, provider, plainReason(code), code)
+    return { session, reply }
+  }
+
+  /** Sends what the worker has for the session, and returns the session's reply. */
+  async function send({ taskId, messages }: WorkerTurnRequest, session: TaskSession, signal: AbortSignal) {
+    const last = JSON.stringify(messages.at(-1))
+    if (last === session.sent && !session.raise) return call({ op: 'segment', taskId }, signal)
+    const { results, texts } = splitTail(messages, session.handed)
+    let reply: WorkerSessionReply | undefined
+    if (results.length > 0) {
+      reply = await call({ op: 'tool_result', taskId, results }, signal)
+      session.sent = last
+    }
+    if (texts.length > 0 || !reply || session.raise) {
+      const raiseBudget = session.raise
+      const text = texts.join('\n\n') || CONTINUE
+      reply = await call({ op: 'message', taskId, text, ...(raiseBudget && { raiseBudget }) }, signal)
+      session.sent = last
+      session.raise = false
+    }
+    return reply
+  }
+
+  const turn: WorkerTurn = async (request, signal) => {
+    const { taskId, crew } = request
+    const known = sessions.get(taskId)
+    // The workers of a crew share one copy and one plan, which a session of the service does not know.
+    if (crew || isAbsent || known?.provider === 'local') {
+      if (!known) onProvider(taskId, 'local')
+      return local(request, signal)
+    }
+    try {
+      const { session, reply } = known
+        ? { session: known, reply: await send(request, known, signal) }
+        : await begin(request, signal)
+      if (session.provider === 'local') return await local(request, signal)
+      return responseOf(taskId, session, await settled(taskId, session, reply, signal))
+    } catch (error) {
+      // The next attempt starts a new session with a summary of the progress.
+      if (!(error instanceof SessionOver)) throw error
+      sessions.delete(taskId)
+      throw new BackgroundTurnError(error.message, { retryable: true })
+    }
+  }
+
+  /** Ends the task's session. Never rejects. */
+  async function end(taskId: string, op: 'cancel' | 'delete'): Promise<void> {
+    const session = sessions.get(taskId)
+    if (!session) return
+    // A later turn begins a new session.
+    if (session.provider === 'managed' || op === 'delete') sessions.delete(taskId)
+    if (session.provider === 'local') return
+    try {
+      await call({ op, taskId })
+      log(taskId, `session ${session.id || '?'} ${op === 'cancel' ? 'canceled' : 'deleted'}`)
+    } catch (error) {
+      if (!(error instanceof SessionOver)) log(taskId, `${op} failed: ${messageOf(error)}`)
+    }
+  }
+
+  return {
+    turn,
+    cancel: (taskId: string) => end(taskId, 'cancel'),
+    clear: (taskId: string) => end(taskId, 'delete'),
+  }
+}

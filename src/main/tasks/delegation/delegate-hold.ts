@@ -1,0 +1,30 @@
+import { classifyOfferRisk, type OfferRisk } from '../../../shared/asks/offer-risk.ts'
+import type { InterpretationMode } from '../../../shared/loop/plan/vocabulary.ts'
+import type { CommandDecision } from '../../safety/commands/verdict.ts'
+
+const READ_MODES: readonly InterpretationMode[] = ['answer', 'explain', 'research', 'show_how']
+const CHANGES_NOTHING =
+  /\b(?:without (?:changing|touching|sending|publishing) anything|(?:change|touch|send|publish) nothing|(?:don't|do not) (?:change|touch|send|publish) anything|read[- ]only)\b/i
+/** Complete a sentence whose subject is the job. A deletion is none: the worker has only a copy. */
+const RISK_LINES: Partial<Record<OfferRisk['risk'], string>> = {
+  money: 'spends money',
+  send: 'sends something to others',
+  publish: 'publishes something',
+}
+
+interface Job {
+  /** The user's own words. A brief has many words, such as "order by price", that only sound like acts. */
+  said: string
+  brief: string
+  mode?: InterpretationMode
+  classifyText(text: string): CommandDecision
+}
+
+/** Why the job waits for the user's go-ahead before it begins; undefined when it need not. */
+export function delegateHold({ said, brief, mode, classifyText }: Job): string | undefined {
+  const isAudit = mode !== undefined && READ_MODES.includes(mode) && CHANGES_NOTHING.test(`${said}\n${brief}`)
+  const risk = isAudit ? undefined : RISK_LINES[classifyOfferRisk(said).risk]
+  if (risk) return risk
+  const { verdict, matched, reason } = classifyText(brief)
+  return verdict === 'allow' || matched !== 'command' ? undefined : reason || 'needs your go-ahead'
+}

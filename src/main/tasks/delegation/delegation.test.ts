@@ -1,0 +1,42 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { delegateFollowup } from './follow-up.ts'
+import { goalPaths } from './goal-paths.ts'
+import { bestChild, narrowScope } from './narrow-scope.ts'
+
+it.each([
+  ['Fix ~/code/shop/src/cart.ts.', 'Fix src/cart.ts.'],
+  ['Look in /home/ada/code/shop/ and test it', 'Look in your project folder and test it'],
+  ['Mend /home/ada/code/shop.', 'Mend your project folder.'],
+  ['Compare it with /home/ada/code/shop-old/a.ts', 'Compare it with /home/ada/code/shop-old/a.ts'],
+])('names the files of %j as the worker sees them', (goal, expected) => {
+  expect(goalPaths(goal, '/home/ada/code/shop', '/home/ada')).toBe(expected)
+})
+
+it.each([
+  ['fix the web shop', 'web-shop'],
+  ['fix the shop', 'shop'],
+  ['the tax papers for Anna', 'tax'],
+  ['do something else', undefined],
+])('takes in "%s" the folder %j', (said, folder) => {
+  expect(bestChild(['shop', 'web-shop', 'old_tax_2019', 'tax', 'Photos'], said)).toBe(folder)
+})
+
+it('counts no packages when it looks whether a folder can be copied', async () => {
+  const folder = tempFolder()
+  mkdirSync(join(folder, 'node_modules'))
+  writeFileSync(join(folder, 'a.txt'), '')
+  const noRepository = async () => Promise.reject(new Error('not a git repository'))
+  expect(await narrowScope(noRepository, folder, 'x')).toBe(folder)
+})
+
+it('asks to paste a draft only into an application', () => {
+  expect(delegateFollowup({ kind: 'app', app: 'Notes', display: 'Notes' }, '/t/draft.md')).toMatch(
+    /^Paste the finished draft at \/t\/draft\.md into a new page in my Notes app: /,
+  )
+  expect(
+    delegateFollowup({ kind: 'service', service: 'notion', display: 'Notion' }, '/t/draft.md'),
+  ).toBeNull()
+})

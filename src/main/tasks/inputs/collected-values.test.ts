@@ -1,0 +1,60 @@
+import { expect, it, vi } from 'vitest'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { createCollectedValues } from './collected-values.ts'
+
+const recordWith = (fields: object) =>
+  ({ id: 'task', status: 'completed', ...fields }) as unknown as BackgroundTask
+
+function collect(answer: string, names = ['API_KEY']) {
+  const values = createCollectedValues()
+  const take = vi.fn()
+  values.expect('task', { names, take })
+  return { values, take, text: values.take('task', answer) }
+}
+
+it.each([
+  ["Done.\nJARN_VALUE API_KEY='sk-12\"34'\n", { API_KEY: 'sk-12"34' }, 'Done.'],
+  [
+    'The key sk-1234 is there.\n\nJARN_VALUE API_KEY=sk-1234',
+    { API_KEY: 'sk-1234' },
+    'The key [collected] is there.',
+  ],
+  ['Found abc.\nJARN_VALUE API_KEY=abc', { API_KEY: 'abc' }, 'Found abc.'],
+  ['JARN_VALUE API_KEY=first\nJARN_VALUE API_KEY=second\nEnd.', { API_KEY: 'first' }, 'End.'],
+  ['Other sk-9876.\nJARN_VALUE OTHER=sk-9876', undefined, 'Other [collected].'],
+  ['No key.\nJARN_VALUE API_KEY=N/A', undefined, 'No key.'],
+  ['No key.\nJARN_VALUE API_KEY=none (not shown)', undefined, 'No key.'],
+])('takes the values out of the answer %j', (answer, taken, text) => {
+  const result = collect(answer)
+  expect(result.text).toBe(text)
+  expect(result.take.mock.calls).toEqual(taken ? [[taken]] : [])
+})
+
+it('removes a value from the record in every form in which a command may have shown it', () => {
+  const secret = 'k"none/1+2'
+  const { values } = collect(`JARN_VALUE API_KEY=${secret}`)
+  const forms = [secret, JSON.stringify({ secret }), encodeURIComponent(secret), btoa(secret)]
+  const task = recordWith({ summary: `Key ${secret}`, steps: forms.map((output) => ({ output })) })
+  expect(values.scrub(task)).toBe(true)
+  expect(task.summary).toBe('Key [redacted]')
+  expect(task.steps.map(({ output }) => output)).toEqual([
+    '[redacted]',
+    '{"secret":"[redacted]"}',
+    '[redacted]',
+    '[redacted]',
+  ])
+})
+
+it('waits for the values over a question, and after a restart still keeps them out of the answer', () => {
+  const values = createCollectedValues()
+  values.expect('task', { names: ['API_KEY'], take() {} })
+  expect(values.scrub(recordWith({ status: 'waiting_for_input' }))).toBe(false)
+  expect(values.isExpected('task')).toBe(true)
+  // Nothing was reported, but the worker's folder may hold what it has read.
+  expect(values.scrub(recordWith({}))).toBe(true)
+  expect(values.isExpected('task')).toBe(false)
+
+  const restarted = createCollectedValues()
+  expect(restarted.take('task', 'Done.\nJARN_VALUE API_KEY=sk-1234')).toBe('Done.')
+  expect(restarted.scrub(recordWith({}))).toBe(true)
+})

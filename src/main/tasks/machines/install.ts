@@ -1,0 +1,66 @@
+import { join } from 'node:path'
+import { z } from 'zod'
+import type { Platform } from '../../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { Terminals } from '../../desktop/terminals/install.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import { announceIfPromptVisible } from '../../permissions/consent-notice.ts'
+import { probeTwice } from '../../projects/registry/folder-access.ts'
+import { remoteReadGrant } from '../../safety/commands/verdict.ts'
+import type { TaskPlaces } from '../manager/deps.ts'
+import { discoverHosts } from './discover-hosts.ts'
+import { createFolderGate } from './folder-gate.ts'
+import { createHostGrants } from './host-grants.ts'
+import { remoteHostsNote } from './hosts-note.ts'
+import { remoteCommands } from './remote-commands.ts'
+import { configuredHosts } from './remote-host.ts'
+
+const GRANTS_FILE = 'host-grants.json'
+
+interface MachinesDeps {
+  platform: Pick<Platform, 'os' | 'messages' | 'application'>
+  lifecycle: Pick<Lifecycle, 'onStart'>
+  terminals: Pick<Terminals, 'readMachines'>
+  /** Takes an approval from the tasks that run. */
+  revokeApproval(key: string): void
+}
+
+/** The user's other machines, at which tasks may look, and the folders that the system guards. */
+export function installMachines(deps: MachinesDeps): TaskPlaces {
+  const { platform, lifecycle, terminals, revokeApproval } = deps
+  const { os, messages, application } = platform
+  const grants = createHostGrants(join(application.paths.userData, GRANTS_FILE))
+
+  lifecycle.onStart('host grants', () => {
+    grants.load()
+    const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
+    handle('jarn:backgroundHostGrants:list', { callers: TASK_PAGES }, () => [...grants.list()])
+    handle(
+      'jarn:backgroundHostGrants:forget',
+      { callers: TASK_PAGES, args: [z.string().max(200)] },
+      (_event, host) => {
+        const wasGranted = grants.forget(host)
+        revokeApproval(remoteReadGrant(host.trim()))
+        return wasGranted
+      },
+    )
+    handle('jarn:backgroundHosts:configured', { callers: TASK_PAGES }, async () =>
+      configuredHosts(await terminals.readMachines()).map(({ name }) => name),
+    )
+  })
+
+  return {
+    folderGate: createFolderGate({
+      os,
+      probe: (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
+    }),
+    async machines(goal, facts) {
+      const hosts = discoverHosts(await terminals.readMachines(), goal, facts)
+      return { note: remoteHostsNote(hosts), ...remoteCommands(hosts) }
+    },
+    rememberHost: grants.remember,
+    hostGrants: () => grants.list().map(({ host }) => remoteReadGrant(host)),
+  }
+}
