@@ -27,7 +27,8 @@ const inPage =
     const [, pageId] =
       /"pageId":"([^"]+)"/.exec(outputs.findLast((output) => output.includes('pageId')) ?? '') ?? []
     const ref = name && new RegExp(`\\\\"${name}\\\\".*?\\[ref=(\\w+)\\]`).exec(outputs.at(-1) ?? '')?.[1]
-    return call('browser', { action, pageId, ...(ref && { ref }) })
+    const row = new RegExp(`"row":(\\d+),"label":"${name}"`).exec(outputs.at(-1) ?? '')?.[1]
+    return call('browser', { action, pageId, ...(ref ? { ref } : row && { row: Number(row) }) })
   }
 
 /** At the price that the service counts with. */

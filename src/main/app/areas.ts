@@ -306,10 +306,15 @@ export function installAreas(deps: AreasDeps) {
     windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
     onPlans: (plans) => memory.feeder.onPlans(plans),
   })
+  const leases = createSurfaceLeases()
   const browsers = installBrowsers({
     ...base,
     storage,
+    surfaces,
+    helper,
+    windows,
     apps,
+    leases,
     permissions,
     setup,
     bridgeGate: createBridgeGate((): LoopGate => agent.loopGate),
@@ -552,7 +557,8 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     tasks: backgroundTasks,
     copies: taskParts.runtime.copies,
-    leases: createSurfaceLeases(),
+    leases,
+    browsers: browsers.workers,
     publishOperations: backgroundTaskOperations(daily.hub),
     isBlockedPath: blockedFolders.isBlockedPath,
     async unshown() {

@@ -89,6 +89,15 @@ export default async function measureBrowsers(): Promise<Figure[]> {
       })
       return medianMs(async () => (await reader.withBrowserDom([], 'Browser', DISPLAY)).domCount, CONTROLS)
     }
+    const { guarded, readPageJs } = await importBundled<typeof import('./page-scripts/worker-scripts.ts')>(
+      'page-scripts/worker-scripts.ts',
+    )
+    const { runInFrontTab } = createTabRunner(inProcess, () => {})
+    const script = guarded(readPageJs({ nonce: 'bench', maxRows: CONTROLS, maxText: 20_000 }))
+    const workerRead = await medianMs(async () => {
+      const read = await runInFrontTab({ app: 'Browser', family: 'chromium' }, script)
+      return read.ok ? JSON.parse(read.value).rows.length : 0
+    }, CONTROLS)
     const [digest, digestWithProcess] = [await digestMs(direct), await digestMs(inProcess)]
 
     await onScreen(`for (let at = 1; at < ${TABS}; at++) practiceScreen.openBrowserTab({
@@ -105,6 +114,12 @@ export default async function measureBrowsers(): Promise<Figure[]> {
         unit: 'ms',
         against: { name: 'with the start of the practice osascript', value: digestWithProcess },
         limit: 100,
+      },
+      {
+        name: `A worker's read of a page with ${CONTROLS} controls`,
+        value: workerRead,
+        unit: 'ms',
+        limit: 500,
       },
       {
         name: `Fresh map of ${TABS} tabs`,

@@ -1,13 +1,22 @@
+import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Apps } from '../desktop/apps/install.ts'
+import type { Helper } from '../desktop/helper/install.ts'
+import type { Windows } from '../desktop/windows/install.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import type { SurfaceLeases } from '../leases/surface-leases.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import { createJsAllowOffer } from './apple-events/allow/offer/offer.ts'
 import { createPageJsSwitch } from './apple-events/allow/switch.ts'
 import { createScriptRunner } from './apple-events/osascript.ts'
 import { createScriptAccess } from './apple-events/script-access.ts'
 import { createTabRunner } from './apple-events/tab-runner.ts'
+import { browserJsTarget } from './apple-events/targets.ts'
 import { createBrowserBridge } from './bridge/bridge.ts'
 import type { BridgeGate } from './bridge/contract.ts'
 import { createDefaultApps } from './default-apps.ts'
@@ -17,15 +26,25 @@ import { createPageProbes } from './page/probes.ts'
 import { createPageReader } from './page/read/page-reader.ts'
 import { createPageSetting } from './page/setting.ts'
 import { registerBrowserPageIpc } from './page/setting-ipc.ts'
+import { chromiumSavedJsAllow } from './profiles/chromium.ts'
 import { browserEngine } from './search/browser-engine.ts'
 import { searchUrlFor } from './search/engines.ts'
 import { createTabLists } from './tabs/tab-lists.ts'
+import { createFirefoxAx } from './workers/firefox/helper.ts'
+import { createWindowRegistry } from './workers/registry/window-registry.ts'
+import { createUserBrowsers } from './workers/user-browsers.ts'
+
+const WORKER_WINDOWS_FILE = 'worker-windows.json'
 
 interface BrowsersDeps {
   platform: Platform
   lifecycle: Lifecycle
   storage: Storage
+  surfaces: Pick<Surfaces, 'getCharacterWindow'>
+  helper: Pick<Helper, 'runHelperOnce'>
+  windows: Windows
   apps: Apps
+  leases: SurfaceLeases
   permissions: PermissionServices
   setup: { state(): { active: boolean } }
   bridgeGate: BridgeGate
@@ -38,21 +57,29 @@ export function installBrowsers({
   platform,
   lifecycle,
   storage,
+  surfaces,
+  helper,
+  windows,
   apps,
+  leases,
   permissions,
   setup,
   bridgeGate,
 }: BrowsersDeps) {
-  const { os } = platform
+  const { application, os } = platform
   const setting = createPageSetting(storage.settings)
   const { enabled } = setting
   const runScript = createScriptRunner(os, axControlAllowed)
   const access = createScriptAccess()
-  const runner = createTabRunner(runScript, (app, error) => {
-    access.note(app, error)
-    if (error === 'automation-denied') permissions.noteAutomation('denied')
-    else if (!error || error === 'js-off') permissions.noteAutomation('granted')
-  })
+  const runner = createTabRunner(
+    runScript,
+    (app, error) => {
+      access.note(app, error)
+      if (error === 'automation-denied') permissions.noteAutomation('denied')
+      else if (!error || error === 'js-off') permissions.noteAutomation('granted')
+    },
+    (app) => workers.crewWindowIds(app),
+  )
   const pins = createTabPins()
   let refusedApp: string | undefined
   const { withBrowserDom } = createPageReader({
@@ -69,13 +96,38 @@ export function installBrowsers({
   const { browserTabUrls, tabUrlsByTitle } = createTabLists({ os, runScript, isAllowed: axControlAllowed })
   const { defaultBrowser, defaultApps } = createDefaultApps(os)
   const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })
+  const workers = createUserBrowsers({
+    ...{ os, runScript, leases, access, defaultBrowser, axControlAllowed },
+    runInTab: runner.runInTab,
+    runningApps: apps.runningAppsDetailed,
+    frontApp: async () => (await apps.getFrontmostAppInfo({ quiet: true })).name,
+    listWindows: windows.listWindows,
+    registry: createWindowRegistry(join(application.paths.userData, WORKER_WINDOWS_FILE)),
+    firefoxAx: createFirefoxAx(helper.runHelperOnce),
+    pageActsEnabled: enabled,
+    validateNavigationUrl: bridgeGate.validateNavigationUrl,
+  })
+  const pageJs = createPageJsSwitch(runScript)
+  const offer = createJsAllowOffer({
+    runScript,
+    pageJs,
+    ask: (question) =>
+      emitDomainEvent(
+        surfaces.getCharacterWindow(),
+        IPC_DOMAIN.permissions,
+        'jarn:browserPage:question',
+        question,
+      ),
+    savedOn: (app) => chromiumSavedJsAllow(app, os.homeFolder),
+  })
 
   lifecycle.onCleanUp('will-quit', 'browsers', () => void bridge.disconnect())
   lifecycle.onStart('browsers', () =>
     registerBrowserPageIpc({
       platform,
       setting,
-      pageJs: createPageJsSwitch(runScript),
+      pageJs,
+      settleOffer: offer.settle,
       installedApps: apps.installedAppsCached,
       setupActive: () => setup.state().active,
       onTurnedOn(app) {
@@ -87,6 +139,15 @@ export function installBrowsers({
 
   return {
     bridge,
+    /** The windows of background workers in the user's own browser. */
+    workers,
+    /** Offers the user to turn page scripts on in a browser that background work needs. Resolves with whether they are. */
+    async offerPageScripts(app: string): Promise<boolean> {
+      const target = browserJsTarget(app, os.name)
+      const isOn = target !== undefined && (await offer.offerBrowserJsAllow(target))
+      if (isOn) access.clearAppleEventsOff(target.app)
+      return isOn
+    },
     withBrowserDom,
     browserAct: createBrowserAct({ runInTab: runner.runInTab, pins, enabled }),
     pageProbes: readiness,

@@ -3,6 +3,7 @@ import { crewTasksOf } from '../../shared/crews/crew-task.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import type { Backend } from '../backend/install.ts'
+import type { UserBrowsers } from '../browsers/workers/user-browsers.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Windows } from '../desktop/windows/install.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
@@ -23,9 +24,10 @@ import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
 import { createCrewScreen } from './screen/tiles/split-screen.ts'
 import { createCrewSurfaceViews } from './screen/views/surface-views.ts'
 import type { TerminalViewDeps } from './screen/views/terminal-view.ts'
+import { createCrewBrowsers } from './workers/crew-browsers.ts'
 import { type CrewCopies, createCrewWorkspaces } from './workspace/crew-workspaces.ts'
 
-interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
+interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown' | 'simulator'> {
   platform: Pick<Platform, 'application' | 'messages' | 'os' | 'screen' | 'windows'>
   lifecycle: Lifecycle
   backend: Pick<Backend, 'access'>
@@ -36,6 +38,7 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
   tasks: Tasks
   copies: CrewCopies
   leases: SurfaceLeases
+  browsers: UserBrowsers
   isBlockedPath(path: string): boolean
   /** Announces the ends and questions of crews, which it gets as tasks. */
   publishOperations(tasks: readonly BackgroundTask[]): void
@@ -43,8 +46,20 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown'> {
 
 /** Several workers on one goal. */
 export function installCrews(deps: CrewsDeps) {
-  const { platform, lifecycle, backend, surfaces, windows, apps, mailbox, tasks, copies, leases, unshown } =
-    deps
+  const {
+    platform,
+    lifecycle,
+    backend,
+    surfaces,
+    windows,
+    apps,
+    mailbox,
+    tasks,
+    copies,
+    leases,
+    unshown,
+    simulator,
+  } = deps
   const { application, messages, os, screen } = platform
   const redact = createRedact(process.env)
   const folder = crewsFolder(application.paths.userData)
@@ -54,6 +69,7 @@ export function installCrews(deps: CrewsDeps) {
     mailbox,
     turn: createWorkerTurn(backend.access),
     leases,
+    browsers: createCrewBrowsers(deps.browsers),
     workspaces: createCrewWorkspaces({ folder, copies, leases }),
     rules: crewRules,
     screen: createCrewScreen({ screen, windows, apps, leases }),
@@ -64,6 +80,7 @@ export function installCrews(deps: CrewsDeps) {
     }),
     createViews: createCrewSurfaceViews({ platform, surfaces, redact, os, windows, apps }),
     unshown,
+    simulator,
     projectOverview: createProjectOverview(deps.isBlockedPath),
     redact,
     onChange(crews) {

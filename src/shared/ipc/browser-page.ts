@@ -8,11 +8,23 @@ export interface BrowserPageStatus {
   browsers: { app: string; state: PageJsState }[]
 }
 
+/** Offers to turn the setting on, or tells the user how. */
+export interface PageScriptQuestion {
+  id: string
+  question: string
+  choices: string[]
+  holdMs: number
+}
+
 declare module './ipc.ts' {
   interface PermissionsOps {
     'jarn:browserPage:state': () => BrowserPageStatus
     /** Turns the setting on in the named browser, or else in every installed one. */
     'jarn:browserPage:enable': (app?: string) => BrowserPageStatus
     'jarn:browserPage:setEnabled': (on: boolean) => { ok: true; enabled: boolean }
+    'jarn:browserPage:reply': (id: string, reply: string) => boolean
+  }
+  interface PermissionsEvents {
+    'jarn:browserPage:question': (question: PageScriptQuestion) => void
   }
 }

@@ -17,6 +17,8 @@ interface BrowserPageIpcDeps {
   installedApps(): Promise<readonly string[]>
   setupActive(): boolean
   onTurnedOn(app: string): void
+  /** Takes the user's reply to an offer. Returns false when the offer is no longer open. */
+  settleOffer(id: string, reply: string): boolean
 }
 
 export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
@@ -58,6 +60,9 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
   )
   registerDomainOp(messages, permissions, 'jarn:browserPage:enable', fromTask, (_event, app) =>
     os.name === 'darwin' ? enable(textOr(app, '')) : offMac(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:browserPage:reply', fromTask, (_event, id, reply) =>
+    deps.settleOffer(textOr(id, ''), textOr(reply, '')),
   )
   registerDomainOp(messages, permissions, 'jarn:browserPage:setEnabled', fromTask, (_event, on) => {
     setting.set(on === true)

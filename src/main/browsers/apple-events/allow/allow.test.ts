@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { PageJsState } from '../../../../shared/ipc/browser-page.ts'
+import type { PageJsState, PageScriptQuestion } from '../../../../shared/ipc/browser-page.ts'
 import type { OsaRunResult } from '../osascript.ts'
-import type { HeldQuestion } from './offer/held-questions.ts'
 import { createJsAllowOffer } from './offer/offer.ts'
 import { createPageJsSwitch } from './switch.ts'
 
@@ -29,7 +28,7 @@ it.each<[string, (string | OsaRunResult)[], PageJsState]>([
 })
 
 function setUp(...states: PageJsState[]) {
-  const asked: HeldQuestion[] = []
+  const asked: PageScriptQuestion[] = []
   const pageJs = {
     enablePageJs: vi.fn(async () => states.shift()!),
     readState: vi.fn(async (): Promise<PageJsState> => 'off'),

@@ -1,21 +1,15 @@
+import type { PageScriptQuestion } from '../../../../../shared/ipc/browser-page.ts'
+
 const GRACE_MS = 2000
 
-export interface HeldQuestion {
-  id: string
-  question: string
-  choices: string[]
-  holdMs: number
-  speak: true
-}
-
 /** The questions of the offers that wait for the user's reply. */
-export function createHeldQuestions(ask: (question: HeldQuestion) => void) {
+export function createHeldQuestions(ask: (question: PageScriptQuestion) => void) {
   const open = new Map<string, (reply: string) => void>()
   let lastNumber = 0
 
   return {
     /** Resolves with the reply, or with undefined when none came in time or the signal fired. */
-    hold(question: Omit<HeldQuestion, 'id' | 'speak'>, signal?: AbortSignal): Promise<string | undefined> {
+    hold(question: Omit<PageScriptQuestion, 'id'>, signal?: AbortSignal): Promise<string | undefined> {
       const id = `browser-js:${++lastNumber}`
       return new Promise((resolve) => {
         function end(reply?: string): void {
@@ -26,7 +20,7 @@ export function createHeldQuestions(ask: (question: HeldQuestion) => void) {
         const timer = setTimeout(() => end(), question.holdMs + GRACE_MS).unref()
         signal?.addEventListener('abort', () => end())
         open.set(id, end)
-        ask({ ...question, id, speak: true })
+        ask({ ...question, id })
       })
     },
 

@@ -1,4 +1,4 @@
-import type { PageJsState } from '../../../../../shared/ipc/browser-page.ts'
+import type { PageJsState, PageScriptQuestion } from '../../../../../shared/ipc/browser-page.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import type { RunBrowserScript } from '../../osascript.ts'
@@ -6,7 +6,7 @@ import { parseWindowReply } from '../../replies.ts'
 import { closeWindowScript, newWindowScript, raiseWindowScript } from '../../scripts/windows.ts'
 import type { BrowserJsTarget } from '../../targets.ts'
 import type { PageJsSwitch } from '../switch.ts'
-import { createHeldQuestions, type HeldQuestion } from './held-questions.ts'
+import { createHeldQuestions } from './held-questions.ts'
 import { jsAllowManualLine, jsAllowQuestion, parseJsAllowReply } from './wording.ts'
 
 const QUESTION_HOLD_MS = 45_000
@@ -19,7 +19,7 @@ const CONFIRM_STEP_MS = 500
 interface OfferDeps {
   runScript: RunBrowserScript
   pageJs: PageJsSwitch
-  ask(question: HeldQuestion): void
+  ask(question: PageScriptQuestion): void
   /** The setting in the browser's saved preferences; undefined when they can't be read. */
   savedOn(app: string): Promise<boolean | undefined>
 }

@@ -1,0 +1,124 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import { createHiddenApps } from '../../launch/hidden-apps.ts'
+import { createUserFirefox } from '../../launch/user-firefox.ts'
+import { firefoxFolder } from '../../profiles/firefox.ts'
+import type { TabDriver } from '../contract.ts'
+import { createPageSession } from '../page-session.ts'
+import { openBidiWindow } from './driver.ts'
+
+const SHOP = `<title>Shop</title><button onclick="total.textContent = 1">Add to basket</button>
+  <button>Pay now</button><input type="password" aria-label="PIN"><output id="total">0</output>`
+const server = createServer((_, response) =>
+  response.writeHead(200, { 'content-type': 'text/html' }).end(SHOP),
+)
+const site = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  return () => void server.close()
+})
+
+/** A Mac on which "open" starts the real Firefox, and whose user has a profile. */
+function setUp({ starts = true, portTimeoutMs = 120_000 } = {}) {
+  const home = tempFolder()
+  const profile = join(firefoxFolder(home), 'Profiles/ada')
+  mkdirSync(profile, { recursive: true })
+  writeFileSync(join(firefoxFolder(home), 'profiles.ini'), '[Profile0]\nIsRelative=1\nPath=Profiles/ada\n')
+  const preferences = {
+    'network.proxy.type': 0,
+    'app.update.enabled': false,
+    'browser.aboutwelcome.enabled': false,
+  }
+  writeFileSync(
+    join(profile, 'user.js'),
+    Object.entries(preferences)
+      .map(([name, value]) => `user_pref("${name}", ${value});\n`)
+      .join(''),
+  )
+  const processes: ChildProcess[] = []
+  const run = vi.fn(async (tool: string, args: readonly string[]) => {
+    if (tool === '/usr/bin/open' && starts) {
+      const own = args.slice(args.indexOf('--args') + 1)
+      const env = { ...process.env, HOME: home }
+      processes.push(spawn('firefox-esr', ['--headless', '--no-remote', ...own], { stdio: 'ignore', env }))
+    }
+    return { code: 0, stdout: '', stderr: '' }
+  })
+  onTestFinished(async () => {
+    for (const child of processes) {
+      if (child.exitCode !== null || child.signalCode !== null) continue
+      child.kill('SIGKILL')
+      await once(child, 'exit')
+    }
+  })
+  const hidden = createHiddenApps({ os: { run }, isSeen: async () => false })
+  return { firefox: createUserFirefox({ hidden, home, portTimeoutMs }), processes, run }
+}
+
+const sessionOn = (driver: TabDriver) =>
+  createPageSession(driver, {
+    surface: {
+      link: { crewId: 'c', workerId: 'w' },
+      holder: { taskId: 't', label: 'Jarn' },
+      artifactDir: tempFolder(),
+    },
+    pageActsEnabled: () => true,
+    validateNavigationUrl: (url) => ({ ok: true, href: url }) as never,
+  })
+
+it('works in a window of the closed Firefox, quits it afterwards, and leaves it when the user has opened a tab', async () => {
+  const { firefox, processes } = setUp()
+  const launched = await firefox.launch('task')
+  const session = sessionOn(await openBidiWindow(launched))
+  const call = async (input: JsonObject) => JSON.parse((await session.tool(input)) as string)
+  const { pageId } = await call({ action: 'open', url: site() })
+  await call({ action: 'click', selector: 'button' })
+  const { text, rows } = await call({ action: 'inspect', pageId })
+  expect(text).toMatch(/1\s*$/)
+  const { row } = rows.find(({ label }: { label: string }) => label === 'Pay now')
+  await expect(call({ action: 'click', row })).rejects.toThrow('Pay now')
+  await expect(call({ action: 'type', selector: 'input', text: '1234' })).rejects.toThrow('Password')
+  expect(await session.tool({ action: 'screenshot' })).toMatchObject([{ type: 'text' }, { type: 'image' }])
+  await call({ action: 'open', url: site() })
+  expect((await call({ action: 'list' })).pages).toHaveLength(2)
+  await session.close()
+  expect(await firefox.release('task')).toBe('quit')
+  await soon(() => processes[0]!.exitCode).toBe(0)
+
+  const again = await firefox.launch('task')
+  await again.socket.send('browsingContext.create', { type: 'tab', background: true })
+  expect(await firefox.release('task')).toBe('released')
+  expect(processes[1]!.exitCode).toBeNull()
+})
+
+it('quits a Firefox whose remote control does not answer', async () => {
+  const { firefox, run } = setUp({ starts: false, portTimeoutMs: 10 })
+  await expect(firefox.launch('task')).rejects.toThrow('did not open its remote-control port in time')
+  expect(run).toHaveBeenLastCalledWith('/usr/bin/osascript', ['-e', 'tell application "Firefox" to quit'], {
+    timeoutMs: expect.any(Number),
+  })
+})
+
+it('keeps the pages of a window when the list of tabs can’t be read once', async () => {
+  let isBroken = true
+  const send = vi.fn(async (method: string) => {
+    if (method === 'browsingContext.create') return { context: 'a' }
+    if (isBroken) throw new Error('BiDi timeout: browsingContext.getTree')
+    return { contexts: [{ context: 'a', url: site() }] }
+  })
+  const socket = { send, isConnected: () => true, close() {} } as never
+  const session = sessionOn(await openBidiWindow({ app: 'Firefox', socket }))
+  await expect(session.tool({ action: 'list' })).rejects.toThrow('could not be read')
+  isBroken = false
+  expect(await session.tool({ action: 'list' })).toContain('"pageId":"tab-1"')
+  await session.close()
+  expect(send).toHaveBeenLastCalledWith('browsingContext.close', { context: 'a' })
+})

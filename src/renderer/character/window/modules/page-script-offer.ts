@@ -1,0 +1,46 @@
+import type { PageScriptQuestion } from '../../../../shared/ipc/browser-page.ts'
+import { isConfirmReply } from '../../../../shared/replies/short-lines.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { confirmReply } from '../../confirm/replies.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+
+interface PageScriptOfferDeps {
+  browserPage: Pick<Window['jarnBrowserPage'], 'onQuestion' | 'reply'>
+  controller: GuideController
+}
+
+/** Asks the user whether Jarn may turn page scripts on in a browser that a background task needs. */
+export function mountPageScriptOffer({ browserPage, controller }: PageScriptOfferDeps): () => void {
+  const { task, questions, session } = controller
+  let waiting: { asked: PageScriptQuestion; until: number } | null = null
+
+  function present(): boolean {
+    if (!waiting || task.getState().active || questions.isUp) return false
+    const { asked, until } = waiting
+    const holdMs = until - Date.now()
+    waiting = null
+    if (holdMs <= 0) return false
+    const { id, question, choices } = asked
+    task.stoppedReceipt = null
+    questions.presentHeldQuestion({
+      ...{ question, spoken: question, choices, holdMs },
+      onReply(reply, source) {
+        const isChoice = choices.some((choice) => choice.toLowerCase() === reply.toLowerCase())
+        const isAnswer = isChoice || confirmReply(reply, isConfirmReply) !== null
+        withoutWaiting(() => browserPage.reply(id, isAnswer ? reply : 'not now'))
+        if (isAnswer) session.endGuideSession()
+        else void controller.start(reply, { source })
+      },
+    })
+    return true
+  }
+
+  return releaseAll(
+    session.addQueuedQuestion(present),
+    browserPage.onQuestion((asked) => {
+      waiting = { asked, until: Date.now() + asked.holdMs }
+      present()
+    }),
+  )
+}
