@@ -39,6 +39,7 @@ import type { Storage } from '../../storage/install.ts'
 import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
+import { isTaskDraft } from '../../tasks/delegation/draft-path.ts'
 import { narrowScope } from '../../tasks/delegation/narrow-scope.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
@@ -285,6 +286,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     home: os.homeFolder,
     system: os.name,
     blockedFolders,
+    isOwnText: (path) => isTaskDraft(userData, path),
     trash: os.trash,
     indexSearch: loopOs.indexSearch,
     takeScreenshot: createTakeScreenshot({

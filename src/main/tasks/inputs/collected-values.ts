@@ -10,7 +10,7 @@ const VALUE_CHARS = 10_000
 const SCRUBBED_CHARS = 4
 const PLACEHOLDER = /^(?:none|n\/a|\[redacted\])?$/i
 /** What a model writes when it has no value, or has only seen it masked. */
-const NO_VALUE = /\[redacted|\bnone\b/i
+const NO_VALUE = /\[redacted|(?:^|\s)none(?=$|[\s.,;(])/i
 
 const longestFirst = (values: readonly string[]) => [...values].sort((a, b) => b.length - a.length)
 

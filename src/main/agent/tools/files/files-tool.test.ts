@@ -48,6 +48,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
         ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)
         : [],
     takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
+    isOwnText: (path) => path.startsWith(at('Library/tasks/')),
   })
   const situation = {
     ask: { said: 'Save my shopping list', follows: 'a1' },
@@ -319,4 +320,12 @@ it('applies the rules of Windows to a Windows home', async () => {
   expect(await followKnownFolderMove(path, home, false, disk)).toBe(`${moved}\\a.txt`)
   expect(parseWindowsUrlShortcut('[InternetShortcut]\r\nurl = https://a.example/')).toBe('https://a.example/')
   expect(parseWindowsUrlShortcut('URL=JavaScript:x\nURL=https://a.example/')).toBeNull()
+})
+
+it('reads a draft that a background task has left, but no link there, and never changes one', async () => {
+  const { run, at } = fixture({ 'Library/tasks/7/draft.md': '# Rome' })
+  symlinkSync(at('.ssh/config'), at('Library/tasks/7/link.md'))
+  expect(await run('read', at('Library/tasks/7/draft.md'))).toMatchObject({ ok: true, out: '# Rome' })
+  expect(await run('read', at('Library/tasks/7/link.md'))).toMatchObject({ ok: false })
+  expect(await run('trash', at('Library/tasks/7/draft.md'))).toMatchObject({ ok: false })
 })

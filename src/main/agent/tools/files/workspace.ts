@@ -12,6 +12,8 @@ export interface FilesDeps {
   home: string
   system: SystemName
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath' | 'within'>
+  /** Whether the file is a text of Jarn's own, which may be read wherever it lies. */
+  isOwnText?(path: string): boolean
   trash(path: string): Promise<void>
   indexSearch(args: readonly string[]): Promise<string[]>
   takeScreenshot: TakeScreenshot
@@ -28,7 +30,7 @@ export function createWorkspace(deps: FilesDeps) {
   return {
     ...deps,
     home,
-    access: createPathAccess(home, deps.blockedFolders.isBlockedPath),
+    access: createPathAccess(home, deps.blockedFolders.isBlockedPath, deps.isOwnText),
     /** By real path, the digest of each file that holds nothing but what the tool wrote. */
     written: new Map<string, string>(),
     workedIn: (askId: string): ReadonlySet<string> | undefined => worked.get(askId),

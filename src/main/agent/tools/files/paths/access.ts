@@ -21,8 +21,15 @@ export interface Place {
   make: string[]
 }
 
-/** Decides which paths the agent may use, as they are written and where they lead. Throws a Refusal. */
-export function createPathAccess(home: Home, isBlocked: (path: string) => boolean) {
+/**
+ * Decides which paths the agent may use, as they are written and where they lead. Throws a Refusal. `isOwnText` tells of
+ * the texts that Jarn itself has written outside the home folder or in a hidden part of it, which may be read.
+ */
+export function createPathAccess(
+  home: Home,
+  isBlocked: (path: string) => boolean,
+  isOwnText: (path: string) => boolean = () => false,
+) {
   const { rules, tilde } = home
 
   function assertNotBlocked(path: string): void {
@@ -79,11 +86,18 @@ export function createPathAccess(home: Home, isBlocked: (path: string) => boolea
     return placeOfMissing(path, use, missing === 'make-parents')
   }
 
+  async function ownText(path: string): Promise<Place | undefined> {
+    // A link may lead anywhere.
+    const isFile = isOwnText(path) && (await linkStatOf(path))?.isFile()
+    return isFile ? { path, real: path, make: [] } : undefined
+  }
+
   const resolve = (raw: string, use: PathUse, existing: boolean) =>
     followKnownFolderMove(resolveUserPath(raw, home, use), home, existing)
 
   return {
-    existing: async (raw: string, use: PathUse) => allowed(await resolve(raw, use, true), use, 'refuse'),
+    existing: async (raw: string, use: PathUse) =>
+      (use === 'read' && (await ownText(raw))) || allowed(await resolve(raw, use, true), use, 'refuse'),
     /** A place that need not exist yet. */
     destination: async (raw: string, use: PathUse, missing: 'allow' | 'make-parents') =>
       allowed(await resolve(raw, use, false), use, missing),
