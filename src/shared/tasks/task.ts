@@ -1,4 +1,5 @@
 import type { SignInPrompt } from '../speech/tasks/sign-in.ts'
+import type { HandoffBrowserChoice } from './browser-choice.ts'
 
 export const TASK_STATUSES = [
   'queued',
@@ -197,7 +198,7 @@ export interface BackgroundTask {
   /** The user's browser that the task continues in. */
   handoff?: { app: string; url?: string; front?: string; busy: boolean }
   /** The browser that was chosen for it. */
-  handoffBrowser?: { [field: string]: unknown }
+  handoffBrowser?: HandoffBrowserChoice
   /** The window that was handed to the task. */
   window?: { app: string; front?: string; observed?: { pid: number; windowId?: number } }
   /** The built-in procedures that it was started with. */

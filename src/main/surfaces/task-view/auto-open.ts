@@ -1,3 +1,4 @@
+import { worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { taskPipAvailable } from '../../../shared/tasks/task-view.ts'
 import { log, shortId } from './deps.ts'
@@ -9,10 +10,6 @@ interface AutoOpenDeps {
   /** Returns whether the window shows the task now. */
   open(taskId: string): boolean
 }
-
-/** Whether the task works in a tab of the user's own browser, beside what they do. */
-const isBesideUser = ({ handoffBrowser }: BackgroundTask) =>
-  handoffBrowser?.mode === 'user-browser' && handoffBrowser.placement !== 'desk'
 
 const signInKey = ({ id, signIn, question = '' }: BackgroundTask) => [id, signIn?.host, question].join('\0')
 
@@ -46,7 +43,7 @@ export function createAutoOpen({ shown, open }: AutoOpenDeps) {
       const { id, handoff } = task
       if (considered.has(id) || !(handoff ? taskPipAvailable(task) : taskPipLooksOutside(task))) continue
       considered.add(id)
-      if (handoff && isBesideUser(task)) {
+      if (handoff && worksBesideUser(task.handoffBrowser)) {
         log(`not auto-opened for hand-off ${shortId(id)} (a tab in the user's own browser, beside them)`)
         continue
       }
