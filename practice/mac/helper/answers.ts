@@ -28,6 +28,7 @@ import { createTextCommands } from './commands/texts.ts'
 import { createUiMapCommands } from './commands/ui-map.ts'
 import { createWindowCommands } from './commands/windows.ts'
 import type { MacForHelper } from './deps.ts'
+import { XCODEBUILD } from './one-shot.ts'
 import { createSight } from './sight.ts'
 import { runTool, systemTools } from './system-tools.ts'
 
@@ -50,7 +51,7 @@ type Watcher = Peer<WatcherCalls>
 const REPORT_TIMEOUT_MS = 2000
 
 /** The system tools that `runTool` answers, by full path ("/usr/bin/open"). */
-export const tools: readonly string[] = Object.keys(systemTools)
+export const tools: readonly string[] = [...Object.keys(systemTools), XCODEBUILD]
 
 /**
  * A command that runs one of them in a process of its own: the tool's path and its arguments follow.

@@ -16,6 +16,8 @@ export interface OneShotCalls {
     | { next: 'node'; node: string }
 }
 
+export const XCODEBUILD = '/usr/bin/xcodebuild'
+
 const toHex = (text: string) => Buffer.from(text).toString('hex')
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 
@@ -25,6 +27,9 @@ const ending = (next: 'exit' | 'crash', code: number, stdout: string, stderr = '
   stdout: toHex(stdout),
   stderr: toHex(stderr),
 })
+
+/** The command keeps running, in a Node of its own. */
+const inNode = () => ({ next: 'node' as const, node: toHex(process.execPath) })
 
 // Only these read their input: callers of the others may leave it open for ever.
 
@@ -42,6 +47,7 @@ export function answerOneShots(
   mac: Pick<Answers<HelperCalls>, 'runCommand' | 'runTool'>,
 ): Answers<OneShotCalls> {
   async function runTool([tool = '', ...args]: string[], input: string | undefined) {
+    if (tool === XCODEBUILD) return inNode()
     if (input === undefined && toolReadsInput(tool, args)) return { next: 'input' as const }
     try {
       const { code, stdout, stderr } = await mac.runTool({ tool, args, input: input ?? '' })
@@ -58,7 +64,7 @@ export function answerOneShots(
       if (args[0] === '--tool') return runTool(args.slice(1), input)
       // Jarn starts this one in most asks.
       if (args[0] === 'watchclicks') return { next: 'watch' }
-      if (Object.hasOwn(LASTING_MODES, args[0] ?? '')) return { next: 'node', node: toHex(process.execPath) }
+      if (Object.hasOwn(LASTING_MODES, args[0] ?? '')) return inNode()
       if (input === undefined && commandReadsInput(args)) return { next: 'input' }
       const system = fromHex(run.system) as SystemName
       const { reply, fault } = await mac.runCommand({ id: 1, args, input, system })

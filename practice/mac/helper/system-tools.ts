@@ -8,6 +8,7 @@ import { runScript } from '../chromium/screen-page.ts'
 import { displayOf } from '../displays.ts'
 import { hardwareTools } from '../hardware/tools.ts'
 import { processTools } from '../shells/process-tools.ts'
+import { xcrun } from '../simulator/simctl.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
@@ -276,6 +277,7 @@ export const systemTools: Record<string, Tool> = {
   '/usr/bin/lsappinfo': lsappinfo,
   '/usr/bin/defaults': defaults,
   '/usr/bin/xcode-select': xcodeSelect,
+  '/usr/bin/xcrun': xcrun,
   '/usr/sbin/sysctl': sysctl,
   '/usr/sbin/screencapture': screencapture,
 }

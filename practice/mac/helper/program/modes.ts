@@ -11,4 +11,6 @@ export const LASTING_MODES: Record<string, () => Promise<{ run(args: string[]): 
   'ptt-monitor': () => import('./ptt-monitor.ts'),
   knock: () => import('./knock.ts'),
   'observe-server': () => import('./observe-server.ts'),
+  // The only system tool that keeps running.
+  '--tool': () => import('../../simulator/xcodebuild.ts'),
 }

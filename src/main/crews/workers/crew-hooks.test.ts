@@ -17,7 +17,13 @@ function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'j
   const leases = createSurfaceLeases()
   const shown: string[] = []
   const context: CrewWorkerContext = {
-    link: { crewId: 'c', workerId: 'qa', label: 'QA', role: 'qa', surfaces: ['terminal', 'browser'] },
+    link: {
+      crewId: 'c',
+      workerId: 'qa',
+      label: 'QA',
+      role: 'qa',
+      surfaces: ['terminal', 'browser', 'simulator'],
+    },
     taskId: 'task',
     holder: { taskId: 'task', label: 'QA' },
     artifactDir: '/crews/c/artifacts/qa',
@@ -83,6 +89,27 @@ it('shows the terminal that still runs, also after a pause', async () => {
   await soon(() => events).toContainEqual({ kind: 'not-shown', lines: ['No free tile.'] })
   hooks.end()
   expect(leases.list()).toEqual([])
+})
+
+it('makes no simulated iPhone while another worker has one', async () => {
+  const { hooks, events, leases } = setUp()
+  const phone: TaskResource = { id: 'ID', kind: 'simulator', title: 'iPhone', status: 'running' }
+  const listed: TaskResource[] = []
+  const own = toolOf('{}')
+  const start = async () => {
+    listed.push(phone)
+    return '{}'
+  }
+  const { simulator } = hooks.ownTools({ simulator: own }, { list: () => listed, outputOf: () => '' })
+  const build = { taskId: 'other', label: 'Build' }
+  leases.acquire('simulator:OTHER', build)
+  await expect(simulator!.run({ action: 'start' }, call)).rejects.toThrow('in use by Build')
+  expect(own.run).not.toHaveBeenCalled()
+  expect(events).toMatchObject([{ kind: 'skipped' }])
+  leases.releaseTask('other')
+  vi.mocked(own.run).mockImplementation(start)
+  await simulator!.run({ action: 'start' }, call)
+  expect(leases.list().map(({ key }) => key)).toEqual(['simulator:ID'])
 })
 
 it('refuses what is not the worker’s to do, and lists it with its result', () => {
