@@ -7,7 +7,7 @@ const lines = (results: readonly Result[], line: (url: string, title: string) =>
   results.map(({ url, title }) => line(escapeHtml(url), escapeHtml(title))).join('')
 
 const google = (results: readonly Result[]) =>
-  `<div id="search">${lines(results, (url, title) => `<p><a href="/url?q=${encodeURIComponent(url)}"><h3>${title}</h3></a>`)}</div>`
+  `<div id="search">${lines(results, (url, title) => `<div><a href="/url?q=${encodeURIComponent(url)}"><h3>${title}</h3></a></div>`)}</div>`
 const bing = (results: readonly Result[]) =>
   `<ol id="b_results">${lines(results, (url, title) => `<li class="b_algo"><h2><a href="${url}">${title}</a></h2>`)}</ol>`
 const duckDuckGo = (results: readonly Result[]) =>

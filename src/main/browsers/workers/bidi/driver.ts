@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import type { BrowsingContext, Script } from 'webdriver-bidi-protocol'
 import { messageOf } from '../../../../shared/util/message-of.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { type LaunchedFirefox, topContexts } from '../../launch/user-firefox.ts'
 import { BrowserRefusal, type TabDriver, type WorkerTab } from '../contract.ts'
 import { CAPTURE_FAILED } from '../lines.ts'
@@ -75,11 +76,11 @@ export async function openBidiWindow({ app, socket }: LaunchedFirefox): Promise<
 
     closeTab,
 
-    async evaluate({ context }, expression) {
+    async evaluate({ context }, expression, timeoutMs) {
       const params = { expression, target: { context }, awaitPromise: false, resultOwnership: 'none' }
-      const reply = await socket.send<Script.EvaluateResult>('script.evaluate', params).catch((error) => {
-        throw scriptRefusal(error)
-      })
+      const sent = socket.send<Script.EvaluateResult>('script.evaluate', params).catch(scriptRefusal)
+      const reply = await settledWithin(sent, timeoutMs, new BrowserRefusal(MAYBE_ACTED))
+      if (reply instanceof BrowserRefusal) throw reply
       if (reply.type !== 'success') throw new BrowserRefusal('The page script failed.')
       return 'value' in reply.result ? String(reply.result.value) : ''
     },

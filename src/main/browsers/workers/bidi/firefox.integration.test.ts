@@ -15,7 +15,7 @@ import type { TabDriver } from '../contract.ts'
 import { createPageSession } from '../page-session.ts'
 import { openBidiWindow } from './driver.ts'
 
-const SHOP = `<title>Shop</title><button onclick="total.textContent = 1">Add to basket</button>
+const SHOP = `<title>Shop</title><button id="add" onclick="total.textContent = 1">Add to basket</button>
   <button>Pay now</button><input type="password" aria-label="PIN"><output id="total">0</output>`
 const server = createServer((_, response) =>
   response.writeHead(200, { 'content-type': 'text/html' }).end(SHOP),
@@ -80,7 +80,7 @@ it('works in a window of the closed Firefox, quits it afterwards, and leaves it 
   const session = sessionOn(await openBidiWindow(launched))
   const call = async (input: JsonObject) => JSON.parse((await session.tool(input)) as string)
   const { pageId } = await call({ action: 'open', url: site() })
-  await call({ action: 'click', selector: 'button' })
+  await call({ action: 'click', selector: '#add' })
   const { text, rows } = await call({ action: 'inspect', pageId })
   expect(text).toMatch(/1\s*$/)
   const { row } = rows.find(({ label }: { label: string }) => label === 'Pay now')

@@ -1,0 +1,67 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { RunBrowserScript } from '../apple-events/osascript.ts'
+import { browserJsTarget, isFirefoxFamily } from '../apple-events/targets.ts'
+import { createAppleEventsBrowsers } from './apple-events-browser.ts'
+import { createHiddenApps } from './hidden-apps.ts'
+import { createUserFirefox, type LaunchedFirefox } from './user-firefox.ts'
+
+/** The user's default browser, which is installed and not running. */
+export interface ClosedBrowser {
+  app: string
+  kind: 'firefox' | 'applescript'
+}
+
+interface LaunchedBrowsersDeps {
+  os: Pick<OperatingSystem, 'name' | 'run' | 'homeFolder'>
+  runScript: RunBrowserScript
+  defaultBrowser(): string
+  isInstalled(app: string): Promise<boolean>
+  isRunning(app: string): Promise<boolean>
+  /** Whether the application is in front or has a visible window. */
+  isSeen(app: string): Promise<boolean>
+}
+
+export type LaunchedBrowsers = ReturnType<typeof createLaunchedBrowsers>
+
+const kindOf = (app: string): ClosedBrowser['kind'] | undefined => {
+  if (isFirefoxFamily(app)) return 'firefox'
+  return browserJsTarget(app) ? 'applescript' : undefined
+}
+
+/** The user's browsers that Jarn has started for tasks. A holder is the id of a task. */
+export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
+  const { os, runScript, defaultBrowser, isInstalled, isRunning, isSeen } = deps
+  const hidden = createHiddenApps({ os, isSeen })
+  const firefox = createUserFirefox({ hidden, home: os.homeFolder })
+  const others = createAppleEventsBrowsers({ hidden, runScript, isRunning })
+
+  return {
+    /** Returns undefined when there is nothing to start. A Firefox that runs for other tasks can be joined. */
+    async closedUserBrowser(): Promise<ClosedBrowser | undefined> {
+      const app = defaultBrowser()
+      const kind = app ? kindOf(app) : undefined
+      if (os.name !== 'darwin' || !kind) return undefined
+      if (firefox.launched()?.app === app) return { app, kind }
+      const isClosed = await Promise.all([isInstalled(app), isRunning(app)]).then(
+        ([installed, running]) => installed && !running,
+        () => false,
+      )
+      return isClosed ? { app, kind } : undefined
+    },
+
+    launchFirefox: (holder: string, app?: string): Promise<LaunchedFirefox> => firefox.launch(holder, app),
+    launchApp: others.launch,
+    isLaunchedFirefox: (app: string): boolean => firefox.launched()?.app === app,
+
+    /** Returns whether the browser runs for tasks. The holder must then release it. */
+    async join(holder: string, app: string): Promise<boolean> {
+      if (firefox.launched()?.app !== app) return others.join(holder, app)
+      await firefox.launch(holder, app)
+      return true
+    },
+
+    async release(holder: string): Promise<void> {
+      await Promise.all([firefox.release(holder), others.release(holder)])
+    },
+  }
+}
