@@ -28,6 +28,8 @@ interface LaunchDeps {
   settings: Variables
   /** What the browser and its downloads get. */
   environment(): Variables
+  /** The user's browser to start, such as "chrome", in place of the library's own. */
+  channel?: string
   /** Downloads the build that the automation library works with. */
   install(signal?: AbortSignal): Promise<unknown>
 }
@@ -46,13 +48,14 @@ const windowArguments = ({ x, y, width, height }: Rectangle) => [
 ]
 
 /** Returns the function that starts a Chromium of Jarn's own. Its build is downloaded when there is none. */
-export function createChromiumLauncher({ settings, environment, install }: LaunchDeps): LaunchChromium {
+export function createChromiumLauncher(deps: LaunchDeps): LaunchChromium {
+  const { settings, environment, channel = 'chromium', install } = deps
   return async ({ profileFolder, window, signal, isCanceled = () => false }) => {
     const program = settings.JARN_CHROMIUM
     const options: LaunchOptions = {
       headless: !window,
       // The library's full build, not the one that only works without a window.
-      ...(program ? { executablePath: program } : { channel: 'chromium' }),
+      ...(program ? { executablePath: program } : { channel }),
       args: [
         ...QUIET,
         ...(window && window !== 'anywhere' ? windowArguments(window) : []),
