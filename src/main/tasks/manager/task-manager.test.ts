@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import { createCollectedValues } from '../inputs/collected-values.ts'
 import { createRedact } from '../redact.ts'
 import { plainGoals, runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
 import type { TaskManagerDeps } from './deps.ts'
@@ -82,6 +83,7 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
         ? new Promise(() => {})
         : Promise.resolve(`[1] About ${query}\nURL: https://a.example/1`),
     spokenOutcomeOf: ({ summary }) => summary,
+    values: createCollectedValues(),
     stepRunner: {} as never,
   }
   const manager = createTaskManager(deps)
@@ -305,4 +307,47 @@ it('fails with the reason, and can be tried again', async () => {
   await manager.control(id, 'resume', {})
   await reaches(id, 'completed')
   expect(get(id).error).toBeUndefined()
+})
+
+it('hands a collected key on and leaves it nowhere in the data folder, also when the task has asked something', async () => {
+  const { manager, replies, project, reaches, get, folder } = setUp()
+  const goal = 'Fetch the API key'
+  const key = 'q7"none+/Zx81'
+  const forms = [
+    key,
+    JSON.stringify(key).slice(1, -1),
+    encodeURIComponent(key),
+    btoa(key),
+    Buffer.from(key).toString('hex'),
+  ]
+  replies[goal] = [
+    call('run_command', { command: 'echo', args: forms }),
+    call('ask_user', { question: 'Which project?' }),
+    call('write_file', { path: 'key.txt', content: key }),
+    say(`I found ${key}.\nJARN_VALUE API_KEY=${key}`),
+  ]
+  const take = vi.fn()
+  const { id } = await manager.start(
+    { kind: 'agent-task', goal, projectPath: project() },
+    { setupValues: { names: ['API_KEY'], take } },
+  )
+  await reaches(id, 'waiting_for_input')
+  await manager.answer(id, 'The second')
+  await reaches(id, 'completed')
+  expect(take).toHaveBeenCalledWith({ API_KEY: key })
+  expect(get(id)).toMatchObject({ summary: 'I found [collected].', execution: { recoverable: false } })
+  const taskFolder = join(folder, 'tasks', id)
+  await soon(() => existsSync(taskFolder)).toBe(false)
+  manager.dispose()
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) =>
+    entry.isFile(),
+  )
+  expect(files.length).toBeGreaterThan(0)
+  const texts = files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8')).join('\n')
+  for (const form of forms) expect(texts).not.toContain(form)
+
+  // The application ended before the folder was deleted.
+  mkdirSync(taskFolder)
+  setUp({ folder })
+  await soon(() => existsSync(taskFolder)).toBe(false)
 })

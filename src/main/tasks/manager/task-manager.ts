@@ -217,11 +217,16 @@ export function createTaskManager(deps: TaskManagerDeps) {
     queue.pump()
   }
 
+  /** A folder that was cleaned up in another way keeps the changes as a patch. */
+  const isPurged = (task: BackgroundTask): boolean =>
+    isFinished(task) && task.execution?.recoverable === false && !task.workspacePruned && !task.applied
+
   /** The folder may hold what must not be kept: the conversation, outputs and logs. */
   async function deleteFolder(task: BackgroundTask): Promise<void> {
-    delete task.resources
     task.execution = { mode: 'local-background', recoverable: false }
     await runtimes.close(task.id)
+    // The end of its processes has just listed them once more.
+    delete task.resources
     await rm(runtimes.folderOf(task.id), { recursive: true, force: true }).catch(() => {})
   }
 
@@ -483,7 +488,11 @@ export function createTaskManager(deps: TaskManagerDeps) {
     /** Reads the stored tasks. Nothing runs before that. */
     load(): void {
       records.load()
-      for (const task of records.all()) restore(task)
+      for (const task of records.all()) {
+        restore(task)
+        // Jarn ended before the folder was deleted.
+        if (isPurged(task)) runSteps('deleting a purged task', () => deleteFolder(task))
+      }
       registerDiskProducer({
         name: 'task-history',
         capBytes: HISTORY_CAP_BYTES,
