@@ -299,7 +299,12 @@ export function installAreas(deps: AreasDeps) {
     relaunchJarn,
   })
   const userProjects = installProjects({ ...base, toolchain, blockedFolders })
-  const projectKnowledge = installProjectKnowledge({ ...base, projects: userProjects, blockedFolders })
+  const projectKnowledge = installProjectKnowledge({
+    ...base,
+    toolchain,
+    projects: userProjects,
+    blockedFolders,
+  })
   const projectPlans = installProjectPlans({
     ...base,
     account: async () => (await account.auth.sessions.read())?.user.id,
@@ -422,6 +427,7 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     toolchain,
     projects: userProjects,
+    projectKnowledge,
     world,
     verdicts,
     coding,

@@ -51,9 +51,6 @@ declare module './ipc.ts' {
     'jarn:projects:links': (folder: string) => { service: string; url: string }[]
     /** What the files of a project show about its stack. Null when there is no such folder. */
     'jarn:projects:signals': (folder: string) => unknown
-    'jarn:projects:icon': (request: unknown) => ProjectIcon | null
-    'jarn:source:read': (request: unknown) => SourceFiles
-    /** The real paths of the files that can be read. */
-    'jarn:source:exists': (request: unknown) => string[]
+    'jarn:projects:icon': (request: IconRequest) => ProjectIcon | null
   }
 }

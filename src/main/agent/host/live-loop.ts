@@ -30,6 +30,7 @@ import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { Projects } from '../../projects/install.ts'
+import type { ProjectKnowledge } from '../../projects/install-knowledge.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { createOutflows } from '../../safety/outflow/outflows.ts'
@@ -157,6 +158,7 @@ export interface LiveLoopParams {
   agentWork: AgentWork
   terminals: Terminals
   projects: Projects
+  projectKnowledge: ProjectKnowledge
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
@@ -398,7 +400,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     files: files.tool,
     run: liveRunTool({ ...folderDeps, userData, log, commandPolicy: params.commandPolicy }),
     projects: projectsTool({
-      operations: projectOperations(params.projects),
+      operations: projectOperations(params.projects, params.projectKnowledge, os.homeFolder),
       projectFolder: createLiveFolders(folderDeps).projectFolder,
     }),
     service: services.tool,

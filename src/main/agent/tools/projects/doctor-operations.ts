@@ -11,6 +11,7 @@ import {
 } from '../../../projects/doctor/repairs/repair.ts'
 import type { RepoReport } from '../../../projects/doctor/report.ts'
 import type { Projects } from '../../../projects/install.ts'
+import type { Home } from '../files/paths/home.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
 
 const KEPT: Record<ConflictStrategy, string> = {
@@ -41,9 +42,16 @@ function optionsOf({ step }: ProjectStep): RepairOptions {
 }
 
 /** Asks for a repair in words that say what it does, and where. */
-function questionOf(repair: RepairName, options: RepairOptions, folder: string, report: RepoReport): string {
+function questionOf(
+  repair: RepairName,
+  options: RepairOptions,
+  tilde: Home['tilde'],
+  report: RepoReport,
+): string {
+  const folder = tilde(report.root || report.path)
   const name = remoteOf(report, options.remote)
-  const remote = report.remotes.find((each) => each.name === name)?.url ?? name
+  const address = report.remotes.find((each) => each.name === name)?.url ?? name
+  const remote = address.startsWith('/') ? tilde(address) : address
   const branch = options.branch ?? report.branch
   const questions: Record<RepairName, string> = {
     init: `Start tracking ${folder} with git?`,
@@ -64,7 +72,10 @@ function questionOf(repair: RepairName, options: RepairOptions, folder: string, 
 }
 
 /** Explains and repairs a project's repository. */
-export function doctorOperations({ doctor }: Pick<Projects, 'doctor'>): ProjectOperations {
+export function doctorOperations(
+  { doctor }: Pick<Projects, 'doctor'>,
+  { tilde }: Pick<Home, 'tilde'>,
+): ProjectOperations {
   return {
     diagnose: {
       async run({ folder }) {
@@ -103,7 +114,7 @@ export function doctorOperations({ doctor }: Pick<Projects, 'doctor'>): ProjectO
       async question(step) {
         const repair = repairOf(step)
         if (!repair) return ''
-        return questionOf(repair, optionsOf(step), step.folder, await doctor.diagnose(step.folder))
+        return questionOf(repair, optionsOf(step), tilde, await doctor.diagnose(step.folder))
       },
       async run(step) {
         const repair = repairOf(step)

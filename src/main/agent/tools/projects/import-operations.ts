@@ -2,6 +2,7 @@ import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { Projects } from '../../../projects/install.ts'
+import type { Home } from '../files/paths/home.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
 
 const SHOWN_FILES = 10
@@ -13,7 +14,7 @@ export function importOperations(
     findConflicts,
     registered,
   }: Pick<Projects, 'importProject' | 'findConflicts' | 'registered'>,
-  home: string,
+  { folder: home, tilde }: Pick<Home, 'folder' | 'tilde'>,
 ): ProjectOperations {
   const requestOf = ({ step: { target = '', input } }: ProjectStep) => ({
     source: expandHome(target.trim(), home),
@@ -26,7 +27,7 @@ export function importOperations(
       withoutProject: true,
       question: (step) => {
         const { source, into } = requestOf(step)
-        return `Copy ${source} as a project into ${into}?`
+        return `Copy ${tilde(source)} as a project into ${tilde(into)}?`
       },
       async run(step) {
         const { ok, message, error = 'import_failed', path } = await importProject(requestOf(step))

@@ -1,4 +1,5 @@
 import type { GitSince } from '../../../../shared/ipc/project-git.ts'
+import type { SYMPTOMS } from '../../../../shared/loop/plan/tools/projects.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import type { BuildEvidence, Builds } from './build.ts'
 import { collectDeploy, type DeployEvidence } from './deploy.ts'
@@ -6,10 +7,6 @@ import { collectEnvFiles, type EnvEvidence } from './env-files.ts'
 import type { RunCommand } from './run-command.ts'
 import { collectSite, type SiteDeps, type SiteEvidence } from './site.ts'
 
-export const SYMPTOMS = [
-  ...(['white-screen', 'build-fail', 'deploy-fail', 'localhost-down'] as const),
-  ...(['regression', 'migration', 'other'] as const),
-] as const
 export type Symptom = (typeof SYMPTOMS)[number]
 
 /** The project that is broken. */

@@ -26,9 +26,9 @@ async function contentOf(page: Page): Promise<{ text: string; media: number }> {
   return { text: await page.locator('body').innerText(), media: await media.count() }
 }
 
-/** Renders a page in a browser of its own, without the user's cookies. */
+/** Renders a page in the first browser that starts, without the user's cookies. */
 export const createRenderPage =
-  (launch: LaunchChromium): RenderPage =>
+  (launchers: readonly LaunchChromium[]): RenderPage =>
   async (url, timeoutMs) => {
     const end = Date.now() + timeoutMs
     const left = () => Math.max(STEP_MIN_MS, end - Date.now())
@@ -37,8 +37,11 @@ export const createRenderPage =
     let browser: BrowserContext | undefined
 
     async function render(): Promise<RenderedPage | null> {
-      browser = await launch({ profileFolder, signal: stop.signal, isCanceled: () => stop.signal.aborted })
-      if (stop.signal.aborted) return null
+      const request = { profileFolder, signal: stop.signal, isCanceled: () => stop.signal.aborted }
+      for (const launch of launchers) {
+        if (!browser && !stop.signal.aborted) browser = await launch(request).catch(() => undefined)
+      }
+      if (!browser || stop.signal.aborted) return null
       const page = browser.pages()[0] ?? (await browser.newPage())
       const errors: string[] = []
       page.on('pageerror', ({ message }) => errors.push(`Uncaught ${message}`))

@@ -64,8 +64,7 @@ export function takeSnapshot(
   now = Date.now(),
 ): Snapshot {
   const base = baseOf(store, root)
-  const kept = (attempt(() => readdirSync(base)) ?? []).filter((name) => FIX_ID.test(name)).sort()
-  for (const old of kept.slice(0, 1 - SNAPSHOTS_MAX))
+  for (const old of idsIn(base).slice(0, 1 - SNAPSHOTS_MAX))
     rmSync(join(base, old), { recursive: true, force: true })
   let at = now
   while (existsSync(join(base, String(at)))) at++
@@ -97,6 +96,14 @@ export function keepSnapshot(
   const changes = writes.map(({ change }) => change)
   saveManifest({ folder, manifest: { ...manifest, entries, changes, written, madeFolders } })
 }
+
+/** The ids of a project's snapshots, the oldest first. */
+const idsIn = (base: string): string[] =>
+  (attempt(() => readdirSync(base)) ?? []).filter((name) => FIX_ID.test(name)).sort()
+
+/** The latest fix of this project that was kept; empty without one. */
+export const latestFix = (store: string, root: string): string =>
+  idsIn(baseOf(store, root)).findLast((id) => loadSnapshot(store, root, id)?.manifest.written) ?? ''
 
 /** A snapshot of this project. Null when there is none, or when it belongs to another folder. */
 export function loadSnapshot(store: string, root: string, id: string): Snapshot | null {

@@ -6,6 +6,7 @@ import type { BuildRun } from '../evidence/build.ts'
 import {
   isIntact,
   keepSnapshot,
+  latestFix,
   loadSnapshot,
   makeFoldersFor,
   restoreSnapshot,
@@ -140,10 +141,10 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
   return {
     fix,
 
-    /** Returns the files that it has brought back, or says why it changed nothing. */
-    undo(folder: string, id: string): { ok: true; restored: string[] } | { ok: false; note: string } {
+    /** Undoes a fix, by default the latest. Returns the files that it has brought back, or why it changed nothing. */
+    undo(folder: string, id?: string): { ok: true; restored: string[] } | { ok: false; note: string } {
       const root = attempt(() => realpathSync(folder))
-      const snapshot = root && loadSnapshot(store, root, id)
+      const snapshot = root && loadSnapshot(store, root, id || latestFix(store, root))
       if (!snapshot) return { ok: false, note: 'There is no such fix in this project.' }
       if (!isIntact(snapshot))
         return { ok: false, note: 'A file of this fix has changed since, so I left everything as it is.' }

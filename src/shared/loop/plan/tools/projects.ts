@@ -1,6 +1,16 @@
 import { z } from 'zod'
 import { plannerTool } from './planner-tool.ts'
 
+export const SYMPTOMS = [
+  'white-screen',
+  'build-fail',
+  'deploy-fail',
+  'localhost-down',
+  'regression',
+  'migration',
+  'other',
+] as const
+
 const REPAIRS = `what to repair or do:
 "checkpoint" commits all changes, with "message"; "push", with "force" only when the user said so; "pull-rebase" pulls, with the user's work on top;
 "resolve-conflict" resolves the conflicts and finishes the merge or the pull, by "strategy"; "abort-in-progress" backs out of it instead;
@@ -19,6 +29,15 @@ export const projects = plannerTool({
     diagnose: { description: 'says what is wrong with the repository, such as a conflict' },
     backups: { description: 'lists the commits from which lost work can be brought back' },
     repair: { description: 'does the `repair`', leastEffect: 'change' },
+    debug: {
+      description:
+        'says why the project is broken: it runs its build, looks at its live site and its last deployment, and returns the first error with the source around it. Use it for a failing build, a white page or "it stopped working"',
+    },
+    fix_import: {
+      description: 'makes the build pass when it fails because an imported file is missing',
+      leastEffect: 'change',
+    },
+    undo_fix: { description: 'undoes the last fix_import, or that of `fix`', leastEffect: 'change' },
     conflicts: { description: 'finds the projects that are stuck in a conflict; needs no target' },
     import: {
       description:
@@ -29,6 +48,11 @@ export const projects = plannerTool({
   input: z.object({
     since: z.string().optional().describe('for changes: a date such as 2026-01-31, or a commit'),
     repair: z.string().optional().describe(REPAIRS.replaceAll('\n', ' ')),
+    symptom: z
+      .enum(SYMPTOMS)
+      .optional()
+      .describe('for debug: what the user sees. It decides what is looked at'),
+    fix: z.string().optional(),
     strategy: z
       .enum(['ours', 'theirs', 'union', 'auto'])
       .optional()

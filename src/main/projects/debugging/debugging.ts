@@ -1,0 +1,60 @@
+import type { Platform } from '../../../platform/platform.ts'
+import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
+import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
+import { guardedFetch } from '../../network/guarded-fetch.ts'
+import { takeSafetyPoint } from '../doctor/safety-points.ts'
+import type { Projects } from '../install.ts'
+import { createBuilds } from './evidence/build.ts'
+import { collectEvidence, type DebugSubject, type Symptom } from './evidence/evidence.ts'
+import { createRenderPage } from './evidence/render-page.ts'
+import { createRunCommand } from './evidence/run-command.ts'
+import { createImportFixes } from './import-fixes/import-fixes.ts'
+
+const SNAPSHOTS_FOLDER = 'project-fixes'
+/** The library's own build is there once a background task has used a browser. */
+const CHANNELS = ['chromium', 'chrome', 'msedge']
+
+interface DebuggingDeps {
+  platform: Pick<Platform, 'os' | 'application' | 'network'>
+  toolchain: Toolchain
+  projects: Pick<Projects, 'git' | 'doctor'>
+  /** What is known of the project in a folder. */
+  subjectOf(folder: string): Promise<DebugSubject>
+}
+
+export type Debugging = ReturnType<typeof createDebugging>
+
+/** Finds out why a project is broken, and repairs imports of missing files. */
+export function createDebugging({ platform, toolchain, projects, subjectOf }: DebuggingDeps) {
+  const { os, application, network } = platform
+  const { git, doctor } = projects
+  const run = createRunCommand({ os, toolchain, env: process.env })
+  const builds = createBuilds(run)
+  const launchers = CHANNELS.map((channel) =>
+    createChromiumLauncher({
+      settings: process.env,
+      environment: toolchain.backgroundEnvironment,
+      channel,
+      install: async () => {
+        throw new Error('A look at a page downloads no browser.')
+      },
+    }),
+  )
+  const deps = {
+    run,
+    builds,
+    fetchPublic: guardedFetch(network, { allowHttp: true }),
+    renderPage: createRenderPage(launchers),
+    readChanges: (folder: string) => git.readChanges(folder, ''),
+  }
+
+  return {
+    explain: async (folder: string, symptom: Symptom) =>
+      collectEvidence(symptom, await subjectOf(folder), deps),
+    importFixes: createImportFixes({
+      store: os.path.join(application.paths.userData, SNAPSHOTS_FOLDER),
+      runBuild: builds.runBuild,
+      takeSafetyPoint: async (root) => (await takeSafetyPoint(doctor.git, root))?.ref,
+    }),
+  }
+}
