@@ -43,8 +43,8 @@ export async function planFlight(hero: HTMLElement): Promise<Flight> {
     }
   }
   const { lift } = await jarnOnboarding.liftForExit().catch(() => ({ lift: 0 }))
-  document.documentElement.style.setProperty('--onb-lift', `${lift}px`)
-  setFlight(hero, middleOf(hero.getBoundingClientRect()) - NOTCH_CENTER_Y, FLY_MS)
+  // The page may not have learnt its new height yet.
+  setFlight(hero, middleOf(box) + lift - NOTCH_CENTER_Y, FLY_MS)
   return 'inside'
 }
 

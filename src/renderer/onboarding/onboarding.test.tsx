@@ -112,9 +112,12 @@ it('waits for a real hold of the keys, and says when it was too short', async ()
 
 it('ends the setup, and closes after the flight', async () => {
   const { screen, onboarding } = await open(4)
+  const hero = document.querySelector<HTMLElement>('[title="Jarn"]')!.parentElement!
+  const { top, height } = hero.getBoundingClientRect()
   await screen.getByRole('button', { name: 'Start' }).click()
   await soon(() => onboarding.calls.slice(-2)).toEqual(['walkthrough', 'close'])
   expect(onboarding.calls).toContain('complete')
   expect(onboarding.calls.join()).not.toContain('flyToNotch')
-  expect(document.documentElement.style.getPropertyValue('--onb-lift')).toBe('40px')
+  // The window has grown by 40 pixels, and the notch is 19 pixels below its top.
+  expect(hero.style.getPropertyValue('--onb-fly-dist')).toBe(`${top + height / 2 + 40 - 19}px`)
 })

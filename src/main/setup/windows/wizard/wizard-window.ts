@@ -15,6 +15,7 @@ import { type PageFailure, type RevealReason, revealAndRetry } from '../reveal-a
 import { planExitFlight } from './exit-flight.ts'
 
 export const ONB_W = 760
+/** The panel on the page has the same height. */
 export const ONB_H = 540
 const SHOW_FALLBACK_MS = 4000
 const LOAD_RETRY_DELAYS_MS = [300, 1500, 4000]
