@@ -1,0 +1,93 @@
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
+import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
+import type { Point } from '../src/platform/screen.ts'
+import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests({ prepare: createProject })
+const project = () => join(jarn.home, 'code/presents')
+
+/** Jarn knows the project, because the user has run a coding agent there. */
+function createProject(): void {
+  makeRepo(project(), join(jarn.home, 'code/presents.git'), 'Begin', { 'list.md': 'A mug' })
+  git(project(), 'init', '--bare', join(jarn.home, 'code/presents.git'))
+  writeTranscript(jarn.home, project(), 's1', [])
+}
+
+const crew = async () => {
+  const crews = await jarn.run<CrewRun[]>('island.html', 'jarnIsland.crewList()')
+  return crews.sort((a, b) => a.createdAt.localeCompare(b.createdAt)).at(-1)!
+}
+
+/** Starts a crew of one worker for each goal. */
+async function start(...goals: string[]): Promise<void> {
+  const workers = goals.map((goal, at) => {
+    const id = `w${at}`
+    return { id, label: id, role: 'other', surfaces: ['browser'], goal, doneWhen: 'It is done.' }
+  })
+  jarn.model.queue({ kind: 'crew_plan', calls: [{ name: 'crew_plan', input: { workers } }] })
+  const input = { projectPath: project(), goal: 'Find presents', source: 'phrase' }
+  await jarn.run('island.html', `jarnIsland.crewStart(${JSON.stringify(input)})`)
+}
+
+type Windows = ReturnType<BrowserCalls['browserState']>['windows']
+const windows = () => jarn.onScreen<Windows>('practiceScreen.browserState().windows')
+const pages = async () =>
+  (await windows())
+    .toSorted((one, other) => one.id - other.id)
+    .map(({ tabs }) => tabs.map(({ url }) => URL.parse(url)?.hostname.replace('.localhost', '')))
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await jarn.press('Browser', '#dock')
+  await jarn.press('Notes', '#dock')
+})
+
+it('shops in a window of the user’s browser while the user types, and stops before it pays', async () => {
+  const note = `document.querySelector('.window[data-app=Notes] textarea')`
+  await soon(() => jarn.onScreen(`${note} !== null`)).toBe(true)
+  await start(
+    'look at http://shop.localhost/, then press "Add Enamel mug to the basket" on the page, then look at http://shop.localhost/basket, then press "Place order" on the page',
+    'look at http://journal.localhost/',
+  )
+  const { x, y } = await jarn.onScreen<Point>(`${note}.getBoundingClientRect().toJSON()`)
+  await jarn.person.call('click', { x: x + 20, y: y + 20 })
+  let typed = ''
+  await soon(async () => {
+    await jarn.person.call('typeText', { text: 'figs ' })
+    typed += 'figs '
+    return isCrewActive(await crew())
+  }).toBe(false)
+  expect(await jarn.onScreen(`${note}.value`)).toContain(typed)
+  const [shopper, reader] = (await crew()).workers
+  expect(shopper).toMatchObject({
+    browserMode: 'user',
+    progress: expect.stringContaining('"Place order" may pay'),
+  })
+  expect(reader!.progress).toContain('The village that keeps its own time')
+  expect(await pages()).toEqual([['start']])
+})
+
+it('closes after a crash only what the workers had open', async () => {
+  await start(
+    'look at http://shop.localhost/, then ask which colour',
+    'look at http://journal.localhost/, then ask which one',
+  )
+  await soon(pages).toEqual([['start'], ['shop'], ['journal']])
+  await soon(async () => (await crew()).workers.map(({ state }) => state)).toEqual(
+    Array(2).fill('waiting_for_input'),
+  )
+  const shop = (await windows()).find(({ tabs }) => tabs[0]!.url.includes('shop'))!
+  await jarn.onScreen(
+    `practiceScreen.openBrowserTab({ window: ${shop.id}, address: 'http://library.localhost/' })`,
+  )
+  await jarn.kill('SIGKILL')
+  expect(await pages()).toHaveLength(3)
+  await jarn.start()
+  await soon(pages).toEqual([['start'], ['library']])
+})
