@@ -1,7 +1,7 @@
 import type { AgentSession, LiveDevServer } from '../../../shared/coding/live-work.ts'
 import type { ActiveWorkContext } from '../../../shared/coding/work-context.ts'
+import { OFFER_ASK_MAX } from '../offers/pending-offer.ts'
 
-const ASK_CHARS = 500
 const FILES_MAX = 8
 export const OFFER_MS = 60_000
 
@@ -63,7 +63,7 @@ export function recommendNextStep(facts: NextStepFacts): SessionNextStep | undef
       ask: `Open ${url} in my browser to preview ${JSON.stringify(project)}.`,
     },
   ]
-  return steps.filter((step) => !!step).find(({ ask }) => ask.length <= ASK_CHARS)
+  return steps.filter((step) => !!step).find(({ ask }) => ask.length <= OFFER_ASK_MAX)
 }
 
 /** What is known of the session's project. */

@@ -1,8 +1,9 @@
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
+/** An ask can name the files that it is about. */
+export const OFFER_ASK_MAX = 500
 
 /** "Great", "oh, okay", "perfect, thanks" and "why not" alone may be about the answer above the offer. */
 const YES = phrase`
@@ -50,7 +51,7 @@ export class PendingExplanationOffer {
     else if (offer.id !== this.#seenId) {
       this.#seenId = offer.id
       this.#hadOffer = true
-      this.#offer = offer.ask.trim() && offer.ask.length <= MAX_ASK_CHARS ? { ...offer } : null
+      this.#offer = offer.ask.trim() && offer.ask.length <= OFFER_ASK_MAX ? { ...offer } : null
     }
   }
 
