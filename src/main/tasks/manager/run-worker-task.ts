@@ -76,7 +76,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     return formatMemoryReference(records, MEMORY_CHARS)
   }
 
-  async function openingFor(task: BackgroundTask, root: string, machines: string): Promise<string> {
+  async function openingFor(task: BackgroundTask, root: string, notes: readonly string[]): Promise<string> {
     const { goal, workspaceContract: contract } = task
     const [testFile, environment, given] = await Promise.all([
       testFileFromGoal(goal, root),
@@ -91,7 +91,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       skipped.length > 0
         ? ` Left out of the copy (too large): ${skipped.join(', ')}. If the goal needs them, say so instead of concluding they do not exist.`
         : ''
-    return openingMessage({ goal, root, testFile, notes: [environment, copy, leftOut, machines, given] })
+    return openingMessage({ goal, root, testFile, notes: [environment, copy, leftOut, ...notes, given] })
   }
 
   function callbacksFor(task: BackgroundTask, runtime: TaskRuntime): Partial<BackgroundWorkerOptions> {
@@ -210,7 +210,9 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     if (task.trigger !== 'delegate') runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
     const { browser, ...resourceTools } = runtime.tools
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
-    const opening = checkpoint ? '' : await openingFor(task, workspace.path, machines.note)
+    const opening = checkpoint
+      ? ''
+      : await openingFor(task, workspace.path, [machines.note, await runtime.openingNote()])
     if (opening) runtime.privateTexts.read({ text: opening, from: 'the opening message' })
     signal.throwIfAborted()
     let failed = true

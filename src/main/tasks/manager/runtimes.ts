@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import type { Crews } from '../contract/crew-hooks.ts'
 import { type RuntimeDeps, TaskRuntime } from '../runtime/task-runtime.ts'
@@ -11,6 +12,7 @@ interface RuntimesDeps {
   /** Whether the task ended while its runtime was opening. */
   isCanceled(id: string): boolean
   onChange(task: BackgroundTask, runtime: TaskRuntime): void
+  onBrowser(task: BackgroundTask, choice: HandoffBrowserChoice): void
   resumeAfterSignIn(id: string, note: string): Promise<boolean>
 }
 
@@ -30,6 +32,12 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
       folder: join(folder, task.id),
       projectPath: task.projectPath,
       crew: crews?.worker(task) ?? null,
+      browser: {
+        handoff: task.handoff,
+        choice: task.handoffBrowser,
+        isWebTask: task.surface === 'web',
+        onChoice: (choice) => state.onBrowser(task, choice),
+      },
       isRunning: () => state.isRunning(task.id),
       onChange: () => {
         const current = open.get(task.id)

@@ -18,6 +18,7 @@ import { HistoryFile } from '../records/history-file.ts'
 import { restoreTaskRecovery } from '../records/recovery.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import { TaskRecords } from '../records/task-records.ts'
+import { withoutServiceIds } from '../reports/without-service-ids.ts'
 import { storeFirstMessages } from '../runtime/state-file.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { WorkerRunResult } from '../worker/options.ts'
@@ -79,6 +80,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
     // The changes of a canceled task can still be reviewed once its run has ended.
     isCanceled: (id) => (canceled.has(id) && queue.holds(id)) || isDisposed,
     resumeAfterSignIn,
+    onBrowser(task, choice) {
+      task.handoffBrowser = choice
+      changed(task, false)
+    },
     onChange(task, runtime) {
       const resources = shownResources(runtime)
       // The end of an unused runtime is no news.
@@ -125,7 +130,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   async function complete(task: BackgroundTask, runtime: TaskRuntime, end: WorkerRunResult): Promise<void> {
     if (end.end !== 'answered') return
-    const answer = values?.take(task.id, end.answer) ?? end.answer
+    const answer = withoutServiceIds(values?.take(task.id, end.answer) ?? end.answer)
     task.summary = redact(answer)
     task.spokenSummary = redact(end.spoken ?? deps.spokenOutcomeOf(task))
     // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
@@ -271,6 +276,12 @@ export function createTaskManager(deps: TaskManagerDeps) {
     agentTerminals,
     changed,
     followUp,
+    askToSignIn(task, prompt) {
+      task.signIn = prompt
+      task.question = signInQuestionLine(prompt)
+      changed(task)
+      posts.postQuestion(task)
+    },
     settled: () => settled,
     now,
   })
@@ -457,6 +468,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
     resumeAfterSignIn,
     pictures: (id) => runtimes.get(id)?.pictures(),
+    finalPage: (id) => runtimes.get(id)?.finalPage() ?? '',
 
     revokeApproval(key) {
       for (const runtime of runtimes.all())

@@ -5,6 +5,7 @@ import { scratchFolder } from '../runtime/runtime.testing.ts'
 import { reportPlanUpdate, taskResultPlanUpdate } from './plan-rows.ts'
 import { createReportFiler } from './report-file.ts'
 import { reportTitle } from './report-title.ts'
+import { withoutServiceIds } from './without-service-ids.ts'
 
 const finding = `The session cookie is set without "Secure". **Two** pages are open.\n\n${'Detail. '.repeat(80)}`
 const audit = () =>
@@ -55,4 +56,17 @@ it('keeps a written finding as a file, which the user is asked to read', async (
   await fileReport(fix)
   expect(fix.reportPath).toBeUndefined()
   expect(taskResultPlanUpdate(fix, rootOf)).toMatchObject({ ops: [{ key: 'result:fix', status: 'done' }] })
+})
+
+const REF = 'abcdefghijklmnopqrst'
+it.each([
+  [`Supabase has the table (project ref ${REF}).`, 'Supabase has the table.'],
+  [`Your Supabase project shop, ref: ${REF}, is paused.`, 'Your Supabase project shop, is paused.'],
+  [
+    `See Supabase: https://a.example/dashboard/project/${REF}/sql now`,
+    'See Supabase: the Supabase dashboard now',
+  ],
+  [`A word (${REF}) elsewhere`, `A word (${REF}) elsewhere`],
+])('leaves the name of a hosted database out of %j', (text, shown) => {
+  expect(withoutServiceIds(text)).toBe(shown)
 })

@@ -1,0 +1,171 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { installCodingAgent } from '../practice/coding-agent/install.ts'
+import type { Point } from '../src/platform/screen.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+/** Runs the command in the folder that stands for the machine. */
+const SSH = `#!/bin/bash
+while [ "$1" = -o ]; do shift 2; done
+cd "$HOME/machines/\${1#*@}" && shift && exec /bin/sh -c "$*"
+`
+
+const jarn = jarnForTests({
+  environment: { SHELL: '/bin/bash' },
+  prepare() {
+    installCodingAgent(jarn.home)
+    const write = (path: string, text: string) => {
+      mkdirSync(dirname(join(jarn.home, path)), { recursive: true })
+      writeFileSync(join(jarn.home, path), text, { mode: 0o755 })
+    }
+    write('bin/ssh', SSH)
+    write('.bash_profile', 'export PATH="$HOME/bin:$PATH"')
+    write('.ssh/config', 'Host build-box\n  User deploy\n')
+    write('machines/build-box/build.log', 'compiling\nerror: the disk is full\n')
+    write('Documents/rome.md', '# Rome\nThree days in May')
+  },
+})
+
+const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+const terminalText = () =>
+  jarn.run<string>(
+    'island.html',
+    `document.querySelector('.xterm-rows')?.innerText.replaceAll('\\u00a0', ' ') ?? ''`,
+  )
+
+async function clickTerminal() {
+  const frame = `document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect().toJSON()`
+  const box = `document.querySelector('.xterm-screen').getBoundingClientRect().toJSON()`
+  const [outer, inner] = [await jarn.onScreen<Point>(frame), await jarn.run<Point>('island.html', box)]
+  await jarn.person.call('click', { x: outer.x + inner.x + 20, y: outer.y + inner.y + 20 })
+}
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'automation', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+
+it('starts a coding agent, in whose terminal the user answers it, and reports its exit code', async () => {
+  const shop = join(jarn.home, 'code', 'shop')
+  mkdirSync(shop, { recursive: true })
+  await jarn.run('island.html', `jarnIsland.addBackgroundProject(${JSON.stringify(shop)})`)
+  await jarn.summon()
+  await soon(() =>
+    jarn.run('island.html', `document.querySelector('[data-tour=live]')?.click() ?? true`),
+  ).toBe(true)
+  await jarn.press('＋ New terminal', 'island.html')
+  await jarn.press('Start terminal', 'island.html')
+  await soon(terminalText).toContain('? for shortcuts')
+  const typeInTerminal = async (text: string) => {
+    await jarn.person.call('typeText', { text })
+    await jarn.person.call('pressKeys', { keys: 'enter' })
+  }
+  await clickTerminal()
+  await typeInTerminal('run npm publish')
+  await soon(terminalText).toContain('Do you want to proceed?')
+  await jarn.person.call('typeText', { text: '2' })
+  await soon(terminalText).toContain('I left it.')
+  await typeInTerminal('crash')
+  await soon(jarn.island).toContain('Claude Code exited with code 2.')
+  expect(await tasks()).toMatchObject([{ status: 'failed', provider: 'claude', steps: [{ exitCode: 2 }] }])
+})
+
+const start = (goal: string, more: object = {}) =>
+  jarn.run<BackgroundTask>(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify({ kind: 'agent-task', projectPath: '', goal, ...more })})`,
+  )
+const taskOf = async (goal: string) => (await tasks()).find((task) => task.goal === goal)
+const statusOf = async (goal: string) => (await taskOf(goal))?.status
+const answer = async (goal: string, text: string) =>
+  jarn.run(
+    'island.html',
+    `jarnIsland.controlBackgroundTask('${(await taskOf(goal))!.id}', 'message', { text: '${text}' })`,
+  )
+
+it('asks once before it looks at another machine, asks again before a change there, and forgets the yes', async () => {
+  const log = 'Run ssh build-box cat build.log, then run ssh build-box ls, then run ssh build-box touch fixed'
+  await start(log)
+  await soon(async () => (await taskOf(log))?.question).toContain(
+    'Okay to look around on build-box over ssh?',
+  )
+  await answer(log, 'Yes')
+  await soon(async () => (await taskOf(log))?.question).toContain('`ssh')
+  const { question, steps } = (await taskOf(log))!
+  expect(question).toContain('touch fixed')
+  expect(steps.map(({ output }) => output).join()).toContain('build.log')
+  await answer(log, 'No')
+  await soon(() => statusOf(log)).toBe('completed')
+  expect(existsSync(join(jarn.home, 'machines/build-box/fixed'))).toBe(false)
+
+  await jarn.quit()
+  await jarn.start()
+  const later = 'Run ssh build-box cat build.log'
+  await start(later)
+  await soon(() => statusOf(later)).toBe('completed')
+  expect((await taskOf(later))!.summary).toContain('the disk is full')
+
+  await jarn.ask('Forget the build machine')
+  await soon(jarn.island).toContain('I will ask again before looking around on build-box')
+  await jarn.quit()
+  await jarn.start()
+  const last = 'Run ssh build-box ls'
+  await start(last)
+  await soon(() => statusOf(last)).toBe('waiting_for_input')
+})
+
+const planOf = (
+  next: 'done' | 'continue',
+  ...steps: (Pick<WireStep, 'id' | 'tool'> & Partial<WireStep>)[]
+) => ({
+  json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: steps.map(wireStep), next }),
+})
+
+it('reads the file and the page that it was given, and pastes the result into Notes once, also after a restart', async () => {
+  const brief =
+    'Read .jarn-sources/rome.md, then look at https://harbour-ferries.com, then write # Rome in May to jarn-draft.md, then ask Shall I finish?'
+  const sources = ['~/Documents/rome.md', 'https://harbour-ferries.com/']
+  jarn.model.queue(
+    planOf('done', {
+      ...{ id: 'hand', tool: 'delegate', text: brief, effect: 'change' },
+      input: JSON.stringify({ sources, deliver: 'Notes' }),
+    }),
+  )
+  await jarn.ask('Put my notes on Rome and the ferry page together, for Notes')
+  const task = async () => (await tasks()).find(({ deliver }) => deliver)
+  await soon(async () => (await task())?.question).toContain('Shall I finish?')
+  const outputs = (await task())!.steps.map(({ output }) => output).join()
+  expect(outputs).toContain('Three days in May')
+  expect(outputs).toContain('ferr')
+  const draft = join((await task())!.workspacePath!, 'jarn-draft.md')
+
+  await jarn.quit()
+  await jarn.start()
+  jarn.model.queue(
+    planOf(
+      'continue',
+      { id: 'draft', tool: 'files', action: 'read', target: draft },
+      { id: 'notes', tool: 'open', target: 'Notes' },
+    ),
+    planOf('continue', {
+      ...{ id: 'paste', tool: 'computer', target: 'Notes', text: 'Paste it', effect: 'change' },
+      input: JSON.stringify({ do: [{ key: 'cmd+n' }, { paste: '{{out:draft}}' }] }),
+    }),
+    answerWith('It is in Notes.'),
+  )
+  await jarn.run(
+    'island.html',
+    `jarnIsland.controlBackgroundTask('${(await task())!.id}', 'message', { text: 'Yes' })`,
+  )
+  const notes = () =>
+    jarn.onScreen<string>(`document.querySelector('.window[data-app=Notes] textarea')?.value ?? ''`)
+  await soon(notes).toContain('# Rome in May')
+  await soon(jarn.island).toContain('It is in Notes.')
+  expect((await task())!.delivered).toBe(true)
+})
