@@ -10,9 +10,11 @@ it.each([
   ['Fix ~/code/shop/src/cart.ts.', 'Fix src/cart.ts.'],
   ['Look in /home/ada/code/shop/ and test it', 'Look in your project folder and test it'],
   ['Mend /home/ada/code/shop.', 'Mend your project folder.'],
+  ['Find the cart in ~/code', 'Find the cart in the copied part of code'],
   ['Compare it with /home/ada/code/shop-old/a.ts', 'Compare it with /home/ada/code/shop-old/a.ts'],
 ])('names the files of %j as the worker sees them', (goal, expected) => {
-  expect(goalPaths(goal, '/home/ada/code/shop', '/home/ada')).toBe(expected)
+  const places = { scope: '/home/ada/code/shop', parent: '/home/ada/code', home: '/home/ada' }
+  expect(goalPaths(goal, places)).toBe(expected)
 })
 
 it.each([

@@ -115,6 +115,6 @@ it('starts several workers when asked for, and passes a refusal on', async () =>
   })
   const startTask = vi.fn(() => Promise.reject(new Error('The disk is full.')))
   expect(await run({}, { startTask }).receipt).toMatchObject({
-    out: 'Nothing was started: The disk is full.',
+    out: expect.stringContaining('nothing was started: The disk is full.'),
   })
 })

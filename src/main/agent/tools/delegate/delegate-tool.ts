@@ -19,7 +19,6 @@ import { type NamedProjects, projectByName } from '../project-by-name.ts'
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
-const STARTED = 'The user can follow it on its card and is told when it ends.'
 
 interface DelegateDeps extends NamedProjects {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
@@ -69,8 +68,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return {
       ok: true,
       out: task.joinedFollowUp
-        ? 'A task with this goal runs already; it was told what is new.'
-        : `Started. ${STARTED}`,
+        ? 'a task with this goal runs already; it was told what is new'
+        : 'started in the background; it reports in Live projects when it is done',
       data: { task_state: 'started', task_id: task.id },
     }
   }
@@ -78,8 +77,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   async function startSeveral(projectPath: string, goal: string): Promise<ToolReceipt> {
     const started = await startCrew({ projectPath, goal, source: 'phrase' })
     return started.ok
-      ? { ok: true, out: `Several workers started. ${STARTED}`, data: { task_state: 'started' } }
-      : failure('declined', `Nothing was started: ${started.line}`)
+      ? {
+          ok: true,
+          out: 'started as parallel Jarns; each reports in Live projects',
+          data: { task_state: 'started' },
+        }
+      : failure('declined', started.line || 'the parallel crew runner did not take it; nothing was started')
   }
 
   return {
@@ -130,7 +133,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       )
       const known = cutCharsSafe(trimmedText(input.known), KNOWN_MAX)
       const goal = [
-        projectPath ? goalPaths(brief, projectPath, home) : brief,
+        projectPath ? goalPaths(brief, { scope: projectPath, parent: folder, home }) : brief,
         pages.length > 0 && `Read these pages: ${pages.join(' ')}`,
         known && `What was read before this task began:\n${wrapUntrusted('earlier reads', known)}`,
       ]
@@ -154,7 +157,10 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           ...(deliver && { deliver }),
         })
       } catch (error) {
-        return failure('declined', `Nothing was started: ${messageOf(error)}`)
+        return failure(
+          'declined',
+          `the background runner did not take it; nothing was started: ${messageOf(error)}`,
+        )
       }
     },
   }
