@@ -147,8 +147,21 @@ it.each([
   expect([sent('voice'), sent('typed')]).toEqual(
     [spoken, typed].map((reply) => (reply === true ? text : reply)),
   )
-  expect(taskReplyOf(text, [task], undefined, 'voice')).toBeNull()
 })
+
+it.each([
+  ['8080', [PORT], null],
+  ['sure', [SIGN_IN], null],
+  ['yes', [SIGNING_IN], null],
+  ["I'm in", [SIGNING_IN], "I'm done"],
+  ["I'm in", [SIGNING_IN, SIGN_IN], null],
+  ['Sign in in Arc', [SIGN_IN], 'Sign in in Arc'],
+])(
+  'reads %j, when Jarn has said something else since, as an answer only to a sign-in (%#)',
+  (text, tasks, reply) => {
+    expect(taskReplyOf(text, tasks, undefined, 'voice')?.text ?? null).toBe(reply)
+  },
+)
 
 function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask)) {
   const crewStart = vi.fn<Window['jarn']['crewStart']>(async () => ({

@@ -36,6 +36,18 @@ function signInReply(text: string, prompt: SignInPrompt): string | undefined {
   return option && (choices[prompt.options.indexOf(option)] ?? SIGN_IN_CHOICES.skip)
 }
 
+/**
+ * The only task that waits for a sign-in, if these words can be about nothing else: signing in takes a while, in which the
+ * user may ask Jarn other things.
+ */
+function signInMeant(text: string, tasks: readonly BackgroundTask[]): BackgroundTask | undefined {
+  const [only, other] = tasks.filter((task) => task.signIn && isWaiting(task))
+  if (!only?.signIn || other) return undefined
+  const said = text.trim().toLowerCase()
+  const isChoice = signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
+  return isChoice || (only.signIn.state === 'showing' && DONE_RE.test(said)) ? only : undefined
+}
+
 /** A yes or no to a command may say more: "yes, publish it". */
 const answersCommand = (text: string): boolean =>
   parseConfirmReply(text) !== null ||
@@ -80,7 +92,7 @@ export function taskReplyOf(
   askedLast: string | undefined,
   source: 'voice' | 'typed',
 ): { taskId: string; text: string } | null {
-  const task = tasks.find(({ id }) => id === askedLast)
+  const task = tasks.find(({ id }) => id === askedLast) ?? signInMeant(text, tasks)
   if (!task || !isWaiting(task)) return null
   const { id: taskId, signIn, heldCommand } = task
   if (signIn) {

@@ -6,7 +6,7 @@ import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
-const { background, island, memory } = IPC_DOMAIN
+const { background, island, loop, memory } = IPC_DOMAIN
 const shop = { projectName: 'shop', projectPath: '/code/shop' }
 
 /** The character window with a main process that knows two projects and keeps the tasks. */
@@ -71,6 +71,18 @@ it('starts a task beside the ask that runs, and leaves what is no work for it to
   expect([requests().length, stops().length, shown().active]).toEqual([1, 0, true])
   await ask('open Spotify in the background')
   expect([requests().length, started().length]).toEqual([2, 1])
+})
+
+it.each([
+  ['Safari', 1, ['find a table for two']],
+  ['Notes', 2, []],
+])('moves the ask that runs in %s to the background when told to', async (name, loops, goals) => {
+  const { ask, started, stops, requests, main } = await setUp()
+  main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
+  await ask('find a table for two')
+  await ask('finish that in the background')
+  expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
+  expect([requests().length, stops().length > 0]).toEqual([loops, true])
 })
 
 it('asks which project is meant, and starts there', async () => {

@@ -1,12 +1,16 @@
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
+import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { isBrowserApp } from '../../../shared/ask-routing/browser-app.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import { backgroundGoalIsDeictic, backgroundMarkerSplit } from '../../ask-kinds/background/marker.ts'
+import { startBrowserHandoffTask } from '../../background/hand-off.ts'
 import { forgetMachineAsk, forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { taskReplyOf } from '../../background/task-replies.ts'
@@ -35,6 +39,7 @@ interface BackgroundTasksDeps {
     | 'controlBackgroundTask'
     | 'cancelBackgroundTask'
     | 'mailboxAnswer'
+    | 'userFocusTarget'
     | 'getBackgroundHostGrants'
     | 'forgetBackgroundHostGrant'
     | 'worldProjects'
@@ -221,6 +226,26 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     else if (told === undefined) void controller.start(ask, { source })
   }
 
+  /** Lets a background task go on with the ask that runs in the user's browser, so that the user can use it again. */
+  async function handOver(words: string, source: 'voice' | 'typed'): Promise<void> {
+    const goal = task.userAsk
+    const place = await jarn.userFocusTarget().catch(() => null)
+    // A worker can't use the windows of other applications.
+    if (!task.active || task.userAsk !== goal || !place || !isBrowserApp(place.name)) {
+      void controller.start(words, { source })
+      return
+    }
+    recent.recordConversationTurn('user', words, source)
+    controller.stop()
+    const { name: app, url } = place
+    const started = await startBrowserHandoffTask({ goal, app, url, front: app }, jarn)
+    tell(
+      started
+        ? { line: backgroundAckLine('', goal), task: started }
+        : { line: 'I could not move that to the background.', ok: false },
+    )
+  }
+
   function takeReply(text: string, source: 'voice' | 'typed'): boolean {
     const reply = questions.isUp ? null : taskReplyOf(text, tasks, askedLast(), source)
     if (!reply) return false
@@ -243,7 +268,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     deps.intake.claims.register('task-question', takeReply),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
-        if (questions.isUp || !isAboutTasks(ask)) return false
+        if (questions.isUp) return false
+        // "Finish that in the background"
+        if (task.active && backgroundGoalIsDeictic(backgroundMarkerSplit(ask)?.goal ?? '')) {
+          void handOver(ask, source)
+          return true
+        }
+        if (!isAboutTasks(ask)) return false
         // Otherwise the live voice line would take "how is it going?" for small talk.
         if (task.active) void answerBeside(ask, source)
         else void controller.start(ask, { source })
