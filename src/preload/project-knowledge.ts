@@ -1,4 +1,5 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { RepositoryQuestion } from '../shared/ipc/project-git.ts'
 import type { IconRequest } from '../shared/ipc/project-knowledge.ts'
 import type { ProjectPlan, ProjectPlanUpdate } from '../shared/ipc/project-plans.ts'
 import type { IpcClient } from './client.ts'
@@ -10,7 +11,13 @@ export function projectKnowledgeMembers({ invokeOp, onDomainEvent }: IpcClient) 
     getCodingProjects: () => invokeOp(background, 'jarn:projects:coding'),
     getProjectLinks: (folder: string) => invokeOp(background, 'jarn:projects:links', folder),
     getLocalRepoSignals: (folder: string) => invokeOp(background, 'jarn:projects:signals', folder),
+    memoryEvidence: (query: { ask: string }) => invokeOp(background, 'jarn:projects:history', query),
     projectIcon: (request: IconRequest) => invokeOp(background, 'jarn:projects:icon', request),
+    /** Since a commit, or the latest. */
+    getGitSince: (folder: string, commit?: string | null) =>
+      invokeOp(background, 'jarn:projects:gitSince', folder, commit),
+    getRepositoryAnswer: (question: RepositoryQuestion) =>
+      invokeOp(background, 'jarn:projects:gitAnswer', question),
     projectPlans: () => invokeOp(background, 'jarn:projectPlans:list'),
     projectPlansUpdate: (updates: ProjectPlanUpdate[]) =>
       invokeOp(background, 'jarn:projectPlans:update', updates),

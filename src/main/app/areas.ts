@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { openFoldersOf } from '../../shared/coding/open-folders.ts'
 import type { SceneId } from '../../shared/setup/scenes.ts'
 import { spokenOutcomeOf } from '../../shared/speech/tasks/spoken-outcome.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
@@ -298,7 +299,13 @@ export function installAreas(deps: AreasDeps) {
     ptt: { getPttHealth: (): PttHealth => voice.getPttHealth() },
     relaunchJarn,
   })
-  const userProjects = installProjects({ ...base, toolchain, blockedFolders })
+  const userProjects = installProjects({
+    ...base,
+    toolchain,
+    blockedFolders,
+    openFolders: async () => openFoldersOf(await terminals.getActiveWorkContext()),
+    recordProject: (contribution): void => void projectKnowledge.records.ingest(contribution),
+  })
   const projectKnowledge = installProjectKnowledge({
     ...base,
     toolchain,

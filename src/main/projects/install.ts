@@ -26,9 +26,9 @@ interface ProjectsDeps {
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   /** The folders that the user works in. */
-  openFolders?(): Promise<readonly string[]>
+  openFolders(): Promise<readonly string[]>
   /** Merges what an import tells about a project into the project records. */
-  recordProject?(contribution: ProjectContribution): void
+  recordProject(contribution: ProjectContribution): void
 }
 
 const QUESTION = z.object({
@@ -45,7 +45,7 @@ export function installProjects({
   lifecycle,
   toolchain,
   blockedFolders,
-  openFolders = async () => [],
+  openFolders,
   recordProject,
 }: ProjectsDeps) {
   const { os, messages, application } = platform

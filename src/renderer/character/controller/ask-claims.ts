@@ -22,6 +22,7 @@ const CLAIMANTS = [
   { name: 'timers', runningTask: 'goesOn' },
   { name: 'home-city', runningTask: 'ends' },
   { name: 'own-data', runningTask: 'goesOn' },
+  { name: 'repositories', runningTask: 'goesOn' },
   { name: 'services', runningTask: 'ends' },
 ] as const satisfies readonly { name: string; runningTask: keyof Claims }[]
 

@@ -30,7 +30,10 @@ import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
+import { mountPageScriptOffer } from './modules/page-script-offer.ts'
 import { followAgentSessions } from './modules/projects/agent-sessions.ts'
+import { mountRepositoryAsks } from './modules/projects/repository-asks.ts'
+import { mountWorkMemory } from './modules/projects/work-memory.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
@@ -202,6 +205,7 @@ export class App {
       memory.onMemoryWiped(vocabulary.followMemoryWipe),
       this.personal.release,
       mountProjectUpkeep({ controller, memory, storage: page.localStorage, bridge: projectBridge }),
+      mountWorkMemory({ jarn, memory, storage: page.localStorage }),
       vocabulary.installSaidListener(),
       vocabQuestion.release,
       bindOsReachability(page),
@@ -222,11 +226,13 @@ export class App {
         personal: this.personal,
       }),
       mountArithmetic({ controller, recent }),
+      mountRepositoryAsks({ jarn, controller, recent }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountOwnDataBesideTask({ jarn, connectors: page.jarnConnectors, controller, recent }),
       mountServiceAsks({ jarn, connectors: page.jarnConnectors, controller, intake }),
       mountReconnectOffer({ jarn, controller }),
+      mountPageScriptOffer({ browserPage: page.jarnBrowserPage, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),
     ]

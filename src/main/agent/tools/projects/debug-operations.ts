@@ -6,6 +6,7 @@ import type { BuildError } from '../../../projects/debugging/build-errors/build-
 import type { Debugging } from '../../../projects/debugging/debugging.ts'
 import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
+import type { Home } from '../files/paths/home.ts'
 import type { ProjectOperations } from './operation.ts'
 
 const LINES_AROUND = 4
@@ -61,7 +62,7 @@ interface DebugDeps {
 }
 
 /** Says why a project is broken, and repairs imports of missing files. */
-export function debugOperations({ debugging, readSources }: DebugDeps): ProjectOperations {
+export function debugOperations({ debugging, readSources }: DebugDeps, home: Home): ProjectOperations {
   const { importFixes } = debugging
 
   /** The lines of the source around an error. */
@@ -88,7 +89,7 @@ export function debugOperations({ debugging, readSources }: DebugDeps): ProjectO
     },
     fix_import: {
       question: ({ folder }) =>
-        `Repair the imports of missing files in ${folder}? I may add files or remove unused imports, and you can undo it.`,
+        `Repair the imports of missing files in ${home.tilde(folder)}? I may add files or remove unused imports, and you can undo it.`,
       async run({ folder }) {
         const fix = await importFixes.fix(folder)
         if (!fix.ok) return { ok: false, error: fix.reason, out: fix.note }
@@ -100,7 +101,7 @@ export function debugOperations({ debugging, readSources }: DebugDeps): ProjectO
       },
     },
     undo_fix: {
-      question: ({ folder }) => `Undo the repair of the imports in ${folder}?`,
+      question: ({ folder }) => `Undo the repair of the imports in ${home.tilde(folder)}?`,
       async run({ folder, step }) {
         const undone = importFixes.undo(folder, textOr(step.input.fix, ''))
         return undone.ok

@@ -52,7 +52,7 @@ export function reportMemoryDraft(task: ReportTask, now: number): MemoryDraft | 
 interface ReportMemoryDeps {
   memory: Pick<LearningMemory, 'readMemory' | 'rememberDurably'>
   getBackgroundTasks(): Promise<ReportTask[]>
-  onBackgroundTasksUpdate(callback: (tasks: ReportTask[]) => void): () => void
+  onBackgroundTasksUpdate(callback: (tasks: readonly ReportTask[]) => void): () => void
 }
 
 /** Remembers each finished background report once. A report that was not saved is tried again with the next list. */
@@ -72,7 +72,7 @@ export function feedReportMemory({
     if (!saved) console.log(`[jarn-report] memory for task ${task.id.slice(0, 8)} was not saved`)
   }
 
-  function saveAll(tasks: ReportTask[]): void {
+  function saveAll(tasks: readonly ReportTask[]): void {
     for (const task of tasks) withoutWaiting(() => save(task))
   }
 
