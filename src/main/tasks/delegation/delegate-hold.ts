@@ -5,6 +5,8 @@ import type { CommandDecision } from '../../safety/commands/verdict.ts'
 const READ_MODES: readonly InterpretationMode[] = ['answer', 'explain', 'research', 'show_how']
 const CHANGES_NOTHING =
   /\b(?:without (?:changing|touching|sending|publishing) anything|(?:change|touch|send|publish) nothing|(?:don't|do not) (?:change|touch|send|publish) anything|read[- ]only)\b/i
+/** "Send me the result" is what every task does, and "order them by price" buys nothing. */
+const HARMLESS = /\b(?:send|text|message|mail|email) me\b|\border (?:[\w'-]+ ){0,4}by\b/gi
 /** Complete a sentence whose subject is the job. A deletion is none: the worker has only a copy. */
 const RISK_LINES: Partial<Record<OfferRisk['risk'], string>> = {
   money: 'spends money',
@@ -23,7 +25,7 @@ interface Job {
 /** Why the job waits for the user's go-ahead before it begins; undefined when it need not. */
 export function delegateHold({ said, brief, mode, classifyText }: Job): string | undefined {
   const isAudit = mode !== undefined && READ_MODES.includes(mode) && CHANGES_NOTHING.test(`${said}\n${brief}`)
-  const risk = isAudit ? undefined : RISK_LINES[classifyOfferRisk(said).risk]
+  const risk = isAudit ? undefined : RISK_LINES[classifyOfferRisk(said.replace(HARMLESS, '')).risk]
   if (risk) return risk
   const { verdict, matched, reason } = classifyText(brief)
   return verdict === 'allow' || matched !== 'command' ? undefined : reason || 'needs your go-ahead'

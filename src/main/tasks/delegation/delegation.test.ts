@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { delegateHold } from './delegate-hold.ts'
 import { delegateFollowup } from './follow-up.ts'
 import { goalPaths } from './goal-paths.ts'
 import { bestChild, narrowScope } from './narrow-scope.ts'
@@ -41,4 +42,21 @@ it('asks to paste a draft only into an application', () => {
   expect(
     delegateFollowup({ kind: 'service', service: 'notion', display: 'Notion' }, '/t/draft.md'),
   ).toBeNull()
+})
+
+const allow = () => ({ verdict: 'allow', reason: '', command: '' }) as const
+it.each([
+  ['Find a hotel in Rome and book it', 'do', 'spends money'],
+  ['Write the release notes, then publish the package', 'do', 'publishes something'],
+  ['Compare three hotels, order them by price and send me the list', 'do', undefined],
+  ['Fix the cart and delete the old files', 'do', undefined],
+  ['Read how we send invoices, but change nothing', 'research', undefined],
+] as const)('holds "%s" with the mode "%s" because it %s', (said, mode, why) => {
+  expect(delegateHold({ said, brief: said, mode, classifyText: allow })).toBe(why)
+})
+
+it('holds a job whose brief names a command that needs a yes', () => {
+  const classifyText = () =>
+    ({ verdict: 'ask', reason: 'publishes a package', command: 'npm publish', matched: 'command' }) as const
+  expect(delegateHold({ said: 'Do it', brief: 'Run npm publish', classifyText })).toBe('publishes a package')
 })
