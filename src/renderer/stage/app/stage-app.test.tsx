@@ -98,6 +98,17 @@ it.each<[SceneId, number]>([
   expect(main.calls(setup, 'jarn:setup:later')).toHaveLength(calls)
 })
 
+it('returns to the scene before, but not to the setup card', async () => {
+  await openStage('demo-sheet')
+  const back = () => [...document.querySelectorAll('button')].find((each) => each.textContent === 'Back')
+  for (const earlier of ['use-case', 'character', 'keys']) {
+    await soon(back).toBeDefined()
+    back()!.click()
+    await soon(scene).toBe(earlier)
+  }
+  expect(back()).toBeUndefined()
+})
+
 it('opens no settings for a permission that the user has skipped meanwhile', async () => {
   const main = await openStage('setup', { savedStep: 'perms', screen: false })
   main.answer(stage, 'jarn:stage:level', () => ({ ok: true }))

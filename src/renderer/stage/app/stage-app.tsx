@@ -5,7 +5,7 @@ import { SCENE_VIEWS } from '../scenes/scene-views.ts'
 import { demoTrackBadge } from '../script/scene-order.ts'
 import { StageContext } from '../script/stage-context.ts'
 import { Caption } from '../speech/captions/caption.tsx'
-import { LeaveButton } from './leave-button.tsx'
+import { SceneControls } from './scene-controls.tsx'
 import { createStage } from './stage.ts'
 import styles from './stage-app.module.css'
 import { isWindowed, layoutOf, useStageState } from './state.ts'
@@ -37,7 +37,7 @@ export function StageApp() {
         <div ref={canvas} className={styles.canvas} style={{ translate: `${x}px ${y}px`, scale }}>
           {Scene && <Scene key={scene} />}
           {badge && <p className={styles.badge}>{badge.label}</p>}
-          <LeaveButton />
+          <SceneControls />
           <DrawnPointer p={pointer} />
           {!windowed && (
             <div className={styles.caption}>

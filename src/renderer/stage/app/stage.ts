@@ -19,7 +19,7 @@ import { createStageMicrophone } from '../push-to-talk/microphone/stage-micropho
 import { createStageVoice, type StageVoice } from '../push-to-talk/stage-voice.ts'
 import { createStageTranscriber } from '../push-to-talk/transcribe.ts'
 import { createUtterances } from '../push-to-talk/utterances.ts'
-import { nextSceneFor, resolveFirstScene, scenesFor } from '../script/scene-order.ts'
+import { nextSceneFor, prevSceneFor, resolveFirstScene, scenesFor } from '../script/scene-order.ts'
 import type { Stage } from '../script/stage-context.ts'
 import { createLiveClips } from '../speech/clips/live-clips.ts'
 import { Speaker } from '../speech/speaker.ts'
@@ -120,6 +120,12 @@ export function createStage(page: Window, canvas: () => Element | null) {
     setTimeout(() => now().scene === scene && enter(following), MILESTONE_MS)
   }
 
+  function back(): void {
+    const { scene, useCase, leavingScene } = now()
+    const earlier = scene && prevSceneFor(scene, platform, useCase)
+    if (earlier && !leavingScene) enter(earlier)
+  }
+
   function glide(to: Point): Promise<boolean> {
     const { scene, pointer } = now()
     store.set({ cursorHidden: true })
@@ -147,6 +153,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
   const stage: Stage = {
     say: (line, options) => speaker.say(line, options),
     next,
+    back,
     glide,
     anchor: (name) => anchorRect(canvas(), name, layout().scale),
     fly,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { SCENES } from '../../../shared/setup/scenes.ts'
-import { demoTrackBadge, nextSceneFor, resolveFirstScene, scenesFor } from './scene-order.ts'
+import { demoTrackBadge, nextSceneFor, prevSceneFor, resolveFirstScene, scenesFor } from './scene-order.ts'
 
 it.each([
   { scene: 'use-case', useCase: 'work', next: 'demo-sheet' },
@@ -11,6 +11,15 @@ it.each([
   { scene: 'payoff', useCase: 'work', next: null },
 ] as const)('goes from $scene to $next for the use case $useCase', ({ scene, useCase, next }) => {
   expect(nextSceneFor(scene, 'darwin', useCase)).toBe(next)
+})
+
+it.each([
+  { scene: 'tour', useCase: 'school', prev: 'demo-slides' },
+  // The demo of another use case.
+  { scene: 'demo-bill', useCase: 'work', prev: 'demo-gpt' },
+  { scene: 'cold-open', useCase: 'work', prev: null },
+] as const)('returns from $scene to $prev for the use case $useCase', ({ scene, useCase, prev }) => {
+  expect(prevSceneFor(scene, 'darwin', useCase)).toBe(prev)
 })
 
 it('begins with the scene that was asked for, or else where the user stopped', () => {

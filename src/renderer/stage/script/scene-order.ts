@@ -37,6 +37,17 @@ export function nextSceneFor(
   return SCENES.slice(SCENES.indexOf(scene) + 1).find((later) => active.includes(later)) ?? null
 }
 
+/** Before a scene that does not play for this user, the last one that does. */
+export function prevSceneFor(
+  scene: SceneId,
+  platform: StagePlatform,
+  useCase?: UseCaseId | null,
+): SceneId | null {
+  const active = scenesFor(platform, useCase)
+  if (active.includes(scene)) return active[active.indexOf(scene) - 1] ?? null
+  return SCENES.slice(0, SCENES.indexOf(scene)).findLast((earlier) => active.includes(earlier)) ?? null
+}
+
 /** Returns the position among the demos of its use case, such as "Work 1/2". */
 export function demoTrackBadge(
   scene: SceneId,

@@ -16,6 +16,8 @@ export interface Stage {
   say(line: Line, options?: SayOptions): Promise<void>
   /** Ends the scene. */
   next(): void
+  /** Returns to the scene before. */
+  back(): void
   /** Moves the drawn pointer, with the character behind it. Resolves to false when the scene has ended. */
   glide(to: Point): Promise<boolean>
   /** Finds the element on the canvas with this `data-anchor`. */

@@ -12,6 +12,7 @@ import { useReducedMotion } from './use-reduced-motion.ts'
 import { useTypewriterExample } from './use-typewriter-example.ts'
 
 const SAID_MAX = 900
+const NOT_HEARD = "I didn't catch that. You can also type it."
 
 interface Asked {
   chip: StarterChip
@@ -25,7 +26,7 @@ interface PayoffPanelProps {
 
 /** Offers first tasks, and a field for any other ask. A task that needs a detail asks for it first. */
 export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
-  const { onUtterance } = useStage()
+  const { say, onUtterance } = useStage()
   const [asked, setAsked] = useState<Asked>()
   const [text, setText] = useState('')
   const [preview, setPreview] = useState('')
@@ -35,9 +36,10 @@ export function PayoffPanel({ chips, choose }: PayoffPanelProps) {
     () =>
       onUtterance(({ text: said }) => {
         if (said.trim()) submit(said, 'spoken', asked, choose)
+        else void say({ text: NOT_HEARD })
         return true
       }),
-    [onUtterance, asked, choose],
+    [say, onUtterance, asked, choose],
   )
 
   /** Opens the question of a task, or returns to the tasks. Each has a text of its own. */

@@ -1,19 +1,24 @@
+import { ChevronLeft } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { Interactive } from '../controls/interactive.tsx'
-import { useStageNow } from '../script/stage-context.ts'
-import styles from './leave-button.module.css'
+import { prevSceneFor } from '../script/scene-order.ts'
+import { useStage, useStageNow } from '../script/stage-context.ts'
+import styles from './scene-controls.module.css'
 
 /** The opening is short, and the last scene has a button of its own. */
-const WITHOUT_BUTTON: readonly SceneId[] = ['cold-open', 'payoff']
+const WITHOUT_CONTROLS: readonly SceneId[] = ['cold-open', 'payoff']
+/** The scenes up to the setup card are not repeated. */
+const WITHOUT_WAY_BACK: readonly (SceneId | null)[] = [null, 'cold-open', 'meet', 'setup']
 
 const leave = () => withoutWaiting(() => window.jarnSetup.later())
 
-/** Puts the setup off from a scene that fills the display. Escape does the same. */
-export function LeaveButton() {
-  const { scene, fading, closing } = useStageNow()
+/** Return to the scene before, or put the setup off, as Escape does. */
+export function SceneControls() {
+  const { platform, back } = useStage()
+  const { scene, useCase, fading, closing } = useStageNow()
   // The setup card is an ordinary window, which Escape does not close.
   const canLeave = scene !== null && scene !== 'setup' && !fading && !closing
 
@@ -26,9 +31,16 @@ export function LeaveButton() {
     return () => window.removeEventListener('keydown', listener)
   }, [])
 
-  if (!canLeave || WITHOUT_BUTTON.includes(scene)) return null
+  if (!canLeave || WITHOUT_CONTROLS.includes(scene)) return null
   return (
-    <Interactive className={styles.place}>
+    <Interactive className={styles.controls}>
+      {!WITHOUT_WAY_BACK.includes(prevSceneFor(scene, platform, useCase)) && (
+        // The key drops the focus after each use, in which the Space of a talk shortcut would press the button again.
+        <BareButton key={scene} className={styles.back} onClick={() => back()}>
+          <ChevronLeft size={16} aria-hidden="true" />
+          Back
+        </BareButton>
+      )}
       <BareButton className={styles.leave} onClick={leave}>
         Leave for now <kbd>esc</kbd>
       </BareButton>
