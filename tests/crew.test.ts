@@ -1,6 +1,9 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeAll, expect, it } from 'vitest'
+import { openDevices } from '../practice/mac/simulator/devices.ts'
+import { agentProject } from '../src/main/tasks/simulator/agent/agent-source.ts'
+import { agentFolder } from '../src/main/tasks/work-folder.ts'
 import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
 import type { CrewAction, CrewControlReply } from '../src/shared/crews/controls.ts'
 import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
@@ -164,6 +167,19 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
     budgetUsd: 40,
     workers: [{ state: 'canceled' }, { state: 'canceled' }],
   })
+})
+
+it('lets a worker try an app on a simulated iPhone, which ends with it', async () => {
+  const project = agentProject(agentFolder(jarn.userData))
+  mkdirSync(project, { recursive: true })
+  const goal = 'use the iPhone to type Figs, then use the iPhone to inspect, then ask Is that right?'
+  await start({ id: 'qa', goal, surfaces: ['simulator'] })
+  const phones = () => openDevices(jarn.home).list()
+  await soon(states).toBe('qa waiting_for_input')
+  expect(phones()).toMatchObject([{ state: 'Booted', name: expect.stringMatching(/^Jarn background/) }])
+  await control('answer', { workerId: 'qa', text: 'Yes.' })
+  await soon(status).toBe('completed')
+  await soon(phones).toEqual([])
 })
 
 it('goes on after a crash, and shows as applied what the project holds', async () => {

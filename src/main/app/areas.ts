@@ -574,6 +574,7 @@ export function installAreas(deps: AreasDeps) {
     browsers: browsers.workers,
     publishOperations: backgroundTaskOperations(daily.hub),
     isBlockedPath: blockedFolders.isBlockedPath,
+    simulator: taskParts.simulator,
     async unshown() {
       const { quiet, reasons } = await media.busy()
       if (quiet) return reasons.includes('screen-share') ? 'share' : 'call'

@@ -11,10 +11,10 @@ const UNREADABLE = 'The saved checkpoint could not be read. Review the saved res
 /** Judges a command that was cut off in this folder. */
 export type IsAllowed = (command: string, args: readonly string[], workspace: string) => boolean
 
-/** The calls whose effect reaches no further than the worker's own copy of the project. */
+/** The calls whose effect reaches no further than the worker's own copy of the project and its simulated iPhone. */
 function harmlessCalls({ messages }: WorkerCheckpoint, workspace: string, isAllowed: IsAllowed): Set<string> {
   const isHarmless = ({ name, input }: ToolUse): boolean => {
-    if (name !== 'run_command' && name !== 'terminal') return name === 'write_file'
+    if (name !== 'run_command' && name !== 'terminal') return name === 'write_file' || name === 'simulator'
     const args = Array.isArray(input.args) ? input.args.map(String) : []
     return typeof input.command === 'string' && isAllowed(input.command, args, workspace)
   }

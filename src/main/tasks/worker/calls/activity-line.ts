@@ -19,6 +19,8 @@ export function activityLine({ name, input }: ToolUse): string {
       return `Searching the project for ${textOr(input.pattern, 'a text')}`
     case 'web_search':
       return `Looking up ${textOr(input.query, 'something')}`
+    case 'simulator':
+      return 'Using a simulated iPhone'
     default:
       return ''
   }
