@@ -71,6 +71,11 @@ export function createFakeBrowser(target: BrowserJsTarget) {
       const windowId = addWindow('')
       return out(`${windowId}\t${isSafari ? 1 : windows.get(windowId)![0]!.id}`)
     }
+    const [, skipped] = /set usable to \{(.*?)\}/.exec(script) ?? []
+    if (skipped !== undefined) {
+      const windowId = [...windows.keys()].find((id) => !skipped.includes(`"${id}"`))
+      return out(windowId ? `${windowId}\t${addTab(windowId, argv[0])}` : 'none')
+    }
     for (const [windowId, tabs] of windows) {
       const result = inWindow(script, windowId, tabs, argv)
       if (result) return result

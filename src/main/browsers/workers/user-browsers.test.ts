@@ -101,6 +101,25 @@ describe.each([SAFARI, CHROME])('in $app', (target) => {
   })
 })
 
+it('adds a tab to the user’s front window, never to that of another worker, and takes only the tab away', async () => {
+  const browser = createFakeBrowser(CHROME)
+  const users = start(browser, CHROME.app)
+  const beside = async (worker: string) => {
+    const opened = await users.openUserBrowserSession(surfaceOf(worker), { inFrontWindow: true })
+    if (!opened.ok) throw new Error(opened.detail)
+    return opened.session
+  }
+  await users.openUserBrowserSession(surfaceOf('other'))
+  const own = await beside('one')
+  expect(own.window.inUserWindow).toBeUndefined()
+  browser.addWindow('mail')
+  const tab = await beside('two')
+  expect(browser.pages()).toEqual([[''], ['', 'about:blank'], ['mail']])
+  await expect(tab.tool({ action: 'screenshot' })).rejects.toThrow(/not captured as a picture/)
+  await tab.close()
+  expect(browser.pages()).toEqual([[''], [''], ['mail']])
+})
+
 describe('in a Safari window with three pages of the worker', () => {
   async function setUp() {
     const browser = createFakeBrowser(SAFARI)

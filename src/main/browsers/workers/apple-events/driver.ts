@@ -217,6 +217,7 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
     },
 
     async navigate(tab, url) {
+      await checkBrowser()
       // The old page stays until the new one answers, and must not pass for it.
       await runInTab(refOf(tab), leavePageJs(url), { timeoutMs: PROBE_TIMEOUT_MS })
       await run(navigateTabScript(refOf(tab)), [url])

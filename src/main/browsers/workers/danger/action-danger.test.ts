@@ -43,6 +43,12 @@ it.each<[string, Facts, string | undefined]>([
   ],
   ['an "OK" beside nothing', button, undefined],
   [
+    'the yes to cookies in German',
+    { ...button, label: 'Akzeptieren', context: 'Wir nutzen Cookies. Sie können sie jederzeit löschen.' },
+    undefined,
+  ],
+  ['the yes to a deletion in French', { ...button, label: 'Oui', context: 'Supprimer ce dossier ?' }, 'Oui'],
+  [
     'a button without a name in a card form',
     { ...button, label: '', type: 'submit', form: { ...form, takesCard: true } },
     'this control',

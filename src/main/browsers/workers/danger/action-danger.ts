@@ -23,6 +23,9 @@ const AMOUNT = /\p{Sc}\s?\d|\d\s?(?:\p{Sc}|EUR|USD|GBP|CHF|kr|zł|Kč|руб|г�
 const TOTAL =
   /total|summe|gesamt|importe|suma\b|razem|celkem|totalt|summa|yhteensä|toplam|итого|всього|σύνολο|סה"כ|المجموع|tổng|合計|合计|总计|總計|합계/iu
 
+/** A notice about cookies says how to delete them. */
+const COOKIES = /cookie|куки|クッキー|쿠키/i
+
 /** Whether a control's name alone says that it pays, deletes, sends or publishes, in any common language. */
 export function userBrowserLabelIsDangerous(text: string): boolean {
   const label = oneLine(text)
@@ -37,7 +40,8 @@ export function userBrowserLabelIsDangerous(text: string): boolean {
 function confirmsDanger(label: string, context: string): boolean {
   if (confirmDangerInContext({ label }, [{ label: context }])) return true
   if (!CONFIRM.test(label)) return false
-  return (AMOUNT.test(context) && (PAY.test(context) || TOTAL.test(context))) || REMOVE.test(context)
+  if (AMOUNT.test(context) && (PAY.test(context) || TOTAL.test(context))) return true
+  return REMOVE.test(context) && !COOKIES.test(context)
 }
 
 const isButtonLike = ({ tag, role, type = '' }: Pick<ControlFacts, 'tag' | 'role' | 'type'>): boolean =>

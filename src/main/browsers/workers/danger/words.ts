@@ -21,7 +21,7 @@ const WORDS: Readonly<Record<string, Words>> = {
   },
   de: {
     pay: 'kaufen|bezahlen|jetzt zahlen|bestellen|zahlungspflichtig|bestellung (?:aufgeben|abschließen|abschicken)|kauf (?:abschließen|bestätigen)|buchen|überweisen|spenden|abonnieren|abo abschließen',
-    remove: 'löschen|verwerfen|kündigen|stornieren|widerrufen|deinstallieren|abmelden',
+    remove: 'löschen|verwerfen|kündigen|stornieren|deinstallieren|abmelden',
     send: 'senden|absenden|abschicken|einreichen|veröffentlichen|posten|twittern',
     confirm: 'weiter|bestätigen|fortfahren|ja|akzeptieren|zustimmen|fertig|übernehmen',
   },
