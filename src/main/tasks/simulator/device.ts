@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
-import { readdir } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { attempt } from '../../../shared/util/attempt.ts'
@@ -11,6 +11,7 @@ import { type SimulatorAvailability, simulatorAvailability } from './availabilit
 import type { Simctl } from './simctl.ts'
 
 const RECORD = 'simulator.json'
+const BUILD = 'wda-build'
 const DEVICE_ID_RE = /^[\da-f-]{36}$/i
 const STOPPED = 'Simulator resources are stopped.'
 const CANCELED = 'Simulator start canceled.'
@@ -21,6 +22,10 @@ export interface DeviceDeps {
   agentSource: AgentSource
 }
 
+/** The built agent takes some hundred megabytes. */
+const removeBuild = (folder: string): Promise<void> =>
+  rm(join(folder, BUILD), { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+
 /** Removes the devices that tasks of the last run of the application have left. `tasks` holds a folder for each task. */
 export async function removeLeftDevices(tasks: string, simctl: Pick<Simctl, 'remove'>): Promise<void> {
   for (const task of await readdir(tasks).catch(() => [])) {
@@ -30,6 +35,7 @@ export async function removeLeftDevices(tasks: string, simctl: Pick<Simctl, 'rem
     if (!DEVICE_ID_RE.test(id)) continue
     await simctl.remove(id)
     rmSync(path, { force: true })
+    await removeBuild(join(tasks, task))
   }
 }
 
@@ -66,6 +72,7 @@ export function createTaskDevice(
     if (!device || !existsSync(record)) return
     await simctl.remove(device.id)
     rmSync(record, { force: true })
+    await removeBuild(folder)
     onChange()
   }
 
@@ -90,7 +97,7 @@ export function createTaskDevice(
       agent = await runAgent({
         os,
         project,
-        buildFolder: join(folder, 'wda-build'),
+        buildFolder: join(folder, BUILD),
         logFile: join(folder, 'simulator-build.log'),
         deviceId: id,
         iosVersion: found.runtime.version,

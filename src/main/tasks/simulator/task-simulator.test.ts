@@ -75,6 +75,8 @@ function setUp(given: ReturnType<typeof mac>, hasAgent = true) {
   })({
     ...{ taskId: 't', goal: '', root, folder, sourcePath: '/shop', crew: null },
     privateTexts: createPrivateTexts(),
+    browser: { isWebTask: false, onChoice() {} },
+    tell: async () => {},
     onChange() {},
     resumeAfterSignIn: async () => false,
   })
