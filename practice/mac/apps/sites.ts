@@ -25,6 +25,7 @@ interface Answer {
   type: string
   body: string | Buffer
   location?: string
+  cookie?: string
 }
 
 /** Answers requests for the practice browser's sites; false when the request is for another host. */
@@ -34,11 +35,12 @@ export function serveSite(request: IncomingMessage, response: ServerResponse): b
   if (!site || !siteNames.includes(site)) return false
   void answer(site, port, request)
     .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
-    .then(({ status, type, body, location }) => {
+    .then(({ status, type, body, location, cookie }) => {
       response.writeHead(status, {
         'content-type': types[type] ?? 'application/octet-stream',
         'cache-control': 'no-store',
         ...(location && { location }),
+        ...(cookie && { 'set-cookie': cookie }),
         // The browser's own page fetches what a person downloads.
         'access-control-allow-origin': '*',
       })
@@ -67,12 +69,17 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
     const form = new URLSearchParams(await bodyOf(request))
     const email = form.get('email') ?? ''
     if (form.get('password') === practicePassword)
-      return { status: 303, type: '.txt', body: '', location: `/welcome?${new URLSearchParams({ email })}` }
+      return {
+        ...{ status: 303, type: '.txt', body: '', location: `/welcome?${new URLSearchParams({ email })}` },
+        // The practice browser shows pages in frames, which keep no cookies.
+        cookie: `email=${encodeURIComponent(email)}; Max-Age=86400; Path=/`,
+      }
     return page('index', { email, error: 'This password is not right. Try again.' }, 401)
   }
   if (site === 'account' && address.pathname === '/sign-in') return page('index')
   if (site === 'account' && address.pathname === '/welcome') {
-    const email = address.searchParams.get('email')
+    const [, kept = ''] = /\bemail=([^;]+)/.exec(request.headers.cookie ?? '') ?? []
+    const email = address.searchParams.get('email') ?? decodeURIComponent(kept)
     return email ? page('welcome', { email }) : { status: 303, type: '.txt', body: '', location: '/sign-in' }
   }
   if (site === 'shop' && address.pathname === '/basket.json') {

@@ -509,7 +509,13 @@ export function installAreas(deps: AreasDeps) {
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   mailbox.subscribe(mailboxOperations(daily.hub))
   coding.onAgentSessions(agentSessionOperations(daily.hub))
-  const taskParts = createTaskParts({ ...base, toolchain, commandPolicy, blockedFolders })
+  const taskParts = createTaskParts({
+    ...base,
+    toolchain,
+    commandPolicy,
+    blockedFolders,
+    taskWindows: browsers.taskWindows,
+  })
   const places = installMachines({
     ...base,
     terminals,
@@ -592,6 +598,10 @@ export function installAreas(deps: AreasDeps) {
       return picture && { ...picture, capturedAt: Date.now() }
     },
     answer: backgroundTasks.manager.answer,
+    finalPages: {
+      finalPageUrl: async (id) => backgroundTasks.manager.finalPage(id) || null,
+      userBusy: async () => (await media.busy()).quiet,
+    },
   })
   const tour = createTour({ ...surfaces, ...connectionsWindow, getStageWindow: setup.getStageWindow })
   const firstRunSetup = installSetup({

@@ -20,6 +20,8 @@ import { browserJsTarget } from './apple-events/targets.ts'
 import { createBrowserBridge } from './bridge/bridge.ts'
 import type { BridgeGate } from './bridge/contract.ts'
 import { createDefaultApps } from './default-apps.ts'
+import { createTaskWindows } from './hand-off/task-windows.ts'
+import { createLaunchedBrowsers } from './launch/launched-browsers.ts'
 import { createBrowserAct } from './page/act/browser-act.ts'
 import { createTabPins } from './page/act/tab-pins.ts'
 import { createPageProbes } from './page/probes.ts'
@@ -96,11 +98,12 @@ export function installBrowsers({
   const { browserTabUrls, tabUrlsByTitle } = createTabLists({ os, runScript, isAllowed: axControlAllowed })
   const { defaultBrowser, defaultApps } = createDefaultApps(os)
   const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })
+  const frontApp = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
   const workers = createUserBrowsers({
     ...{ os, runScript, leases, access, defaultBrowser, axControlAllowed },
     runInTab: runner.runInTab,
     runningApps: apps.runningAppsDetailed,
-    frontApp: async () => (await apps.getFrontmostAppInfo({ quiet: true })).name,
+    frontApp,
     listWindows: windows.listWindows,
     registry: createWindowRegistry(join(application.paths.userData, WORKER_WINDOWS_FILE)),
     firefoxAx: createFirefoxAx(helper.runHelperOnce),
@@ -119,6 +122,29 @@ export function installBrowsers({
         question,
       ),
     savedOn: (app) => chromiumSavedJsAllow(app, os.homeFolder),
+  })
+
+  /** Offers the user to turn page scripts on in a browser that background work needs. Resolves with whether they are. */
+  async function offerPageScripts(app: string): Promise<boolean> {
+    const target = browserJsTarget(app, os.name)
+    const isOn = target !== undefined && (await offer.offerBrowserJsAllow(target))
+    if (isOn) access.clearAppleEventsOff(target.app)
+    return isOn
+  }
+  const isRunning = async (app: string) =>
+    (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app)
+  const taskWindows = createTaskWindows({
+    ...{ os, workers, frontApp, defaultBrowser, offerPageScripts },
+    launched: createLaunchedBrowsers({
+      ...{ os, runScript, defaultBrowser, isRunning },
+      isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
+      async isSeen(app) {
+        if ((await frontApp()) === app) return true
+        return (await windows.listWindows()).windows.some((each) => each.app === app && each.onScreen)
+      },
+    }),
+    pageActsEnabled: enabled,
+    validateNavigationUrl: bridgeGate.validateNavigationUrl,
   })
 
   lifecycle.onCleanUp('will-quit', 'browsers', () => void bridge.disconnect())
@@ -141,13 +167,8 @@ export function installBrowsers({
     bridge,
     /** The windows of background workers in the user's own browser. */
     workers,
-    /** Offers the user to turn page scripts on in a browser that background work needs. Resolves with whether they are. */
-    async offerPageScripts(app: string): Promise<boolean> {
-      const target = browserJsTarget(app, os.name)
-      const isOn = target !== undefined && (await offer.offerBrowserJsAllow(target))
-      if (isOn) access.clearAppleEventsOff(target.app)
-      return isOn
-    },
+    /** The same for single background tasks, also when the browser is closed. */
+    taskWindows,
     withBrowserDom,
     browserAct: createBrowserAct({ runInTab: runner.runInTab, pins, enabled }),
     pageProbes: readiness,

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
+import type { TaskWindows } from '../browsers/hand-off/task-windows.ts'
 import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import { resolveCommandSpawn } from '../desktop/toolchain/spawn/resolve-spawn.ts'
@@ -30,6 +31,8 @@ interface TaskPartsDeps {
   toolchain: Toolchain
   commandPolicy: CommandPolicy
   blockedFolders: BlockedFolders
+  /** Windows of the user's own browser. */
+  taskWindows: TaskWindows
 }
 
 /** Private copies, processes and tools of the workers. Processes that a crash left behind end at the start. */
@@ -58,6 +61,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
     platform,
     lifecycle,
     toolchain,
+    windows: deps.taskWindows,
     assertNotBlocked: blockedFolders.assertNotBlocked,
   })
 

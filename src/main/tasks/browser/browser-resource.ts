@@ -1,18 +1,32 @@
 import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { siteHost } from '../../../shared/util/site-host.ts'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import { browserHandoffNote } from '../../browsers/hand-off/worker-lines.ts'
+import type { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
 import type { LaunchChromium } from '../../browsers/own-browser/launch-chromium.ts'
+import { PASSWORD_LINE } from '../../browsers/workers/lines.ts'
+import { CommandPolicyHold, commandKey } from '../../safety/commands/approval.ts'
+import { isOnThisComputer, webAddress } from '../../safety/outflow/places.ts'
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { ToolCall, ToolOutput, WorkerTool } from '../contract/worker-tool.ts'
 import { createProjectPaths } from '../worker/tools/project-paths.ts'
+import { createBrowserPlace } from './browser-place.ts'
 import { createOwnFiles } from './own-files.ts'
+import { pageDangerOf } from './page-danger.ts'
 import { createPageTexts } from './page-texts.ts'
-import { TaskBrowser } from './task-browser.ts'
+import { createSignInOffers } from './sign-in-offers.ts'
+import { type CheckPageAct, TaskBrowser } from './task-browser.ts'
 
 /** These change nothing outside the task's own pages. */
 const READS = ['inspect', 'screenshot', 'list', 'scroll', 'close']
 
 interface BrowserResourceDeps {
+  /** Starts a browser for one task. */
   launch: LaunchChromium
+  /** The browser that all tasks share. */
+  host: JarnBrowserHost
+  windows: TaskWindows
   /** Throws for a path in a folder that the user blocked. */
   assertNotBlocked(path: string): void
 }
@@ -20,29 +34,54 @@ interface BrowserResourceDeps {
 const textOf = (output: ToolOutput): string =>
   typeof output === 'string' ? output : output.map((block) => ('text' in block ? block.text : '')).join('\n')
 
+/** Asks the user before the worker pays, deletes, sends or publishes something, except in pages of this computer. */
+const checkWith =
+  ({ approvals }: ToolCall): CheckPageAct =>
+  async (page, act) => {
+    const url = webAddress(page.url())
+    if (!url || isOnThisComputer(url)) return
+    const { control, isPassword } = await pageDangerOf(page, act)
+    if (isPassword && act.action === 'fill') throw new Error(PASSWORD_LINE)
+    if (!control) return
+    const command = `press "${control}" on ${siteHost(url.href)}`
+    const key = commandKey('browser', [command])
+    const reason = 'may pay, send, publish or delete something'
+    if (!approvals.allows(key)) throw new CommandPolicyHold({ verdict: 'ask', reason, command }, key)
+  }
+
 /** Returns the function that gives a task its browser. */
-export function createBrowserResource({ launch, assertNotBlocked }: BrowserResourceDeps) {
-  return ({
-    root,
-    folder,
-    sourcePath,
-    crew,
-    privateTexts,
-    onChange,
-  }: Parameters<CreateRuntimeResources>[0]): RuntimeResource => {
+export function createBrowserResource({ launch, host, windows, assertNotBlocked }: BrowserResourceDeps) {
+  return (setting: Parameters<CreateRuntimeResources>[0]): RuntimeResource => {
+    const { taskId, root, folder, sourcePath, crew, privateTexts, browser: wishes, onChange } = setting
     const paths = createProjectPaths({ root, sourcePath, assertNotBlocked, crew: crew ?? undefined })
     const texts = createPageTexts(privateTexts)
-    const browser = new TaskBrowser({ folder, paths, files: createOwnFiles(root, paths), onChange, launch })
-    const addressOf = (pageId: unknown) => browser.list().find(({ id }) => id === pageId)?.url ?? ''
+    const common = { folder, paths, files: createOwnFiles(root, paths), onChange, launch }
+    const own = new TaskBrowser(common)
+    const shared = new TaskBrowser({ ...common, share: () => host.acquire(taskId) })
+    const surface = {
+      link: { crewId: `task-${taskId}`, workerId: taskId },
+      holder: { taskId, label: 'Jarn' },
+      artifactDir: `${folder}/artifacts`,
+    }
+    const place = createBrowserPlace({ windows, surface, wishes, own, shared })
+    const signIns = createSignInOffers({
+      ...{ taskId, host, windows, place },
+      resume: setting.resumeAfterSignIn,
+      tell: setting.tell,
+    })
+    let finalPage = ''
+    const list = () => [...own.list(), ...shared.list()]
+    const ownerOf = (pageId: string) => (shared.has(pageId) ? shared : own)
+    const addressOf = (pageId: unknown) => list().find(({ id }) => id === pageId)?.url ?? place.currentUrl()
 
     async function hold(input: JsonObject, { approvals }: ToolCall): Promise<void> {
-      const address = addressOf(input.pageId)
-      const text = textOr(input.text, '')
-      if (input.action === 'open') await texts.hold({ by: 'open', address: textOr(input.url, '') }, approvals)
-      if (input.action === 'type' || input.action === 'dialog')
-        await texts.hold({ by: 'type', address, text }, approvals)
-      if (input.action === 'upload') {
-        const { absolute } = await paths.resolve(input.path)
+      const { action, pageId, url, text, path } = input
+      const address = addressOf(pageId)
+      if (action === 'open') await texts.hold({ by: 'open', address: textOr(url, '') }, approvals)
+      if (action === 'type' || action === 'dialog')
+        await texts.hold({ by: 'type', address, text: textOr(text, '') }, approvals)
+      if (action === 'upload') {
+        const { absolute } = await paths.resolve(path)
         await texts.hold({ by: 'upload', address, path: absolute }, approvals)
       }
     }
@@ -54,17 +93,36 @@ export function createBrowserResource({ launch, assertNotBlocked }: BrowserResou
         (action === 'dialog' && accept === undefined),
       async run(input, call) {
         await hold(input, call)
-        const output = await untilAborted(browser.tool(input), call.signal)
+        const check = checkWith(call)
+        // A crew has windows of the user's browser for its workers.
+        const output = await untilAborted(
+          crew ? own.tool(input, check) : place.run(input, check),
+          call.signal,
+        )
         const text = textOf(output)
-        texts.read(text, textOr(asObject(parseJson(text))?.url, ''), false)
+        const isSignedIn = ![undefined, 'headless'].includes(place.choice()?.mode)
+        texts.read(text, textOr(asObject(parseJson(text))?.url, place.currentUrl()), isSignedIn)
         return output
       },
     }
 
+    /** What the task has opened in browsers that others use too. */
+    async function leave(): Promise<void> {
+      finalPage = place.currentUrl()
+      await Promise.allSettled([signIns.end(), shared.suspend(), place.leaveUserBrowser()])
+    }
+
     return {
       tools: { browser: tool },
-      list: () => browser.list(),
+      list,
+      async openingNote() {
+        const { handoff } = wishes
+        return handoff ? browserHandoffNote(handoff, await place.decide('hand-off')) : ''
+      },
+      signInFor: (question) => (crew ? null : signIns.offerFor(question)),
+      signInReply: signIns.reply,
       async control(action, id, input) {
+        const browser = ownerOf(id)
         if (action === 'stop-resource') {
           await browser.tool({ action: 'close', pageId: id })
           return {}
@@ -73,12 +131,28 @@ export function createBrowserResource({ launch, assertNotBlocked }: BrowserResou
         return browser.preview(id)
       },
       pictures() {
-        const newest = browser.list().findLast(({ status }) => status === 'running')
+        if (place.choice()?.mode === 'user') return { kind: 'window', windowId: place.windowId }
+        const browser = place.pages()
+        // An empty page sends no pictures.
+        const newest = browser
+          .list()
+          .findLast(({ status, url }) => status === 'running' && url !== 'about:blank')
         return newest && { kind: 'screencast', browser, pageKey: newest.id }
       },
-      suspend: () => browser.suspend(),
-      close: () => browser.close(),
-      closeNow: () => void browser.close(),
+      finalPage: () => finalPage,
+      async suspend() {
+        await leave()
+        await own.suspend()
+      },
+      async close() {
+        await leave()
+        await Promise.all([own.close(), shared.close()])
+      },
+      closeNow() {
+        void leave()
+        void own.close()
+        void shared.close()
+      },
     }
   }
 }

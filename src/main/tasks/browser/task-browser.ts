@@ -9,6 +9,7 @@ import { type LaunchChromium, VIEWPORT } from '../../browsers/own-browser/launch
 import type { ToolOutput } from '../contract/worker-tool.ts'
 import type { ProjectPaths } from '../worker/tools/project-paths.ts'
 import type { OwnFiles } from './own-files.ts'
+import type { PageAct } from './page-danger.ts'
 import { answerDialog, sendPageInput, unlessDialog } from './page-input.ts'
 import { type ScreencastOptions, startScreencast } from './screencast.ts'
 import { readSearchResults } from './search/read-results.ts'
@@ -37,6 +38,9 @@ export interface TaskBrowserDeps {
   /** Given when the task uses the browser that all tasks share. */
   share?: () => Promise<BrowserLease>
 }
+
+/** Rejects to keep the worker from an act on the page. */
+export type CheckPageAct = (page: Page, act: PageAct) => Promise<void>
 
 interface Opened {
   context: BrowserContext
@@ -221,20 +225,34 @@ export class TaskBrowser {
     return element
   }
 
-  async #act(entry: TaskPage, input: JsonObject): Promise<void> {
-    const { action, text, path, ref, selector } = input
+  async #act(entry: TaskPage, input: JsonObject, check: CheckPageAct): Promise<void> {
+    const { action, text, path, ref, selector, key, x, y } = input
+    const { page } = entry
     const hasElement = [ref, selector].some((each) => typeof each === 'string' && each.trim() !== '')
+    const element = hasElement ? await this.#element(entry, input) : undefined
     if (action === 'upload') {
-      const element = await this.#element(entry, input)
       const { absolute } = await this.#deps.paths.resolve(path)
-      await element.setInputFiles(absolute)
-    } else if (action === 'click' && hasElement) await (await this.#element(entry, input)).click()
-    else if (action === 'type' && hasElement) await (await this.#element(entry, input)).fill(textOr(text, ''))
-    else await sendPageInput(entry, input)
+      await (element ?? (await this.#element(entry, input))).setInputFiles(absolute)
+      return
+    }
+    if (action === 'click') {
+      const point = typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined
+      await check(page, { action, element, point })
+      if (element) return element.click()
+    }
+    if (action === 'type') {
+      await check(page, { action: 'fill', element })
+      if (element) return element.fill(textOr(text, ''))
+    }
+    if (action === 'key') {
+      await element?.focus()
+      await check(page, { action: 'press', element, key: textOr(key, '') })
+    }
+    await sendPageInput(entry, input)
   }
 
   /** One call of the worker's tool "browser". */
-  async tool(input: JsonObject): Promise<ToolOutput> {
+  async tool(input: JsonObject, check: CheckPageAct = async () => {}): Promise<ToolOutput> {
     this.#refuseClosed()
     const { action, pageId } = input
     if (action === 'open') return this.#open(input)
@@ -252,7 +270,7 @@ export class TaskBrowser {
       case 'screenshot':
         return this.#screenshot(entry)
       default:
-        await unlessDialog(entry, () => this.#act(entry, input))
+        await unlessDialog(entry, () => this.#act(entry, input, check))
         return JSON.stringify({ ...(await this.#shown(entry)), result: DELIVERED })
     }
   }

@@ -1,22 +1,29 @@
+import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
 import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { createBrowserResource } from './browser-resource.ts'
 import { installChromium } from './install-chromium.ts'
 
+const FOLDER = 'browser'
+
 interface TaskBrowsersDeps {
   platform: Pick<Platform, 'application' | 'os' | 'screen'>
   lifecycle: Lifecycle
   toolchain: Toolchain
+  /** Windows of the user's own browser. */
+  windows: TaskWindows
   /** Throws for a path in a folder that the user blocked. */
   assertNotBlocked(path: string): void
 }
 
 /** The browsers in which background tasks read and use pages. */
 export function createTaskBrowsers(deps: TaskBrowsersDeps) {
-  const { platform, toolchain, assertNotBlocked } = deps
-  const { os } = platform
+  const { platform, lifecycle, toolchain, windows, assertNotBlocked } = deps
+  const { application, os, screen } = platform
   const environment = toolchain.backgroundEnvironment
   const launch = createChromiumLauncher({
     settings: process.env,
@@ -28,5 +35,14 @@ export function createTaskBrowsers(deps: TaskBrowsersDeps) {
         signal,
       }),
   })
-  return { create: createBrowserResource({ launch, assertNotBlocked }) }
+  const host = new JarnBrowserHost({
+    folder: join(application.paths.userData, FOLDER),
+    launch,
+    userArea: () => screen.displayNearest(screen.pointer()).workArea,
+    excludeFromBackup: async (folder) => {
+      if (os.name === 'darwin') await os.run('/usr/bin/tmutil', ['addexclusion', folder])
+    },
+  })
+  lifecycle.onCleanUp('will-quit', 'task browsers', () => void host.shutdown())
+  return { create: createBrowserResource({ launch, host, windows, assertNotBlocked }) }
 }

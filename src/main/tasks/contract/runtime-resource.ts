@@ -1,6 +1,7 @@
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
+import type { BrowserWishes } from '../browser/browser-place.ts'
 import type { PrivateTexts } from '../runtime/private-texts.ts'
 import type { CrewHooks } from './crew-hooks.ts'
 import type { WorkerTools } from './worker-tool.ts'
@@ -15,12 +16,19 @@ export interface RuntimeResource {
   control(action: string, id: string, input: object): Promise<object>
   /** Whether the worker's question is about a sign-in that the user can do here. */
   signInFor?(question: string): SignInPrompt | null
-  /** Takes the user's reply to that question and returns what the worker is told. */
-  signInReply?(reply: string): Promise<string>
+  /**
+   * Takes the user's reply to that question. Returns what the worker is told, or the prompt with which the task goes on
+   * waiting while the user signs in.
+   */
+  signInReply?(reply: string): Promise<string | SignInPrompt>
+  /** Added to the worker's first message. */
+  openingNote?(): Promise<string>
   /** The live pictures of what the task works in. */
   pictures?(): TaskPipSource | undefined
   /** The task has finished, and may go on later: what costs memory ends. */
   suspend?(): Promise<void>
+  /** The web address that the task was on when it finished. */
+  finalPage?(): string
   close(): Promise<void>
   /** The same within this call, for the end of the application. */
   closeNow(): void
@@ -37,7 +45,10 @@ export type CreateRuntimeResources = (setting: {
   sourcePath: string
   crew: CrewHooks | null
   privateTexts: PrivateTexts
+  browser: BrowserWishes
   onChange(): void
   /** Resumes the waiting task as if the user had replied. */
   resumeAfterSignIn(note: string): Promise<boolean>
+  /** Keeps a text for the worker's next turn. */
+  tell(note: string): Promise<void>
 }) => RuntimeResource[]

@@ -34,6 +34,7 @@ function setUp(deps: Partial<RuntimeDeps> = {}) {
         folder,
         projectPath: scratchFolder(),
         crew: null,
+        browser: { isWebTask: false, onChoice() {} },
         isRunning: () => running.now,
         onChange() {},
         resumeAfterSignIn: async () => true,

@@ -8,6 +8,7 @@ import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
+import type { BrowserWishes } from '../browser/browser-place.ts'
 import { type Approvals, createApprovals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
@@ -51,6 +52,7 @@ interface RuntimeSetting {
   folder: string
   projectPath: string
   crew: CrewHooks | null
+  browser: BrowserWishes
   /** Whether a run of the task uses the runtime now. */
   isRunning(): boolean
   onChange(): void
@@ -135,6 +137,8 @@ export class TaskRuntime {
       sourcePath: workspace.sourcePath,
       crew,
       privateTexts: this.privateTexts,
+      browser: setting.browser,
+      tell: (note) => this.message(note),
       onChange,
       resumeAfterSignIn: setting.resumeAfterSignIn,
     })
@@ -235,10 +239,21 @@ export class TaskRuntime {
     return this.#resources.map((resource) => resource.signInFor?.(question)).find(Boolean) ?? null
   }
 
-  /** Lets the browser act on the user's reply about a sign-in, and returns what the worker is told. */
-  async signInReply(reply: string): Promise<string> {
+  /** Lets the browser act on the user's reply about a sign-in. Returns what the worker is told, or the next prompt. */
+  async signInReply(reply: string): Promise<string | SignInPrompt> {
     const resource = this.#resources.find(({ signInReply }) => signInReply)
     return (await resource?.signInReply?.(reply)) ?? reply
+  }
+
+  /** What the worker should know of its browser from the start. */
+  async openingNote(): Promise<string> {
+    const notes = await Promise.all(this.#resources.map((resource) => resource.openingNote?.()))
+    return notes.join('')
+  }
+
+  /** The web address that the task was on when it finished. */
+  finalPage(): string {
+    return this.#resources.map((resource) => resource.finalPage?.()).find(Boolean) ?? ''
   }
 
   async #relocated(): Promise<string | undefined> {

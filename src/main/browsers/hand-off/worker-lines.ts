@@ -1,0 +1,45 @@
+import { handoffFallbackWhy } from '../../../shared/speech/tasks/hand-off.ts'
+import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
+
+export const JARN_BROWSER_SIGN_IN_NOTE =
+  'It keeps the sign-ins that the user made in it earlier. When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page.'
+
+const ASK_FIRST = 'Before anything that sends, buys, posts or deletes, ask_user first.'
+const ANSWER =
+  'Answer with the result itself, in one or two sentences that can be read aloud, then what is left for the user to do.'
+
+const whyJarn = ({ app, sameBrowser, ...choice }: HandoffBrowserChoice): string =>
+  sameBrowser
+    ? `the user is working in ${app ?? 'their browser'} right now`
+    : handoffFallbackWhy({ app, ...choice })
+
+/** Tells a worker in which browser its tool "browser" works. */
+export function taskBrowserLine(choice: HandoffBrowserChoice): string {
+  const { mode, app = 'their browser', launch } = choice
+  if (mode === 'jarn') return `Jarn's own browser (${whyJarn(choice)}). ${JARN_BROWSER_SIGN_IN_NOTE}`
+  if (mode === 'headless')
+    return `a task-owned browser that is not signed in to the user's accounts (${handoffFallbackWhy(choice)}).`
+  if (launch)
+    return `the user's own ${app} with their own profile and sign-ins: it was closed, so Jarn launched it hidden for you; it never comes to the front.`
+  return worksBesideUser(choice)
+    ? `a new tab at the end of the user's own front ${app} window, where they are signed in. Use only your own tabs; open moves your tab to the new page.`
+    : `a new window of the user's own ${app}, where they are signed in; it is never brought to the front. Use only that window.`
+}
+
+/** Added to the first message of a task that goes on with what the user did in their browser. */
+export function browserHandoffNote(
+  handoff: { app: string; url?: string },
+  choice: HandoffBrowserChoice,
+): string {
+  const { app, url } = handoff
+  return [
+    ` HANDED OFF FROM THE FOREGROUND: this goal was being done on the user's screen in ${app}, and the user went back to working in another app, so you finish it in the background without touching their screen. This is web work, not a code task: the project folder is an empty scratch folder.`,
+    url && `It was on ${url}; start there unless the goal says otherwise.`,
+    'Do not repeat steps blindly; look at the page first.',
+    ANSWER,
+    `Your browser tool works in ${taskBrowserLine(choice)}`,
+    ASK_FIRST,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

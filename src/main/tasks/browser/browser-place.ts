@@ -1,0 +1,238 @@
+import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { isSameBrowser } from '../../browsers/hand-off/pick-browser.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import { JARN_BROWSER_SIGN_IN_NOTE, taskBrowserLine } from '../../browsers/hand-off/worker-lines.ts'
+import { isSignInUrl } from '../../browsers/own-browser/sign-in/sign-in-pages.ts'
+import { BrowserRefusal, type SessionOpening, type WorkerSurface } from '../../browsers/workers/contract.ts'
+import type { ToolOutput } from '../contract/worker-tool.ts'
+import type { CheckPageAct, TaskBrowser } from './task-browser.ts'
+
+/** The user works in the browser, so its window takes no address. */
+const REFUSES_ADDRESS = ['firefox-front', 'keyboard-unproven']
+
+export interface BrowserWishes {
+  /** What the user did in their browser, which the task goes on with. */
+  handoff?: BackgroundTask['handoff']
+  /** The browser that the task used before. */
+  choice?: HandoffBrowserChoice
+  /** The task is about the web, so its browser is chosen at the first use. */
+  isWebTask: boolean
+  onChoice(choice: HandoffBrowserChoice): void
+}
+
+interface BrowserPlaceDeps {
+  windows: TaskWindows
+  surface: WorkerSurface
+  wishes: BrowserWishes
+  /** The task's own browser, in which nobody has signed in. */
+  own: TaskBrowser
+  /** Its pages in the browser that all tasks share. */
+  shared: TaskBrowser
+}
+
+export type BrowserPlace = ReturnType<typeof createBrowserPlace>
+
+/** Adds a sentence for the worker to what a tool returned. */
+function withNote(output: ToolOutput, note: string): ToolOutput {
+  if (typeof output !== 'string') return [...output, { type: 'text', text: note }]
+  const fields = asObject(parseJson(output))
+  return fields ? JSON.stringify({ ...fields, browserNote: note }) : `${output}\n${note}`
+}
+
+const addressIn = (output: ToolOutput): string =>
+  typeof output === 'string' ? textOr(asObject(parseJson(output))?.url, '') : ''
+
+/** Decides in which browser a task works, and moves it when that browser can't be used. It never waits for the user. */
+export function createBrowserPlace({ windows, surface, wishes, own, shared }: BrowserPlaceDeps) {
+  const { handoff, isWebTask, onChoice } = wishes
+  let { choice } = wishes
+  let deciding: Promise<HandoffBrowserChoice> | undefined
+  let opening: Promise<SessionOpening> | undefined
+  /** The user signed in to their own browser for this task, so it may work there beside them. */
+  let isChosenByUser = false
+  let hasOfferedScripts = false
+  let latestAddress = ''
+
+  function settle(next: HandoffBrowserChoice): HandoffBrowserChoice {
+    choice = next
+    onChoice(next)
+    return next
+  }
+
+  function decide(why: string): Promise<HandoffBrowserChoice> {
+    deciding ??= windows.choose(handoff).then((chosen) => {
+      console.log(`[jarn-background] task browser decided (${why}): ${chosen.mode}`)
+      return settle(chosen)
+    })
+    return deciding
+  }
+
+  async function closeWindow(): Promise<void> {
+    const closing = opening
+    opening = undefined
+    const opened = await closing?.catch(() => undefined)
+    if (opened?.ok) await opened.session.close()
+  }
+
+  async function moveToJarn(
+    input: JsonObject,
+    check: CheckPageAct,
+    why: Pick<HandoffBrowserChoice, 'sameBrowser' | 'fallbackReason' | 'detail'>,
+    note: string,
+  ): Promise<ToolOutput> {
+    const { app, busy } = choice ?? {}
+    settle({ mode: 'jarn', ...(app && { app }), ...(busy === false && { busy }), ...why })
+    const cause = why.sameBrowser ? 'the user is in that browser now' : (why.fallbackReason ?? 'unknown')
+    console.log(`[jarn-background] task moved to Jarn's own browser (${cause}): ${why.detail ?? ''}`)
+    // The pages of the window are gone.
+    const { pageId, ...rest } = input
+    if (pageId !== undefined && input.action !== 'open') throw new Error(`${note} Open the page again.`)
+    return withNote(await shared.tool(rest, check), `${note} ${JARN_BROWSER_SIGN_IN_NOTE}`)
+  }
+
+  async function openWindow(chosen: HandoffBrowserChoice): Promise<SessionOpening> {
+    opening ??= windows.open(chosen, surface).catch((error) => ({
+      ok: false,
+      reason: 'window-failed',
+      detail: messageOf(error),
+    }))
+    const opened = await opening
+    if (opened.ok || opened.reason !== 'js-off' || chosen.busy !== false || hasOfferedScripts) return opened
+    hasOfferedScripts = true
+    if (!chosen.app || !(await windows.offerPageScripts(chosen.app))) return opened
+    opening = undefined
+    return openWindow(chosen)
+  }
+
+  async function inUserBrowser(
+    chosen: HandoffBrowserChoice,
+    input: JsonObject,
+    check: CheckPageAct,
+  ): Promise<ToolOutput> {
+    const { app = 'their browser', busy } = chosen
+    const isBusy = busy !== false
+    if (!opening && isBusy && !isChosenByUser && !chosen.launch) {
+      const front = await windows.frontApp().catch(() => '')
+      if (isSameBrowser(front, app))
+        return moveToJarn(
+          input,
+          check,
+          { sameBrowser: true },
+          `The user is working in ${app} now, so this is Jarn's own browser instead of a window of theirs.`,
+        )
+    }
+    const opened = await openWindow(chosen)
+    if (!opened.ok) {
+      opening = undefined
+      const { reason: fallbackReason, detail } = opened
+      return moveToJarn(
+        input,
+        check,
+        { fallbackReason, detail },
+        `The user's ${app} could not be opened (${detail}), so this is Jarn's own browser, not the user's ${app} profile.`,
+      )
+    }
+    try {
+      const output = await opened.session.tool(input)
+      latestAddress = addressIn(output) || opened.session.currentUrl() || latestAddress
+      return output
+    } catch (error) {
+      const code = error instanceof BrowserRefusal ? (error.code ?? '') : ''
+      if (!isBusy || input.action !== 'open' || !REFUSES_ADDRESS.includes(code)) throw error
+      void closeWindow()
+      const isFront = code === 'firefox-front'
+      return moveToJarn(
+        input,
+        check,
+        isFront
+          ? { sameBrowser: true }
+          : { fallbackReason: 'window-failed', detail: `${app} would not take an address in its window` },
+        isFront
+          ? `The user went into ${app}, so this page is in Jarn's own browser now, not a window of theirs.`
+          : `${app} would not take an address in its window, so this page is in Jarn's own browser now, not the user's ${app} profile.`,
+      )
+    }
+  }
+
+  async function inChosen(
+    chosen: HandoffBrowserChoice,
+    input: JsonObject,
+    check: CheckPageAct,
+  ): Promise<ToolOutput> {
+    if (chosen.mode === 'user') return inUserBrowser(chosen, input, check)
+    const mayAskUser = chosen.fallbackReason === 'js-off' && chosen.busy === false && !hasOfferedScripts
+    if (mayAskUser && chosen.app) {
+      hasOfferedScripts = true
+      if (await windows.offerPageScripts(chosen.app))
+        return inUserBrowser(
+          settle({ mode: 'user', app: chosen.app, placement: 'beside', busy: false }),
+          input,
+          check,
+        )
+    }
+    return chosen.mode === 'jarn' ? shared.tool(input, check) : own.tool(input, check)
+  }
+
+  /** A page that wants a sign-in is opened again where the user may have signed in. */
+  async function beyondSignIn(input: JsonObject, check: CheckPageAct): Promise<ToolOutput> {
+    const output = await own.tool(input, check)
+    const address = addressIn(output)
+    if (!isSignInUrl(address)) return output
+    const chosen = await decide('a login wall in the task browser')
+    if (chosen.mode === 'headless') return output
+    const { pageId } = asObject(parseJson(output as string)) ?? {}
+    await own.tool({ action: 'close', pageId }).catch(() => {})
+    const url = input.action === 'open' ? textOr(input.url, address) : address
+    return withNote(
+      await inChosen(chosen, { action: 'open', url }, check),
+      `That page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(chosen)} The page was opened again there; earlier pageIds are gone, use this one.`,
+    )
+  }
+
+  return {
+    choice: () => choice,
+    decide,
+
+    /** One call of the tool "browser". */
+    async run(input: JsonObject, check: CheckPageAct): Promise<ToolOutput> {
+      if (choice) return inChosen(choice, input, check)
+      if (!isWebTask && !handoff) return beyondSignIn(input, check)
+      const chosen = await decide('first browser call')
+      return withNote(
+        await inChosen(chosen, input, check),
+        `Your browser tool works in ${taskBrowserLine(chosen)}`,
+      )
+    },
+
+    /** Works in this browser from now on. Its pages must be opened again. */
+    async moveTo(next: HandoffBrowserChoice): Promise<void> {
+      isChosenByUser ||= next.mode === 'user'
+      if (choice?.mode === 'user' && next.mode !== 'user') await closeWindow()
+      deciding = Promise.resolve(settle(next))
+    },
+
+    /** The pages that the task works in, unless these are in the user's browser. */
+    pages: (): TaskBrowser => (choice?.mode === 'jarn' ? shared : own),
+
+    /** The web address that the task is on. */
+    currentUrl(): string {
+      if (choice?.mode === 'user') return latestAddress
+      return (choice?.mode === 'jarn' ? shared : own).currentUrl()
+    },
+
+    /** The system's id of the task's window in the user's browser. */
+    async windowId(): Promise<number | null> {
+      const opened = await opening
+      return (opened?.ok && (await opened.session.captureWindowId())) || null
+    },
+
+    /** Closes what the task has opened in the user's browser. */
+    async leaveUserBrowser(): Promise<void> {
+      await closeWindow()
+      await windows.release(surface.holder.taskId)
+    },
+  }
+}

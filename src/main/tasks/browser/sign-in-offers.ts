@@ -1,0 +1,160 @@
+import { type SignInOption, type SignInPrompt, signInOptionOf } from '../../../shared/speech/tasks/sign-in.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { siteHost } from '../../../shared/util/site-host.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import type { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
+import { type SignInEnd, watchSignIn } from '../../browsers/own-browser/sign-in/watch-sign-in.ts'
+import type { BrowserPlace } from './browser-place.ts'
+
+const ROUNDS_MAX = 2
+const ASKS_FOR_SIGN_IN =
+  /\b(?:sign(?:ed|ing)?[\s-]?in(?:to)?|log(?:ged|ging)?[\s-]?in(?:to)?|authenticate|two-factor|2fa|verification code)\b/i
+
+const FINISH = 'finish what you can and say plainly what needed their sign-in'
+const END_NOTES: Record<SignInEnd, (host: string) => string> = {
+  closed: (host) =>
+    `[Jarn] The user closed the sign-in window for ${host}; the sign-in may or may not have finished. Open the page again with the browser tool and check. If it still needs a sign-in you may ask once more with ask_user; otherwise ${FINISH}.`,
+  timeout: (host) =>
+    `[Jarn] The sign-in window for ${host} was open for 10 minutes without a finished sign-in, so Jarn put it away. Open the page again and check; if it still needs a sign-in, finish what you can and say plainly what needed it. Do not ask again.`,
+  navigated: (host) =>
+    `[Jarn] The user finished signing in to ${host}. The window is closed and the sign-in is saved in Jarn's browser. Open the page again with the browser tool, check that you are signed in, and continue the task.`,
+}
+
+interface SignInOffersDeps {
+  taskId: string
+  host: JarnBrowserHost
+  windows: TaskWindows
+  place: BrowserPlace
+  /** Resumes the waiting task with a note for its worker. Resolves to false when it does not wait any more. */
+  resume(note: string): Promise<boolean>
+  /** Keeps a note for the worker's next turn. */
+  tell(note: string): Promise<void>
+}
+
+interface SignIn {
+  url: string
+  prompt: SignInPrompt
+  stop?: () => void
+}
+
+/** Lets the user sign in to a site for a task: in Jarn's browser, shown on their screen, or in their own. */
+export function createSignInOffers({ taskId, host, windows, place, resume, tell }: SignInOffersDeps) {
+  let current: SignIn | undefined
+  let rounds = 0
+
+  function forget(): void {
+    current?.stop?.()
+    current = undefined
+  }
+
+  async function ended(signIn: SignIn, how: SignInEnd): Promise<void> {
+    if (current !== signIn) return
+    forget()
+    await host.endSignIn(taskId)
+    const note = END_NOTES[how](signIn.prompt.host)
+    if (!(await resume(note).catch(() => false))) await tell(note)
+  }
+
+  async function show(signIn: SignIn): Promise<SignInPrompt | string> {
+    const { url, prompt } = signIn
+    const { app } = place.choice() ?? {}
+    await place.moveTo({ mode: 'jarn', ...(app && { app }) })
+    try {
+      const page = await host.beginSignIn(taskId, url)
+      const stopWatch = watchSignIn(page, url, (how) => void ended(signIn, how))
+      const stopListening = host.onSignInClosed(taskId, () => void ended(signIn, 'closed'))
+      signIn.stop = () => {
+        stopWatch()
+        stopListening()
+      }
+    } catch (error) {
+      forget()
+      return `[Jarn] The sign-in window for ${prompt.host} could not be opened (${messageOf(error)}). Go on with something else and ask again later, or ${FINISH}.`
+    }
+    signIn.prompt = { state: 'showing', host: prompt.host }
+    return signIn.prompt
+  }
+
+  async function showInUserBrowser(signIn: SignIn): Promise<SignInPrompt | string> {
+    const { url, prompt } = signIn
+    const app = prompt.app ?? ''
+    if (!(await windows.showInFront(app, url))) {
+      forget()
+      return `[Jarn] ${app || 'The browser'} could not be opened for the sign-in to ${prompt.host}. ${FINISH}.`
+    }
+    signIn.prompt = { state: 'showing', host: prompt.host, app, where: 'user-browser' }
+    return signIn.prompt
+  }
+
+  async function doneInUserBrowser({ host: site, app = '' }: SignInPrompt): Promise<string> {
+    const wasThere = place.choice()?.mode === 'user'
+    if (!wasThere && app)
+      await place.moveTo(
+        windows.isLaunchedFirefox(app)
+          ? { mode: 'user', app, launch: 'firefox' }
+          : { mode: 'user', app, placement: 'beside' },
+      )
+    const where = wasThere
+      ? 'Your window is in that same browser: open the page again and check that you are signed in.'
+      : 'Your browser tool now works in a window of their browser: open the page again (earlier pageIds are gone) and check that you are signed in.'
+    return `[Jarn] The user says they signed in to ${site} in their own ${app || 'browser'}. ${where} If it still is not signed in, ${FINISH}.`
+  }
+
+  return {
+    /** Returns the offer to show in place of the worker's question, if that asks for a sign-in. */
+    offerFor(question: string): SignInPrompt | null {
+      if (current?.prompt.state === 'showing' || rounds >= ROUNDS_MAX || !ASKS_FOR_SIGN_IN.test(question))
+        return null
+      const choice = place.choice()
+      const isBeside = choice?.mode === 'user' && choice.busy === false
+      const url = place.currentUrl()
+      if (isBeside || !url) return null
+      const app = choice?.app ?? windows.defaultBrowser()
+      const isInUserBrowser = choice?.mode === 'user'
+      // The windows of a Firefox that the user started can't be opened for the task while they are in it.
+      const isReachable = app !== 'Firefox' || windows.isLaunchedFirefox(app)
+      const options: SignInOption[] = [
+        ...(app && (isInUserBrowser || (choice?.sameBrowser && isReachable))
+          ? (['user-browser'] as const)
+          : []),
+        ...(isInUserBrowser ? [] : (['show-jarn'] as const)),
+        'skip',
+      ]
+      if (options.length === 1) return null
+      const prompt: SignInPrompt = {
+        ...{ state: 'offered', host: siteHost(url) },
+        ...(options.includes('user-browser') && { options, app }),
+      }
+      current = { url, prompt }
+      console.log(`[jarn-handoff] sign-in asked for ${prompt.host} (${options.join(', ')})`)
+      return prompt
+    },
+
+    /** Takes the user's reply. Returns what the worker is told, or the prompt with which the task goes on waiting. */
+    async reply(text: string): Promise<string | SignInPrompt> {
+      const signIn = current
+      if (!signIn) return text
+      const { prompt } = signIn
+      if (prompt.state === 'showing') {
+        forget()
+        if (prompt.where === 'user-browser') return doneInUserBrowser(prompt)
+        await host.endSignIn(taskId)
+        return END_NOTES.navigated(prompt.host)
+      }
+      const option = signInOptionOf(text, prompt)
+      if (option === 'show-jarn' || option === 'user-browser') {
+        rounds++
+        return option === 'show-jarn' ? show(signIn) : showInUserBrowser(signIn)
+      }
+      forget()
+      return option === 'skip'
+        ? `[Jarn] The user does not want to sign in to ${prompt.host} now. Go on without it, ${FINISH}.`
+        : text
+    },
+
+    async end(): Promise<void> {
+      forget()
+      await host.endSignIn(taskId)
+    },
+  }
+}
