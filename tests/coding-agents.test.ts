@@ -110,7 +110,8 @@ it('starts one agent in a project, and writes to the agent that the user means',
 
   const text = 'add tests'
   const toBlog = { action: 'send', target: 's2', text }
-  await ask('Tell the blog one to add tests', toBlog)
+  // The agent that the conversation started last.
+  await ask('Tell it to add tests', toBlog)
   await soon(() => written('blog')).toBe('// add tests\n')
   expect(await ask('Add tests', { ...toShop, text })).toMatchObject([{ error: 'needs_name' }])
   expect(written('shop')).toBe('')

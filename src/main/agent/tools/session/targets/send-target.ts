@@ -14,8 +14,9 @@ const OTHER_WORDS =
   /\b(?:the )?other (?:one|session|terminal|tab|agent|claude|codex|window)\b|\bthe other\b(?! (?:day|way|thing|side))/i
 const ALL_WORDS =
   /\b(?:tell|ask|let|have) (?:them )?(?:both|all)\b|\b(?:both|all|each|every)(?: of)?(?: the| my)? (?:agents?|sessions?|claudes?|terminals?)\b/i
-/** The word after it is whom the user speaks to, as opposed to what they speak of. */
-const ADDRESSED = /\b(?:tell|ask|let|have|get|give|hand|message|to|in|into) (?:the |my |our )?([\w-]+)/gi
+/** The word after it is whom the user speaks to, as opposed to what they speak of or a file such as CLAUDE.md. */
+const ADDRESSED =
+  /\b(?:tell|ask|let|have|get|give|hand|message|to|in|into) (?:the |my |our )?([\w-]+)(?![\w-]*[./]\w)/gi
 
 interface SendContext {
   /** The user's words of the ask. */
@@ -64,8 +65,12 @@ export function sendTargetCheck(
       return mismatch(`the user said ${show(others[0]!.id)}, not ${show(id)}; nothing sent`)
   }
   if (sameKind.length > 1 && said !== undefined) {
-    const [meant, ...more] = sessionsSaidByWord(said, sameKind)
-    if (meant && more.length === 0)
+    // A project's name counts more than the words of a title, such as "Fix the login test".
+    const untitled = sameKind.map((row) => ({ ...row, title: undefined }))
+    const [meant] =
+      [untitled, sameKind].map((some) => sessionsSaidByWord(said, some)).find(({ length }) => length === 1) ??
+      []
+    if (meant)
       return meant === id ? OK : mismatch(`the user said ${show(meant)}, not ${show(id)}; nothing sent`)
   }
 

@@ -77,6 +77,16 @@ it.each([
     ['s1'],
     true,
   ],
+  ['Codex about a file of Claude', 's4', '', [shop, codex], 'tell it to add that in CLAUDE.md', ['s4'], true],
+  [
+    'the named project, not the one with such a title',
+    's2',
+    '',
+    [{ ...shop, title: 'shop — ✳ Fix the login test' }, blog],
+    'let Claude fix the login test in blog',
+    ['s1'],
+    true,
+  ],
   ['each of several', 's2', '', [shop, blog], 'tell both to commit', ['s1'], true],
 ] as const)('checks a send to %s', (_name, id, named, rows, said, talkedAbout, expected) => {
   const check = sendTargetCheck(id, named, rows, { said, talkedAbout })
