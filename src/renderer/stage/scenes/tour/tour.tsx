@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { TOUR_START, type TourTarget } from '../../../../shared/setup/tour.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { useScript } from '../../script/script.ts'
@@ -18,7 +18,8 @@ const STOPS: { target: TourTarget; line: StageLineId }[] = [
 
 /** Points out the controls of the real notch one by one. */
 export function NotchTour() {
-  const { setInteractive, fly, next } = useStage()
+  const { setInteractive, fly, notch, next } = useStage()
+  const isOver = useRef(false)
   useScript(async ({ say, sleep, until }) => {
     const visit = (target: Parameters<Window['jarnStage']['tour']>[0]) =>
       until(window.jarnStage.tour(target).catch(() => false))
@@ -32,8 +33,16 @@ export function NotchTour() {
     }
     await visit(null)
     await sleep(600)
+    isOver.current = true
     next()
   })
-  useEffect(() => () => withoutWaiting(() => window.jarnStage.tour(null)), [])
+  useEffect(() => {
+    async function tidyUp(): Promise<void> {
+      await window.jarnStage.tour(null)
+      // The end of the tour shows the island, which would stay open over the scene before.
+      if (!isOver.current) notch('clear')
+    }
+    return () => withoutWaiting(tidyUp)
+  }, [notch])
   return null
 }
