@@ -5,6 +5,7 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import type { StyleCommands } from '../../shared/answer-style/style-commands.ts'
 import { classifyAsk } from '../../shared/memory/recall/lanes.ts'
 import { isBackgroundProjectAsk } from '../ask-kinds/background/parse.ts'
+import { repositoryQuestion } from '../ask-kinds/repos/repository-question.ts'
 import type { CommandContext, MemoryCommands } from './commands/memory-commands.ts'
 import { answerMemoryQuestion } from './questions/answer.ts'
 import type { QuestionMemory } from './questions/select.ts'
@@ -34,6 +35,8 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
     const lines = userLinesOf(ask)
     const kind = classifyMemoryEvidenceAsk(lines)
     const isQuestion = isMemoryQuestion(ask)
+    // The repository itself knows more than its dated records.
+    if (kind === 'git-history' && !isQuestion && repositoryQuestion(lines)) return false
     if (!kind && !isQuestion && !WORKING_ON_RE.test(ask)) return false
     if (isBackgroundProjectAsk(ask) || classifyAsk(ask) === 'recent' || NAMES_TOOL_RE.test(ask)) return false
     return isQuestion || kind !== 'git-history' || !WORK_VERB_RE.test(lines) || !isTaskLike(ask)

@@ -4,6 +4,7 @@ import { writeEnvelope } from '../../../../shared/asks/envelope.ts'
 import { classifyGitReadAsk, commitQuestionGitText } from './git-read.ts'
 import { classifyGhReadAsk, extractPrTarget } from './pull-request-read.ts'
 import { isRepoQuestion } from './repo-question.ts'
+import { repositoryQuestion } from './repository-question.ts'
 
 test.each([
   ['is the billing-svc repo ahead?', { kind: 'sync', project: 'billing-svc', weak: false }],
@@ -92,4 +93,16 @@ test('askForms drops greeting sentences, then one greeting word at a time', () =
     'whats up next',
   ])
   expect(askForms('Hi. Hello!')).toEqual([])
+})
+
+test.each([
+  ["What's the latest commit in shop?", { kind: 'latest', project: 'shop' }],
+  ['which branch am I on?', { kind: 'branches', project: '' }],
+  ['are there unpushed commits in shop?', { kind: 'sync', project: 'shop' }],
+  ['who made the last commit in shop?', null],
+  ["what's the latest commit in shop, and is it pushed?", null],
+  ['how many commits does shop have?', null],
+  ['what is the latest commit on facebook/react?', null],
+])('answers %j from the repository: %j', (ask, question) => {
+  expect(repositoryQuestion(ask)).toEqual(question)
 })
