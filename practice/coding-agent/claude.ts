@@ -140,4 +140,5 @@ process.stdin.on('data', (data) => {
 
 transcript.setStatus('idle')
 draw()
-if (process.argv[2]) void send(process.argv[2])
+const prompt = process.argv.slice(2).find((arg) => arg !== '--')
+if (prompt) void send(prompt)

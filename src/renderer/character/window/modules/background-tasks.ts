@@ -43,6 +43,7 @@ interface BackgroundTasksDeps {
     | 'getBackgroundHostGrants'
     | 'forgetBackgroundHostGrant'
     | 'worldProjects'
+    | 'getBackgroundProjects'
     | 'crewStart'
     | 'crewList'
     | 'crewControl'
@@ -69,7 +70,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const router = createBackgroundTaskRouter({
     startBackgroundTask: jarn.startBackgroundTask,
     crewStart: jarn.crewStart,
-    getProjects: jarn.worldProjects,
+    /** Those that were used last, and the folders that the user has added. */
+    async getProjects() {
+      const [known, added] = await Promise.all([
+        jarn.worldProjects().catch(() => []),
+        jarn.getBackgroundProjects().catch(() => []),
+      ])
+      const isKnown = (path: string) => known.some(({ projectPath }) => projectPath === path)
+      return [...known, ...added.filter(({ projectPath }) => !isKnown(projectPath))]
+    },
   })
   const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
