@@ -1,12 +1,17 @@
-import { readFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+// The default browser, which is not installed at first.
+const jarn = jarnForTests({ environment: { JARN_PRACTICE_BROWSER: 'Firefox' } })
 
 const PAGES = [
   ...['larkspur-goods.com', 'tideline-journal.org', 'tideline-journal.org/weather', 'harbour-ferries.com'],
@@ -51,9 +56,22 @@ async function signInWindow() {
 
 beforeAll(() => jarn.signIn())
 
-it('reads ten pages in a browser of its own while the user uses theirs, and is signed in where they once signed in', async () => {
-  await jarn.press('Browser', '#dock')
-  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
+/** Installs the user's Firefox, with a profile. */
+function installFirefox(): void {
+  const folder = join(jarn.home, 'Library/Application Support/Firefox')
+  mkdirSync(join(folder, 'ada'), { recursive: true })
+  writeFileSync(join(folder, 'profiles.ini'), '[Profile0]\nIsRelative=1\nPath=ada\n')
+  writeFileSync(join(folder, 'ada/user.js'), 'user_pref("network.proxy.type", 0);\n')
+  mkdirSync(join(jarn.home, 'Applications/Firefox.app'))
+}
+const firefoxes = () =>
+  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(`--profile ${jarn.home}`)).length
+
+it('reads ten pages in a browser that nobody sees, and is signed in where the user once signed in', async () => {
+  await jarn.press('Notes', '#dock')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
   const reading = await start(
     ['look up ferry timetable', ...PAGES.map((page) => `look at https://${page}`)].join(', then '),
   )
@@ -61,10 +79,10 @@ it('reads ten pages in a browser of its own while the user uses theirs, and is s
   const picture = () =>
     jarn.person.call('runInPage', { page: 'task-view.html', script: 'document.images[0]?.src.slice(0, 15)' })
   await soon(() => picture().catch(() => '')).toBe('data:image/jpeg')
-  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
+  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
   await soon(reading.status).toBe('completed')
   expect(await reading.read()).toMatchObject({
-    handoffBrowser: { mode: 'jarn', sameBrowser: true },
+    handoffBrowser: { mode: 'jarn', fallbackReason: 'no-browser' },
     searches: [{ engine: 'Google', query: 'ferry timetable', status: 'completed' }],
   })
   expect(await reading.outputs()).toContain('Eight pages were open')
@@ -88,4 +106,17 @@ it('reads ten pages in a browser of its own while the user uses theirs, and is s
   const outputs = await later.outputs()
   for (const text of ['Your Meadow account', 'opens only from your own folder'])
     expect(outputs).toContain(text)
+})
+
+it('starts the user’s closed Firefox hidden, and quits it at the end', async () => {
+  const server = createServer((_, response) => response.end('<title>Tides</title>High tide at noon'))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  installFirefox()
+  const task = await start(`look at http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+  await soon(firefoxes).toBe(1)
+  await soon(task.status).toBe('completed')
+  expect(await task.read()).toMatchObject({ handoffBrowser: { mode: 'user', launch: 'firefox' } })
+  expect(await task.outputs()).toContain('High tide at noon')
+  await soon(firefoxes).toBe(0)
 })

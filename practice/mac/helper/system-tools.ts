@@ -12,6 +12,7 @@ import { xcrun } from '../simulator/simctl.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
+import { hasFirefox, startFirefox } from './firefox.ts'
 import { mdfind } from './mdfind.ts'
 import { flat } from './sight.ts'
 
@@ -40,13 +41,17 @@ function readArguments(args: string[], withValue: string[]) {
 }
 
 const open: Tool = async (mac, args) => {
-  // What follows is for the app itself, and the practice apps take no arguments.
+  // What follows is for the app itself. The practice apps take no arguments.
   const end = args.indexOf('--args')
   const { options, rest } = readArguments(end < 0 ? args : args.slice(0, end), ['-a', '-b'])
   // Files has no selection to show, so it opens the folder.
   if (options.has('-R')) return open(mac, rest.map(dirname), '')
   const bundle = rest.find((what) => what.endsWith('.app') && existsSync(what))
   const app = options.get('-b') ?? options.get('-a') ?? bundle
+  if (app === 'Firefox' && hasFirefox(mac.home)) {
+    startFirefox(mac.home, end < 0 ? rest : args.slice(end + 1))
+    return says('')
+  }
   if (app !== undefined) {
     try {
       await mac.openApp(basename(app, '.app'))

@@ -35,6 +35,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     const { code, stderr } = await run('/usr/bin/open', args)
     if (code !== 0) throw new Error(stderr.trim())
   }
+  const browser = process.env.JARN_PRACTICE_BROWSER ?? 'Browser'
   return {
     name,
     get version() {
@@ -49,7 +50,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
       const folder = dirname(process.argv[1]!)
       return forkScript(join(folder, `${script}.js`), join(folder, 'utility-port.js'), environment)
     },
-    applicationFor: (scheme) => ({ http: 'Browser', https: 'Browser', jarn: 'Jarn' })[scheme] ?? '',
+    applicationFor: (scheme) => ({ http: browser, https: browser, jarn: 'Jarn' })[scheme] ?? '',
     openAddress: (address) => mac.call('openAddress', { address }),
     trash: async (path) => moveToTrash(path, homedir()),
     openPath: (path) => open(path),
