@@ -1,15 +1,11 @@
 import type { BrowserFallback } from '../../../shared/crews/crew.ts'
-import type { WorkerTool } from '../../tasks/contract/worker-tool.ts'
+import type { UserBrowserSession } from '../../browsers/workers/contract.ts'
 import type { CrewWorkerContext } from './worker-context.ts'
 
 type BrowserProbe = { ok: true; app: string } | { ok: false; reason: BrowserFallback; app?: string }
 
 /** A worker's window in the user's own browser. */
-interface UserBrowserWindow {
-  /** The tool "browser", working in this window. */
-  tool: WorkerTool
-  close(): Promise<void>
-}
+export type UserBrowserWindow = Pick<UserBrowserSession, 'tool' | 'currentUrl' | 'close'>
 
 export interface CrewBrowsers {
   /** Whether the user's default browser can host the workers' windows. */

@@ -65,10 +65,13 @@ it('browses in the user’s browser, or else in its own after telling the crew o
   await expect(browser!.run({}, call)).rejects.toThrow('That browser is in use by Docs.')
   expect(events.at(-1)).toEqual({ kind: 'skipped', step: 'That browser is in use by Docs.' })
 
-  const window = { tool: toolOf('in a window'), close: vi.fn(async () => {}) }
+  const window = {
+    tool: async () => 'in a window',
+    currentUrl: () => undefined,
+    close: vi.fn(async () => {}),
+  }
   const signedIn = setUp(async () => ({ ok: true, window }))
-  const tools = signedIn.hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
-  expect(await tools.browser!.run({}, call)).toBe('in a window')
+  expect(await signedIn.hooks.browserWindow()).toBe(window)
   signedIn.hooks.end()
   await soon(() => window.close.mock.calls.length).toBe(1)
 })

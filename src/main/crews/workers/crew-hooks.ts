@@ -107,6 +107,8 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
       }
     },
 
+    browserWindow: browser.userWindow,
+
     resultData() {
       const artifacts = workspaces.listArtifacts(artifactDir).slice(0, RESULT_ARTIFACTS)
       return {

@@ -1,6 +1,6 @@
 import type { SurfaceLeases } from '../../leases/surface-leases.ts'
 import type { WorkerTool } from '../../tasks/contract/worker-tool.ts'
-import type { CrewBrowsers } from '../contract/browsers.ts'
+import type { CrewBrowsers, UserBrowserWindow } from '../contract/browsers.ts'
 import type { CrewWorkerContext } from '../contract/worker-context.ts'
 
 const OWN_BROWSER = "working in Jarn's own browser, which keeps its sign-ins"
@@ -21,7 +21,7 @@ export function createWorkerBrowser(
   let opening: ReturnType<CrewBrowsers['open']> | undefined
 
   /** Returns null once the worker must do without a window of the user's browser. */
-  async function userWindow() {
+  async function userWindow(): Promise<UserBrowserWindow | null> {
     if (mode !== 'user') return null
     opening ??= browsers!.open(context).catch((error) => ({
       ok: false as const,
@@ -42,12 +42,13 @@ export function createWorkerBrowser(
   return {
     mode: (): 'user' | 'headless' => mode,
 
-    /** `own` is the tool that works in Jarn's own browser. */
+    userWindow,
+
+    /** Keeps Jarn's own browser to this worker while it works there. */
     tool: (own: WorkerTool): WorkerTool => ({
       ...own,
       async run(input, call) {
-        const window = await userWindow()
-        if (window) return window.tool.run(input, call)
+        if (await userWindow()) return own.run(input, call)
         const lease = leases.acquire(`browser:${context.taskId}`, context.holder)
         return lease.ok ? own.run(input, call) : refuse(lease.line)
       },

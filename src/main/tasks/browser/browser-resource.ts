@@ -74,9 +74,8 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
     const ownerOf = (pageId: string) => (shared.has(pageId) ? shared : own)
     const addressOf = (pageId: unknown) => list().find(({ id }) => id === pageId)?.url ?? place.currentUrl()
 
-    async function hold(input: JsonObject, { approvals }: ToolCall): Promise<void> {
-      const { action, pageId, url, text, path } = input
-      const address = addressOf(pageId)
+    async function hold(input: JsonObject, address: string, { approvals }: ToolCall): Promise<void> {
+      const { action, url, text, path } = input
       if (action === 'open') await texts.hold({ by: 'open', address: textOr(url, '') }, approvals)
       if (action === 'type' || action === 'dialog')
         await texts.hold({ by: 'type', address, text: textOr(text, '') }, approvals)
@@ -92,16 +91,19 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         (action === 'open' && pageId === undefined) ||
         (action === 'dialog' && accept === undefined),
       async run(input, call) {
-        await hold(input, call)
+        const crewWindow = await crew?.browserWindow()
+        const latestUrl = () => crewWindow?.currentUrl() ?? place.currentUrl()
+        await hold(input, crewWindow ? latestUrl() : addressOf(input.pageId), call)
         const check = checkWith(call)
-        // A crew has windows of the user's browser for its workers.
-        const output = await untilAborted(
-          crew ? own.tool(input, check) : place.run(input, check),
-          call.signal,
-        )
+        const used = crewWindow
+          ? crewWindow.tool(input)
+          : crew
+            ? own.tool(input, check)
+            : place.run(input, check)
+        const output = await untilAborted(used, call.signal)
         const text = textOf(output)
-        const isSignedIn = ![undefined, 'headless'].includes(place.choice()?.mode)
-        texts.read(text, textOr(asObject(parseJson(text))?.url, place.currentUrl()), isSignedIn)
+        const isSignedIn = !!crewWindow || ![undefined, 'headless'].includes(place.choice()?.mode)
+        texts.read(text, textOr(asObject(parseJson(text))?.url, latestUrl()), isSignedIn)
         return output
       },
     }

@@ -2,6 +2,7 @@ import type { CrewTurn } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTask, TaskCrewLink, TaskResource } from '../../../shared/tasks/task.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
+import type { UserBrowserSession } from '../../browsers/workers/contract.ts'
 import type { TaskWorkspace } from './project-copies.ts'
 import type { WorkerTools } from './worker-tool.ts'
 
@@ -29,6 +30,8 @@ export interface CrewHooks {
   artifactPath(path: string, mode: 'read' | 'write'): string
   /** Returns the worker's terminal, browser and simulator in the form in which several workers can use them at once. */
   ownTools(tools: WorkerTools, surfaces: WorkerSurfaces): WorkerTools
+  /** The worker's window in the user's own browser. Null when it browses in its task's browser. */
+  browserWindow(): Promise<Pick<UserBrowserSession, 'tool' | 'currentUrl'> | null>
   /** Joins the worker's result in the mailbox. */
   resultData(): JsonObject
   hideViews(): void

@@ -24,10 +24,14 @@ export function newWindowScript(target: BrowserJsTarget, { behind = false } = {}
     'set madeIds to ((id of w) as text) & sep & ((id of active tab of w) as text)',
   ]
   const make = target.family === 'safari' ? safari : chromium
+  const isMinimized = target.family === 'safari' ? 'miniaturized' : 'minimized'
   const lines = behind
     ? [
         'set frontId to missing value',
-        'if (count of windows) > 0 then set frontId to id of front window',
+        // Behind another application it takes no keys, and a minimized window would open.
+        'try',
+        `if frontmost and (count of windows) > 0 and not (${isMinimized} of front window) then set frontId to id of front window`,
+        'end try',
         ...make,
         'if frontId is not missing value then set index of window id frontId to 1',
       ]
