@@ -1,0 +1,31 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { launchForTests } from '../../browsers/own-browser/own-browser.testing.ts'
+import { type PageAct, pageDangerOf } from './page-danger.ts'
+
+const PAGE = `<style>body { margin: 0 } #pay { position: absolute; left: 0; top: 0 }</style>
+  <button id="pay"><b>Place order</b></button><button id="add">Add to basket</button>
+  <form><input id="card" autocomplete="cc-number"><button>Continue</button></form>
+  <input id="secret" type="password"><iframe srcdoc="<button id=inner>Delete account</button>"></iframe>`
+
+it('knows what an act would pay, send or delete, by a reference, a point or the focus, also in a frame', async () => {
+  const context = await launchForTests({ profileFolder: tempFolder() })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.setContent(PAGE)
+  await page.ariaSnapshot({ mode: 'ai' })
+  const controlOf = async (act: PageAct) => (await pageDangerOf(page, act)).control
+  const click = (selector: string) => controlOf({ action: 'click', element: page.locator(selector) })
+
+  expect(await click('#pay')).toBe('Place order')
+  expect(await click('#add')).toBeUndefined()
+  expect(await controlOf({ action: 'click', point: { x: 10, y: 8 } })).toBe('Place order')
+  const inner = page.frameLocator('iframe').locator('#inner')
+  expect(await controlOf({ action: 'click', element: inner })).toBe('Delete account')
+  await page.focus('#card')
+  expect(await controlOf({ action: 'press', key: 'Enter' })).toBe('Continue')
+  expect(await pageDangerOf(page, { action: 'fill', element: page.locator('#secret') })).toEqual({
+    isPassword: true,
+  })
+  expect(await page.content()).not.toContain('data-jarn')
+})
