@@ -14,6 +14,7 @@ import { codingWorkMembers } from './coding-work.ts'
 import { crewMembers } from './crews.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
+import { projectKnowledgeMembers } from './project-knowledge.ts'
 import { taskViewMembers } from './task-view.ts'
 
 export function createJarnIsland(client: IpcClient) {
@@ -22,6 +23,7 @@ export function createJarnIsland(client: IpcClient) {
   return {
     ...agentSessionMembers(client),
     ...backgroundProjectMembers(client),
+    projectIcon: projectKnowledgeMembers(client).projectIcon,
     ...backgroundTaskMembers(client),
     ...crewMembers(client),
     ...taskViewMembers(client),

@@ -311,6 +311,11 @@ export function installAreas(deps: AreasDeps) {
     toolchain,
     projects: userProjects,
     blockedFolders,
+    tasks: () => backgroundTasks.manager.list(),
+    async workFolders() {
+      const { sessions, terminals: open } = await terminals.getActiveWorkContext()
+      return [...sessions.map(({ projectPath }) => projectPath), ...open.map(({ cwd }) => cwd)]
+    },
   })
   const projectPlans = installProjectPlans({
     ...base,

@@ -3,6 +3,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IconRequest } from '../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../shared/util/present.ts'
+import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
@@ -12,17 +13,21 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import { claudeProjectFolders } from '../world/readers/projects/claude-folders.ts'
 import { createDebugging } from './debugging/debugging.ts'
 import type { DebugSubject } from './debugging/evidence/evidence.ts'
+import { createPullRequestReads } from './github/pull-request-reads.ts'
+import { createGhRun } from './github/run-gh.ts'
+import { createMemoryEvidence, type HistoryDeps } from './history/history-answer.ts'
+import { createIdentifyProject } from './history/identify-project.ts'
 import { createFetchResource } from './icons/fetch-resource.ts'
-import { createIconResolver } from './icons/icon-resolver.ts'
+import { createProjectIconResolver } from './icons/icon-resolver.ts'
 import type { Projects } from './install.ts'
 import { registerContributions } from './records/contributions.ts'
 import { createRecordStore } from './records/record-store.ts'
-import { claimOfLinks, claimOfSignals } from './signals/claims.ts'
+import { contributionFromLinks, contributionFromSignals } from './signals/claims.ts'
 import { codingProjects } from './signals/coding-projects.ts'
 import { collectProjectLinks } from './signals/links/project-links.ts'
-import { canonicalClaim } from './signals/main-checkout.ts'
-import { isNoProject, projectRootOf } from './signals/project-folder.ts'
-import { readRepositorySignals } from './signals/repository-signals.ts'
+import { canonicalContribution } from './signals/main-checkout.ts'
+import { isNonProjectFolder, projectRootOf } from './signals/project-folder.ts'
+import { readLocalRepoSignals } from './signals/repository-signals.ts'
 import { createReadSources } from './sources/read-sources.ts'
 
 const RECORDS_FILE = 'projects.json'
@@ -32,28 +37,32 @@ interface KnowledgeDeps {
   platform: Pick<Platform, 'os' | 'application' | 'messages' | 'network'>
   lifecycle: Pick<Lifecycle, 'onStart'>
   toolchain: Toolchain
-  projects: Pick<Projects, 'guarded' | 'registered' | 'git' | 'doctor'>
+  projects: Projects
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
+  /** The background tasks, the newest first. */
+  tasks: HistoryDeps['tasks']
+  /** The folders of the user's terminals and coding agents, the most recent first. */
+  workFolders(): Promise<readonly string[]>
 }
 
 export type ProjectKnowledge = ReturnType<typeof installProjectKnowledge>
 
 /** What is known of the user's projects: their records, links, stacks and icons, and why one is broken. */
 export function installProjectKnowledge(deps: KnowledgeDeps) {
-  const { platform, lifecycle, toolchain, projects, blockedFolders } = deps
+  const { platform, lifecycle, toolchain, projects, blockedFolders, tasks, workFolders } = deps
   const { os, application, messages, network } = platform
   const { guarded } = projects
   const { isBlockedPath } = blockedFolders
   const records = createRecordStore({
     file: os.path.join(application.paths.userData, RECORDS_FILE),
     baseName: os.path.basename,
-    isNoProject: (folder) => isNoProject(os, folder),
-    canonical: (claim) => canonicalClaim(os, claim),
+    isNonProjectFolder: (folder) => isNonProjectFolder(os, folder),
+    canonical: (claim) => canonicalContribution(os, claim),
   })
 
   /** Whether a page may have the folder read. */
   async function isReadable(folder: string): Promise<boolean> {
-    if (!os.path.isAbsolute(folder) || isNoProject(os, folder) || isBlockedPath(folder)) return false
+    if (!os.path.isAbsolute(folder) || isNonProjectFolder(os, folder) || isBlockedPath(folder)) return false
     const guard = guarded.folderOf(folder)
     return !guard || guarded.isGranted(guard)
   }
@@ -66,14 +75,14 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
 
   async function learnLinks(folder: string) {
     const links = await collectProjectLinks(os, folder)
-    const claim = claimOfLinks(os, folder, links)
+    const claim = contributionFromLinks(os, folder, links)
     if (claim) records.ingest(claim)
     return links
   }
 
   async function learnSignals(folder: string) {
-    const signals = await readRepositorySignals(os, folder)
-    if (signals && !isPackage(folder)) records.ingest(claimOfSignals(os, folder, signals))
+    const signals = await readLocalRepoSignals(os, folder)
+    if (signals && !isPackage(folder)) records.ingest(contributionFromSignals(os, folder, signals))
     return signals
   }
 
@@ -96,11 +105,35 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     }
   }
 
-  const readSources = createReadSources({ os, isBlockedPath })
-  const resolveIcon = createIconResolver({
+  const runGit = createRunGit({ os, toolchain })
+  const runGh = createGhRun({ os, toolchain, env: process.env })
+  const queryMemoryEvidence = createMemoryEvidence({
+    runGit,
+    runGh,
+    tasks,
+    openFolders: workFolders,
+    identify: createIdentifyProject({
+      recordInAsk: records.inAsk,
+      findFolder: projects.findFolder,
+      projectRootOf: (path) => projectRootOf(os, path),
+      openFolders: workFolders,
+      baseName: os.path.basename,
+      githubRepo: projects.git.githubRepo,
+    }),
+  })
+  const readLocalSources = createReadSources({ os, isBlockedPath })
+  const resolveIcon = createProjectIconResolver({
     fetchResource: createFetchResource(guardedFetch(network, { allowHttp: true })),
     isReadable,
   })
+
+  /** A page may know only the folder of a project. */
+  function withSite(request: IconRequest): IconRequest {
+    const { projectPath, liveUrl, toolName } = request ?? {}
+    const known = records.list().find(({ folder }) => folder && folder === projectPath)
+    const [domain] = known?.domains ?? []
+    return domain && !liveUrl && !toolName ? { ...request, liveUrl: `https://${domain}` } : request
+  }
 
   lifecycle.onStart('project records', () => {
     records.load()
@@ -127,13 +160,26 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     handle(
       'jarn:projects:icon',
       { callers: TASK_PAGES, args: [z.custom<IconRequest>()] },
-      (_event, request) => resolveIcon(request),
+      (_event, request) => resolveIcon(withSite(request)),
+    )
+    handle(
+      'jarn:projects:history',
+      { callers: TASK_PAGES, args: [z.object({ ask: z.string().max(8000) })] },
+      (_event, { ask }) => queryMemoryEvidence(ask),
     )
   })
 
   return {
     records,
-    readSources,
+    readLocalSources,
+    pullRequests: createPullRequestReads({
+      runGh,
+      remoteAddress: (root, remote) =>
+        runGit(root, ['config', '--get', `remote.${remote}.url`]).then(
+          (address) => address.trim(),
+          () => '',
+        ),
+    }),
     debugging: createDebugging({ platform, toolchain, projects, subjectOf }),
     /** The project that a file or folder belongs to; empty when it belongs to none. */
     projectRootOf: (path: string) => projectRootOf(os, path),

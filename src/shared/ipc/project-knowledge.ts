@@ -1,3 +1,4 @@
+import type { MemoryEvidenceResult } from '../memory/evidence.ts'
 import './ipc.ts'
 
 export interface CodingProject {
@@ -24,12 +25,6 @@ export interface ProjectIcon {
   location: string
 }
 
-export interface SourceRequest {
-  /** Absolute, relative to `projectPath`, or starting with "~". */
-  paths: string[]
-  projectPath?: string
-}
-
 export interface SourceFile {
   path: string
   /** Each line begins with its number. */
@@ -51,6 +46,8 @@ declare module './ipc.ts' {
     'jarn:projects:links': (folder: string) => { service: string; url: string }[]
     /** What the files of a project show about its stack. Null when there is no such folder. */
     'jarn:projects:signals': (folder: string) => unknown
+    /** Answers a question about a project's past, from its records. */
+    'jarn:projects:history': (query: { ask: string }) => MemoryEvidenceResult
     'jarn:projects:icon': (request: IconRequest) => ProjectIcon | null
   }
 }

@@ -5,7 +5,7 @@ import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { takeSafetyPoint } from '../doctor/safety-points.ts'
 import type { Projects } from '../install.ts'
 import { createBuilds } from './evidence/build.ts'
-import { collectEvidence, type DebugSubject, type Symptom } from './evidence/evidence.ts'
+import { collectDebugEvidence, type DebugSubject, type Symptom } from './evidence/evidence.ts'
 import { createRenderPage } from './evidence/render-page.ts'
 import { createRunCommand } from './evidence/run-command.ts'
 import { createImportFixes } from './import-fixes/import-fixes.ts'
@@ -50,7 +50,7 @@ export function createDebugging({ platform, toolchain, projects, subjectOf }: De
 
   return {
     explain: async (folder: string, symptom: Symptom) =>
-      collectEvidence(symptom, await subjectOf(folder), deps),
+      collectDebugEvidence(symptom, await subjectOf(folder), deps),
     importFixes: createImportFixes({
       store: os.path.join(application.paths.userData, SNAPSHOTS_FOLDER),
       runBuild: builds.runBuild,

@@ -4,9 +4,9 @@ import { asObject } from '../../../shared/util/json.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { FetchResource } from './fetch-resource.ts'
 import { iconLinks } from './icon-links.ts'
-import { IMAGE_MAX_BYTES, normalIcon } from './normal-icon.ts'
+import { IMAGE_MAX_BYTES, normalizeProjectIcon } from './normal-icon.ts'
 import { repositoryIcon } from './repository-icon.ts'
-import { siteAddress, toolSite } from './tool-site.ts'
+import { siteAddress, toolSiteFromMetadata } from './tool-site.ts'
 
 const PAGE_MAX_BYTES = 512_000
 const TIMEOUT_MS = 6500
@@ -38,7 +38,9 @@ function requestOf(sent: unknown): Request | null {
 }
 
 /** Finds the icon of a project or of a tool that it uses: on its site, else among the project's files. Never rejects. */
-export function createIconResolver(deps: ResolverDeps): (request: unknown) => Promise<ProjectIcon | null> {
+export function createProjectIconResolver(
+  deps: ResolverDeps,
+): (request: unknown) => Promise<ProjectIcon | null> {
   const { fetchResource, isReadable, timeoutMs = TIMEOUT_MS, now = Date.now } = deps
   const answers = new Map<string, { icon: ProjectIcon | null; until: number }>()
   const running = new Map<string, Promise<ProjectIcon | null>>()
@@ -50,7 +52,7 @@ export function createIconResolver(deps: ResolverDeps): (request: unknown) => Pr
       const url = URL.parse(link, page?.url ?? site)?.href
       if (!url || signal.aborted) continue
       const image = await fetchResource(url, signal, IMAGE_MAX_BYTES).catch(() => null)
-      const src = image && (await normalIcon(image.bytes))
+      const src = image && (await normalizeProjectIcon(image.bytes))
       if (src) return { src, source: 'site', location: image.url }
     }
     return null
@@ -58,10 +60,10 @@ export function createIconResolver(deps: ResolverDeps): (request: unknown) => Pr
 
   async function look({ projectPath, liveUrl, toolName }: Request, signal: AbortSignal) {
     const folder = isAbsolute(projectPath) && (await isReadable(projectPath)) ? projectPath : ''
-    const ofTool = () => (liveUrl ? siteAddress(liveUrl) : folder && toolSite(folder, toolName))
+    const ofTool = () => (liveUrl ? siteAddress(liveUrl) : folder && toolSiteFromMetadata(folder, toolName))
     const site = toolName ? await ofTool() : liveUrl
     const icon = site ? await siteIcon(site, signal) : null
-    return icon ?? (folder && !toolName ? repositoryIcon(folder, normalIcon, signal) : null)
+    return icon ?? (folder && !toolName ? repositoryIcon(folder, normalizeProjectIcon, signal) : null)
   }
 
   async function resolve(key: string, request: Request): Promise<ProjectIcon | null> {

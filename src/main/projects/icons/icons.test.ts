@@ -9,8 +9,8 @@ import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { createFetchResource } from './fetch-resource.ts'
 import { iconLinks } from './icon-links.ts'
-import { createIconResolver } from './icon-resolver.ts'
-import { normalIcon } from './normal-icon.ts'
+import { createProjectIconResolver } from './icon-resolver.ts'
+import { normalizeProjectIcon } from './normal-icon.ts'
 
 const picture = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: 'red' } })
@@ -30,7 +30,7 @@ async function openWeb(answer: RequestListener) {
     connect: async () => connect(port, '127.0.0.1'),
   }
   const fetchResource = createFetchResource(guardedFetch(network, { allowHttp: true }))
-  return { requests, resolve: createIconResolver({ fetchResource, isReadable: async () => true }) }
+  return { requests, resolve: createProjectIconResolver({ fetchResource, isReadable: async () => true }) }
 }
 
 const sizeOf = async (src: string | undefined) => {
@@ -117,9 +117,9 @@ it('reads the PNG of an icon file, and refuses what is no small square picture',
     head.writeUInt32LE(22, 18)
     return Buffer.concat([head, image])
   }
-  expect(await sizeOf((await normalIcon(iconFile(png)))!)).toEqual([64, 64])
+  expect(await sizeOf((await normalizeProjectIcon(iconFile(png)))!)).toEqual([64, 64])
   expect(
-    await sizeOf((await normalIcon(await picture(80, 80).jpeg({ progressive: true }).toBuffer()))!),
+    await sizeOf((await normalizeProjectIcon(await picture(80, 80).jpeg({ progressive: true }).toBuffer()))!),
   ).toEqual([64, 64])
   const refused = [
     iconFile(Buffer.alloc(400)),
@@ -127,7 +127,7 @@ it('reads the PNG of an icon file, and refuses what is no small square picture',
     png.subarray(0, 40),
     Buffer.from('<svg/>'),
   ]
-  for (const bytes of refused) expect(await normalIcon(bytes)).toBeNull()
+  for (const bytes of refused) expect(await normalizeProjectIcon(bytes)).toBeNull()
 })
 
 it('prefers a logo of the page to a seasonal icon', () => {

@@ -25,7 +25,7 @@ function imageIn(bytes: Buffer): Buffer {
 }
 
 /** The image as a small PNG in a data URL. Null when it is no PNG, JPEG or icon file, or not roughly square. */
-export async function normalIcon(bytes: Buffer): Promise<string | null> {
+export async function normalizeProjectIcon(bytes: Buffer): Promise<string | null> {
   if (bytes.length === 0 || bytes.length > IMAGE_MAX_BYTES) return null
   const image = imageIn(bytes)
   const { width = 0, height = 0 } = imageDimensions(image) ?? {}

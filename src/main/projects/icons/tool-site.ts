@@ -17,7 +17,7 @@ export function siteAddress(address: unknown): string | null {
 }
 
 /** The home page that the installed package of a tool names. */
-export async function toolSite(projectPath: string, toolName: string): Promise<string | null> {
+export async function toolSiteFromMetadata(projectPath: string, toolName: string): Promise<string | null> {
   const manifest = async (...path: string[]) => {
     const bytes = await readInside(
       projectPath,

@@ -13,17 +13,17 @@ const SHARED_DOMAINS = new Set(
 )
 
 /** The domain in its plain form, without "www."; empty when the text is no public domain. */
-export function plainDomain(text: string): string {
+export function normDomain(text: string): string {
   const { hostname, domain, isIp, isIcann, isPrivate } = parse(text.trim(), { allowPrivateDomains: true })
   if (!hostname || !domain || isIp || !(isIcann || isPrivate)) return ''
   return hostname.replace(/^www\./, '').replace(/\.$/, '')
 }
 
 /** Whether the domain belongs to a service and so identifies no project of the user. */
-export const isSharedDomain = (domain: string): boolean =>
+export const isSharedHost = (domain: string): boolean =>
   SHARED_DOMAINS.has(domain) || SHARED_DOMAINS.has(getDomain(domain, { allowPrivateDomains: true }) ?? '')
 
 /** The plain domains that can identify a project, each once. */
 export const ownDomains = (domains: readonly string[] = []): string[] => [
-  ...new Set(domains.map(plainDomain).filter((domain) => domain !== '' && !isSharedDomain(domain))),
+  ...new Set(domains.map(normDomain).filter((domain) => domain !== '' && !isSharedHost(domain))),
 ]

@@ -80,7 +80,7 @@ function slotWinnersOf(value: unknown): ProjectRecord['slotWinners'] {
 }
 
 /** A stored record without its malformed parts; null without an id. */
-export function storedRecord(value: unknown): ProjectRecord | null {
+export function coerceRecord(value: unknown): ProjectRecord | null {
   const stored = asObject(value)
   const id = textOr(stored?.id, '')
   if (!stored || !id) return null

@@ -3,8 +3,8 @@ import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
-import { domainsInAsk } from './asks/domains-in-ask.ts'
-import { projectInAsk } from './asks/project-in-ask.ts'
+import { domainMatchesInAsk } from './asks/domains-in-ask.ts'
+import { resolveProjectByAsk } from './asks/project-in-ask.ts'
 import { ingest } from './claims/ingest.ts'
 import type { ProjectRecord } from './project-record.ts'
 import { createRecordStore } from './record-store.ts'
@@ -110,7 +110,7 @@ it.each([
   ['mail ada@larkspur.com', []],
   ['check staging.larkspur.com', [{ domain: 'staging.larkspur.com', index: 6 }]],
 ])('finds the sites in "%s"', (ask, sites) => {
-  expect(domainsInAsk(ask, ['larkspur.com'])).toEqual(sites)
+  expect(domainMatchesInAsk(ask, ['larkspur.com'])).toEqual(sites)
 })
 
 it.each([
@@ -128,7 +128,7 @@ it.each([
     { names: ['checkout'], folder: '/c/checkout' },
     { names: ['checkout service'], folder: '/c/service' },
   )
-  expect(projectInAsk(records, ask)?.names[0]).toBe(name)
+  expect(resolveProjectByAsk(records, ask)?.names[0]).toBe(name)
 })
 
 it('stores the records, and loads what is well formed', () => {
@@ -137,7 +137,7 @@ it('stores the records, and loads what is well formed', () => {
     const store = createRecordStore({
       file,
       baseName: (path) => basename(path),
-      isNoProject: (folder) => folder === '/home/ada',
+      isNonProjectFolder: (folder) => folder === '/home/ada',
       canonical: (claim) => claim,
     })
     store.load()

@@ -44,14 +44,14 @@ const MARKERS: [string, RegExp][] = [
 ]
 
 /** The marks that analytics services leave in a page. */
-export const analyticsMarkers = (html: string): string[] =>
+export const detectHtmlAnalytics = (html: string): string[] =>
   MARKERS.filter(([, mark]) => mark.test(html)).map(([name]) => name)
 
 const named = (table: readonly [RegExp, string][], text: string) =>
   table.find(([word]) => word.test(text))?.[1]
 
 /** The analytics services that "dep:", "html:" and "fn:" signals show. */
-export function analyticsProviders(signals: readonly string[]): string[] {
+export function analyticsProvidersFromSignals(signals: readonly string[]): string[] {
   const found = signals.map((signal) => {
     const [, kind, text = ''] = /^(dep|html|fn):(.*)$/s.exec(signal) ?? []
     if (kind === 'dep') return PACKAGES.get(text)

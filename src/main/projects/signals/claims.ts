@@ -1,9 +1,9 @@
 import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
-import { analyticsProviders } from './analytics.ts'
+import { analyticsProvidersFromSignals } from './analytics.ts'
 import type { ProjectLink } from './links/links-in-text.ts'
 import type { PathRules } from './project-folder.ts'
-import type { RepositorySignals } from './repository-signals.ts'
+import type { LocalRepoSignals } from './repository-signals.ts'
 
 const HOSTS: [file: string, provider: string][] = [
   ['vercel.json', 'vercel'],
@@ -20,7 +20,7 @@ const claimOf = ({ path }: PathRules, folder: string, feeder: string, at: number
 })
 
 /** What a project's links claim about it, of which there is one for each service. Null without links. */
-export function claimOfLinks(
+export function contributionFromLinks(
   os: PathRules,
   folder: string,
   links: readonly ProjectLink[],
@@ -39,10 +39,10 @@ export function claimOfLinks(
 }
 
 /** What a project's files claim about it. */
-export function claimOfSignals(
+export function contributionFromSignals(
   os: PathRules,
   folder: string,
-  signals: RepositorySignals,
+  signals: LocalRepoSignals,
   at = Date.now(),
 ): ProjectContribution {
   const { analytics_signals, hosting_files, backend_signals, auth_signals, live_url } = signals
@@ -50,7 +50,7 @@ export function claimOfSignals(
   const usesSupabase = [...backend_signals, ...auth_signals].some((signal) => signal.includes('supabase'))
   return {
     ...claimOf(os, folder, 'local-repo-signals', at),
-    analytics: analyticsProviders(analytics_signals).map((name) => ({ provider: name })),
+    analytics: analyticsProvidersFromSignals(analytics_signals).map((name) => ({ provider: name })),
     ...(provider && { host: { provider } }),
     ...(usesSupabase && { db: { provider: 'supabase' } }),
     ...(live_url && { domains: [siteHost(live_url)] }),

@@ -3,9 +3,9 @@ import type { CodingProject } from '../../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { isDir } from '../../world/readers/files.ts'
 import type { GuardedFolders } from '../git/repository-root.ts'
-import { mainCheckoutOf } from './main-checkout.ts'
+import { mainWorktreeOf } from './main-checkout.ts'
 import { workspacePackages } from './packages.ts'
-import { isNoProject, type PathRules, projectRootOf } from './project-folder.ts'
+import { isNonProjectFolder, type PathRules, projectRootOf } from './project-folder.ts'
 
 const PROJECTS_MAX = 60
 const CONCURRENCY = 4
@@ -26,8 +26,8 @@ export async function codingProjects(deps: CodingProjectsDeps): Promise<CodingPr
     if (!os.path.isAbsolute(folder) || isBlockedPath(folder)) return null
     const guard = guarded.folderOf(folder)
     if (guard && !(await guarded.isGranted(guard))) return null
-    const project = mainCheckoutOf(os, projectRootOf(os, folder) || folder)
-    return !isNoProject(os, project) && (await isDir(project)) ? project : null
+    const project = mainWorktreeOf(os, projectRootOf(os, folder) || folder)
+    return !isNonProjectFolder(os, project) && (await isDir(project)) ? project : null
   }
 
   const found = await pMap(await deps.folders(), projectAt, { concurrency: CONCURRENCY })

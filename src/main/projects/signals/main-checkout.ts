@@ -4,12 +4,12 @@ import { attempt } from '../../../shared/util/attempt.ts'
 import { definedFields } from '../../../shared/util/present.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 import { isIdentified } from '../records/project-record.ts'
-import { isNoProject, type PathRules } from './project-folder.ts'
+import { isNonProjectFolder, type PathRules } from './project-folder.ts'
 
 const LINK_MAX_BYTES = 4096
 
 /** The main checkout of a linked git worktree; any other folder itself. */
-export function mainCheckoutOf({ path }: Pick<PathRules, 'path'>, folder: string): string {
+export function mainWorktreeOf({ path }: Pick<PathRules, 'path'>, folder: string): string {
   const plain = trimEndChars(folder, path.sep) || folder
   if (!path.isAbsolute(plain)) return folder
   const link = path.join(plain, '.git')
@@ -23,15 +23,15 @@ export function mainCheckoutOf({ path }: Pick<PathRules, 'path'>, folder: string
 }
 
 /** The claim about the project's main checkout, without a folder that is no project. Null when nothing is left of it. */
-export function canonicalClaim(os: PathRules, claim: ProjectContribution): ProjectContribution | null {
+export function canonicalContribution(os: PathRules, claim: ProjectContribution): ProjectContribution | null {
   const { folder, names = [], ...rest } = claim
   if (!folder) return claim
   const nameOf = (path: string) => os.path.basename(trimEndChars(path, os.path.sep))
   const others = names.filter((name) => name !== nameOf(folder))
-  if (isNoProject(os, folder)) {
+  if (isNonProjectFolder(os, folder)) {
     const left = { ...rest, ...(claim.names && { names: others }) }
     return isIdentified(left) ? definedFields(left) : null
   }
-  const main = mainCheckoutOf(os, folder)
+  const main = mainWorktreeOf(os, folder)
   return main === folder ? claim : { ...claim, folder: main, names: [...new Set([nameOf(main), ...others])] }
 }

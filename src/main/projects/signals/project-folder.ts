@@ -19,7 +19,7 @@ const MIXED_FOLDERS = wordSet(`
 export type PathRules = Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
 
 /** Whether a folder can't be a single project: the top of a disk, a home folder or a mixed folder in one. */
-export function isNoProject({ name, homeFolder }: PathRules, folder: string): boolean {
+export function isNonProjectFolder({ name, homeFolder }: PathRules, folder: string): boolean {
   const plain = (path: string) => trimEndChars(path.replaceAll('\\', '/'), '/').toLowerCase()
   const [path, home] = [plain(folder), plain(homeFolder)]
   const users = name === 'win32' ? /^[a-z]:(?:\/users(?:\/[^/]+)?)?$/ : /^(?:\/(?:users|home)(?:\/[^/]+)?)?$/
@@ -43,7 +43,7 @@ export function projectRootOf(
   if (!os.path.isAbsolute(named)) return ''
   const start = os.path.normalize(named)
   let folder = trimEndChars(os.path.extname(start) ? os.path.dirname(start) : start, os.path.sep)
-  for (let level = 0; level < LEVELS_MAX && folder && !isNoProject(os, folder); level++) {
+  for (let level = 0; level < LEVELS_MAX && folder && !isNonProjectFolder(os, folder); level++) {
     if (ROOT_MARKERS.some((marker) => exists(os.path.join(folder, marker)))) return folder
     const parent = os.path.dirname(folder)
     if (parent === folder) break

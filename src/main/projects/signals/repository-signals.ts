@@ -5,8 +5,8 @@ import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { listOf, presentFields } from '../../../shared/util/present.ts'
 import { entriesOf, isDir, readText } from '../../world/readers/files.ts'
 import { isProtectedName } from '../files/protected-names.ts'
-import { keyFiles } from '../sources/key-files.ts'
-import { analyticsMarkers, analyticsProviders } from './analytics.ts'
+import { pickKeyFiles } from '../sources/key-files.ts'
+import { analyticsProvidersFromSignals, detectHtmlAnalytics } from './analytics.ts'
 import type { PathRules } from './project-folder.ts'
 
 const DEPENDENCIES_MAX = 200
@@ -27,7 +27,7 @@ const CALL = /\b([A-Za-z_$][\w$.]{0,60})\s*\(/g
 const MEASURES = /track(?!ed)|analytics|posthog|mixpanel|amplitude|telemetry/i
 
 /** What the files of a project show about what it is built with. */
-export interface RepositorySignals {
+export interface LocalRepoSignals {
   /** "dep:" and a package, or the name of a file. */
   stack_signals: string[]
   /** "dep:" and a package, "html:" and a marker, or "fn:" and a function's name. */
@@ -74,10 +74,7 @@ function dependencyNames(manifest: unknown, requirements: string, pyproject: str
 }
 
 /** Reads the signals of a project folder. Null when it is no folder. */
-export async function readRepositorySignals(
-  os: PathRules,
-  folder: string,
-): Promise<RepositorySignals | null> {
+export async function readLocalRepoSignals(os: PathRules, folder: string): Promise<LocalRepoSignals | null> {
   const { path } = os
   if (!path.isAbsolute(folder) || !(await isDir(folder))) return null
   const files = await filesIn(os, folder)
@@ -91,7 +88,7 @@ export async function readRepositorySignals(
   const manifest = parseJson(manifestText!)
   const names = dependencyNames(manifest, requirements!, pyproject!)
   const [pages, sources] = await Promise.all(
-    [PAGES, keyFiles(files)].map((group) => Promise.all(group.map((name) => textOf(name, SOURCE_BYTES)))),
+    [PAGES, pickKeyFiles(files)].map((group) => Promise.all(group.map((name) => textOf(name, SOURCE_BYTES)))),
   )
   const calls = sources!.flatMap((text) => [...text.matchAll(CALL)].map(([, name]) => name!))
   const top = [...files, ...(await entriesOf(folder)).map(({ name }) => name)].filter(
@@ -102,8 +99,8 @@ export async function readRepositorySignals(
   return {
     stack_signals: [...dependencies, ...new Set(top.filter((name) => STACK_FILE.test(name)))],
     analytics_signals: [
-      ...dependencies.filter((signal) => analyticsProviders([signal]).length > 0),
-      ...new Set(pages!.flatMap(analyticsMarkers).map((marker) => `html:${marker}`)),
+      ...dependencies.filter((signal) => analyticsProvidersFromSignals([signal]).length > 0),
+      ...new Set(pages!.flatMap(detectHtmlAnalytics).map((marker) => `html:${marker}`)),
       ...new Set(calls.filter((name) => MEASURES.test(name)).map((name) => `fn:${name}`)),
     ],
     hosting_files: [...new Set(top.filter((name) => HOSTING_FILE.test(name)))],

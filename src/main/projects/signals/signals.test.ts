@@ -4,13 +4,13 @@ import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createRepository, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { ingest } from '../records/claims/ingest.ts'
-import { claimOfLinks, claimOfSignals } from './claims.ts'
+import { contributionFromLinks, contributionFromSignals } from './claims.ts'
 import { codingProjects } from './coding-projects.ts'
-import { linksInText, strongestLinks } from './links/links-in-text.ts'
+import { linksFromText, strongestLinks } from './links/links-in-text.ts'
 import { collectProjectLinks } from './links/project-links.ts'
-import { canonicalClaim } from './main-checkout.ts'
-import { isNoProject, projectRootOf } from './project-folder.ts'
-import { readRepositorySignals } from './repository-signals.ts'
+import { canonicalContribution } from './main-checkout.ts'
+import { isNonProjectFolder, projectRootOf } from './project-folder.ts'
+import { readLocalRepoSignals } from './repository-signals.ts'
 
 const mac = { name: 'darwin', path: posix, homeFolder: '/Users/ada' } as const
 const windows = { name: 'win32', path: win32, homeFolder: 'C:\\Users\\Ada' } as const
@@ -29,8 +29,8 @@ it.each([
     ['C:\\Users\\Ada\\Desktop\\shop', 'D:\\shop'],
   ],
 ])('tells projects from folders that hold many things', (os, mixed, projects) => {
-  expect(mixed.filter((folder) => !isNoProject(os, folder))).toEqual([])
-  expect(projects.filter((folder) => isNoProject(os, folder))).toEqual([])
+  expect(mixed.filter((folder) => !isNonProjectFolder(os, folder))).toEqual([])
+  expect(projects.filter((folder) => isNonProjectFolder(os, folder))).toEqual([])
 })
 
 it.each([
@@ -47,13 +47,13 @@ it('takes the links that belong to the project, and no address of a single deplo
   const text = `See https://github.com/ada/Shop.git, https://github.com/ada/blog and https://vercel.com/ada-team/shop/logs.
     Live: https://shop-ada.vercel.app/cart. Preview: https://shop-git-cart-ada.vercel.app https://shop-k3x9a1b2c-ada.vercel.app
     https://${REF}.supabase.co/rest https://larkspur.netlify.app`
-  expect(strongestLinks(linksInText(text, 'shop', false))).toEqual([
+  expect(strongestLinks(linksFromText(text, 'shop', false))).toEqual([
     { service: 'Live site', url: 'https://shop-ada.vercel.app', count: 3 },
     { service: 'GitHub', url: 'https://github.com/ada/Shop', count: 1 },
     { service: 'Vercel', url: 'https://vercel.com/ada-team/shop', count: 1 },
     { service: 'Supabase', url: `https://supabase.com/dashboard/project/${REF}`, count: 1 },
   ])
-  expect(linksInText('https://larkspur.netlify.app', 'shop', true)).toHaveLength(1)
+  expect(linksFromText('https://larkspur.netlify.app', 'shop', true)).toHaveLength(1)
 })
 
 it('reads the links and the stack of a project, and makes one record of them', async () => {
@@ -83,7 +83,7 @@ it('reads the links and the stack of a project, and makes one record of them', a
     Supabase: `https://supabase.com/dashboard/project/${REF}`,
     Vercel: 'https://vercel.com/ada/shop-web',
   })
-  const signals = (await readRepositorySignals(os, root))!
+  const signals = (await readLocalRepoSignals(os, root))!
   expect(signals).toEqual({
     stack_signals: ['dep:react', 'dep:posthog-js', 'dep:@supabase/supabase-js', 'tsconfig.json'],
     analytics_signals: ['dep:posthog-js', 'html:gtag', 'fn:trackEvent'],
@@ -93,8 +93,8 @@ it('reads the links and the stack of a project, and makes one record of them', a
     live_url: 'https://larkspur-goods.com',
   })
 
-  const first = ingest([], claimOfLinks(os, root, links, 1)!)
-  expect(ingest(first.records, claimOfSignals(os, root, signals, 2)).records).toMatchObject([
+  const first = ingest([], contributionFromLinks(os, root, links, 1)!)
+  expect(ingest(first.records, contributionFromSignals(os, root, signals, 2)).records).toMatchObject([
     {
       id: `path:${root}`,
       names: ['shop'],
@@ -105,7 +105,7 @@ it('reads the links and the stack of a project, and makes one record of them', a
       analytics: [{ provider: 'PostHog' }, { provider: 'Google Analytics' }, { provider: 'Analytics' }],
     },
   ])
-  expect(await readRepositorySignals(os, join(home, 'missing'))).toBeNull()
+  expect(await readLocalRepoSignals(os, join(home, 'missing'))).toBeNull()
 })
 
 it('sees a project once through its worktrees and packages', async () => {
@@ -139,14 +139,14 @@ it('sees a project once through its worktrees and packages', async () => {
 
   const provenance = { source: 'static', at: 1 } as const
   expect(
-    canonicalClaim(os, { names: ['shop-cart', 'Larkspur'], folder: worktree, provenance }),
+    canonicalContribution(os, { names: ['shop-cart', 'Larkspur'], folder: worktree, provenance }),
   ).toMatchObject({
     names: ['shop', 'Larkspur'],
     folder: root,
   })
   const ofHome = { names: [posix.basename(home)], folder: home, provenance }
-  expect(canonicalClaim(os, ofHome)).toBeNull()
-  expect(canonicalClaim(os, { ...ofHome, brand: 'Larkspur' })).toEqual({
+  expect(canonicalContribution(os, ofHome)).toBeNull()
+  expect(canonicalContribution(os, { ...ofHome, brand: 'Larkspur' })).toEqual({
     names: [],
     brand: 'Larkspur',
     provenance,

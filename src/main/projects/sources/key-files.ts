@@ -15,7 +15,7 @@ const KEY_FILES: [RegExp, number][] = [
 ]
 
 /** The files of a project that show best how it works, the most important first. The paths are relative. */
-export function keyFiles(paths: readonly string[]): string[] {
+export function pickKeyFiles(paths: readonly string[]): string[] {
   const picked = new Set<string>()
   for (const [pattern, count] of KEY_FILES) {
     const found = paths.filter((path) => pattern.test(path) && !picked.has(path)).slice(0, count)

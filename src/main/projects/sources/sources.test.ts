@@ -3,7 +3,7 @@ import { join, posix } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
-import { keyFiles } from './key-files.ts'
+import { pickKeyFiles } from './key-files.ts'
 import { createReadSources } from './read-sources.ts'
 
 function openHome() {
@@ -72,7 +72,7 @@ it('picks the files that show best how a project works', () => {
     .github/workflows/a.yml .github/workflows/b.yml .github/workflows/c.yml src/server.ts App.tsx`.split(
       /\s+/,
     )
-  expect(keyFiles(paths)).toEqual([
+  expect(pickKeyFiles(paths)).toEqual([
     ...['src/App.tsx', 'src/routes.ts', 'docs/auth.ts', 'src/login.tsx', 'vercel.json'],
     ...['.github/workflows/a.yml', '.github/workflows/b.yml', 'src/server.ts'],
   ])

@@ -58,17 +58,17 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
 
 interface DebugDeps {
   debugging: Debugging
-  readSources: ProjectKnowledge['readSources']
+  readLocalSources: ProjectKnowledge['readLocalSources']
 }
 
 /** Says why a project is broken, and repairs imports of missing files. */
-export function debugOperations({ debugging, readSources }: DebugDeps, home: Home): ProjectOperations {
+export function debugOperations({ debugging, readLocalSources }: DebugDeps, home: Home): ProjectOperations {
   const { importFixes } = debugging
 
   /** The lines of the source around an error. */
   async function sourceAt(folder: string, { file, line }: BuildError): Promise<string> {
     if (!file || line === undefined) return ''
-    const { files } = await readSources({ paths: [file], projectPath: folder })
+    const { files } = await readLocalSources({ paths: [file], projectPath: folder })
     const lines = files[0]?.text.split('\n') ?? []
     return lines.slice(Math.max(0, line - 1 - LINES_AROUND), line + LINES_AROUND).join('\n')
   }

@@ -4,6 +4,7 @@ import { homeOf } from '../files/paths/home.ts'
 import { debugOperations } from './debug-operations.ts'
 import { doctorOperations } from './doctor-operations.ts'
 import { gitOperations } from './git-operations.ts'
+import { githubOperations } from './github-operations.ts'
 import { importOperations } from './import-operations.ts'
 import type { ProjectOperations } from './operation.ts'
 
@@ -19,5 +20,6 @@ export function projectOperations(
     ...doctorOperations(projects, home),
     ...importOperations(projects, home),
     ...debugOperations(knowledge, home),
+    ...githubOperations(knowledge),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseBuildError } from './parse-build-error.ts'
+import { parseFirstBuildError } from './parse-build-error.ts'
 
 const missing = (importer: string, name: string) => ({
   kind: 'missing-file',
@@ -167,7 +167,7 @@ test_b.py:3: AssertionError`,
     { kind: 'env', message: 'Environment variable DATABASE_URL is not set' },
   ],
 ])('reads the error of %s', (_, output, error) => {
-  expect(parseBuildError(output)).toMatchObject(error)
+  expect(parseFirstBuildError(output)).toMatchObject(error)
 })
 
 it.each([
@@ -177,7 +177,7 @@ it.each([
   ['Cannot find package "a"\nCould not resolve "./b.js" from "c.js"', { kind: 'missing-module' }],
   ['Could not resolve "./b.js" from "c.js"\nCannot find package "a"', { kind: 'missing-file' }],
 ])('takes the error of %j that explains the failure', (output, error) => {
-  const found = parseBuildError(output)
+  const found = parseFirstBuildError(output)
   if (error) expect(found).toMatchObject(error)
   else expect(found).toBeNull()
 })

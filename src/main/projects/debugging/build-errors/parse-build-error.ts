@@ -86,7 +86,7 @@ function firstOf(lines: readonly string[], rules: readonly Rule[]) {
 }
 
 /** The first error in a build's output that says what to repair. Null when there is none. */
-export function parseBuildError(output: string): BuildError | null {
+export function parseFirstBuildError(output: string): BuildError | null {
   const lines = stripVTControlCharacters(output).split(/\r?\n/)
   const specific = [missingPackage, missingVariable, typeError, bundlerError]
   const file = firstOf(lines, [missingFile])

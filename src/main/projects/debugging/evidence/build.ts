@@ -4,7 +4,7 @@ import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts
 import { asObject } from '../../../../shared/util/json.ts'
 import { detectPackageManager, readProjectJson } from '../../../desktop/toolchain/tasks/package-manager.ts'
 import type { BuildError } from '../build-errors/build-error.ts'
-import { parseBuildError } from '../build-errors/parse-build-error.ts'
+import { parseFirstBuildError } from '../build-errors/parse-build-error.ts'
 import { errorInOldLogs, OUTPUT_MAX_CHARS } from './old-logs.ts'
 import type { RunCommand } from './run-command.ts'
 
@@ -85,7 +85,7 @@ export function createBuilds(run: RunCommand) {
           note: `The build passes now, but ${old.file} still shows an earlier error: ${old.error.message}.`,
         }),
       }
-    const firstError = inProject(folder, parseBuildError(out))
+    const firstError = inProject(folder, parseFirstBuildError(out))
     if (firstError) return { ok, command, firstError }
     return old
       ? { ok, command, firstError: old.error, logFile: old.file }

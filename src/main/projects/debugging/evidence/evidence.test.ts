@@ -9,7 +9,7 @@ import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createBuilds } from './build.ts'
 import { collectDeploy } from './deploy.ts'
 import { collectEnvFiles } from './env-files.ts'
-import { collectEvidence, type DebugSubject } from './evidence.ts'
+import { collectDebugEvidence, type DebugSubject } from './evidence.ts'
 import { createRunCommand } from './run-command.ts'
 import { collectSite } from './site.ts'
 
@@ -190,10 +190,10 @@ it('gathers what fits the symptom, and goes on when a part fails', async () => {
     readChanges: async () => Promise.reject(new Error('git is missing')),
   }
   const folder = project({})
-  expect(await collectEvidence('build-fail', { folder }, deps)).toEqual({
+  expect(await collectDebugEvidence('build-fail', { folder }, deps)).toEqual({
     build: { ok: true, command: 'npm run build' },
     env: { hasExample: false, missingKeys: [] },
     whatChanged: { error: 'git is missing' },
   })
-  expect(Object.keys(await collectEvidence('build-fail', {}, deps))).toEqual(['deploy'])
+  expect(Object.keys(await collectDebugEvidence('build-fail', {}, deps))).toEqual(['deploy'])
 })

@@ -54,7 +54,7 @@ export interface EvidenceDeps extends SiteDeps {
 }
 
 /** Gathers what explains the symptom. A collector that fails leaves its error, and the others go on. */
-export async function collectEvidence(
+export async function collectDebugEvidence(
   symptom: Symptom,
   subject: DebugSubject,
   deps: EvidenceDeps,

@@ -4,7 +4,7 @@ import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts
 import { readText } from '../../../world/readers/files.ts'
 import { isBelow } from '../../files/read-inside.ts'
 import type { BuildError } from '../build-errors/build-error.ts'
-import { parseBuildError } from '../build-errors/parse-build-error.ts'
+import { parseFirstBuildError } from '../build-errors/parse-build-error.ts'
 import { importCandidates } from '../import-candidates.ts'
 
 const LOG_FILES = ['build.log', 'build-error.log', 'build-output.log', 'logs/build.log', 'npm-debug.log']
@@ -40,7 +40,7 @@ export async function errorInOldLogs(folder: string): Promise<{ file: string; er
     const loggedAt = modifiedAt(path)
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
     const text = loggedAt && (await readText(path, OUTPUT_MAX_CHARS, Math.max(0, size - OUTPUT_MAX_CHARS)))
-    const error = text ? parseBuildError(redactSecretShapes(text)) : null
+    const error = text ? parseFirstBuildError(redactSecretShapes(text)) : null
     if (loggedAt && error && stillHolds(folder, error, loggedAt)) return { file, error }
   }
   return null

@@ -39,7 +39,7 @@ const SCRIPT = /<script\b([^<>]*)>([\s\S]*?)<\/script/gi
 const DATA_TYPE =
   /\btype\s*=\s*["']?(?:application\/(?:ld\+)?json|text\/(?:template|x-template|plain)|importmap)/i
 
-const hasProgram = (html: string): boolean =>
+const hasExecutableScript = (html: string): boolean =>
   [...html.matchAll(SCRIPT)].some(
     ([, attributes = '', code = '']) =>
       !DATA_TYPE.test(attributes) && (/\bsrc\s*=/i.test(attributes) || code.trim() !== ''),
@@ -91,7 +91,7 @@ export async function collectSite(url: string, deps: SiteDeps): Promise<SiteEvid
       note: 'The site returned a server error, so the problem is on the host or backend, not your latest change.',
     }
   const text = replaceTags(visibleHtml(body), ' ').trim()
-  if (!seen.reachable || !hasProgram(body) || text.length > SHELL_TEXT_MAX) {
+  if (!seen.reachable || !hasExecutableScript(body) || text.length > SHELL_TEXT_MAX) {
     const blank = seen.reachable && text === '' && !/<(?:img|video|canvas|svg)\b/i.test(body)
     return { ...seen, blank, ...(blank && { note: 'The page loads but has nothing on it.' }) }
   }

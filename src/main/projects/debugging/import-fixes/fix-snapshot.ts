@@ -14,7 +14,7 @@ import { attempt } from '../../../../shared/util/attempt.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { writeFileAtomicSync } from '../../../storage/atomic-files.ts'
 import type { FixChange } from './plan-fix.ts'
-import { isSafePath } from './safe-path.ts'
+import { safeInsidePath } from './safe-path.ts'
 
 const MANIFEST = 'manifest.json'
 const SNAPSHOTS_MAX = 20
@@ -120,7 +120,8 @@ export function isIntact({ manifest: { folder: root, written = {} } }: Snapshot)
   return (
     files.length > 0 &&
     files.every(([file, digest]) => {
-      const content = isSafePath(root, resolve(root, file)) && attempt(() => readFileSync(join(root, file)))
+      const content =
+        safeInsidePath(root, resolve(root, file)) && attempt(() => readFileSync(join(root, file)))
       return content && digestOf(content) === digest
     })
   )
@@ -132,14 +133,14 @@ export function restoreSnapshot(
   madeFolders = manifest.madeFolders ?? [],
 ): string[] {
   const root = manifest.folder
-  const restored = manifest.entries.filter(({ file }) => isSafePath(root, resolve(root, file)))
+  const restored = manifest.entries.filter(({ file }) => safeInsidePath(root, resolve(root, file)))
   for (const { file, copy } of restored) {
     const path = join(root, file)
     if (copy === undefined) rmSync(path, { force: true })
     else writeFileSync(path, readFileSync(join(folder, 'files', copy)))
   }
   for (const made of [...madeFolders].sort((a, b) => b.length - a.length))
-    if (isSafePath(root, resolve(root, made))) attempt(() => rmdirSync(join(root, made)))
+    if (safeInsidePath(root, resolve(root, made))) attempt(() => rmdirSync(join(root, made)))
   return restored.map(({ file }) => file)
 }
 

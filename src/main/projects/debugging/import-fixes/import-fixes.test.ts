@@ -6,7 +6,7 @@ import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { importCandidates } from '../import-candidates.ts'
 import { createImportFixes } from './import-fixes.ts'
 import { findImport } from './import-statement.ts'
-import { placeholderFor } from './placeholder.ts'
+import { stubModule } from './placeholder.ts'
 
 /** Stops at the first import of a missing file, as Rollup does. `accepts` may find further faults. */
 function openProject(
@@ -130,7 +130,7 @@ it.each([
   ['a.png', null],
 ])('makes a placeholder for %s', (file, line) => {
   const statement = { start: 0, end: 0, locals: [], wantsDefault: true, named: [] }
-  const content = placeholderFor(file, 'main.js', statement)
+  const content = stubModule(file, 'main.js', statement)
   if (line === null) expect(content).toBeNull()
   else expect(content?.split('\n')).toContain(line)
 })

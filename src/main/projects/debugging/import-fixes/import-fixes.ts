@@ -13,8 +13,14 @@ import {
   type Snapshot,
   takeSnapshot,
 } from './fix-snapshot.ts'
-import { type FixChange, type FixWrite, type MissingImport, missingImports, planFix } from './plan-fix.ts'
-import { isSafePath } from './safe-path.ts'
+import {
+  type FixChange,
+  type FixWrite,
+  type MissingImport,
+  missingImportsFrom,
+  planAttempts,
+} from './plan-fix.ts'
+import { safeInsidePath } from './safe-path.ts'
 
 const FILES_MAX = 12
 
@@ -55,9 +61,9 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
   function write(root: string, writes: readonly FixWrite[], made: string[]): void {
     for (const { file, content } of writes) {
       const path = resolve(root, file)
-      if (!isSafePath(root, path)) throw new Error(`${file} is no safe path.`)
+      if (!safeInsidePath(root, path)) throw new Error(`${file} is no safe path.`)
       made.push(...makeFoldersFor(root, file))
-      if (!isSafePath(root, path)) throw new Error(`${file} is no safe path.`)
+      if (!safeInsidePath(root, path)) throw new Error(`${file} is no safe path.`)
       writeFileSync(path, content)
     }
   }
@@ -77,7 +83,7 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     root: string,
     missing: readonly MissingImport[],
   ): Promise<FixResult | MissingImport[]> {
-    const attempts = planFix(root, missing)
+    const attempts = planAttempts(root, missing)
     if (!attempts) return refuse('no-plan', 'I found no safe way to repair these imports.')
     const count = attempts[0]!.length
     if (count > FILES_MAX)
@@ -113,7 +119,7 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
         missing.some(
           ({ importer, specifier }) => importer === found.importer && specifier === found.specifier,
         )
-      const more = missingImports(root, build?.out ?? '')
+      const more = missingImportsFrom(root, build?.out ?? '')
       if (more.length > 0 && !more.some(isKnown)) return more
     }
     return refuse(
@@ -128,7 +134,7 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     const build = await runBuild(root)
     if (!build) return refuse('no-build', 'The project defines no build that could show whether a fix works.')
     if (build.ok) return refuse('already-passing', 'The build passes already.')
-    let missing = missingImports(root, build.out)
+    let missing = missingImportsFrom(root, build.out)
     if (missing.length === 0) return refuse('no-plan', 'The error is not a missing file I can fix on my own.')
     // Some bundlers stop at the first import that they can't resolve.
     for (;;) {

@@ -10,7 +10,7 @@ function functionName(file: string): string {
 }
 
 /** What a missing file must hold so that its import works. Null for a kind of file that can't be made up. */
-export function placeholderFor(file: string, importer: string, statement: ImportStatement): string | null {
+export function stubModule(file: string, importer: string, statement: ImportStatement): string | null {
   const reason = `Jarn added this file because ${importer} imports it and it was missing.`
   const extension = extname(file)
   if (/^\.css$/i.test(extension)) return `/* ${reason} */\n`

@@ -5,8 +5,8 @@ import { isBelow } from '../../files/read-inside.ts'
 import { unresolvedImport } from '../build-errors/unresolved-import.ts'
 import { importCandidates } from '../import-candidates.ts'
 import { findImport, isImportUsed, withoutStatement } from './import-statement.ts'
-import { placeholderFor } from './placeholder.ts'
-import { isSafePath, isTaken } from './safe-path.ts'
+import { stubModule } from './placeholder.ts'
+import { isTaken, safeInsidePath } from './safe-path.ts'
 
 const SOURCE_MAX_BYTES = 1_000_000
 
@@ -33,7 +33,7 @@ export interface FixWrite {
 const relativeTo = (root: string, path: string): string => relative(root, path).split(sep).join('/')
 
 /** The imports of missing files that a failed build reports, each once. */
-export function missingImports(root: string, output: string): MissingImport[] {
+export function missingImportsFrom(root: string, output: string): MissingImport[] {
   const lines = output.split(/\r?\n/)
   const found = new Map<string, MissingImport>()
   for (const index of lines.keys()) {
@@ -57,7 +57,7 @@ function targetOf(folder: string, specifier: string, importer: string): string {
  * The sets of writes that may repair the imports, to be tried in turn: first unused imports are removed and only files
  * that are used get a placeholder, then every missing file gets one. Null when an import can't be repaired.
  */
-export function planFix(root: string, missing: readonly MissingImport[]): FixWrite[][] | null {
+export function planAttempts(root: string, missing: readonly MissingImport[]): FixWrite[][] | null {
   const sources = new Map<string, string>()
   const preferred = new Map<string, FixWrite>()
   const created = new Map<string, FixWrite>()
@@ -72,10 +72,10 @@ export function planFix(root: string, missing: readonly MissingImport[]): FixWri
     const target = targetOf(dirname(path), specifier, importer)
     const exists = importCandidates(resolve(dirname(path), specifier)).some(isTaken) || isTaken(target)
     const statement = findImport(source, specifier)
-    if (exists || !isSafePath(root, target) || !statement) return null
+    if (exists || !safeInsidePath(root, target) || !statement) return null
 
     const file = relativeTo(root, target)
-    const content = placeholderFor(file, importer, statement)
+    const content = stubModule(file, importer, statement)
     const create: FixWrite | null = content
       ? { file, content, change: { file, action: 'created', detail: `added the missing file ${file}` } }
       : null

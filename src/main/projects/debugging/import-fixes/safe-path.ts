@@ -7,7 +7,7 @@ import { isBelow } from '../../files/read-inside.ts'
 export const isTaken = (path: string): boolean => attempt(() => lstatSync(path)) !== undefined
 
 /** Whether a file may be written or removed: it lies in the project, and no link on the way leads out of it. */
-export function isSafePath(root: string, path: string): boolean {
+export function safeInsidePath(root: string, path: string): boolean {
   if (!isBelow(root, path) || attempt(() => lstatSync(path))?.isSymbolicLink()) return false
   let folder = dirname(path)
   while (!isTaken(folder) && isBelow(root, folder)) folder = dirname(folder)

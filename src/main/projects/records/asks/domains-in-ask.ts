@@ -1,5 +1,5 @@
 import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
-import { plainDomain } from '../domains.ts'
+import { normDomain } from '../domains.ts'
 
 /** Each ends what may stand before or after a domain, so that no part of a longer word is taken for one. */
 const DOMAIN_LEAD = String.raw`(?<![\w.@-])(?:https?:\/\/)?`
@@ -38,9 +38,9 @@ function isNoSite(written: string): boolean {
 }
 
 /** The sites that an ask mentions, in their order. `known` domains are found with any subdomain. */
-export function domainsInAsk(ask: string, known: readonly string[] = []): DomainInAsk[] {
+export function domainMatchesInAsk(ask: string, known: readonly string[] = []): DomainInAsk[] {
   const matches = [...ask.matchAll(ASK_DOMAIN)].filter(([, written]) => !isNoSite(written!))
-  const names = [...new Set(known.map(plainDomain).filter(Boolean))].sort((a, b) => b.length - a.length)
+  const names = [...new Set(known.map(normDomain).filter(Boolean))].sort((a, b) => b.length - a.length)
   if (names.length > 0) {
     const anyKnown = names.map((name) => escapeRegExp(name)).join('|')
     const pattern = `${DOMAIN_LEAD}((?:[a-z\\d][a-z\\d-]*\\.)*(?:${anyKnown}))${DOMAIN_TAIL}`
@@ -48,7 +48,7 @@ export function domainsInAsk(ask: string, known: readonly string[] = []): Domain
   }
   const found = new Map<string, DomainInAsk>()
   for (const { 1: written = '', 2: path, index } of matches) {
-    const domain = plainDomain(written)
+    const domain = normDomain(written)
     const earlier = found.get(domain)
     if (!domain) continue
     const firstPath = earlier?.path ?? path

@@ -1,8 +1,8 @@
 import { normText } from '../../../../shared/util/norm-text.ts'
-import { plainDomain } from '../domains.ts'
+import { normDomain } from '../domains.ts'
 import { isGenericName, nameKeys } from '../names.ts'
 import type { ProjectRecord } from '../project-record.ts'
-import { domainsInAsk } from './domains-in-ask.ts'
+import { domainMatchesInAsk } from './domains-in-ask.ts'
 
 const OWN_SITE =
   /\b(?:my|our|the) (?:own )?(?:web ?site|site|web ?app|app|project|web ?page|landing page|repo(?:sitory)?|code ?base)\b/i
@@ -19,14 +19,14 @@ const FACETS: [RegExp, (record: ProjectRecord) => unknown][] = [
 
 const onlyOne = (records: readonly ProjectRecord[]) => (records.length === 1 ? records[0]! : null)
 
-const isFolderOnly = ({ folder, domains, repo, host, db, analytics }: ProjectRecord): boolean =>
+const isFolderOnlyRecord = ({ folder, domains, repo, host, db, analytics }: ProjectRecord): boolean =>
   !!folder && !repo && !host && !db && domains.length === 0 && analytics.length === 0
 
 /** A project's domain also stands for its subdomains; the longest one decides. */
-function recordOfDomain(records: readonly ProjectRecord[], domain: string): ProjectRecord | null {
+function resolveProjectByDomain(records: readonly ProjectRecord[], domain: string): ProjectRecord | null {
   const owned = records.flatMap((record) =>
     record.domains
-      .map(plainDomain)
+      .map(normDomain)
       .filter((own) => own && `.${domain}`.endsWith(`.${own}`))
       .map((own) => ({ record, length: own.length })),
   )
@@ -36,7 +36,7 @@ function recordOfDomain(records: readonly ProjectRecord[], domain: string): Proj
 }
 
 /** The distinctive words of a record's names and domains. */
-const tokensOf = (record: ProjectRecord): string[] => [
+const recordNameTokens = (record: ProjectRecord): string[] => [
   ...nameKeys(record)
     .flatMap((key) => key.split(' '))
     .filter((word) => word.length >= 4 && !isGenericName(word)),
@@ -47,7 +47,7 @@ const tokensOf = (record: ProjectRecord): string[] => [
 
 /** Of projects that are named equally well: the only one with more than a folder, or with what the ask asks about. */
 function ofTied(tied: readonly ProjectRecord[], ask: string): ProjectRecord | null {
-  const richer = tied.filter((record) => !isFolderOnly(record))
+  const richer = tied.filter((record) => !isFolderOnlyRecord(record))
   if (richer.length === 1) return richer[0]!
   const facets = FACETS.filter(([words]) => words.test(ask))
   const candidates = richer.length > 0 ? richer : tied
@@ -57,11 +57,11 @@ function ofTied(tied: readonly ProjectRecord[], ask: string): ProjectRecord | nu
 }
 
 /** The project that an ask speaks of, by a domain or by its most specific name. Null rather than a guess. */
-export function projectInAsk(records: readonly ProjectRecord[], ask: string): ProjectRecord | null {
+export function resolveProjectByAsk(records: readonly ProjectRecord[], ask: string): ProjectRecord | null {
   if (!ask.trim() || records.length === 0) return null
   const known = records.flatMap(({ domains }) => domains)
-  for (const { domain } of domainsInAsk(ask, known)) {
-    const record = recordOfDomain(records, domain)
+  for (const { domain } of domainMatchesInAsk(ask, known)) {
+    const record = resolveProjectByDomain(records, domain)
     if (record) return record
   }
 
@@ -79,15 +79,15 @@ export function projectInAsk(records: readonly ProjectRecord[], ask: string): Pr
     )
   const winner = winners[0]
   if (winner) {
-    if (!isFolderOnly(winner.record)) return winner.record
+    if (!isFolderOnlyRecord(winner.record)) return winner.record
     // "shop" may be a folder beside the record of "Shop Larkspur", which knows the site and the repository.
     const [key = ''] = winner.keys
     const [first = ''] = key.split(' ')
     const richer = records.filter(
       (record) =>
         record !== winner.record &&
-        !isFolderOnly(record) &&
-        (tokensOf(record).includes(first) || nameKeys(record).includes(key)),
+        !isFolderOnlyRecord(record) &&
+        (recordNameTokens(record).includes(first) || nameKeys(record).includes(key)),
     )
     return onlyOne(richer) ?? winner.record
   }

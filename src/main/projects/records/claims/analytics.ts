@@ -1,7 +1,7 @@
 import type { ProjectProvenance } from '../../../../shared/ipc/registry.ts'
 import { definedFields } from '../../../../shared/util/present.ts'
 import type { AnalyticsEntry } from '../project-record.ts'
-import { outranks } from './ranking.ts'
+import { incomingWins } from './ranking.ts'
 
 /** Adds the providers that are new. A provider that is there changes only with a dashboard that outranks its own. */
 export function mergeAnalytics(
@@ -19,7 +19,8 @@ export function mergeAnalytics(
     if (!known) entries.set(key, entry)
     else if (dashboardUrl) {
       const set = known.dashboardUrl && known.source ? { source: known.source, at: known.at ?? 0 } : undefined
-      if (outranks({ source: source ?? 'static', at: at ?? 0 }, set)) entries.set(key, { ...known, ...entry })
+      if (incomingWins(set, { source: source ?? 'static', at: at ?? 0 }))
+        entries.set(key, { ...known, ...entry })
     }
   }
   return [...entries.values()]

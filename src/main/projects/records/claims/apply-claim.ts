@@ -6,7 +6,7 @@ import { ownDomains } from '../domains.ts'
 import { nameKeys } from '../names.ts'
 import { type ProjectRecord, SLOTS, type Slot } from '../project-record.ts'
 import { mergeAnalytics } from './analytics.ts'
-import { outranks } from './ranking.ts'
+import { incomingWins } from './ranking.ts'
 
 const PROVENANCE_MAX = 40
 
@@ -27,7 +27,7 @@ function mergeDatabase(current: DatabaseClaim | undefined, incoming: DatabaseCla
 }
 
 /** Whether a folder is only a copy of the known one, such as "shop-2" beside "shop". */
-export function isLesserFolder(
+export function folderLosesToCurrent(
   { folder, repo }: ProjectRecord,
   { folder: incoming, provenance }: ProjectContribution,
 ): boolean {
@@ -41,7 +41,7 @@ export function isLesserFolder(
 const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === ''
 
 /** The record with what the claim adds to it, and with the slots that the claim wins. */
-export function applyClaim(record: ProjectRecord, claim: ProjectContribution): ProjectRecord {
+export function applyContribution(record: ProjectRecord, claim: ProjectContribution): ProjectRecord {
   const { provenance } = claim
   const offered: Partial<Pick<ProjectRecord, Slot>> = {
     brand: claim.brand,
@@ -49,11 +49,12 @@ export function applyClaim(record: ProjectRecord, claim: ProjectContribution): P
     host: mergeHost(record.host, claim.host),
     db: claim.db && mergeDatabase(record.db, claim.db),
     originTool: claim.originTool,
-    folder: isLesserFolder(record, claim) ? undefined : claim.folder,
+    folder: folderLosesToCurrent(record, claim) ? undefined : claim.folder,
   }
   const won = SLOTS.filter(
     (slot) =>
-      !isEmpty(offered[slot]) && (isEmpty(record[slot]) || outranks(provenance, record.slotWinners?.[slot])),
+      !isEmpty(offered[slot]) &&
+      (isEmpty(record[slot]) || incomingWins(record.slotWinners?.[slot], provenance)),
   )
   const winner = definedFields({
     source: provenance.source,

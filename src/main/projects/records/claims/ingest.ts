@@ -2,8 +2,8 @@ import type { ProjectContribution } from '../../../../shared/ipc/registry.ts'
 import { ownDomains } from '../domains.ts'
 import type { ProjectRecord } from '../project-record.ts'
 import { mergeAnalytics } from './analytics.ts'
-import { applyClaim } from './apply-claim.ts'
-import { idOf, isUnbound, matchingRecords, unboundTarget } from './matching.ts'
+import { applyContribution } from './apply-claim.ts'
+import { idFrom, isUnbound, matchingRecords, unboundTarget } from './matching.ts'
 
 /** Adds what another record of the same project knows. Each of its claims contests the slots again. */
 function fold(primary: ProjectRecord, other: ProjectRecord): ProjectRecord {
@@ -16,7 +16,7 @@ function fold(primary: ProjectRecord, other: ProjectRecord): ProjectRecord {
   }
   return other.provenance.reduce(
     (record, { slots: _set, ...provenance }) =>
-      applyClaim(record, { brand, repo, host, db, originTool, folder, confirmedByUser, provenance }),
+      applyContribution(record, { brand, repo, host, db, originTool, folder, confirmedByUser, provenance }),
     joined,
   )
 }
@@ -45,16 +45,16 @@ export interface Ingested {
 export function ingest(records: readonly ProjectRecord[], claim: ProjectContribution): Ingested {
   if (isUnbound(claim)) {
     const target = unboundTarget(records, claim)
-    const record = target && applyClaim(target, asGuess(claim))
+    const record = target && applyContribution(target, asGuess(claim))
     return { records: records.map((each) => (each === target ? record! : each)), record }
   }
   const [primary, ...others] = matchingRecords(records, claim)
   if (!primary) {
-    const empty = { id: idOf(claim), names: [], domains: [], analytics: [], provenance: [] }
-    const record = applyClaim(empty, claim)
+    const empty = { id: idFrom(claim), names: [], domains: [], analytics: [], provenance: [] }
+    const record = applyContribution(empty, claim)
     return { records: [...records, record], record }
   }
-  const record = applyClaim(others.toReversed().reduce(fold, primary), claim)
+  const record = applyContribution(others.toReversed().reduce(fold, primary), claim)
   const kept = records.filter((each) => !others.includes(each))
   return { records: kept.map((each) => (each === primary ? record : each)), record }
 }

@@ -1,6 +1,6 @@
 import type { ProjectContribution } from '../../../../shared/ipc/registry.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
-import { ownDomains, plainDomain } from '../domains.ts'
+import { normDomain, ownDomains } from '../domains.ts'
 import { nameKeys } from '../names.ts'
 import type { ProjectRecord } from '../project-record.ts'
 import { withoutSlash } from './apply-claim.ts'
@@ -8,7 +8,7 @@ import { withoutSlash } from './apply-claim.ts'
 const plainUrl = (url?: string): string => withoutSlash(url?.toLowerCase())
 
 /** The id of a record that starts with this claim. */
-export function idOf({
+export function idFrom({
   folder,
   repo,
   host,
@@ -17,7 +17,7 @@ export function idOf({
   brand,
   names = [],
 }: ProjectContribution): string {
-  const domain = domains.map(plainDomain).find(Boolean)
+  const domain = domains.map(normDomain).find(Boolean)
   const name = (brand || names[0] || '').trim()
   if (folder) return `path:${withoutSlash(folder)}`
   if (repo?.url) return `repo:${plainUrl(repo.url)}`
@@ -27,7 +27,7 @@ export function idOf({
 }
 
 /** Whether another repository, or without one another folder, shows that a shared domain is no proof. */
-function contradicts(record: ProjectRecord, claim: ProjectContribution): boolean {
+function identityConflict(record: ProjectRecord, claim: ProjectContribution): boolean {
   const differ = (one: string, other: string) => one !== '' && other !== '' && one !== other
   const [known, claimed] = [plainUrl(record.repo?.url), plainUrl(claim.repo?.url)]
   if (known && claimed) return known !== claimed
@@ -45,7 +45,7 @@ export function matchingRecords(
   return records.filter(
     (record) =>
       (ownDomains(record.domains).some((domain) => domains.includes(domain)) &&
-        !contradicts(record, claim)) ||
+        !identityConflict(record, claim)) ||
       same(plainUrl(record.repo?.url), plainUrl(claim.repo?.url)) ||
       same(withoutSlash(record.folder), withoutSlash(claim.folder)) ||
       same(record.host?.projectId?.toLowerCase(), claim.host?.projectId?.toLowerCase()) ||

@@ -6,7 +6,7 @@ const RANKS: Record<ProjectProvenance['source'], number> = { user: 3, observatio
 type Ranked = Pick<ProjectProvenance, 'source' | 'at'>
 
 /** Whether a claim may replace a value. Between equal sources the later claim wins. */
-export function outranks(incoming: Ranked, current: Ranked | undefined): boolean {
+export function incomingWins(current: Ranked | undefined, incoming: Ranked): boolean {
   if (!current) return true
   const rank = RANKS[incoming.source] - RANKS[current.source]
   return rank > 0 || (rank === 0 && incoming.at >= current.at)

@@ -62,7 +62,7 @@ function linkOf(address: string, project: string, isOwnDocument: boolean): Proje
 }
 
 /** The links to the project's repository, dashboards and live site. `project` is its lower-case name. */
-export const linksInText = (text: string, project: string, isOwnDocument: boolean): ProjectLink[] =>
+export const linksFromText = (text: string, project: string, isOwnDocument: boolean): ProjectLink[] =>
   [...text.matchAll(ADDRESS)].flatMap(([address]) => linkOf(address, project, isOwnDocument) || [])
 
 /** For each service the link with the most evidence; the strongest comes first. */

@@ -5,7 +5,7 @@ import { entriesOf, newestFirst, readText } from '../../../world/readers/files.t
 import { claudeProjectsRoot } from '../../../world/readers/projects/claude-folders.ts'
 import { gitInfo } from '../../../world/readers/projects/git-info.ts'
 import type { PathRules } from '../project-folder.ts'
-import { linksInText, type ProjectLink, strongestLinks } from './links-in-text.ts'
+import { linksFromText, type ProjectLink, strongestLinks } from './links-in-text.ts'
 
 const REMOTE_COUNT = 100
 const DOCUMENTS_MAX = 8
@@ -75,8 +75,8 @@ export async function collectProjectLinks(os: PathRules, folder: string): Promis
   ])
   const links = [
     ...remote,
-    ...own.flatMap((text) => linksInText(text ?? '', project, true)),
-    ...said.flatMap((text) => linksInText(text, project, false)),
+    ...own.flatMap((text) => linksFromText(text ?? '', project, true)),
+    ...said.flatMap((text) => linksFromText(text, project, false)),
   ]
   return strongestLinks([...links, ...vercelLink(links, names)])
 }

@@ -4,6 +4,7 @@ import { Input } from '../../../ui/kit/forms/input.tsx'
 import text from '../../controls/text.module.css'
 import { ProfileSection } from '../rows/section.tsx'
 import { useFetched } from '../rows/use-fetched.ts'
+import { ProjectTile } from './project-tile.tsx'
 import styles from './workspaces.module.css'
 
 /** The folders that Jarn knows as the user's projects. */
@@ -30,11 +31,12 @@ export function ProjectFolders() {
       <div className={styles.folders}>
         {projects.length > 0 ? (
           <ul>
-            {projects.map(({ projectPath, projectName }) => (
-              <li key={projectPath}>
-                <span>{projectName}</span>
-                <small className={text.oneLine} title={projectPath}>
-                  {projectPath}
+            {projects.map((project) => (
+              <li key={project.projectPath}>
+                <ProjectTile {...project} />
+                <span>{project.projectName}</span>
+                <small className={text.oneLine} title={project.projectPath}>
+                  {project.projectPath}
                 </small>
               </li>
             ))}

@@ -33,6 +33,13 @@ export const projects = plannerTool({
       description:
         'says why the project is broken: it runs its build, looks at its live site and its last deployment, and returns the first error with the source around it. Use it for a failing build, a white page or "it stopped working"',
     },
+    pull_requests: {
+      description:
+        "lists the project's pull requests on GitHub by `state` and `author`, or returns the checks, files and reviews of `number`",
+    },
+    pull_request_review: {
+      description: 'returns what reviewers said of the pull request `number`, and its patch',
+    },
     fix_import: {
       description: 'makes the build pass when it fails because an imported file is missing',
       leastEffect: 'change',
@@ -53,6 +60,9 @@ export const projects = plannerTool({
       .optional()
       .describe('for debug: what the user sees. It decides what is looked at'),
     fix: z.string().optional(),
+    number: z.number().optional(),
+    state: z.enum(['open', 'closed', 'merged', 'all']).optional(),
+    author: z.string().optional().describe('a GitHub user name, or "@me" for the user'),
     strategy: z
       .enum(['ours', 'theirs', 'union', 'auto'])
       .optional()

@@ -1,0 +1,108 @@
+import { chmodSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { runTool } from '../../../platform/run-tool.ts'
+import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { parseChecks, sharedFailuresOf } from './checks.ts'
+import { createPullRequestReads } from './pull-request-reads.ts'
+import { plainSummary } from './reviews.ts'
+import { createGhRun, type GhResult } from './run-gh.ts'
+
+it.each([
+  ['echo "$GH_TOKEN"; echo "$API_KEY" >&2', { out: 'key\n' }],
+  ['echo "HTTP 401: Bad credentials" >&2; exit 1', { out: '', failure: 'unauthenticated' }],
+  ['exit 4', { out: '', failure: 'unauthenticated' }],
+  ['echo "GraphQL: Could not resolve to a PullRequest" >&2; exit 1', { out: '', failure: 'no-pr' }],
+  ['echo "[]"; exit 8', { out: '[]\n' }],
+  ['exit 8', { out: '', failure: 'failed' }],
+])('reads the end of a run of "%s"', async (script, result) => {
+  const bin = tempFolder()
+  writeFiles(bin, { gh: `#!/bin/sh\n${script}\n` })
+  chmodSync(join(bin, 'gh'), 0o755)
+  const run = createGhRun({
+    os: { run: runTool },
+    env: { GH_TOKEN: 'key', API_KEY: 'other' },
+    toolchain: {
+      primeLoginPath: async () => {},
+      resolveExecutable: (name) => join(bin, name),
+      backgroundEnvironment: () => ({ PATH: process.env.PATH }),
+    },
+  })
+  expect(await run(['pr', 'checks'], 60_000)).toEqual(result)
+})
+
+it('keeps the latest result of each check', () => {
+  const run = { __typename: 'CheckRun', workflowName: 'CI', status: 'COMPLETED' }
+  const at = (minute: number) => ({ completedAt: `2026-01-01T00:0${minute}:00Z` })
+  expect(
+    parseChecks([
+      { ...run, name: 'test', conclusion: 'FAILURE', ...at(1) },
+      { ...run, name: 'lint', conclusion: 'CANCELLED', ...at(1) },
+      { ...run, name: 'test', conclusion: 'SUCCESS', ...at(2) },
+      { ...run, name: 'build', status: 'IN_PROGRESS' },
+      { ...run, name: 'docs', conclusion: 'STALE' },
+      { context: 'deploy', state: 'EXPECTED' },
+      { ...run, conclusion: 'SUCCESS' },
+    ]).map(({ name, bucket }) => [name, bucket]),
+  ).toEqual([
+    ['test', 'pass'],
+    ['lint', 'fail'],
+    ['build', 'pending'],
+    ['docs', 'skipping'],
+    ['deploy', 'pending'],
+  ])
+})
+
+it('blames a workflow that fails on other branches too', () => {
+  const run = (headBranch: string, conclusion: string, day: number, workflowName = 'CI') => ({
+    ...{ workflowName, headBranch, conclusion, status: 'completed', createdAt: `2026-01-0${day}T00:00:00Z` },
+  })
+  const runs = [
+    ...[run('a', 'failure', 3), run('b', 'failure', 1), run('b', 'success', 2), run('c', 'failure', 1)],
+    ...[run('mine', 'failure', 1, 'Lint'), run('a', 'failure', 1, 'Lint')],
+  ]
+  expect(sharedFailuresOf(['CI', 'Lint'], 'mine', JSON.stringify(runs))).toEqual(['CI'])
+})
+
+it.each([
+  ['Confidence Score: 4/5 Looks fine', 'Confidence 4/5. Looks fine'],
+  [
+    '## Summary\n**See** [the docs](https://a.b)\n```js\ncode()\n```<details>more</details>',
+    'Summary See the docs',
+  ],
+])('writes the review %j in plain words', (body, summary) => {
+  expect(plainSummary(body)).toBe(summary)
+})
+
+it('reads the pull requests of a fork in the repository that it comes from', async () => {
+  const pr = { number: 7, title: 'Add a cart', author: { login: 'ada' }, headRefName: 'cart', state: 'open' }
+  const parent = { isFork: true, parent: { name: 'shop', owner: { login: 'larkspur' } } }
+  const replies: Record<string, GhResult> = {
+    'repo view': { out: JSON.stringify(parent) },
+    'pr list': { out: JSON.stringify([pr, { title: 'no number' }]) },
+    'pr view': { out: JSON.stringify({ ...pr, reviews: [{ author: { login: 'bob' }, state: 'APPROVED' }] }) },
+    'pr checks': { out: '[{"name":"test","bucket":"cancel"}]' },
+  }
+  const runGh = vi.fn(
+    async (args: readonly string[]): Promise<GhResult> =>
+      replies[args.slice(0, 2).join(' ')] ?? { out: '', failure: 'timeout' },
+  )
+  const reads = createPullRequestReads({
+    runGh,
+    remoteAddress: async (_, remote) => (remote === 'origin' ? 'git@github.com:ada/shop.git' : ''),
+  })
+  expect([await reads.repositoryOf('/shop'), await reads.repositoryOf('/shop')]).toEqual(
+    Array(2).fill('larkspur/shop'),
+  )
+  expect(runGh).toHaveBeenCalledTimes(1)
+  expect(await reads.list('larkspur/shop')).toMatchObject({ ok: true, prs: [{ number: 7 }], isCut: false })
+  expect(await reads.status('larkspur/shop', 7)).toMatchObject({
+    pr: { checks: [{ name: 'test', bucket: 'fail' }], reviews: [{ author: 'bob', state: 'APPROVED' }] },
+    files: [],
+  })
+  replies['pr view'] = { out: '', failure: 'no-pr' }
+  expect(await reads.review('larkspur/shop', 8)).toMatchObject({
+    line: 'larkspur/shop has no pull request 8.',
+  })
+})

@@ -1,0 +1,107 @@
+import { userLinesOf } from '../../../shared/asks/ask-turns.ts'
+import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import type { GhRun } from '../github/run-gh.ts'
+import { type HistoryTask, localAudit } from './audits.ts'
+import { localGitHistory, readWorkOverview } from './commits.ts'
+import { PULL_REQUESTS_QUERY, summarizePullRequests } from './pull-requests.ts'
+import { type Answer, githubUrl, type HistoryProject } from './result.ts'
+import { REVIEW_BOT_QUERY, summarizeGreptile } from './review-bot.ts'
+
+const ASK_MAX = 1000
+const GH_TIMEOUT_MS = 8000
+/** The user asks about their work, not about one project. */
+const OWN_WORK = /\b(?:i|we|my|our)\b/i
+
+export interface HistoryDeps {
+  runGit: RunGit
+  runGh: GhRun
+  /** The saved background tasks. */
+  tasks(): readonly HistoryTask[]
+  /** The folders that the user works in, the most recent first. */
+  openFolders(): Promise<readonly string[]>
+  /** The project that an ask names, or the only one that the user works in. */
+  identify(ask: string): Promise<{ project: HistoryProject; isNamed: boolean } | 'ambiguous' | null>
+  now?(): number
+}
+
+/** Answers questions about a project's past from its records, with what they can't establish. Never rejects for them. */
+export function createMemoryEvidence(deps: HistoryDeps) {
+  const { runGit, runGh, tasks, openFolders, identify, now = Date.now } = deps
+
+  async function fromGitHub(kind: 'pull-request' | 'greptile', project: HistoryProject): Promise<Answer> {
+    const { name, repo } = project
+    if (!repo)
+      return {
+        status: 'unavailable',
+        answer: `I identified ${name}, but could not determine its GitHub repository from the local origin remote. Give me its GitHub owner/repository to check.`,
+        limitations: ['GitHub was not queried.'],
+      }
+    const [owner, repositoryName] = repo.split('/')
+    const query = kind === 'pull-request' ? PULL_REQUESTS_QUERY : REVIEW_BOT_QUERY
+    const fields = { query, owner, name: repositoryName }
+    const args = Object.entries(fields).flatMap(([field, value]) => ['-f', `${field}=${value}`])
+    const startedAt = now()
+    const { failure, out } = await runGh(['api', 'graphql', ...args], GH_TIMEOUT_MS)
+    try {
+      const reply = asObject(parseJson(out))
+      if (failure || !reply || reply.errors) throw new Error(failure ?? 'bad-response')
+      return (kind === 'pull-request' ? summarizePullRequests : summarizeGreptile)(reply.data, project, now())
+    } catch {
+      const cause = failure ?? 'bad-response'
+      console.log(
+        `[jarn-memory-evidence] gh ${kind} query failed: cause=${cause} after ${now() - startedAt}ms (limit ${GH_TIMEOUT_MS}ms)`,
+      )
+      if (kind === 'greptile')
+        return {
+          status: 'unavailable',
+          answer: `I could not verify Greptile activity for ${repo}. GitHub CLI access may be unavailable, unauthenticated, offline, or timed out. I did not check the screen or change anything.`,
+          limitations: ['No live GitHub evidence was obtained; no current-status claim can be made.'],
+        }
+      const why = cause === 'timeout' ? 'did not answer in time' : 'was not available'
+      return {
+        status: 'unavailable',
+        fallbackUrl: githubUrl(repo, '/pulls'),
+        answer: `GitHub CLI ${why}, so I'll check the pull requests page for ${repo} in your browser.`,
+        limitations: ['No GitHub CLI evidence was obtained; the answer comes from the pull requests page.'],
+      }
+    }
+  }
+
+  return async (sent: string): Promise<MemoryEvidenceResult> => {
+    const ask = oneLine(userLinesOf(sent), ASK_MAX)
+    const kind = classifyMemoryEvidenceAsk(ask)
+    const observedAt = now()
+    const resultOf = (answer: Answer, project?: HistoryProject): MemoryEvidenceResult => ({
+      status: 'ok',
+      kind: kind ?? 'audit',
+      observedAt,
+      evidence: [],
+      limitations: [],
+      ...(project && { project }),
+      ...answer,
+    })
+    if (!kind)
+      return resultOf({
+        status: 'unavailable',
+        answer: 'That is not a supported repository-history question.',
+      })
+    const found = await identify(ask)
+    const isNamed = typeof found === 'object' && found?.isNamed
+    if (kind === 'git-history' && !isNamed && OWN_WORK.test(ask))
+      return resultOf(await readWorkOverview(runGit, await openFolders(), observedAt))
+    if (!found || found === 'ambiguous')
+      return resultOf({
+        status: found ?? 'unavailable',
+        answer:
+          'Which project folder or GitHub owner/repository should I check? I could not identify a single matching repository.',
+      })
+    const { project } = found
+    if (kind === 'audit') return resultOf(localAudit(tasks(), project, observedAt), project)
+    if (kind === 'git-history')
+      return resultOf(await localGitHistory(runGit, project, ask, observedAt), project)
+    return resultOf(await fromGitHub(kind, project), project)
+  }
+}

@@ -1,0 +1,45 @@
+import type { ProjectRecord } from '../records/project-record.ts'
+import type { HistoryProject } from './result.ts'
+
+/** "ada/shop", on its own or in an address of GitHub. */
+const REPOSITORY = /(?:github\.com\/|(?<![\w./~-]))([a-z\d][a-z\d-]{0,38}\/[\w.-]*[\w-])(?![\w/])/i
+const PLACE = /\b(?:in|of|for|on|from|at) (?:the |my |our )?([\w][\w.-]*\w)/gi
+
+interface IdentifyDeps {
+  /** The record of the project that the ask names. */
+  recordInAsk(ask: string): ProjectRecord | null
+  /** The folder of the one project that has this name. */
+  findFolder(name: string): Promise<string | null>
+  /** The project that a folder belongs to; empty when it belongs to none. */
+  projectRootOf(path: string): string
+  openFolders(): Promise<readonly string[]>
+  baseName(path: string): string
+  /** "owner/name" of the folder's repository on GitHub. */
+  githubRepo(folder: string): Promise<string | undefined>
+}
+
+export type Identified = { project: HistoryProject; isNamed: boolean }
+
+/** Finds the project that a question is about: the one it names, or the only one that the user works in. */
+export function createIdentifyProject(deps: IdentifyDeps) {
+  async function projectAt(path: string, name = deps.baseName(path)): Promise<HistoryProject> {
+    const repo = await deps.githubRepo(path).catch(() => undefined)
+    return { id: `folder:${path}`, name, path, ...(repo && { repo }) }
+  }
+
+  return async (ask: string): Promise<Identified | 'ambiguous' | null> => {
+    const repo = REPOSITORY.exec(ask)?.[1]
+    if (repo) return { project: { id: `github:${repo.toLowerCase()}`, name: repo, repo }, isNamed: true }
+    const record = deps.recordInAsk(ask)
+    if (record?.folder)
+      return { project: await projectAt(record.folder, record.brand || record.names[0]), isNamed: true }
+    for (const [, name] of ask.matchAll(PLACE)) {
+      const folder = await deps.findFolder(name!)
+      if (folder) return { project: await projectAt(folder), isNamed: true }
+    }
+    const open = new Set((await deps.openFolders()).flatMap((folder) => deps.projectRootOf(folder) || []))
+    const [only] = open
+    if (!only) return null
+    return open.size > 1 ? 'ambiguous' : { project: await projectAt(only), isNamed: false }
+  }
+}

@@ -1,0 +1,31 @@
+const MONTHS = 'january february march april may june july august september october november december'.split(
+  ' ',
+)
+const ISO_DAY = /\b(20\d\d)-(\d\d)-(\d\d)\b/
+const NAMED_DAY = new RegExp(
+  `\\b(${MONTHS.join('|')})\\s+(\\d{1,2})(?:st|nd|rd|th)?\\b(?:,?\\s+(20\\d\\d)\\b)?`,
+  'i',
+)
+
+/** A day from its first moment to that of the next one, in local time. */
+export interface Day {
+  start: Date
+  end: Date
+}
+
+/** The day that an ask names. Null without one, and for a day that does not exist. */
+export function requestedDay(ask: string, now: number): Day | null {
+  const iso = ISO_DAY.exec(ask)
+  const named = iso ? null : NAMED_DAY.exec(ask)
+  if (!iso && !named) return null
+  const [year, month, day] = iso
+    ? [Number(iso[1]), Number(iso[2]) - 1, Number(iso[3])]
+    : [
+        Number(named![3] ?? new Date(now).getFullYear()),
+        MONTHS.indexOf(named![1]!.toLowerCase()),
+        Number(named![2]),
+      ]
+  const start = new Date(year, month, day)
+  const exists = start.getFullYear() === year && start.getMonth() === month && start.getDate() === day
+  return exists ? { start, end: new Date(year, month, day + 1) } : null
+}
