@@ -101,6 +101,7 @@ import { createLiveServices, type LiveServicesDeps } from './live/live-services.
 import { createLookReaders } from './live/look-readers.ts'
 import { createLoopMemory } from './live/loop-memory.ts'
 import { createLoopWorld } from './live/loop-world.ts'
+import { withMachineFacts } from './live/machine-facts.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
@@ -265,7 +266,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       ...terminalSources,
       ...services.sources,
       ...world.sources,
-      searchMemory: memory.search,
+      searchMemory: withMachineFacts(memory.search, params.terminals.readMachines),
       aiEnv: memory.aiEnv,
     },
     tabUrlsByTitle: params.browsers.tabUrlsByTitle,

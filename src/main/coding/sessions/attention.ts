@@ -8,13 +8,14 @@ export type SeenStates = ReadonlyMap<string, AgentSession['state']>
  */
 export function sessionAttentionTransitions(previous: SeenStates, sessions: readonly AgentSession[]) {
   const next = new Map<string, AgentSession['state']>()
-  const ids = sessions.flatMap(({ sessionId, state, turnEnded, turnPrompt }) => {
+  const ids = sessions.flatMap(({ sessionId, state, turnEnded, turnPrompt, hostedByJarn }) => {
     const before = previous.get(sessionId)
     // Between two steps the agent can look done. The real end of the turn is still to come.
     const pauses = state === 'done' && before === 'working' && !turnEnded
     next.set(sessionId, pauses ? 'working' : state)
     if (state === before || pauses) return []
-    const asks = state === 'awaiting_input' && before !== undefined
+    // One that already waits when it is first seen has told the user in their own terminal.
+    const asks = state === 'awaiting_input' && (before !== undefined || hostedByJarn)
     const ends = state === 'done' && before === 'working' && turnPrompt !== 'agent'
     return asks || ends ? [sessionId] : []
   })

@@ -90,8 +90,10 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   function onChange(sessions: AgentSession[]): void {
     const { ids, next, current } = sessionAttentionTransitions(states, sessions)
     states = next
-    // A background task asks for its own agent.
-    const needing = sessions.filter(({ sessionId, hostedByJarn }) => ids.includes(sessionId) && !hostedByJarn)
+    const newly = sessions.filter(({ sessionId }) => ids.includes(sessionId))
+    const needing = newly.filter(({ hostedByJarn }) => !hostedByJarn)
+    // The task of an agent that Jarn runs reports its end, but cannot see that the agent asks something.
+    const calling = newly.filter(({ hostedByJarn, state }) => !hostedByJarn || state === 'awaiting_input')
     const needingIds = needing.map(({ sessionId }) => sessionId)
     // The pages look next at what the agent has changed, which the last reading may not have.
     if (needing.some(({ state }) => state === 'done')) void terminals.getActiveWorkContext({ fresh: true })
@@ -99,7 +101,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
       'a change of the coding-agent sessions',
       () => syncSessionMailbox(mailbox, current),
       push,
-      () => needing.length > 0 && summon(needing),
+      () => calling.length > 0 && summon(calling),
       () => changes.emit(current, needingIds),
       () => namer.observe(sessions),
     )

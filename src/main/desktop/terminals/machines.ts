@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { OperatingSystem, SystemName } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
-import { objectsOf } from '../../../shared/util/present.ts'
+import { listOf, objectsOf } from '../../../shared/util/present.ts'
 
 const CACHE_MS = 5 * 60_000
 const SSH_CONFIG_MAX = 64_000
@@ -29,6 +29,8 @@ interface SshHost {
 interface TailscalePeer {
   hostName: string
   dnsName: string
+  /** IPv4 first. */
+  ips?: string[]
   online?: boolean
   /** As Tailscale names it: "linux", "macOS". */
   os?: string
@@ -63,6 +65,9 @@ const tailscalePeersOf = (status: string): TailscalePeer[] =>
   objectsOf(Object.values(asObject(asObject(parseJson(status))?.Peer) ?? {})).map((peer) => ({
     hostName: textOr(peer.HostName, ''),
     dnsName: textOr(peer.DNSName, '').replace(/\.$/, ''),
+    ips: listOf(peer.TailscaleIPs)
+      .map(String)
+      .sort((a, b) => Number(a.includes(':')) - Number(b.includes(':'))),
     ...(typeof peer.Online === 'boolean' && { online: peer.Online }),
     ...(typeof peer.OS === 'string' && { os: peer.OS }),
   }))

@@ -2,7 +2,6 @@ import { describe, expect, it, vi } from 'vitest'
 import type { ComputerTurnEvent } from '../../../shared/ipc/computer-turns.ts'
 import { readAtlasCommandReply } from './atlas-command-reply.ts'
 import { clickDry } from './dry-runs.ts'
-import { looksLikeLocalFactsAsk } from './local-facts-ask.ts'
 import { createFrameCaptioner } from './screen-texts.ts'
 import { type ComputerTurnApi, computerTurnBridge } from './turn-bridge.ts'
 
@@ -84,12 +83,4 @@ it('drops malformed commands before it cuts the list', () => {
   const reply = readAtlasCommandReply({ commands, surface: { kind: 'palette', focus: {} } })
   expect(reply).toMatchObject({ surface: null, known: false, controls: [] })
   expect(reply?.commands.map(({ name }) => name)).toEqual(Array.from({ length: 24 }, (_, at) => `c${at + 5}`))
-})
-
-it.each([
-  ['how do I ssh into my mac mini', true],
-  ['what is the address of my other laptop', true],
-  ['open the network settings', false],
-])('looksLikeLocalFactsAsk("%s") is %s', (ask, expected) => {
-  expect(looksLikeLocalFactsAsk(ask)).toBe(expected)
 })

@@ -4,6 +4,7 @@ import { crewRowsModel } from '../crews/crew-model.ts'
 import { useCrews } from '../crews/use-crews.ts'
 import { LiveTasks, liveTasks } from '../tasks/list/live-tasks.tsx'
 import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
+import { taskOfAgent } from '../tasks/model/hosted-agents.ts'
 import { BackgroundTaskDetails } from '../tasks/task-page.tsx'
 import styles from './activity.module.css'
 import { AgentGroupRow, DevServerRow, RunningToolRow } from './rows.tsx'
@@ -27,6 +28,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   const { tools, hosted } = foldRunningTools(sessions, work.tools)
   const { tasks, loaded, error } = work.taskList
   const open = sessions.find(({ sessionId }) => sessionId === openId)
+  const hostedAgent = work.sessions.find(({ sessionId }) => sessionId === openId && !open)
   const { rows, cards, standalone } = crewRowsModel(useCrews(), tasks)
   const taskList = { ...work.taskList, tasks: standalone }
 
@@ -34,7 +36,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   if (openId && !open && !crewIdOf(openId)) {
     return (
       <BackgroundTaskDetails
-        taskId={openId}
+        taskId={(hostedAgent && taskOfAgent(hostedAgent, tasks)?.id) ?? openId}
         tasks={tasks}
         loaded={loaded}
         loadError={error}

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { AgentSession, LiveDevServer, RunningTool } from '../../../shared/coding/live-work.ts'
 import { followSessions } from '../../shared/bridge/agent-sessions.ts'
+import { withAgentQuestions } from '../tasks/model/hosted-agents.ts'
 import { type TaskList, useBackgroundTasks } from '../tasks/use-background-tasks.ts'
 
 export interface LiveWork {
@@ -27,5 +28,9 @@ export function useLiveWork(): LiveWork {
       for (const stop of stops) stop()
     }
   }, [])
-  return { ...work, taskList }
+  const tasks = useMemo(
+    () => withAgentQuestions(taskList.tasks, work.sessions),
+    [taskList.tasks, work.sessions],
+  )
+  return { ...work, taskList: { ...taskList, tasks } }
 }

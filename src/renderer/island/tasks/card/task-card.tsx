@@ -119,7 +119,9 @@ function Details({ task, tasks, controls }: CardParts) {
       <SpendingLimit task={task} controls={controls} />
       <ApplyConflict task={task} />
       <ReviewedChanges controls={controls} />
-      {task.status === 'waiting_for_input' && <TaskReply task={task} controls={controls} />}
+      {task.status === 'waiting_for_input' && !isCommandLineAgent(task) && (
+        <TaskReply task={task} controls={controls} />
+      )}
       {endText && <TaskResult text={endText} root={root} onOpenFile={controls.openFile} />}
       <BackgroundTaskPlan task={task} />
       <BackgroundTaskSteps task={task} tasks={tasks} compact={isOver} />

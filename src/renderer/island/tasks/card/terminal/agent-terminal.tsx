@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { providerName } from '../../../../../shared/tasks/provider-name.ts'
+import { isFinished } from '../../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../../shared/tasks/task.ts'
 import { errorText } from '../../../../shared/bridge/error-text.ts'
 import { giveKeyboardTo } from '../../../controls/keyboard.ts'
@@ -14,7 +15,7 @@ export function AgentTerminal({ task }: { task: BackgroundTask }) {
   const element = useRef<HTMLDivElement>(null)
   const terminal = useRef<OpenTerminal>(undefined)
   const isRunning = useRef(false)
-  isRunning.current = task.status === 'running'
+  isRunning.current = !isFinished(task)
   const [error, setError] = useState('')
 
   useEffect(() => {
