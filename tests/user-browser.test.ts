@@ -35,10 +35,11 @@ async function start(...goals: string[]): Promise<void> {
 
 type Windows = ReturnType<BrowserCalls['browserState']>['windows']
 const windows = () => jarn.onScreen<Windows>('practiceScreen.browserState().windows')
-const pages = async () =>
-  (await windows())
-    .toSorted((one, other) => one.id - other.id)
-    .map(({ tabs }) => tabs.map(({ url }) => URL.parse(url)?.hostname.replace('.localhost', '')))
+/** The sites that each window shows, in the order of their names. */
+const pages = async () => {
+  const siteOf = (url: string) => URL.parse(url)?.hostname.replace('.localhost', '')
+  return (await windows()).map(({ tabs }) => tabs.map(({ url }) => siteOf(url)).join(' and ')).sort()
+}
 
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen'] as const)
@@ -70,7 +71,7 @@ it('shops in a window of the user’s browser while the user types, and stops be
     progress: expect.stringContaining('"Place order" may pay'),
   })
   expect(reader!.progress).toContain('The village that keeps its own time')
-  expect(await pages()).toEqual([['start']])
+  expect(await pages()).toEqual(['start'])
 })
 
 it('closes after a crash only what the workers had open', async () => {
@@ -78,7 +79,7 @@ it('closes after a crash only what the workers had open', async () => {
     'look at http://shop.localhost/, then ask which colour',
     'look at http://journal.localhost/, then ask which one',
   )
-  await soon(pages).toEqual([['start'], ['shop'], ['journal']])
+  await soon(pages).toEqual(['journal', 'shop', 'start'])
   await soon(async () => (await crew()).workers.map(({ state }) => state)).toEqual(
     Array(2).fill('waiting_for_input'),
   )
@@ -87,7 +88,7 @@ it('closes after a crash only what the workers had open', async () => {
     `practiceScreen.openBrowserTab({ window: ${shop.id}, address: 'http://library.localhost/' })`,
   )
   await jarn.kill('SIGKILL')
-  expect(await pages()).toHaveLength(3)
+  expect(await pages()).toEqual(['journal', 'shop and library', 'start'])
   await jarn.start()
-  await soon(pages).toEqual([['start'], ['library']])
+  await soon(pages).toEqual(['library', 'start'])
 })
