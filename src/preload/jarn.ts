@@ -26,6 +26,7 @@ import { mailboxMembers } from './mailbox.ts'
 import { overlayMembers } from './overlay.ts'
 import { projectKnowledgeMembers } from './project-knowledge.ts'
 import { pttMembers } from './ptt.ts'
+import { roadmapMembers } from './roadmap.ts'
 import { screenMembers } from './screen.ts'
 import { skillMembers } from './skills.ts'
 import { workspacesMembers } from './workspaces.ts'
@@ -49,6 +50,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...desktopMembers(client),
     ...projectKnowledgeMembers(client),
     ...pttMembers(client),
+    ...roadmapMembers(client),
     ...screenMembers(client),
     ...skillMembers(client),
     ...diagnosticsMembers(client),
