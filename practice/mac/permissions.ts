@@ -4,7 +4,7 @@ import type { StateKeeper } from './state.ts'
 
 const ownData: OwnDataPermission[] = ['calendar', 'reminders', 'contacts']
 /** The person gives these in the system's prompt itself; the others only in the settings. */
-const givenInPrompt: PermissionId[] = ['microphone', 'automation', ...ownData]
+const givenInPrompt: PermissionId[] = ['microphone', 'automation', 'documents', ...ownData]
 
 export function createPermissions(state: StateKeeper, screen: ScreenPage) {
   const asking = new Map<PermissionId, Promise<PermissionWord>>()

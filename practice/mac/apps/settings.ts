@@ -53,6 +53,13 @@ const permissionPanes: PermissionPane[] = [
     anchor: 'Privacy_Automation',
   },
   {
+    permission: 'documents',
+    title: 'Files & Folders',
+    icon: 'folder',
+    why: 'These apps may read and change files in your Documents folder.',
+    anchor: 'Privacy_FilesAndFolders',
+  },
+  {
     permission: 'calendar',
     title: 'Calendars',
     icon: 'calendar',

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { freemem, totalmem } from 'node:os'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
@@ -259,6 +259,18 @@ const sysctl: Tool = async (_, args) => {
   return says(names.map((name) => `${args.includes('-n') ? '' : `${name}: `}${values[name]}\n`).join(''))
 }
 
+/** Lists a folder. Without access to the Documents folder its list waits for the person's answer. */
+const ls: Tool = async (mac, args) => {
+  const folder = args.at(-1) ?? mac.home
+  const isGuarded = `${folder}/`.startsWith(`${join(mac.home, 'Documents')}/`)
+  if (isGuarded && (await mac.askPermission('documents')) !== 'granted')
+    return fails(`ls: ${folder}: Operation not permitted`)
+  const names = await readdir(folder).catch(() => null)
+  return names
+    ? says(names.map((name) => `${name}\n`).join(''))
+    : fails(`ls: ${folder}: No such file or directory`)
+}
+
 /** Runs one of the system's tools, named by its full path. */
 export async function runTool(
   mac: MacForTools,
@@ -272,6 +284,7 @@ export const systemTools: Record<string, Tool> = {
   ...processTools,
   ...hardwareTools,
   '/usr/bin/pmset': async (mac, args) => (await import('./music.ts')).pmset(mac, args),
+  '/bin/ls': ls,
   '/usr/bin/mdfind': ({ home }, args) => mdfind(home, args),
   '/usr/bin/open': open,
   '/usr/bin/osascript': osascript,

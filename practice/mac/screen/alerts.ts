@@ -101,6 +101,11 @@ const prompts: Record<PermissionId, { sign: IconName; message: string; detail: s
     message: '“Jarn” would like to control other apps.',
     detail: 'It can then read their documents and do in them what you ask for.',
   },
+  documents: {
+    sign: 'folder',
+    message: '“Jarn” would like to access files in your Documents folder.',
+    detail: 'It can then work with them.',
+  },
   calendar: {
     sign: 'calendar',
     message: '“Jarn” would like to access your calendar.',

@@ -33,6 +33,8 @@ export const firstState: ShownState = {
     accessibility: 'not-determined',
     input: 'not-determined',
     automation: 'not-determined',
+    // Many tests read files there.
+    documents: 'granted',
     calendar: 'not-determined',
     reminders: 'not-determined',
     contacts: 'not-determined',

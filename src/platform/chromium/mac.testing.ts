@@ -27,6 +27,7 @@ const state: MacState = {
     accessibility: 'granted',
     input: 'granted',
     automation: 'granted',
+    documents: 'granted',
     calendar: 'granted',
     reminders: 'granted',
     contacts: 'granted',

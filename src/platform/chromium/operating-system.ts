@@ -13,7 +13,9 @@ const SIMULATION_MS = 10_000
 export function createOperatingSystem(mac: Mac, name: SystemName, temporary: string): OperatingSystem {
   /** The Mac's system tools run as real processes, through the command that it supplied. */
   function commandFor(tool: string, args: readonly string[]): [string, readonly string[]] {
-    if (!mac.tools.includes(tool)) return [tool, args]
+    // The Mac keeps only the reads of guarded folders back, and only while Jarn lacks the access.
+    const isFree = tool === '/bin/ls' && mac.state.permissions.documents === 'granted'
+    if (isFree || !mac.tools.includes(tool)) return [tool, args]
     const [command, ...before] = mac.toolCommand
     return [command!, [...before, tool, ...args]]
   }

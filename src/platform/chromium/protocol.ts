@@ -38,7 +38,7 @@ export interface FrameState {
 }
 
 export type PermissionId =
-  'microphone' | 'screen' | 'accessibility' | 'input' | 'automation' | OwnDataPermission
+  'microphone' | 'screen' | 'accessibility' | 'input' | 'automation' | 'documents' | OwnDataPermission
 /** These let an app read the user's data. */
 export type OwnDataPermission = 'calendar' | 'reminders' | 'contacts'
 export type PermissionWord = 'granted' | 'denied' | 'restricted' | 'not-determined'
