@@ -3,6 +3,7 @@ import { providerName } from '../../../shared/tasks/provider-name.ts'
 import type { BackgroundTask, TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import type { Redact } from '../redact.ts'
@@ -10,6 +11,8 @@ import { type AgentSession, createAgentSession, type SessionDeps } from './sessi
 
 const OUTPUT_CHARS = 4000
 const ERROR_CHARS = 2000
+/** An agent draws several times a second, and every change of a record is stored and goes to all pages. */
+const RECORD_MS = 2000
 const LOGS_FOLDER = 'terminal-logs'
 const ENDED_WITH_JARN = 'This terminal ended when Jarn stopped. Start a new terminal to continue.'
 
@@ -100,9 +103,19 @@ export function createAgentTerminals({ folder, redact, ...deps }: AgentTerminals
         projectPath: task.projectPath,
         logsFolder: join(folder, task.id, LOGS_FOLDER),
         onChange() {
-          if (!held.isClosed) changed(follow(task, session))
+          const [terminal] = session.list()
+          if (task.resources && terminal?.status === 'running') {
+            notice ??= setTimeout(update, RECORD_MS)
+            unrefTimer(notice)
+          } else update()
         },
       })
+      let notice: NodeJS.Timeout | undefined
+      function update(): void {
+        clearTimeout(notice)
+        notice = undefined
+        if (!held.isClosed) changed(follow(task, session))
+      }
       const held = { session, cancel, isClosed: false }
       sessions.set(task.id, held)
       session.start(task.goal).catch((error) => {

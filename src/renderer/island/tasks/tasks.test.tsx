@@ -99,7 +99,7 @@ it("shows what a coding agent's terminal prints, and types into it", async () =>
     { id: 'pty', kind: 'process', title: 'Claude Code · project terminal', status: 'running' },
   ]
   const printed = ['Do you want to proceed? \x1b[6n\r\n', 'It ran.\r\n']
-  const { control, update } = await openTask({ provider: 'claude', resources })
+  const { control } = await openTask({ provider: 'claude', resources })
   control.mockImplementation((action, input) => {
     if (action !== 'process-read') return {}
     const { offset } = input as { offset: number }
@@ -115,6 +115,5 @@ it("shows what a coding agent's terminal prints, and types into it", async () =>
     { resourceId: 'pty', text: '1' },
     { resourceId: 'pty', text: '\x1b' },
   ])
-  update({ updatedAt: '2026-03-02T12:00:00.000Z' })
   await soon(screen).toContain('It ran.')
 })

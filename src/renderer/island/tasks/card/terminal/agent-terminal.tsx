@@ -8,14 +8,17 @@ import text from '../../../controls/text.module.css'
 import type { OpenTerminal, TerminalOutput } from './open-terminal.ts'
 import styles from './terminal.module.css'
 
+const READ_MS = 80
+
 /** The terminal in which the user works with the task's coding agent. */
 export function AgentTerminal({ task }: { task: BackgroundTask }) {
-  const { id: taskId, updatedAt } = task
+  const { id: taskId } = task
+  const hasEnded = isFinished(task)
   const resourceId = task.resources?.[0]?.id
   const element = useRef<HTMLDivElement>(null)
   const terminal = useRef<OpenTerminal>(undefined)
   const isRunning = useRef(false)
-  isRunning.current = !isFinished(task)
+  isRunning.current = !hasEnded
   const [error, setError] = useState('')
 
   useEffect(() => {
@@ -54,9 +57,14 @@ export function AgentTerminal({ task }: { task: BackgroundTask }) {
     }
   }, [taskId, resourceId])
 
-  // Every output changes the record.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the time is what tells of it
-  useEffect(() => void terminal.current?.update().catch(() => {}), [updatedAt])
+  useEffect(() => {
+    const update = () => void terminal.current?.update().catch(() => {})
+    // What the agent printed last.
+    update()
+    if (hasEnded) return
+    const timer = setInterval(() => !document.hidden && update(), READ_MS)
+    return () => clearInterval(timer)
+  }, [hasEnded])
 
   if (!resourceId) return null
   return (
