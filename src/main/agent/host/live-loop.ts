@@ -394,6 +394,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       probe,
       installedApps: apps.installedAppsCached,
       searchUrl: params.browsers.searchUrl,
+      findProject: params.projects.findFolder,
       sleep: pause,
     }),
     look: lookTool({ ...lookReaders, handles, probe }),

@@ -3,6 +3,8 @@ import type { LatestCommit } from './latest-commit.ts'
 
 const COMMIT_TYPE = /^(?:feat|fix|docs|style|refactor|perf|test|build|ci|chore|revert)(?:\([^)]*\))?!?:\s*/i
 const COMMIT_ID = /\b(?=[a-f]*\d)(?=\d*[a-f])[\da-f]{7,40}\b/gi
+/** Git finds a commit by so much of its id. */
+const SHOWN_ID = 10
 const DETACHED = 'a detached HEAD'
 
 /** The subject of a commit without its "fix(login): ". */
@@ -23,8 +25,12 @@ export function agoPhrase(at: number, now: number): string {
   return days < 60 ? `${Math.round(days / 7)} weeks ago` : `${Math.round(days / 30)} months ago`
 }
 
-/** The answer to "what is the latest commit?", to show and to speak. */
-export function latestCommitAnswer(latest: LatestCommit, now: number): { text: string; say: string } {
+/** The answer to "what is the latest commit?", to show and to speak. Only the shown one has the `details`. */
+export function latestCommitAnswer(
+  latest: LatestCommit,
+  now: number,
+  details = '',
+): { text: string; say: string } {
   const { sha, at, subject, freshness, checkout } = latest
   const where = `on ${latest.branch || DETACHED}, ${agoPhrase(at, now)}`
   const quoted = (words: string) => (words ? `: "${words}"` : '')
@@ -36,7 +42,7 @@ export function latestCommitAnswer(latest: LatestCommit, now: number): { text: s
     .filter(Boolean)
     .join('')
   return {
-    text: `The latest commit is ${sha} ${where}${quoted(subject.trim())}.${more}`,
+    text: `The latest commit is ${sha.slice(0, SHOWN_ID)} ${where}${quoted(subject.trim())}.${details}${more}`,
     say: `The latest commit is ${where}${quoted(spokenSubject(subject))}.${more}`.replace(
       COMMIT_ID,
       'a commit',

@@ -14,8 +14,9 @@ function named(names: readonly string[]): string {
 }
 
 /** "It changed 2 files (+10 -3 lines): a.ts and b.ts." */
-export function changedFilesLine({ totalFiles, additions, deletions, files }: CommitSnapshot): string {
-  if (totalFiles === 0) return ''
+export function changedFilesLine(snapshot: CommitSnapshot | null): string {
+  if (!snapshot?.totalFiles) return ''
+  const { totalFiles, additions, deletions, files } = snapshot
   const names = files.slice(0, NAMED_MAX).map(({ path }) => path)
   const more = totalFiles > names.length ? ` and ${totalFiles - names.length} more` : ''
   const list = more ? names.join(', ') + more : listWords(names)
@@ -76,10 +77,8 @@ export function repositoryAnswer(
   snapshot: CommitSnapshot | null,
   now: number,
 ): Omit<RepositoryAnswer, 'ok'> {
-  if (kind === 'latest' && state.latest) {
-    const { text, say } = latestCommitAnswer(state.latest, now)
-    return { text: text + (snapshot ? changedFilesLine(snapshot) : ''), say }
-  }
+  if (kind === 'latest' && state.latest)
+    return latestCommitAnswer(state.latest, now, changedFilesLine(snapshot))
   if (kind === 'latest' || kind === 'commits') return commitsAnswer(state, now)
   const line = LINES[kind](state)
   return { text: line, say: line }

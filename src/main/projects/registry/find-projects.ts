@@ -22,6 +22,7 @@ const FOUND_MAX = 20
 const ENTRIES_MAX = 10_000
 const FOLDERS_MAX = 1500
 const GOOD_SCORE = 60
+const AT_ONCE = 16
 const FRAMEWORKS = ['expo', 'react-native', 'electron', 'next', 'vite']
 const MARKERS = ['.git', 'Cargo.toml', 'pyproject.toml', 'go.mod', 'pubspec.yaml']
 export const SKIPPED_FOLDERS = new Set([
@@ -164,26 +165,38 @@ class ProjectSearch {
     return found.includes(true)
   }
 
-  /** Goes through the folders breadth first. Below the second level it opens only what has the asked name. */
+  /**
+   * Goes through the folders breadth first. Below the second level it opens only what has the asked name. Without
+   * a project of exactly this name, the files of the other folders can still tell that they are meant.
+   */
   async walk(roots: readonly string[]): Promise<void> {
     const { path } = this.#deps.os
     const queue = roots.map((folder) => ({ folder, depth: 0 }))
+    const others: string[] = []
+    const isNamed = (folder: string) => nameScore(this.#query, [path.basename(folder)]) > 0
+    const meet = async (folder: string) => {
+      if (isNamed(folder)) await this.consider(folder).catch(() => {})
+      else others.push(folder)
+    }
     let entries = 0
     for (let taken = 0; taken < queue.length && taken < FOLDERS_MAX && entries < ENTRIES_MAX; taken++) {
       if (this.#left() <= 0) return
       const { folder, depth } = queue[taken]!
-      await this.consider(folder).catch(() => {})
-      const isOpened = depth < 2 || (depth === 2 && nameScore(this.#query, [path.basename(folder)]) > 0)
+      if (depth === 0) await meet(folder)
+      const isOpened = depth < 2 || (depth === 2 && isNamed(folder))
       if (!isOpened || !(await this.#mayRead(folder))) continue
       const rows = await this.#step(() => readdir(folder, { withFileTypes: true })).catch((): Dirent[] => [])
       for (const row of rows) {
-        if (++entries > ENTRIES_MAX || this.#left() <= 0) return
+        if (++entries > ENTRIES_MAX) break
         if (!row.isDirectory() || row.name.startsWith('.') || SKIPPED_FOLDERS.has(row.name)) continue
         const inner = path.join(folder, row.name)
-        await this.consider(inner).catch(() => {})
+        await meet(inner)
         if (queue.length < FOLDERS_MAX) queue.push({ folder: inner, depth: depth + 1 })
       }
     }
+    if ([...this.#found.values()].some(({ score }) => score === 100)) return
+    for (let at = 0; at < others.length && this.#left() > 0; at += AT_ONCE)
+      await Promise.allSettled(others.slice(at, at + AT_ONCE).map((folder) => this.consider(folder)))
   }
 
   result(): RegisteredProject[] {

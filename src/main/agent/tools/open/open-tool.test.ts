@@ -67,6 +67,7 @@ async function open(
       ],
     },
     installedApps: async () => ['Linear.app'],
+    findProject: async (name) => (name === 'harbor api' ? '/code/harbor-api' : null),
     sleep: async () => {},
   })
   const receipt = await tool.run({
@@ -107,6 +108,7 @@ describe('the open tool', () => {
     ['t5', { input: { new: true } }, [`openUrl ${searchTab.url}`]],
     ['~/lease.pdf', { input: { app: 'Books' } }, ['openWith Books']],
     ['vs code', {}, ['openApp Visual Studio Code']],
+    ['harbor api', { input: { app: 'Cursor' } }, ['openWith Cursor']],
   ])('opens %s (%j) with %j', async (target, options, calls) => {
     expect(await open(target, options)).toMatchObject({ ok: true, calls })
   })

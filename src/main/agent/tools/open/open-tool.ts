@@ -30,6 +30,8 @@ export interface OpenToolDeps {
   installedApps(): Promise<readonly string[]>
   /** The address of a search in the browser's own engine; undefined when the query holds no words. */
   searchUrl(query: string, options: { browser: string; shopping: boolean }): Promise<string | undefined>
+  /** The folder of the one project of this name. */
+  findProject(name: string): Promise<string | null>
   sleep(ms: number): Promise<unknown>
 }
 
@@ -76,6 +78,7 @@ export function openTool({
   probe,
   installedApps,
   searchUrl,
+  findProject,
   sleep,
 }: OpenToolDeps): LoopTool {
   async function bringForward(run: OpenRun, id: string): Promise<ToolReceipt> {
@@ -143,8 +146,12 @@ export function openTool({
     switch (found.kind) {
       case 'existing':
         return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)
-      case 'launch':
+      case 'launch': {
+        // An app is opened in no other app, so the name is a project's and the app its editor.
+        const folder = found.what === 'app' && run.inApp ? await findProject(target) : null
+        if (folder) return launchPath(run, folder)
         return { url: openAddress, path: launchPath, app: launchApp }[found.what](run, found.value)
+      }
       case 'ambiguous':
         return {
           ok: false,

@@ -83,8 +83,8 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
     latest: {
       run: read(true, async ({ root, latest, projectName }) => {
         if (!latest) return `${projectName} has no commit yet.`
-        const snapshot = await git.snapshotOf(root, latest)
-        return latestCommitAnswer(latest, Date.now()).text + (snapshot ? changedFilesLine(snapshot) : '')
+        const files = changedFilesLine(await git.snapshotOf(root, latest))
+        return latestCommitAnswer(latest, Date.now(), files).text
       }),
     },
     changes: {

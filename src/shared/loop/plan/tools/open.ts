@@ -5,7 +5,7 @@ import { plannerTool } from './planner-tool.ts'
 export const open = plannerTool({
   description:
     'Brings a window, tab, session or app to the front, or opens an app, address, file or folder. It reuses what is already open and checks by itself that the target came to the front. Prefer an address that lands on the wanted page, such as a search address with its query, to clicking a way there.',
-  target: `a handle from the Situation when the thing is open; otherwise an app name, a full URL, a path, a world id, or "settings:" and a pane of the system's settings (${SETTINGS_PANES.join(', ')})`,
+  target: `a handle from the Situation when the thing is open; otherwise an app name, a full URL, a path, a project's name with its editor in "app", a world id, or "settings:" and a pane of the system's settings (${SETTINGS_PANES.join(', ')})`,
   input: z.object({
     new: z.boolean().optional().describe('a new tab or window although one is open'),
     app: z.string().optional().describe('the app or browser to open the target in, when the user named one'),
