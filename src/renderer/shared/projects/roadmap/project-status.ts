@@ -20,7 +20,7 @@ export interface ProjectRoadmap {
   stage?: string
   project_summary?: string
   stack?: { framework?: string; hosting?: string }
-  live_url?: string
+  live_url?: string | null
   live_url_ok?: boolean
   phases?: { title?: string; status?: string }[]
 }
@@ -56,8 +56,9 @@ function classifyRoadmapFreshness(git: GitSince | undefined, ageDays: number): P
 const tidy = (text: unknown, max: number) => ellipsize(oneLine(textOr(text, '')), max)
 const count = (value: unknown) => Math.max(0, Math.trunc(numberOr(value, 0)))
 
+/** A project without a hosted repository has its name behind "local:" or "idea:". */
 export const shortRepoName = (fullName: string): string =>
-  fullName.startsWith('local:') ? fullName.slice('local:'.length) : lastPart(fullName)
+  /^(?:local|idea):(.*)$/.exec(fullName)?.[1] ?? lastPart(fullName)
 
 export function buildProjectStatus(
   roadmap: ProjectRoadmap,

@@ -1,0 +1,122 @@
+import { PHASE_GRAPH, type PhaseId } from '../../../../../shared/roadmap/phase-graph.ts'
+import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
+import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import type { FactKey, NextAction, ProjectFact, ProjectView } from './records.ts'
+import { stepAbility } from './step-ability.ts'
+
+const TITLE_MAX = 48
+const WHY_MAX = 90
+
+const PHASE_WHY: Partial<Record<PhaseId, string>> = {
+  plan: 'A clear plan keeps everything after it small.',
+  version_control: 'With a history, no change can lose your work.',
+  ui: 'Screens make the idea something that people can try.',
+  backend: 'The project needs a place that keeps its data.',
+  auth: 'People need a way to come back to what is theirs.',
+  hosting: 'Nobody else can use it before it runs somewhere.',
+  security: 'What is unsafe is cheapest to mend before the launch.',
+  testing: 'Tests show what a change breaks before your users do.',
+  analytics: 'Without numbers you guess what people do.',
+  launch: 'The rest is there: now people have to hear of it.',
+}
+
+/** A fact is needed only by projects to which its phase applies. */
+const FACT_PHASE: Partial<Record<FactKey, PhaseId>> = {
+  database: 'functions',
+  analytics: 'analytics',
+  domain: 'seo',
+}
+
+function isNeeded(fact: FactKey, nature: string): boolean {
+  const phase = PHASE_GRAPH.find(({ id }) => id === FACT_PHASE[fact])
+  return !(phase?.na_for as readonly string[] | undefined)?.includes(nature)
+}
+
+function action(
+  kind: NextAction['kind'],
+  title: string,
+  why: string,
+  cta: string,
+  dispatch: NextAction['dispatch'],
+): NextAction {
+  return { kind, title: ellipsize(title, TITLE_MAX), why: ellipsize(why, WHY_MAX), cta, dispatch }
+}
+
+export function connectAction({ label, detail }: ProjectFact, projectName: string): NextAction {
+  const thing = label.toLowerCase()
+  return action(
+    'connect',
+    `Connect ${thing}`,
+    detail || `Jarn can help you connect ${thing}.`,
+    `Connect ${thing}`,
+    { kind: 'ask', text: `Help me connect ${thing} for ${projectName}.` },
+  )
+}
+
+function firstPendingStep({ phases }: ProjectRoadmap): { phase: PhaseId; step: RoadmapStep } | undefined {
+  for (const { id, steps } of phases) {
+    const step = steps.find(({ status }) => status !== 'done')
+    if (step) return { phase: id, step }
+  }
+  return undefined
+}
+
+type Judged = Pick<ProjectView, 'key' | 'name' | 'facts' | 'freshness' | 'stage' | 'roadmap'>
+
+/** Chooses what the page offers next: what is broken first, then what is missing, then the roadmap's next step. */
+export function pickNextAction({ key, name, facts, freshness, stage, roadmap }: Judged): NextAction {
+  const broken = facts.find(({ state }) => state === 'attention')
+  if (broken) {
+    const [label, { detail }] = [broken.label.toLowerCase(), broken]
+    return action(
+      'fix',
+      `Fix ${label}`,
+      detail || `${broken.label} needs attention before this is reliable.`,
+      'Fix it with Jarn',
+      { kind: 'ask', text: `Fix ${label} for ${name}. ${detail}`.trim() },
+    )
+  }
+
+  const next = firstPendingStep(roadmap)
+  const ability = next && stepAbility(next.phase, next.step)
+  const canTakeStep = ability !== undefined && ability.kind !== 'none'
+  const unconnected = facts.find(({ key: fact, link }) => link?.action && isNeeded(fact, roadmap.nature))
+  if (unconnected && !(stage === 'idea' && canTakeStep)) return unconnected.link!.action!
+
+  if (freshness.verdict === 'stale')
+    return action(
+      'assess',
+      'Take a fresh look at this project',
+      'This assessment is out of date. Refresh it to see what needs attention now.',
+      'Refresh assessment',
+      { kind: 'assess', key },
+    )
+  if (!next || !ability || ability.kind === 'none')
+    return action(
+      'done',
+      'You are up to date',
+      'Everything Jarn can see is handled. Refresh anytime to check again.',
+      'Refresh assessment',
+      { kind: 'assess', key },
+    )
+  const { phase, step } = next
+  return action(
+    'step',
+    step.title,
+    PHASE_WHY[phase] ?? step.detail,
+    ability.kind === 'show' ? 'Walk me through it' : 'Do this step with Jarn',
+    {
+      kind: 'roadmap',
+      step,
+      request: {
+        repo: roadmap.repo.full_name,
+        node: phase,
+        step: step.id,
+        mode: ability.kind,
+        scope: 'step',
+        ask: step.ask,
+        title: step.title,
+      },
+    },
+  )
+}
