@@ -7,6 +7,7 @@ import { isBrowserApp } from '../../shared/ask-routing/browser-app.ts'
 
 const GOAL_MAX = 3900
 const URL_MAX = 500
+const TITLE_MAX = 120
 const FRONT_MAX = 120
 const LEARNED_HEAD = '\n\nWhat I already learned on screen before handing this over:\n'
 /** For the tags around a fenced text. */
@@ -73,6 +74,7 @@ export async function startBrowserHandoffTask(
   try {
     return await startBackgroundTask({
       ...{ kind: 'agent-task', projectPath: '', goal: request.goal },
+      title: cutCharsSafe(request.goal, TITLE_MAX),
       ...place,
       ...(askId && { askId }),
     })

@@ -32,6 +32,7 @@ async function setUp(stored: Partial<BackgroundTask>[] = [], peek: IslandPeek = 
     ])
     main.answer(background, 'jarn:backgroundTasks:list', () => tasks)
     main.answer(background, 'jarn:crew:list', () => [])
+    main.answer(background, 'jarn:backgroundProjects:list', () => [])
     main.answer(background, 'jarn:backgroundTasks:start', (input) => {
       const task = taskOf({ goal: input.goal, projectPath: input.projectPath })
       tasks = [...tasks, task]
@@ -77,12 +78,13 @@ it.each([
   ['Safari', 1, ['find a table for two']],
   ['Notes', 2, []],
 ])('moves the ask that runs in %s to the background when told to', async (name, loops, goals) => {
-  const { ask, started, stops, requests, main } = await setUp()
+  const { ask, started, stops, requests, main, island: shown } = await setUp()
   main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
   await ask('find a table for two')
   await ask('finish that in the background')
   expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
   expect([requests().length, stops().length > 0]).toEqual([loops, true])
+  expect(JSON.stringify(shown()).includes('On it in the background')).toBe(goals.length > 0)
 })
 
 it('asks which project is meant, and starts there', async () => {

@@ -246,6 +246,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
     recent.recordConversationTurn('user', words, source)
     controller.stop()
+    // Nothing else would be shown of an ask that was stopped.
+    task.stoppedReceipt = null
     const { name: app, url } = place
     const started = await startBrowserHandoffTask({ goal, app, url, front: app }, jarn)
     tell(
