@@ -99,6 +99,15 @@ it('reads ten pages in a browser that nobody sees, and is signed in where the us
   await soon(asking.status).toBe('completed')
   expect(await asking.outputs()).toContain('Your Meadow account')
 
+  const shop = 'https://larkspur-goods.com'
+  const buying = await start(
+    `look at ${shop}, then press "Add Enamel mug to the basket" on the page, then look at ${shop}/basket, then press "Place order" on the page`,
+  )
+  await soon(async () => (await buying.read()).question).toContain('wants to press "Place order" on larkspur')
+  await soon.passes(() => buying.reply('yes'))
+  await soon(buying.status).toBe('completed')
+  expect((await buying.read()).steps.at(-1)!.output).toContain('Input delivered')
+
   const later = await start(
     `look at ${ACCOUNT}/welcome, then look at file://${jarn.userData}/jarn-desktop.json`,
   )

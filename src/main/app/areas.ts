@@ -508,7 +508,7 @@ export function installAreas(deps: AreasDeps) {
     setup,
     ptt: voice,
     enhance,
-    beforeQuit: () => crews.beforeQuit(),
+    beforeQuit: () => Promise.all([crews.beforeQuit(), browsers.taskWindows.beforeQuit()]),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({ ...base, surfaces, helper, media, memory, account })

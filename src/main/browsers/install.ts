@@ -37,6 +37,7 @@ import { createWindowRegistry } from './workers/registry/window-registry.ts'
 import { createUserBrowsers } from './workers/user-browsers.ts'
 
 const WORKER_WINDOWS_FILE = 'worker-windows.json'
+const LAUNCHED_FIREFOX_FILE = 'launched-firefox.json'
 
 interface BrowsersDeps {
   platform: Platform
@@ -133,20 +134,22 @@ export function installBrowsers({
   }
   const isRunning = async (app: string) =>
     (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app)
+  const launched = createLaunchedBrowsers({
+    ...{ os, runScript, defaultBrowser, isRunning },
+    recordPath: join(application.paths.userData, LAUNCHED_FIREFOX_FILE),
+    isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
+    async isSeen(app) {
+      if ((await frontApp()) === app) return true
+      return (await windows.listWindows()).windows.some((each) => each.app === app && each.onScreen)
+    },
+  })
   const taskWindows = createTaskWindows({
-    ...{ os, workers, frontApp, defaultBrowser, offerPageScripts },
-    launched: createLaunchedBrowsers({
-      ...{ os, runScript, defaultBrowser, isRunning },
-      isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
-      async isSeen(app) {
-        if ((await frontApp()) === app) return true
-        return (await windows.listWindows()).windows.some((each) => each.app === app && each.onScreen)
-      },
-    }),
+    ...{ os, workers, launched, frontApp, defaultBrowser, offerPageScripts },
     pageActsEnabled: enabled,
     validateNavigationUrl: bridgeGate.validateNavigationUrl,
   })
 
+  lifecycle.onStart('launched browsers', () => void launched.recover())
   lifecycle.onCleanUp('will-quit', 'browsers', () => void bridge.disconnect())
   lifecycle.onStart('browsers', () =>
     registerBrowserPageIpc({

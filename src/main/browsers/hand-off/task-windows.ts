@@ -1,14 +1,16 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { LaunchedBrowsers } from '../launch/launched-browsers.ts'
 import { openBidiWindow } from '../workers/bidi/driver.ts'
-import type { SessionOpening, WorkerSurface } from '../workers/contract.ts'
+import type { SessionOpening, UserBrowserSession, WorkerSurface } from '../workers/contract.ts'
 import { createPageSession, type PageSessionDeps } from '../workers/page-session.ts'
 import type { UserBrowsers } from '../workers/user-browsers.ts'
 import { type ChooserDeps, createBrowserChooser } from './pick-browser.ts'
 
 const OPEN_TIMEOUT_MS = 10_000
+const QUIT_WAIT_MS = 3000
 
 interface TaskWindowsDeps extends Omit<PageSessionDeps, 'surface'> {
   os: Pick<OperatingSystem, 'run'>
@@ -26,6 +28,31 @@ export type TaskWindows = ReturnType<typeof createTaskWindows>
 export function createTaskWindows(deps: TaskWindowsDeps) {
   const { os, workers, launched, frontApp, defaultBrowser, offerPageScripts } = deps
   const { pageActsEnabled, validateNavigationUrl } = deps
+  /** By the ids of their tasks. */
+  const sessions = new Map<string, UserBrowserSession>()
+
+  async function openSession(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
+    const { app, launch } = choice
+    const { taskId } = surface.holder
+    try {
+      if (launch === 'firefox' || (app && launched.isLaunchedFirefox(app))) {
+        const driver = await openBidiWindow(await launched.launchFirefox(taskId, app))
+        const session = createPageSession(driver, { surface, pageActsEnabled, validateNavigationUrl })
+        return { ok: true, session }
+      }
+      if (app && launch) await launched.launchApp(taskId, app)
+      else if (app) await launched.join(taskId, app)
+    } catch (error) {
+      const detail = `the user's ${app ?? 'browser'} could not be launched (${messageOf(error)})`
+      return { ok: false, reason: 'window-failed', detail }
+    }
+    return workers.openUserBrowserSession(surface, { inFrontWindow: worksBesideUser(choice) })
+  }
+
+  async function release(taskId: string): Promise<void> {
+    sessions.delete(taskId)
+    await launched.release(taskId)
+  }
 
   return {
     choose: createBrowserChooser({
@@ -40,25 +67,22 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
 
     /** The task must call `release` at its end, whether the window opened or not. */
     async open(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
-      const { app, launch } = choice
-      const { taskId } = surface.holder
-      try {
-        if (launch === 'firefox' || (app && launched.isLaunchedFirefox(app))) {
-          const driver = await openBidiWindow(await launched.launchFirefox(taskId, app))
-          const session = createPageSession(driver, { surface, pageActsEnabled, validateNavigationUrl })
-          return { ok: true, session }
-        }
-        if (app && launch) await launched.launchApp(taskId, app)
-        else if (app) await launched.join(taskId, app)
-      } catch (error) {
-        const detail = `the user's ${app ?? 'browser'} could not be launched (${messageOf(error)})`
-        return { ok: false, reason: 'window-failed', detail }
-      }
-      return workers.openUserBrowserSession(surface, { inFrontWindow: worksBesideUser(choice) })
+      const opened = await openSession(choice, surface)
+      if (opened.ok) sessions.set(surface.holder.taskId, opened.session)
+      return opened
     },
 
     /** Quits the browser that was started for the task, unless somebody uses it. Call after the window has closed. */
-    release: (taskId: string): Promise<void> => launched.release(taskId),
+    release,
+
+    /** Before the application quits, while its helpers still run. */
+    async beforeQuit(): Promise<void> {
+      const close = async ([taskId, session]: [string, UserBrowserSession]) => {
+        await session.close()
+        await release(taskId)
+      }
+      await settledWithin(Promise.all([...sessions].map(close)), QUIT_WAIT_MS, undefined)
+    },
 
     /** Shows the user a page in their browser. It comes to the front. */
     async showInFront(app: string, address: string): Promise<boolean> {

@@ -25,14 +25,16 @@ export function createHiddenApps({ os, isSeen }: HiddenAppsDeps) {
     watches.delete(app)
   }
 
-  async function look(app: string): Promise<void> {
+  async function look(app: string, onTaken?: () => void): Promise<void> {
     if (!(await isSeen(app).catch(() => false)) || !watches.has(app)) return
     takenOver.add(app)
     stopWatch(app)
+    onTaken?.()
   }
 
   return {
-    async start(app: string, args: readonly string[] = []): Promise<void> {
+    /** `onTaken` is called when the user brings the application up. */
+    async start(app: string, args: readonly string[] = [], onTaken?: () => void): Promise<void> {
       const options = args.length > 0 ? ['--args', ...args] : []
       const { code, stderr } = await os.run('/usr/bin/open', ['-g', '-j', '-a', app, ...options], {
         timeoutMs: OPEN_TIMEOUT_MS,
@@ -40,7 +42,7 @@ export function createHiddenApps({ os, isSeen }: HiddenAppsDeps) {
       if (code !== 0) throw new Error(`${app} did not launch (${stderr.trim().slice(0, ERROR_CHARS)})`)
       if (watches.has(app)) return
       takenOver.delete(app)
-      const timer = setInterval(() => void look(app), WATCH_MS)
+      const timer = setInterval(() => void look(app, onTaken), WATCH_MS)
       unrefTimer(timer)
       watches.set(app, timer)
     },
@@ -62,7 +64,9 @@ export function createHiddenApps({ os, isSeen }: HiddenAppsDeps) {
   }
 
   async function quitByScript(app: string): Promise<void> {
-    const script = `tell application "${app.replace(/["\\]/g, '')}" to quit`
+    const name = `application "${app.replace(/["\\]/g, '')}"`
+    // A browser that has ended meanwhile would be started to be quit.
+    const script = `if ${name} is running then tell ${name} to quit`
     await os.run('/usr/bin/osascript', ['-e', script], { timeoutMs: QUIT_TIMEOUT_MS }).catch(() => {})
   }
 }

@@ -13,6 +13,8 @@ export interface ClosedBrowser {
 
 interface LaunchedBrowsersDeps {
   os: Pick<OperatingSystem, 'name' | 'run' | 'homeFolder'>
+  /** The file that tells the next start what a crash has left. */
+  recordPath: string
   runScript: RunBrowserScript
   defaultBrowser(): string
   isInstalled(app: string): Promise<boolean>
@@ -30,9 +32,9 @@ const kindOf = (app: string): ClosedBrowser['kind'] | undefined => {
 
 /** The user's browsers that Jarn has started for tasks. A holder is the id of a task. */
 export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
-  const { os, runScript, defaultBrowser, isInstalled, isRunning, isSeen } = deps
+  const { os, recordPath, runScript, defaultBrowser, isInstalled, isRunning, isSeen } = deps
   const hidden = createHiddenApps({ os, isSeen })
-  const firefox = createUserFirefox({ hidden, home: os.homeFolder })
+  const firefox = createUserFirefox({ hidden, home: os.homeFolder, recordPath })
   const others = createAppleEventsBrowsers({ hidden, runScript, isRunning })
 
   return {
@@ -51,6 +53,8 @@ export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
 
     launchFirefox: (holder: string, app?: string): Promise<LaunchedFirefox> => firefox.launch(holder, app),
     launchApp: others.launch,
+    /** For the start of the application: ends what a crash has left running. */
+    recover: firefox.recover,
     isLaunchedFirefox: (app: string): boolean => firefox.launched()?.app === app,
 
     /** Returns whether the browser runs for tasks. The holder must then release it. */

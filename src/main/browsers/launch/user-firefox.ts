@@ -4,7 +4,10 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowsingContext } from 'webdriver-bidi-protocol'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { removeQuietly } from '../../storage/atomic-files.ts'
+import { DurableFile } from '../../storage/durable-file.ts'
 import { type CommandSocket, openCommandSocket } from '../bridge/command-socket.ts'
 import { firefoxFolder } from '../profiles/firefox.ts'
 import { firefoxUserProfile } from './firefox-profile.ts'
@@ -30,6 +33,8 @@ interface Launch extends LaunchedFirefox {
 export interface UserFirefoxDeps {
   hidden: HiddenApps
   home: string
+  /** The file that tells the next start what a crash has left. */
+  recordPath: string
   portTimeoutMs?: number
 }
 
@@ -48,7 +53,9 @@ export const topContexts = async (socket: CommandSocket): Promise<BrowsingContex
   (await socket.send<BrowsingContext.GetTreeResult>('browsingContext.getTree', { maxDepth: 0 })).contexts
 
 /** Starts the user's closed Firefox for tasks, and quits it after the last one unless the user uses it. */
-export function createUserFirefox({ hidden, home, portTimeoutMs = PORT_TIMEOUT_MS }: UserFirefoxDeps) {
+export function createUserFirefox(deps: UserFirefoxDeps) {
+  const { hidden, home, recordPath, portTimeoutMs = PORT_TIMEOUT_MS } = deps
+  const file = new DurableFile(recordPath, { store: 'launched-firefox' })
   let current: Launch | undefined
   let launching: Promise<Launch> | undefined
 
@@ -87,7 +94,9 @@ export function createUserFirefox({ hidden, home, portTimeoutMs = PORT_TIMEOUT_M
   async function launch(app: string): Promise<Launch> {
     const profile = await profileFolder(app)
     const port = await freePort()
-    await hidden.start(app, ['--profile', profile, '--remote-debugging-port', String(port)])
+    const args = ['--profile', profile, '--remote-debugging-port', String(port)]
+    await hidden.start(app, args, () => removeQuietly(recordPath))
+    file.write(JSON.stringify({ app }))
     try {
       const launched = await beginSession(app, port)
       console.log(
@@ -97,6 +106,7 @@ export function createUserFirefox({ hidden, home, portTimeoutMs = PORT_TIMEOUT_M
     } catch (error) {
       // Any program of this computer could control the user's signed-in browser through the port.
       await hidden.quitUnlessTaken(app)
+      removeQuietly(recordPath)
       throw error
     }
   }
@@ -129,23 +139,30 @@ export function createUserFirefox({ hidden, home, portTimeoutMs = PORT_TIMEOUT_M
       if (launch.holders.size > 0) return 'kept'
       current = undefined
       const { app, socket } = launch
-      const quit = () =>
-        socket.send('browser.close').then(
-          () => {},
-          () => {},
-        )
+      const quit = async () => void (await socket.send('browser.close').catch(() => {}))
       const hasQuit = (await isUnchanged(launch)) && (await hidden.quitUnlessTaken(app, quit))
       if (!hasQuit) {
         hidden.leave(app)
         await socket.send('session.end').catch(() => {})
       }
       socket.close()
+      removeQuietly(recordPath)
       console.log(
         hasQuit
           ? `[jarn-user-browser] quit the ${app} Jarn launched (the user never brought it up); its remote-control port is closed`
           : `[jarn-user-browser] the user is using the ${app} Jarn launched: ended Jarn's session and left it running (its port stays open until ${app} quits)`,
       )
       return hasQuit ? 'quit' : 'released'
+    },
+
+    /**
+     * For the start of the application: quits what a crash has left hidden, with its port open. Firefox lets no second
+     * connection into the session, so its tabs can't be read.
+     */
+    async recover(): Promise<void> {
+      const record = asObject(parseJson(await readFile(recordPath, 'utf8').catch(() => '')))
+      removeQuietly(recordPath)
+      if (typeof record?.app === 'string') await hidden.quitUnlessTaken(record.app)
     },
   }
 }

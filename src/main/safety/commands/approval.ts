@@ -44,10 +44,12 @@ export const commandKey = (command: string, args: readonly string[]) => onceKey(
 export const terminalCallKey = ({ action, command = '', args = [], sessionId, text }: TerminalCall) =>
   action === 'start' ? commandKey(command, args) : onceKey(['input', sessionId, text])
 
-export function commandApprovalQuestion({ verdict, reason, command, grant = '' }: CommandDecision): string {
+export function commandApprovalQuestion(decision: CommandDecision): string {
+  const { verdict, reason, command, isAct, grant = '' } = decision
   const host = grantHost(grant)
   if (host)
     return `Okay to look around on ${host} over ssh? I will only read files, logs and process lists there, starting with \`${command}\`, and I will ask before changing anything. Reply yes to allow it, also for later tasks, until you ask me to forget ${host}.`
   const lead = verdict === 'refuse' ? 'It cannot be undone from here.' : 'It reaches beyond this task.'
-  return `This task wants to run \`${command}\`, which ${reason}. ${lead} Reply yes to allow it once, or tell me what to do instead.`
+  const act = isAct ? command : `run \`${command}\``
+  return `This task wants to ${act}, which ${reason}. ${lead} Reply yes to allow it once, or tell me what to do instead.`
 }

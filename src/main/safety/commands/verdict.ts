@@ -20,6 +20,8 @@ export interface Verdict {
 export interface CommandDecision extends Verdict {
   /** The command as the user is shown it. */
   command: string
+  /** It is no command line, but an act such as "press "Order" on shop.example". */
+  isAct?: true
   /** For prose: whether a command in the text decided, or a phrase. */
   matched?: 'command' | 'phrase'
 }

@@ -46,7 +46,8 @@ const checkWith =
     const command = `press "${control}" on ${siteHost(url.href)}`
     const key = commandKey('browser', [command])
     const reason = 'may pay, send, publish or delete something'
-    if (!approvals.allows(key)) throw new CommandPolicyHold({ verdict: 'ask', reason, command }, key)
+    if (!approvals.allows(key))
+      throw new CommandPolicyHold({ verdict: 'ask', reason, command, isAct: true }, key)
   }
 
 /** Returns the function that gives a task its browser. */

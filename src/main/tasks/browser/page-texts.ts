@@ -44,7 +44,8 @@ export function createPageTexts(privateTexts: Pick<PrivateTexts, 'checkPage' | '
       const command = lineOf(sending)
       const key = commandKey('browser', [command, held.place])
       const reason = `would send text to ${held.place} that was read on this computer`
-      if (!approvals.allows(key)) throw new CommandPolicyHold({ verdict: 'ask', reason, command }, key)
+      if (!approvals.allows(key))
+        throw new CommandPolicyHold({ verdict: 'ask', reason, command, isAct: true }, key)
       privateTexts.allowPage(outgoing)
     },
 

@@ -167,7 +167,9 @@ export class TaskBrowser {
     }
     const given = input.pageId === undefined ? undefined : this.#pages.get(input.pageId)
     const closedPageId = given ? undefined : await this.#pages.makeRoom()
-    const entry = given ?? this.#register(await context.newPage())
+    // A browser begins with an empty page.
+    const unused = this.#deps.share ? undefined : context.pages().find((page) => !this.#pages.owns(page))
+    const entry = given ?? this.#register(unused ?? (await context.newPage()))
     await unlessDialog(entry, () => entry.page.goto(address, { waitUntil: 'domcontentloaded' }))
     return JSON.stringify({
       ...(await this.#shown(entry)),

@@ -60,7 +60,9 @@ function setUp({ starts = true, portTimeoutMs = 120_000 } = {}) {
     }
   })
   const hidden = createHiddenApps({ os: { run }, isSeen: async () => false })
-  return { firefox: createUserFirefox({ hidden, home, portTimeoutMs }), processes, run }
+  const create = () =>
+    createUserFirefox({ hidden, home, recordPath: join(home, 'launched.json'), portTimeoutMs })
+  return { firefox: create(), create, processes, run }
 }
 
 const sessionOn = (driver: TabDriver) =>
@@ -99,12 +101,24 @@ it('works in a window of the closed Firefox, quits it afterwards, and leaves it 
   expect(processes[1]!.exitCode).toBeNull()
 })
 
+const QUIT = [
+  '/usr/bin/osascript',
+  ['-e', 'if application "Firefox" is running then tell application "Firefox" to quit'],
+] as const
+
+it('quits a Firefox that a crash has left hidden', async () => {
+  const { firefox, create, run } = setUp()
+  await firefox.launch('task')
+  await create().recover()
+  expect(run.mock.lastCall?.slice(0, 2)).toEqual(QUIT)
+  await create().recover()
+  expect(run).toHaveBeenCalledTimes(2)
+})
+
 it('quits a Firefox whose remote control does not answer', async () => {
   const { firefox, run } = setUp({ starts: false, portTimeoutMs: 10 })
   await expect(firefox.launch('task')).rejects.toThrow('did not open its remote-control port in time')
-  expect(run).toHaveBeenLastCalledWith('/usr/bin/osascript', ['-e', 'tell application "Firefox" to quit'], {
-    timeoutMs: expect.any(Number),
-  })
+  expect(run.mock.lastCall?.slice(0, 2)).toEqual(QUIT)
 })
 
 it('keeps the pages of a window when the list of tabs can’t be read once', async () => {
