@@ -8,21 +8,25 @@ import { asks, builds, commands, edits, except, judgeBy, reading, reads, refuses
 const VIEWS = `-cR=q:t:L=s=l=A=a=S:B=H=b=u=w=e=j= -R= --repo= --json= --jq: --template: --limit= --state= --label= --author= --assignee= --search: --base= --head=
   --comments --log --log-failed --job= --exit-status --patch --name-only --color= --branch= --workflow= --user= --status= --event= --required --watch --interval=
   --fail-fast --active --hostname=github.com --order= --sort= --owner= --language= --visibility= --verbose -v --yaml --ref= --created: --topic= --draft --mention=
-  --milestone= --source --fork --archived --no-archived --exclude-drafts --exclude-pre-releases --attempt= --commit= --all --merged --closed? --match= --filename= --extension= --involves=`
+  --milestone= --source --fork --archived --no-archived --exclude-drafts --exclude-pre-releases --attempt= --commit= --all --merged --closed? --match= --filename= --extension= --involves= --review= --checks= --reviewed-by= --review-requested= --no-milestone --reason=
+  --include-forks= --license= --followers: --forks: --stars: --updated:`
 const DELETES = refuses('deletes or closes something on GitHub')
 const DELETING = 'delete rm remove archive close lock transfer delete-asset unlink'
 
 const posts: Rule = reading(({ title }: Call) => ask(`posts to GitHub (${title})`))
 
 const apiOptions = compileOptions(
-  '-iq:t:X=H:p= --method= --header: --jq: --template: --paginate --slurp --include --cache= --silent --preview= --verbose',
+  '-iq:t:X=H:p=f:F: --method= --header: --field: --raw-field: --jq: --template: --paginate --slurp --include --cache= --silent --preview= --verbose',
 )
 
 const api: Rule = reading((call) => {
   const { args } = call
   const methods = optionValues(args, '-X', '--method').map((method) => method.replace(/^=/, '').toUpperCase())
   if (methods.includes('DELETE')) return refuse('deletes something on GitHub')
-  const sends = optionValues(args, '-f', '-F', '--field', '--raw-field', '--input').length > 0
+  const fields = optionValues(args, '-f', '-F', '--field', '--raw-field')
+  const sends = methods.includes('GET')
+    ? fields.some((field) => /=@/.test(field)) || optionValues(args, '--input').length > 0
+    : fields.length > 0 || optionValues(args, '--input').length > 0
   if (sends || methods.some((method) => method !== 'GET' && method !== 'HEAD'))
     return ask('changes something on GitHub')
   const { operands, unlisted: option } = readOptions(args, apiOptions)
@@ -97,11 +101,16 @@ const gh = commands('-R= --repo= --version', {
   '*': posts,
 })
 
+/** The filter language of gh can also print the environment, and with it the user's tokens. */
+const FILTER_READS_ENVIRONMENT = /\$ENV\b|(?<![\w.$"-])env\b/
+
 export const GITHUB_RULES = rulesFor({
-  gh: reading((call) =>
+  gh: reading((call) => {
+    if (optionValues(call.args, '-q', '--jq').some((filter) => FILTER_READS_ENVIRONMENT.test(filter)))
+      return ask('can print the tokens in the environment')
     // gh reads the repository's settings through git, and only a direct line has its folder checked.
-    call.context.readOnly && !call.isDirect ? judgeBy(edits(), call) : gh(call),
-  ),
+    return call.context.readOnly && !call.isDirect ? judgeBy(edits(), call) : gh(call)
+  }),
   glab: commands('-R= --repo=', {
     'mr issue ci release repo': commands('-R= --repo=', {
       'view list status diff': reads(VIEWS),
