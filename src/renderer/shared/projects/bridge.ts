@@ -14,6 +14,6 @@ export interface ProjectBridge {
   roadmapGet?(): Promise<{
     signedOut?: boolean
     ok?: boolean
-    store?: { projects?: Record<string, ProjectRoadmap> }
+    store?: { projects?: Record<string, ProjectRoadmap> } | null
   }>
 }
