@@ -4,6 +4,7 @@ import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
 import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -72,6 +73,24 @@ it('shops in a window of the user’s browser while the user types, and stops be
   })
   expect(reader!.progress).toContain('The village that keeps its own time')
   expect(await pages()).toEqual(['start'])
+})
+
+it('goes on in a window of its own with the ask that runs in the browser, when the user wants to do something else', async () => {
+  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+  const handedOver = async () => (await tasks()).find(({ handoff }) => handoff)
+  await jarn.press('Browser', '#dock')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
+  jarn.model.queue({ holdUntil: new Promise(() => {}) })
+  await jarn.ask('look at http://ferry.localhost/')
+  await soon(jarn.island).toContain('One moment')
+  await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
+  await jarn.press('Notes', '#dock')
+  await soon(async () => (await handedOver())?.status).toBe('completed')
+  expect(await handedOver()).toMatchObject({
+    handoffBrowser: { mode: 'user', app: 'Browser' },
+    summary: expect.stringContaining('Harbour'),
+  })
+  await soon(pages).toEqual(['start'])
 })
 
 it('closes after a crash only what the workers had open', async () => {
