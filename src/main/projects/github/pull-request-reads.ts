@@ -58,8 +58,6 @@ interface ReadsDeps {
   now?(): number
 }
 
-export type PullRequestReads = ReturnType<typeof createPullRequestReads>
-
 /** Reads pull requests of the user's projects on GitHub. */
 export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }: ReadsDeps) {
   const parents = new Map<string, { at: number; parent: string }>()

@@ -5,7 +5,7 @@ const HEADERS = {
   'user-agent': 'Jarn-Project-Icon',
 }
 
-export interface Resource {
+interface Resource {
   bytes: Buffer
   /** After the redirects. */
   url: string

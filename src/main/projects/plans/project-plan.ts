@@ -7,7 +7,7 @@ const VERSION = 1
 const ID_CHARS = 600
 const NAME_CHARS = 120
 const REPO_CHARS = 200
-export const GOALS_MAX = 30
+const GOALS_MAX = 30
 export const ACTIONS_MAX = 200
 export const SUPPRESSED_MAX = 100
 

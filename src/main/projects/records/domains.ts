@@ -20,7 +20,7 @@ export function normDomain(text: string): string {
 }
 
 /** Whether the domain belongs to a service and so identifies no project of the user. */
-export const isSharedHost = (domain: string): boolean =>
+const isSharedHost = (domain: string): boolean =>
   SHARED_DOMAINS.has(domain) || SHARED_DOMAINS.has(getDomain(domain, { allowPrivateDomains: true }) ?? '')
 
 /** The plain domains that can identify a project, each once. */

@@ -21,7 +21,7 @@ export interface AnalyticsEntry {
   at?: number
 }
 
-export interface AppliedClaim extends ProjectProvenance {
+interface AppliedClaim extends ProjectProvenance {
   /** The slots that the claim set. */
   slots?: string[]
 }

@@ -15,8 +15,6 @@ interface RecordStoreDeps {
   canonical(claim: ProjectContribution): ProjectContribution | null
 }
 
-export type ProjectRecords = ReturnType<typeof createRecordStore>
-
 /** What is known of the user's projects, in a file that other areas read too. */
 export function createRecordStore({ file, baseName, isNonProjectFolder, canonical }: RecordStoreDeps) {
   const stored = new StoredList(file, 'project records')

@@ -55,7 +55,7 @@ Error: Module not found: Can't resolve './cart'
     'TypeScript',
     `src/m.ts(1,19): error TS2307: Cannot find module './gone.js' or its corresponding type declarations.
 src/m.ts(3,7): error TS2322: Type 'string' is not assignable to type 'number'.`,
-    missing('src/m.ts', './gone.js'),
+    { ...missing('src/m.ts', './gone.js'), line: 1, column: 19 },
   ],
   [
     'Vite 8 without the package',

@@ -8,6 +8,8 @@ const PATH = String.raw`((?:[A-Za-z]:)?[^\s:"'()[\]│]*[^\s:"'()[\]│.]\.[A-Za
 const FORMS = [
   // "src/main.js:1:21", "--> src/main.rs:1:1", and webpack's "./src/main.js 2:7"
   new RegExp(`(?:^|[\\s([])${PATH}[: ](\\d+):(\\d+)`),
+  // TypeScript's "src/cart.ts(3,7): error"
+  new RegExp(`^${PATH}\\((\\d+),(\\d+)\\)`),
   // "src/main.js (2:9)"
   new RegExp(`(?:^|\\s)${PATH} \\((\\d+):(\\d+)\\)`),
   // Python's 'File "/code/cart.py", line 3' and "test_cart.py:3: AssertionError"
@@ -19,7 +21,7 @@ const STACK_LINE = /^\s*at .*[:(]|node_modules|site-packages|lib\/python\d/
 
 const withoutDot = (file: string): string => file.replace(/^\.[\\/]/, '')
 
-export function locationIn(line: string): Location | null {
+function locationIn(line: string): Location | null {
   if (STACK_LINE.test(line)) return null
   const [, file, row, column] = FORMS.map((form) => form.exec(line)).find((match) => match !== null) ?? []
   if (!file) return null

@@ -7,7 +7,7 @@ const OUTPUT_MAX_BYTES = 4 * 1024 * 1024
 /** How the user has signed in to GitHub's tool, if not with its own sign-in. */
 const GITHUB_VARIABLES = ['GH_TOKEN', 'GITHUB_TOKEN', 'GH_HOST']
 
-export interface CommandRun {
+interface CommandRun {
   ok: boolean
   out: string
   /** Absent when the program did not start, or was stopped. */

@@ -27,7 +27,7 @@ interface Entry {
 }
 
 /** What a fix has touched, and how to bring it back. */
-export interface FixManifest {
+interface FixManifest {
   id: string
   /** The project's real path. */
   folder: string

@@ -54,7 +54,7 @@ it('adds the files that are used, removes the other imports, and undoes it until
   })
   const { id } = fix as { id: string }
   expect(read('src/main.ts')).toBe(`import { cart, total } from './shop/cart'\ncart(total)\n`)
-  expect(read('src/shop/cart.ts')).toContain('export function total() {')
+  expect(read('src/shop/cart.ts')).toContain('export function total(..._given: any[]): any {')
 
   writeFileSync(join(root, 'src/main.ts'), 'mine')
   expect(fixes.undo(root, id)).toMatchObject({ ok: false, note: expect.stringMatching(/changed since/) })
@@ -124,12 +124,13 @@ it.each([`export { a } from './x'`, `import a from './x'; a()`, `import { "b-c" 
 
 it.each([
   ['a/my-widget.js', 'export default function Mywidget() {'],
-  ['3d.tsx', 'export default function M3d() {'],
+  ['3d.tsx', 'export default function M3d(..._given: any[]): any {'],
+  ['a.ts', 'export type Cart = any'],
   ['a.css', '/* Jarn added this file because main.js imports it and it was missing. */'],
   ['a.json', '{}'],
   ['a.png', null],
 ])('makes a placeholder for %s', (file, line) => {
-  const statement = { start: 0, end: 0, locals: [], wantsDefault: true, named: [] }
+  const statement = { start: 0, end: 0, locals: [], wantsDefault: true, named: ['Cart'], types: ['Cart'] }
   const content = stubModule(file, 'main.js', statement)
   if (line === null) expect(content).toBeNull()
   else expect(content?.split('\n')).toContain(line)

@@ -162,5 +162,3 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     },
   }
 }
-
-export type ImportFixes = ReturnType<typeof createImportFixes>

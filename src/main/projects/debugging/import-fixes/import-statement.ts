@@ -9,32 +9,39 @@ export interface ImportStatement {
   wantsDefault: boolean
   /** The other names that it takes from the imported file. */
   named: string[]
+  /** Those of them that it takes only as types. */
+  types: string[]
 }
 
 const IDENTIFIER = /^[\p{ID_Start}$_][\p{ID_Continue}$]*$/u
 const LINE_END = String.raw`[ \t]*;?[ \t]*(?:\r?\n|$(?![\s\S]))`
 
 /** Reads what stands between "import" and "from". Null for a form that is not understood. */
-function readClause(clause: string): Pick<ImportStatement, 'locals' | 'wantsDefault' | 'named'> | null {
+function readClause(clause: string): Omit<ImportStatement, 'start' | 'end'> | null {
   const text = clause.trim().replace(/^type\s+(?=[^,\s])/, '')
+  const isTypeOnly = text !== clause.trim()
   const braces = /\{([^}]*)\}/.exec(text)
   const parts = (list = '') =>
     list
       .split(',')
-      .map((part) => part.trim().replace(/^type\s+/, ''))
+      .map((part) => part.trim())
       .filter(Boolean)
-  const named = parts(braces?.[1]).map((part) => part.split(/\s+as\s+/))
+  const named = parts(braces?.[1]).map((part) => {
+    const [name = '', local = name] = part.replace(/^type\s+/, '').split(/\s+as\s+/)
+    return { name, local, isType: isTypeOnly || /^type\s/.test(part) }
+  })
   const others = parts(text.replace(braces?.[0] ?? '', ''))
   const locals = [
-    ...named.map(([name, local]) => local ?? name!),
+    ...named.map(({ local }) => local),
     ...others.map((part) => part.replace(/^\*\s*as\s+/, '')),
   ]
-  const names = [...locals, ...named.map(([name]) => name!)]
-  if (!names.every((name) => IDENTIFIER.test(name))) return null
+  const names = named.map(({ name }) => name)
+  if (![...locals, ...names].every((name) => IDENTIFIER.test(name))) return null
   return {
     locals,
-    wantsDefault: named.some(([name]) => name === 'default') || others.some((part) => !part.startsWith('*')),
-    named: named.flatMap(([name]) => (name === 'default' ? [] : name!)),
+    wantsDefault: names.includes('default') || others.some((part) => !part.startsWith('*')),
+    named: names.filter((name) => name !== 'default'),
+    types: named.filter(({ isType }) => isType).map(({ name }) => name),
   }
 }
 
@@ -46,7 +53,7 @@ export function findImport(source: string, specifier: string): ImportStatement |
     source,
   )
   const found = full ?? bare
-  const clause = full ? readClause(full[1]!) : { locals: [], wantsDefault: false, named: [] }
+  const clause = full ? readClause(full[1]!) : { locals: [], wantsDefault: false, named: [], types: [] }
   return found && clause && { start: found.index, end: found.index + found[0].length, ...clause }
 }
 

@@ -1,6 +1,8 @@
 import { basename, extname } from 'node:path'
 import type { ImportStatement } from './import-statement.ts'
 
+/** The compiler would refuse a call with arguments, or a component with properties. */
+const ANY_ARGUMENTS = '..._given: any[]'
 const CODE = /^\.(?:[cm]?[jt]s|[jt]sx)$/i
 
 /** "./my-widget.js" gives "Mywidget". */
@@ -16,10 +18,16 @@ export function stubModule(file: string, importer: string, statement: ImportStat
   if (/^\.css$/i.test(extension)) return `/* ${reason} */\n`
   if (/^\.json$/i.test(extension)) return '{}\n'
   if (!CODE.test(extension)) return null
+  const isTyped = /^\.[cm]?tsx?$/i.test(extension)
+  const { wantsDefault, named, types } = statement
+  const functionOf = (head: string) =>
+    `${head}(${isTyped ? ANY_ARGUMENTS : ''})${isTyped ? ': any' : ''} {\n  return ''\n}\n`
   const exported = [
-    ...(statement.wantsDefault ? [`export default function ${functionName(file)}() {`] : []),
-    ...statement.named.map((name) => `export function ${name}() {`),
-  ].map((head) => `${head}\n  return ''\n}\n`)
+    ...(wantsDefault ? [functionOf(`export default function ${functionName(file)}`)] : []),
+    ...named.map((name) =>
+      isTyped && types.includes(name) ? `export type ${name} = any\n` : functionOf(`export function ${name}`),
+    ),
+  ]
   return [
     `// ${reason}`,
     '// It is a placeholder so the site builds again. Replace it with the real code when you have it.',

@@ -27,7 +27,7 @@ function mergeDatabase(current: DatabaseClaim | undefined, incoming: DatabaseCla
 }
 
 /** Whether a folder is only a copy of the known one, such as "shop-2" beside "shop". */
-export function folderLosesToCurrent(
+function folderLosesToCurrent(
   { folder, repo }: ProjectRecord,
   { folder: incoming, provenance }: ProjectContribution,
 ): boolean {
