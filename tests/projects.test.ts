@@ -1,0 +1,108 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { createRepository, userGit, writeFiles } from '../src/main/desktop/toolchain/git/git.testing.ts'
+import { zipOf } from '../src/main/updates/updates.testing.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const inHome = (...path: string[]) => join(jarn.home, ...path)
+const git = (folder: string, ...args: string[]) => userGit(jarn.home, inHome(folder))(...args)
+
+/** Commits in one clone, and pushes from there. */
+function pushFrom(folder: string, message: string, files: Record<string, string>) {
+  writeFiles(inHome(folder), files)
+  git(folder, 'add', '-A')
+  git(folder, 'commit', '-q', '-m', message)
+  git(folder, 'push', '-q')
+}
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  const { root, git: own } = createRepository(inHome('code'), 'shop', { 'prices.txt': 'tea 3\n' })
+  own('clone', '-q', '--bare', root, inHome('shared/shop.git'))
+  own('remote', 'add', 'origin', inHome('shared/shop.git'))
+  own('fetch', '-q')
+  own('branch', '-q', '-u', 'origin/main')
+  own('clone', '-q', inHome('shared/shop.git'), inHome('laptop'))
+})
+
+/** Asks with one step of the projects tool, answers its card with yes, and returns what the planner is told. */
+async function ask(said: string, action: string, target: string, input: object = {}): Promise<string> {
+  await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
+  const step = wireStep({ id: 'act', tool: 'projects', action, target, input: JSON.stringify(input) })
+  jarn.model.reset()
+  jarn.model.queue(
+    {
+      json: wirePlan({
+        interpretation: emptyInterpretation('do', 'result'),
+        steps: [step],
+        next: 'continue',
+      }),
+    },
+    answerWith('That is all.'),
+  )
+  await jarn.ask(said)
+  await jarn.press('1 Do it', 'island.html')
+  await jarn.untilEnded(said)
+  const [result] = entriesOf(loggedAsk(jarn.userData, said), 'step').map((entry) => entry.result)
+  return result?.out ?? ''
+}
+
+it('tells the latest commit of a project by its name, also when it was pushed from elsewhere', async () => {
+  pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': 'tea 4\n' })
+  await jarn.pointAtIsland()
+  await jarn.ask("What's the latest commit in shop?")
+  await soon(jarn.island).toMatch(
+    /on origin\/main, just now: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
+  )
+
+  const { git: own } = createRepository(inHome('code'), 'blog', { 'a.txt': '' })
+  own('remote', 'add', 'origin', inHome('shared/gone.git'))
+  await jarn.ask("What's the latest commit in blog?")
+  await soon(jarn.island).toContain('as of the last fetch from origin; I could not reach it just now')
+})
+
+it('explains why a push fails, pulls into a conflict and keeps the version of the user', async () => {
+  writeFiles(inHome('code/shop'), { 'prices.txt': 'tea 5\n' })
+  git('code/shop', 'commit', '-qam', 'Tea costs 5')
+  expect(await ask('Push shop', 'repair', 'shop', { repair: 'push' })).toContain('GitHub has newer changes')
+  expect(await ask('Pull shop first', 'repair', 'shop', { repair: 'pull-rebase' })).toContain(
+    'overlaps with your changes in 1 file',
+  )
+  const fix = { repair: 'resolve-conflict', strategy: 'ours' }
+  const said = await ask('Fix it, keep mine', 'repair', 'shop', fix)
+  expect(said).toContain('keeping your version')
+  expect(readFileSync(inHome('code/shop/prices.txt'), 'utf8')).toBe('tea 5\n')
+  const backup = /Safety point: (\w+)/.exec(said)![1]!
+  expect(git('code/shop', 'show', `${backup}:prices.txt`)).toMatch(/tea 4.*tea 5/s)
+  expect(await ask('Push shop again', 'repair', 'shop', { repair: 'push' })).toContain('backed up online')
+  expect(git('shared/shop.git', 'log', '-1', '--format=%s', 'main')).toBe('Tea costs 5\n')
+})
+
+it('imports a zip file without its secrets, and starts no program of an imported repository', async () => {
+  mkdirSync(inHome('Downloads'), { recursive: true })
+  writeFileSync(inHome('Downloads/garden.zip'), zipOf({ 'garden/index.html': 'Hi', 'garden/.env': 'KEY=1' }))
+  expect(await ask('Import my garden site', 'import', '~/Downloads/garden.zip')).toContain(
+    'saved a first checkpoint',
+  )
+  expect(git('Documents/garden', 'ls-files')).toBe('.gitignore\nindex.html\n')
+
+  const { git: own } = createRepository(inHome('Downloads'), 'odd', {
+    'a.txt': '',
+    '.gitattributes': '* filter=x',
+  })
+  for (const key of ['core.fsmonitor', 'filter.x.clean']) own('config', key, `touch ${inHome('started')};:`)
+  renameSync(inHome('Downloads/odd/a.txt'), inHome('Downloads/odd/b.txt'))
+  const said = await ask('Import the odd project', 'import', '~/Downloads/odd')
+  expect(said).toContain('saved no checkpoint')
+  await jarn.ask('Do I have uncommitted changes in odd?')
+  await soon(jarn.island).toContain('would make git start another program')
+  expect(existsSync(inHome('started'))).toBe(false)
+})
