@@ -39,6 +39,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-user-reflect': () => import('./functions/desktop-user-reflect.ts'),
   '/functions/v1/desktop-vibe-memory': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/desktop-vibe-memory/*': () => import('./functions/desktop-vibe-memory.ts'),
+  '/functions/v1/extension-enhance': () => import('./functions/extension-enhance.ts'),
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
   '/functions/v1/desktop-web-search': () => import('./functions/desktop-web-search.ts'),

@@ -1,4 +1,5 @@
 import type { LiveDevServer, RunningTool } from '../shared/coding/live-work.ts'
+import type { TerminalWatchRecord } from '../shared/coding/terminal-watch.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
 
@@ -8,6 +9,7 @@ export function codingWorkMembers({ invokeOp, onDomainEvent }: IpcClient) {
   return {
     getDevServers: () => invokeOp(background, 'jarn:devServers:list'),
     openDevServer: (url: string) => invokeOp(background, 'jarn:devServers:open', url),
+    getLiveSiteIcon: (url: string) => invokeOp(background, 'jarn:liveSiteIcon', url),
     getProjectChanges: (sessionId: string) => invokeOp(background, 'jarn:projectChanges:get', sessionId),
     onDevServers: (callback: (servers: LiveDevServer[]) => void) =>
       onDomainEvent(background, 'jarn:devServers', callback),
@@ -15,5 +17,16 @@ export function codingWorkMembers({ invokeOp, onDomainEvent }: IpcClient) {
       onDomainEvent(background, 'jarn:devServerReady', callback),
     onRunningTools: (callback: (tools: RunningTool[]) => void) =>
       onDomainEvent(background, 'running-tools:update', callback),
+  }
+}
+
+/** The commands that Jarn started in the user's terminals. */
+export function terminalWatchMembers({ invokeOp, onDomainEvent }: IpcClient) {
+  const { background } = IPC_DOMAIN
+  return {
+    getTerminalWatches: () => invokeOp(background, 'jarn:terminalWatch:list'),
+    acknowledgeTerminalWatch: (id: string) => invokeOp(background, 'jarn:terminalWatch:ack', id),
+    onTerminalWatches: (callback: (records: TerminalWatchRecord[]) => void) =>
+      onDomainEvent(background, 'jarn:terminalWatch:update', callback),
   }
 }

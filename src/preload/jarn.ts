@@ -11,7 +11,7 @@ import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
-import { codingWorkMembers } from './coding-work.ts'
+import { codingWorkMembers, terminalWatchMembers } from './coding-work.ts'
 import { computerActMembers } from './computer-acts.ts'
 import { crewMembers } from './crews.ts'
 import { dailyMembers } from './daily.ts'
@@ -45,6 +45,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...crewMembers(client),
     ...characterMembers(client),
     getDevServers: codingWorkMembers(client).getDevServers,
+    ...terminalWatchMembers(client),
     ...computerActMembers(client),
     ...dailyMembers(client),
     ...desktopMembers(client),

@@ -15,6 +15,8 @@ import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
+import { installCommandWatch } from '../coding/command-watch/install.ts'
+import { createEnhancer } from '../coding/enhancer/enhance.ts'
 import { installLiveLists } from '../coding/live-lists.ts'
 import { installAgentSessions } from '../coding/sessions/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -49,7 +51,6 @@ import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
-import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { installPermissionServices } from '../permissions/install.ts'
@@ -421,6 +422,17 @@ export function installAreas(deps: AreasDeps) {
   installWebReads(base)
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
+  const commandWatch = installCommandWatch({
+    ...base,
+    surfaces,
+    terminals,
+    agentWork,
+    inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
+    operations: {
+      publish: (report) => daily.hub.publish(report),
+      deliver: (ids, state) => daily.hub.deliver(ids, state),
+    },
+  })
   const agent = installAgent({
     ...base,
     media,
@@ -444,6 +456,7 @@ export function installAreas(deps: AreasDeps) {
     verdicts,
     coding,
     agentWork,
+    watchCommand: commandWatch.watch,
     memory,
     terminals,
     accessibility,
@@ -507,7 +520,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     setup,
     ptt: voice,
-    enhance,
+    runEnhance: createEnhancer(createCallAsUser(backend.askAccess)),
     beforeQuit: () => Promise.all([crews.beforeQuit(), browsers.taskWindows.beforeQuit()]),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.

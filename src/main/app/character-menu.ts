@@ -73,7 +73,10 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     if (!idea) return
     const options = { style: 'detailed', includeUI: true, includeSteps: false, includeTech: false } as const
     const { success, text } = await deps.runEnhance({ idea, options })
-    if (!success || !text) return
+    if (!success || !text) {
+      postIslandNotice('That prompt could not be improved. Your text is still on the clipboard.')
+      return
+    }
     await clipboard.writeText(text)
     const pasted = await deps.pasteText(text)
     if (!pasted.ok) {

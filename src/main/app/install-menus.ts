@@ -35,7 +35,7 @@ interface MenusDeps {
   permissions: PermissionServices
   setup: { state(): { active: boolean } }
   ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
-  enhance: Pick<CharacterMenuDeps, 'runEnhance'>
+  runEnhance: CharacterMenuDeps['runEnhance']
   beforeQuit: CharacterMenuDeps['beforeQuit']
 }
 
@@ -73,7 +73,7 @@ function openTray(deps: MenusDeps): () => void {
     openSignIn: account.openSignIn,
     getCharacterWindow: surfaces.getCharacterWindow,
     pasteText: deps.input.pasteText,
-    runEnhance: deps.enhance.runEnhance,
+    runEnhance: deps.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
     beforeQuit: deps.beforeQuit,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),

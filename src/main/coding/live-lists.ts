@@ -14,6 +14,7 @@ import type { Surfaces } from '../surfaces/install.ts'
 import type { AgentWork } from './agent-work.ts'
 import { createDevServerDetector } from './dev-servers/detector.ts'
 import { createDevServerRegistry } from './dev-servers/registry.ts'
+import { createSiteIcons } from './dev-servers/site-icon/site-icons.ts'
 import { parseTrackedChanges } from './project-changes.ts'
 import { deriveRunningTools } from './running-tools/running-tools.ts'
 import type { AgentSessions } from './sessions/install.ts'
@@ -37,6 +38,7 @@ export function installLiveLists(deps: LiveListsDeps): void {
   const { os, messages } = platform
   const { background } = IPC_DOMAIN
   const registry = createDevServerRegistry()
+  const siteIcon = createSiteIcons()
   const runGit = createRunGit({ os, toolchain: deps.toolchain })
   let timer: NodeJS.Timeout | undefined
   let sent = ''
@@ -70,6 +72,8 @@ export function installLiveLists(deps: LiveListsDeps): void {
     ]
   }
 
+  const isListed = async (url: string) => (await devServers()).some((server) => server.url === url)
+
   const runningTools = async (): Promise<RunningTool[]> =>
     deriveRunningTools(
       (await terminals.getActiveWorkContext()).terminals,
@@ -95,10 +99,15 @@ export function installLiveLists(deps: LiveListsDeps): void {
       'jarn:devServers:open',
       { callers: TASK_PAGES, args: [z.string().max(ADDRESS_MAX)] },
       async (_event, url) => {
-        const isListed = (await devServers()).some((server) => server.url === url)
-        if (isListed) await os.openAddress(url)
-        return isListed
+        const listed = await isListed(url)
+        if (listed) await os.openAddress(url)
+        return listed
       },
+    )
+    ipc.handle(
+      'jarn:liveSiteIcon',
+      { callers: TASK_PAGES, args: [z.string().max(ADDRESS_MAX)] },
+      async (_event, url) => ((await isListed(url)) ? siteIcon(url) : null),
     )
     ipc.handle(
       'jarn:projectChanges:get',

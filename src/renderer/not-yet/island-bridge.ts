@@ -4,7 +4,6 @@
  */
 export interface OptionalBridge {
   jarnIsland: {
-    getLiveSiteIcon?(url: string): Promise<string | null>
     suggestPrompt?(prompt: string, sessionId: string): Promise<{ ok: boolean }>
   }
 }

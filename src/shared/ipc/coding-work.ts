@@ -1,4 +1,5 @@
 import type { LiveDevServer, ProjectChangeCounts, RunningTool } from '../coding/live-work.ts'
+import type { TerminalWatchRecord } from '../coding/terminal-watch.ts'
 import './ipc.ts'
 
 declare module './ipc.ts' {
@@ -7,10 +8,18 @@ declare module './ipc.ts' {
     'jarn:devServers:list': () => LiveDevServer[]
     /** Opens a listed dev server in the default browser. Returns false for any other address. */
     'jarn:devServers:open': (url: string) => boolean
+    /** The icon of a listed dev server's site, as a data URL. */
+    'jarn:liveSiteIcon': (url: string) => string | null
     /** The uncommitted changes in the project of a coding-agent session. */
     'jarn:projectChanges:get': (sessionId: string) => ProjectChangeCounts
+    /** The commands that Jarn started in the user's terminals. */
+    'jarn:terminalWatch:list': () => TerminalWatchRecord[]
+    /** The page has said the result of a command, or keeps it for later. */
+    'jarn:terminalWatch:ack': (id: string) => boolean
   }
   interface BackgroundEvents {
+    /** The whole list, after every change. */
+    'jarn:terminalWatch:update': (records: TerminalWatchRecord[]) => void
     /** The whole list, after every change. */
     'jarn:devServers': (servers: LiveDevServer[]) => void
     /** A dev server answers that work of Jarn's has started. */

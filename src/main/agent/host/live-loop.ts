@@ -11,6 +11,7 @@ import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Browsers } from '../../browsers/install.ts'
 import type { AgentWork } from '../../coding/agent-work.ts'
+import type { StartedCommand } from '../../coding/command-watch/watcher.ts'
 import { createSelectAgentTab } from '../../coding/tab-choice/select-tab.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
@@ -157,6 +158,8 @@ export interface LiveLoopParams {
     history: { search(words: string): Promise<string> }
   }
   agentWork: AgentWork
+  /** Follows a command that an ask has left running in a terminal. */
+  watchCommand(command: StartedCommand): void
   terminals: Terminals
   projects: Projects
   projectKnowledge: ProjectKnowledge
@@ -503,6 +506,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
     ...world.hooks,
     ...memory.hooks,
+    {
+      afterAsk({ request }) {
+        for (const command of footprints.of(request.ask_id).running.values()) params.watchCommand(command)
+      },
+    },
     tileAfterHook(footprints, windows),
   ]
 

@@ -13,6 +13,7 @@ import type { QueuedDeliveriesDeps } from './queue/queued-deliveries.ts'
 import { ResultCheckReminder } from './quiet/result-check-reminder.ts'
 import { taskRestHold } from './rest-hold.ts'
 import { createTaskReport } from './tasks/task-report.ts'
+import { createTerminalWatchAnnouncer } from './terminal/announcer.ts'
 
 interface DeliveryDeps extends Pick<QueuedDeliveriesDeps, 'agentSessions'> {
   jarn: Window['jarn']
@@ -60,6 +61,12 @@ export function mountDelivery(deps: DeliveryDeps) {
     rested() {},
   }
 
+  const announceCommands = createTerminalWatchAnnouncer({
+    queued: background.queued,
+    resultChecks,
+    ack: (id) => withoutWaiting(() => jarn.acknowledgeTerminalWatch(id)),
+  })
+
   let snapshotPushed = false
   const release = releaseAll(
     () => background.dispose(),
@@ -68,6 +75,7 @@ export function mountDelivery(deps: DeliveryDeps) {
       snapshotPushed = true
       background.sync(snapshot)
     }),
+    jarn.onTerminalWatches(announceCommands),
     jarn.onNotifySpeak((text) => background.sayResultCheckLine(text)),
     intake.onInput((_ask, source) => {
       background.clearBackgroundSpeech()
@@ -101,6 +109,7 @@ export function mountDelivery(deps: DeliveryDeps) {
     const snapshot = await jarn.getOperations()
     if (!snapshotPushed) background.sync(snapshot)
   })
+  withoutWaiting(async () => announceCommands(await jarn.getTerminalWatches()))
   // This also makes the page the listener, so that later lines are pushed.
   withoutWaiting(async () => {
     for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)

@@ -5,7 +5,6 @@ import {
   type LiveDevServer,
   type RunningTool,
 } from '../../../shared/coding/live-work.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { GlobeIcon } from '../../shared/icons/line-icons.tsx'
 import { Picture } from '../../shared/icons/picture.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
@@ -120,12 +119,10 @@ export function DevServerRow({ server }: { server: LiveDevServer }) {
 
   useEffect(() => {
     let current = true
-    optionalBridge()
-      .jarnIsland.getLiveSiteIcon?.(url)
-      .then(
-        (src) => current && setIcon({ url, src }),
-        () => {},
-      )
+    window.jarnIsland.getLiveSiteIcon(url).then(
+      (src) => current && setIcon({ url, src }),
+      () => {},
+    )
     return () => {
       current = false
     }

@@ -1,4 +1,5 @@
 import { setNewest } from '../../../../shared/util/set-newest.ts'
+import type { StartedCommand } from '../../../coding/command-watch/watcher.ts'
 
 const ASKS_KEPT = 4
 
@@ -10,6 +11,8 @@ export interface AskFootprint {
   readonly openedApps: Set<string>
   /** The terminals that the ask worked in. */
   readonly ttys: Set<string>
+  /** The commands that the ask left running, by their terminal. */
+  readonly running: Map<string, StartedCommand>
   openedMeetingHost: boolean
   /** The user asked for a layout, so the windows are not tiled afterwards. */
   tiledOnRequest: boolean
@@ -26,6 +29,7 @@ export function createAskFootprints(now: () => number = Date.now) {
       startedAt: now(),
       openedApps: new Set(),
       ttys: new Set(),
+      running: new Map(),
       openedMeetingHost: false,
       tiledOnRequest: false,
     }

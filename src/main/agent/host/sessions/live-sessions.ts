@@ -25,7 +25,7 @@ interface LiveSessionsDeps extends NamedProjects {
   os: Platform['os']
   log: LinePolicyDeps['log']
   handles: Handles
-  agentWork: Pick<AgentWork, 'handOff' | 'typeIntoAgent' | 'sendFollowUp' | 'windows'>
+  agentWork: Pick<AgentWork, 'devServerPlaces' | 'handOff' | 'typeIntoAgent' | 'sendFollowUp' | 'windows'>
   agentSessions(): readonly AgentSession[]
   terminals: Terminals
   toolchain: Toolchain
@@ -85,6 +85,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       projectByName: (name) => projectByName(deps, name),
       ...(windows ? windowsReads(windows) : macReads(terminals)),
       readText: deps.sessionText,
+      serverIn: (folder) => agentWork.devServerPlaces().find(({ cwd }) => cwd === folder)?.url,
       serving: isServing,
       typeIntoAgent,
       async sendFollowUp(sessionId, text) {

@@ -27,7 +27,7 @@ export function createShellWork(
   { system, terminals, judgeLine, intendedRaise, handOff, windowsTabs }: ShellWorkDeps,
   ask: OpeningAsk,
 ): TabWork {
-  const { ttys, openedApps } = ask.footprint
+  const { ttys, openedApps, running } = ask.footprint
 
   /** Types a line into a new window of Terminal. */
   async function openWindow(line: string, signal: AbortSignal): Promise<OpenedTab> {
@@ -68,6 +68,9 @@ export function createShellWork(
       const inFolder = /[;&|\n]/.test(command) ? `eval ${quoteArg(command)}` : command || ':'
       return openWindow(`cd -- ${quoteArg(folder)} && ${inFolder}`, signal)
     },
+
+    noteRunning: (command) => void running.set(command.tty, command),
+    noteEnded: (tty) => void running.delete(tty),
 
     async handOff(request, signal) {
       await ask.beforeOpen()

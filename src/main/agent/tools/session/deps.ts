@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { StartableAgent } from '../../../coding/agent-programs.ts'
+import type { StartedCommand } from '../../../coding/command-watch/watcher.ts'
 import type { HandOffRequest, HandOffResult } from '../../../coding/hand-off/hand-off.ts'
 import type { AgentTab, TypedResult } from '../../../coding/session-work/typing.ts'
 import type { CommandDecision, Verdict } from '../../../safety/commands/verdict.ts'
@@ -16,6 +17,10 @@ export interface TabWork {
   /** Runs a line only when the tab's shell waits for one. */
   runInShell(tab: AgentTab, text: string, signal: AbortSignal): Promise<'ok' | 'busy' | 'missing' | 'error'>
   newShellTab(folder: string, command: string, signal: AbortSignal): Promise<OpenedTab>
+  /** The command goes on after its step. Unless a later step reads its end, the user is told of it after the ask. */
+  noteRunning(command: StartedCommand): void
+  /** A step has read how the command in this terminal ended. */
+  noteEnded(tty: string): void
   handOff(request: HandOffRequest, signal: AbortSignal): Promise<HandOffResult>
 }
 
@@ -48,6 +53,8 @@ export interface SessionToolDeps {
   tabIdle(tty: string): Promise<boolean>
   /** The exit code of the last command, where the tab records it. */
   tabExit?(tty: string): Promise<number | null>
+  /** The address of the dev server that runs in a folder. */
+  serverIn(folder: string): string | undefined
   /** Whether something answers at a local address. */
   serving(url: string): Promise<boolean>
   /** Whether an agent, and not the shell below it, gets what is typed into a tab. */

@@ -72,7 +72,9 @@ async function sendToShell(
   const refused = await shellGate(deps, memory, context, line, { tty, ...(cwd && { cwd }) })
   if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
   const before = (await screenOf(deps, handle)) ?? ''
-  const ran = await deps.work(askId).runInShell({ tty, app }, line, signal)
+  const work = deps.work(askId)
+  const startedAt = Date.now()
+  const ran = await work.runInShell({ tty, app }, line, signal)
   if (signal.aborted) return { ok: false, error: 'cancelled' }
   if (ran === 'busy')
     return refusal(
@@ -83,7 +85,10 @@ async function sendToShell(
   if (ran !== 'ok')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   memory.noteSend(askId, id, before)
-  return readReply(deps, context, { id, handle }, before)
+  const reply = await readReply(deps, context, { id, handle }, before)
+  if (!(await deps.tabIdle(tty)))
+    work.noteRunning({ tty, app, command: line, project: lastSegment(cwd ?? ''), startedAt })
+  return reply
 }
 
 async function sendToAgent(

@@ -169,6 +169,14 @@ it.each([
   })
 })
 
+it('starts no second dev server in a folder', async () => {
+  const url = 'http://localhost:5173/'
+  const { run, typed } = sessionForTests({ deps: { serverIn: () => url, serving: async () => true } })
+  const start = { action: 'start', text: 'npm run dev', input: { agent: 'shell', cwd: 'p1' } }
+  expect(await run('serve it', start)).toMatchObject({ reused: true, data: { url, serving: true } })
+  expect(typed).toEqual([])
+})
+
 it('runs a command in the idle shell of its folder, and in no tab before the policy allows it', async () => {
   const start = { action: 'start', text: 'ls', input: { agent: 'shell', cwd: 'p1' } }
   const open = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
@@ -184,4 +192,23 @@ it('runs a command in the idle shell of its folder, and in no tab before the pol
     error: 'not_allowed',
   })
   expect(refused.typed).toEqual([])
+})
+
+it('leaves a command to the watch unless a later step reads how it ended', async () => {
+  const [noteRunning, noteEnded] = [vi.fn(), vi.fn()]
+  const moment = { idle: false }
+  const { run } = sessionForTests({
+    screens: ['$', '$ npm test\nrunning'],
+    deps: { tabIdle: async () => moment.idle },
+    work: { noteRunning, noteEnded },
+  })
+  await run('run the tests', { action: 'start', text: 'npm test', input: { agent: 'shell', cwd: 'p1' } })
+  const command = { tty: '/dev/ttys001', app: 'Terminal', command: 'npm test', project: 'p1' }
+  expect(noteRunning.mock.calls).toEqual([[expect.objectContaining(command)]])
+  const read = { action: 'read', target: 's1' }
+  await run('how is it going?', read)
+  expect(noteEnded).not.toHaveBeenCalled()
+  moment.idle = true
+  await run('how is it going?', read)
+  expect(noteEnded).toHaveBeenCalledWith('/dev/ttys001')
 })

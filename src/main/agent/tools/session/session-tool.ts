@@ -25,13 +25,19 @@ async function readSession(
   session: OpenSession,
 ): Promise<ToolReceipt> {
   const { ask_id: askId } = context
-  const { id, agent } = session
-  const screen = await screenOf(deps, session.handle)
+  const { id, agent, handle } = session
+  const hasEnded = async () => !agent && !!handle.tty && (await deps.tabIdle(handle.tty))
+  // Before the read, so that the text holds the end.
+  if (await hasEnded()) deps.work(askId).noteEnded(handle.tty!)
+  const screen = await screenOf(deps, handle)
   if (screen === null) return refusal('unreadable', `what ${id} shows can't be read`, { data: { id } })
   const before = memory.screenBefore(askId, id)
   if (before !== undefined) {
     const reply = await readReply(deps, context, session, before)
-    if (reply.data?.settled === true) memory.noteReply(askId, id)
+    if (reply.data?.settled === true) {
+      memory.noteReply(askId, id)
+      if (await hasEnded()) deps.work(askId).noteEnded(handle.tty!)
+    }
     return reply
   }
   if (agent && agentWorking(screen)) return waitIdle(deps, memory, context, session, screen)

@@ -35,6 +35,8 @@ export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
       tty: '/dev/ttys009',
       app: 'Terminal',
     })),
+    noteRunning: vi.fn<TabWork['noteRunning']>(),
+    noteEnded: vi.fn<TabWork['noteEnded']>(),
     handOff: vi.fn<TabWork['handOff']>(async () => ({
       ok: true,
       tty: '/dev/ttys009',
@@ -55,6 +57,7 @@ export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
       readTty: async () => (screens.length > 1 ? screens.shift()! : screens[0]!),
       readText: async () => null,
       tabIdle: async () => true,
+      serverIn: () => undefined,
       serving: async () => false,
       hasKeyboard: async () => true,
       typeIntoAgent: async (_tab, _agent, text) => (typed.push(text) ? 'sent' : 'missing'),

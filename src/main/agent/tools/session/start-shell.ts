@@ -1,7 +1,9 @@
+import { isDevServerCommand } from '../../../coding/command-watch/command-kind.ts'
 import { extractDevServerUrl } from '../../../coding/dev-servers/server-url.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
-import type { SessionToolDeps } from './deps.ts'
+import { lastSegment } from '../../names/path-key.ts'
+import type { SessionToolDeps, TabWork } from './deps.ts'
 import { startFolder } from './folder.ts'
 import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
@@ -19,6 +21,7 @@ interface StartedShell {
   folder: string
   command: string
   reused: boolean
+  startedAt: number
   /** What the tab showed before the command. */
   before: string
 }
@@ -60,10 +63,11 @@ async function watchStarted(
 
 async function reportStarted(
   deps: SessionToolDeps,
+  work: TabWork,
   signal: AbortSignal,
   started: StartedShell,
 ): Promise<ToolReceipt> {
-  const { id, tty, folder, command, reused } = started
+  const { id, tty, app, folder, command, reused, startedAt } = started
   const where = `${reused ? 'the open' : "Jarn's own new"} Terminal tab ${id} in ${folder}`
   const base = { ok: true, reused } as const
   const data = { id, path: folder }
@@ -75,7 +79,7 @@ async function reportStarted(
     return {
       ...base,
       data: { ...data, url: watched.url, serving: true, task_state: 'serving' },
-      out: `${line} runs in ${where}; it serves ${watched.url} (the port answers). Show it: open ${watched.url} in a new tab of the default browser, then look.`,
+      out: `${line} runs in ${where}; it serves ${watched.url} (the port answers). ${howToShow(watched.url)}`,
     }
   if (watched.kind === 'ended') {
     const code = await deps.tabExit?.(tty).catch(() => null)
@@ -86,6 +90,7 @@ async function reportStarted(
       out: `${line} ran in ${where} and ${how}. Its output:\n${printed(id, text)}`,
     }
   }
+  if (!watched.url) work.noteRunning({ tty, app, command, project: lastSegment(folder), startedAt })
   const seen = watched.url
     ? `it printed ${watched.url} but the port does not answer yet`
     : 'no local URL in its output yet'
@@ -95,6 +100,8 @@ async function reportStarted(
     out: `${line} is running in ${where}; ${seen}. Read session ${id} again to see more. Output so far:\n${printed(id, text)}`,
   }
 }
+
+const howToShow = (url: string) => `Show it: open ${url} in a new tab of the default browser, then look.`
 
 /** Runs a command in the idle shell that fits, or in a new tab. */
 export async function startShell(
@@ -107,6 +114,12 @@ export async function startShell(
   const command = step.text?.trim() ?? ''
   const folder = await startFolder(deps, context, false)
   if (typeof folder !== 'string') return folder
+  const served = isDevServerCommand(command) && step.input.new !== true && deps.serverIn(folder)
+  if (served && (await deps.serving(served).catch(() => false)))
+    return {
+      ...{ ok: true, reused: true, data: { path: folder, url: served, serving: true } },
+      out: `the dev server of ${folder} runs already and serves ${served}; nothing new was started. ${howToShow(served)}`,
+    }
   const refused = command && (await shellGate(deps, memory, context, command, { cwd: folder }))
   if (refused) return refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
@@ -119,10 +132,15 @@ export async function startShell(
   if (match?.kind === 'one' && open?.kind === 'session' && open.tty && command) {
     const { tty, app } = open
     const before = (await deps.readTty(tty, app).catch(() => null)) ?? ''
+    const startedAt = Date.now()
     if ((await work.runInShell({ tty, app }, command, signal)) === 'ok')
-      return reportStarted(deps, signal, { id: match.id, tty, app, folder, command, reused: true, before })
+      return reportStarted(deps, work, signal, {
+        ...{ id: match.id, tty, app, folder, command, startedAt, before },
+        reused: true,
+      })
   }
 
+  const startedAt = Date.now()
   const opened = await work.newShellTab(folder, command, signal)
   if (!opened.ok)
     return opened.error === 'cancelled'
@@ -130,5 +148,8 @@ export async function startShell(
       : refusal(opened.error, `no terminal tab could be opened in ${folder}; nothing ran`)
   const { tty, app } = opened
   const id = handles.idFor('s', { kind: 'session', app, tty, cwd: folder })
-  return reportStarted(deps, signal, { id, tty, app, folder, command, reused: false, before: '' })
+  return reportStarted(deps, work, signal, {
+    ...{ id, tty, app, folder, command, startedAt, before: '' },
+    reused: false,
+  })
 }

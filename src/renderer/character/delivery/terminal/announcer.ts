@@ -1,18 +1,7 @@
+import type { TerminalWatchRecord } from '../../../../shared/coding/terminal-watch.ts'
 import { operationId } from '../../../../shared/daily/operations.ts'
 import type { QueuedDeliveries } from '../queue/queued-deliveries.ts'
 import type { ResultCheckReminder } from '../quiet/result-check-reminder.ts'
-
-/** A command that the main process watches in one of the user's terminals. */
-export interface TerminalWatchRecord {
-  id: string
-  status: 'running' | 'completed' | 'failed' | 'uncertain' | 'timeout' | 'gone'
-  /** The watcher's sentence about the end; empty until there is one. */
-  line: string
-  /** The project or app that the command ran in. */
-  where?: string
-  /** The result may be said now. */
-  announce: boolean
-}
 
 interface AnnouncerDeps {
   queued: Pick<QueuedDeliveries, 'sayDelegated' | 'parkDelegated'>

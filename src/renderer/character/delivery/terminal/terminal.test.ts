@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { createTerminalWatchAnnouncer, type TerminalWatchRecord } from './announcer.ts'
+import type { TerminalWatchRecord } from '../../../../shared/coding/terminal-watch.ts'
+import { createTerminalWatchAnnouncer } from './announcer.ts'
 import { terminalAwayOpener } from './away-line.ts'
 
 it.each([
@@ -26,6 +27,7 @@ it('says or parks each ended command once, and counts only a spoken one as menti
   const record = (id: string, line: string): TerminalWatchRecord => ({
     id,
     line,
+    where: '',
     status: 'uncertain',
     announce: true,
   })

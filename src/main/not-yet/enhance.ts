@@ -1,4 +1,0 @@
-/** Improves prompts for coding tools. */
-export const enhance = {
-  runEnhance: async () => ({ success: false }),
-}

@@ -1,0 +1,15 @@
+import { z } from 'zod'
+import { text } from './common.ts'
+
+/** "extension-enhance" */
+export const EnhanceRequest = z.object({
+  /** Where the user asked for it. */
+  surface: text.max(40),
+  systemPrompt: text.max(20_000),
+  userPrompt: text.max(20_000),
+})
+export type EnhanceRequest = z.input<typeof EnhanceRequest>
+
+export interface EnhanceReply {
+  text: string
+}
