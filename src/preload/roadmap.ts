@@ -16,6 +16,7 @@ export function roadmapMembers({ invokeOp, onDomainEvent }: IpcClient) {
     roadmapRefreshLocal: (name: string, folder: string, signals: unknown) =>
       invokeOp(background, 'jarn:roadmap:refreshLocal', name, folder, signals),
     roadmapLocalFolders: () => invokeOp(background, 'jarn:roadmap:folders'),
+    roadmapChooseFolder: () => invokeOp(background, 'jarn:roadmap:chooseFolder'),
     roadmapRemoveProject: (key: string, folder: string | null) =>
       invokeOp(background, 'jarn:roadmap:removeProject', key, folder),
     roadmapRemoveLocalFolder: (folder: string) => invokeOp(background, 'jarn:roadmap:removeFolder', folder),

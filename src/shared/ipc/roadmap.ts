@@ -17,6 +17,8 @@ declare module './ipc.ts' {
     /** Assesses a folder. The signals are those of `jarn:projects:signals`. */
     'jarn:roadmap:refreshLocal': (name: string, folder: string, signals: unknown) => RoadmapResult
     'jarn:roadmap:folders': () => RoadmapFolder[]
+    /** Lets the user choose a project's folder. Null when they cancel. */
+    'jarn:roadmap:chooseFolder': () => RoadmapFolder | null
     'jarn:roadmap:removeProject': (key: string, folder: string | null) => RoadmapResult
     'jarn:roadmap:removeFolder': (folder: string) => { ok: boolean }
     'jarn:roadmap:saveStackPlan': (key: string, plan: StackPlan) => RoadmapResult
