@@ -28,6 +28,7 @@ import {
   firefoxRefusal,
   isWindowGone,
 } from './helper.ts'
+import { logFocus } from './log-focus.ts'
 import { controlOfRole, isTextRole } from './roles.ts'
 
 const PAGE_ID = 'page'
@@ -120,6 +121,7 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
     await checkBrowser()
     const { pid, windowId } = place.window
     const reply = await ax(op, { pid, windowId, ...payload }, timeoutMs)
+    logFocus(workerId, op, reply, place.window)
     if (reply.ok) return reply
     if (isWindowGone(reply)) drop()
     throw firefoxRefusal(errorOf(reply), app)
