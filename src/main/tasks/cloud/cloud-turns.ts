@@ -53,20 +53,21 @@ interface CloudTurnsDeps {
   askIdOf(taskId: string): string | undefined
 }
 
+const blocksOf = (message: WorkerMessage | undefined): WorkerBlock[] =>
+  typeof message?.content === 'string' ? [{ type: 'text', text: message.content }] : (message?.content ?? [])
+
+/** The saved memories that the worker adds to every turn. A session gets them once, at its start. */
+const isReference = ({ text }: WorkerBlock): boolean =>
+  typeof text === 'string' && text.startsWith(MEMORY_REFERENCE_HEAD)
+
 /** What the last message has for the session: the results of its calls, and what else it must be told. */
 function splitTail(messages: readonly WorkerMessage[], handed: ReadonlySet<string>) {
   const last = messages.at(-1)
-  const blocks =
-    last?.role !== 'user'
-      ? []
-      : typeof last.content === 'string'
-        ? [{ type: 'text', text: last.content }]
-        : last.content
+  const blocks = last?.role === 'user' ? blocksOf(last).filter((block) => !isReference(block)) : []
   const results: SessionResult[] = []
   const texts: string[] = []
-  for (const { type, text, tool_use_id: id, content, is_error: isError } of blocks as WorkerBlock[]) {
-    if (type === 'text' && typeof text === 'string' && text.trim() && !text.startsWith(MEMORY_REFERENCE_HEAD))
-      texts.push(text)
+  for (const { type, text, tool_use_id: id, content, is_error: isError } of blocks) {
+    if (type === 'text' && typeof text === 'string' && text.trim()) texts.push(text)
     if (type !== 'tool_result' || typeof id !== 'string') continue
     const given =
       typeof content === 'string' || Array.isArray(content) ? content : JSON.stringify(content ?? '')
@@ -109,9 +110,11 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
   function startOf(request: WorkerTurnRequest): WorkerSessionRequest & { op: 'start' } {
     const { taskId, goal, messages, tools = [], instructionBundle } = request
     const history = messages.length > 1 ? resumeSummary(messages) : ''
-    const [first] = messages
-    const opening = typeof first?.content === 'string' ? first.content : textOr(first?.content[0]?.text, '')
-    const notes = [hostNotes(request), opening.replace(goal, '').trim()].filter(Boolean).join('\n\n')
+    const opening = textOr(blocksOf(messages[0])[0]?.text, '')
+    const memories = textOr(blocksOf(messages.at(-1)).find(isReference)?.text, '')
+    const notes = [hostNotes(request), opening.replace(goal, '').trim(), memories]
+      .filter(Boolean)
+      .join('\n\n')
     const projectRoot = ROOT.exec(opening)?.[1]
     const askId = askIdOf(taskId)
     return {
