@@ -617,7 +617,7 @@ export function installAreas(deps: AreasDeps) {
     },
     answer: backgroundTasks.manager.answer,
     finalPages: {
-      finalPageUrl: async (id) => backgroundTasks.manager.finalPage(id) || null,
+      finalPageUrl: backgroundTasks.manager.finalPage,
       userBusy: async () => (await media.busy()).quiet,
     },
   })

@@ -11,8 +11,8 @@ const OPEN_TIMEOUT_MS = 8000
 const MESSAGE_CHARS = 120
 
 export interface FinalPagesDeps {
-  /** The newest web page that a finished hand-off had open. */
-  finalPageUrl(taskId: string): Promise<string | null>
+  /** The newest web page that a finished hand-off had open. Empty when there is none. */
+  finalPageUrl(taskId: string): Promise<string>
   openInBrowser(url: string): Promise<unknown>
   userBusy(): Promise<boolean>
   now?(): number

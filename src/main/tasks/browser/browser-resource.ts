@@ -70,7 +70,8 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       resume: setting.resumeAfterSignIn,
       tell: setting.tell,
     })
-    let finalPage = ''
+    /** Resolves to the address that the task was on, once its pages are closed. */
+    let leaving = Promise.resolve('')
     const list = () => [...own.list(), ...shared.list()]
     const ownerOf = (pageId: string) => (shared.has(pageId) ? shared : own)
     const addressOf = (pageId: unknown) => list().find(({ id }) => id === pageId)?.url ?? place.currentUrl()
@@ -110,9 +111,11 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
     }
 
     /** What the task has opened in browsers that others use too. */
-    async function leave(): Promise<void> {
-      finalPage = place.currentUrl()
-      await Promise.allSettled([signIns.end(), shared.suspend(), place.leaveUserBrowser()])
+    function leave(): Promise<string> {
+      const address = place.currentUrl()
+      const ends = [signIns.end(), shared.suspend(), place.leaveUserBrowser()]
+      leaving = Promise.allSettled(ends).then(() => address)
+      return leaving
     }
 
     return {
@@ -142,7 +145,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
           .findLast(({ status, url }) => status === 'running' && url !== 'about:blank')
         return newest && { kind: 'screencast', browser, pageKey: newest.id }
       },
-      finalPage: () => finalPage,
+      finalPage: () => leaving,
       async suspend() {
         await leave()
         await own.suspend()

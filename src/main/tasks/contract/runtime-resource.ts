@@ -27,8 +27,8 @@ export interface RuntimeResource {
   pictures?(): TaskPipSource | undefined
   /** The task has finished, and may go on later: what costs memory ends. */
   suspend?(): Promise<void>
-  /** The web address that the task was on when it finished. */
-  finalPage?(): string
+  /** Resolves to the web address that the task was on when it finished, once its windows have closed. */
+  finalPage?(): Promise<string>
   close(): Promise<void>
   /** The same within this call, for the end of the application. */
   closeNow(): void

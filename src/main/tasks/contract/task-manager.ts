@@ -34,8 +34,8 @@ export interface BackgroundTaskManager {
   resumeAfterSignIn(id: string, note: string): Promise<boolean>
   /** The live pictures of the page that the task works in. */
   pictures(id: string): TaskPipSource | undefined
-  /** The web address that a task was on when it finished. Empty when there is none. */
-  finalPage(id: string): string
+  /** Resolves to the web address that a task was on when it finished, once its windows have closed. */
+  finalPage(id: string): Promise<string>
   /** Takes back an approval that every task may hold, such as the one for a machine. */
   revokeApproval(key: string): void
   noteRunner(id: string, provider: TaskRunner['provider'], reason?: string): void

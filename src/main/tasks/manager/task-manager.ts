@@ -468,7 +468,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
     resumeAfterSignIn,
     pictures: (id) => runtimes.get(id)?.pictures(),
-    finalPage: (id) => runtimes.get(id)?.finalPage() ?? '',
+    finalPage: async (id) => (await runtimes.get(id)?.finalPage()) ?? '',
 
     revokeApproval(key) {
       for (const runtime of runtimes.all())

@@ -251,9 +251,10 @@ export class TaskRuntime {
     return notes.join('')
   }
 
-  /** The web address that the task was on when it finished. */
-  finalPage(): string {
-    return this.#resources.map((resource) => resource.finalPage?.()).find(Boolean) ?? ''
+  /** Resolves to the web address that the task was on when it finished, once its windows have closed. */
+  async finalPage(): Promise<string> {
+    const pages = await Promise.all(this.#resources.map((resource) => resource.finalPage?.()))
+    return pages.find(Boolean) ?? ''
   }
 
   async #relocated(): Promise<string | undefined> {
