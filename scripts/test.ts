@@ -15,6 +15,8 @@ ensureSpeech()
 ensureProgram('unzip')
 // The practice helper reads pixel rows with it.
 ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
+// It reads pull requests.
+ensureProgram('gh')
 // The debugging bridge is tested against it.
 ensureProgram('firefox-esr')
 // Inside the project, so that the packages which the build does not bundle resolve.
