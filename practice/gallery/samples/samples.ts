@@ -5,6 +5,7 @@ import { PAGES } from './pages.ts'
 import { PANELS } from './panels.tsx'
 import { QUESTIONS } from './questions.ts'
 import { RICH_ANSWERS } from './rich/answers.ts'
+import { ROADMAP } from './roadmap.ts'
 import type { Sample } from './sample.ts'
 import { SKILLS } from './skills.ts'
 import { STRIPS } from './strips.ts'
@@ -19,6 +20,7 @@ export const SAMPLES: Record<string, Sample> = {
   ...HISTORY,
   ...WORKSPACES,
   ...SKILLS,
+  ...ROADMAP,
   ...USAGE,
   ...TASKS,
   ...CREWS,

@@ -5,6 +5,7 @@ import { giveKeyboardTo } from '../controls/keyboard.ts'
 import { HistoryPage } from '../pages/history/history-page.tsx'
 import { usePageData } from '../pages/page-data.ts'
 import { ProfilePage } from '../pages/profile/profile-page.tsx'
+import { ProjectHubPage } from '../pages/roadmap/roadmap-page.tsx'
 import { SkillFilesPage } from '../pages/skills/skills-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
 import { useTourDemo } from '../pages/tour-samples/tour-demo.ts'
@@ -26,6 +27,7 @@ export const PANEL_PAGES: PanelPages = {
   history: HistoryPage,
   profile: ProfilePage,
   skills: SkillFilesPage,
+  roadmap: ProjectHubPage,
 }
 
 function useDashboardSettings(signedIn: boolean): PanelPageProps {

@@ -1,0 +1,45 @@
+import type { RoadmapDispatchRequest } from '../../../../../shared/roadmap/dispatch.ts'
+import type { ActionDispatch } from '../model/records.ts'
+
+export type DispatchOutcome = 'started' | 'busy' | 'signed_out' | 'failed'
+
+/** Hands a step to Jarn. The main process ignores one that was just sent. */
+export async function dispatchRoadmapStep(request: RoadmapDispatchRequest): Promise<DispatchOutcome> {
+  const reply = await window.jarn.roadmapDispatchStep(request).catch(() => null)
+  if (reply?.ok) return 'started'
+  if (reply?.reason === 'session_active') return 'busy'
+  return reply?.reason === 'signed_out' ? 'signed_out' : 'failed'
+}
+
+const NOT_SENT = 'That did not get through to Jarn. Try again.'
+
+const OUTCOME_NOTES: Record<DispatchOutcome, string> = {
+  started: '',
+  busy: 'Jarn is already working on something. This step was not started.',
+  signed_out: 'Sign in first. Jarn opened the sign-in window for you.',
+  failed: NOT_SENT,
+}
+
+const isOk = (reply: Promise<{ ok: boolean }>) =>
+  reply.then(
+    ({ ok }) => ok,
+    () => false,
+  )
+
+export const sendAsk = (text: string): Promise<boolean> => isOk(window.jarnIsland.submitAsk(text))
+
+/** Does what an action's button promises. Returns a line for the user, empty when all went well. */
+export async function runDispatch(dispatch: ActionDispatch): Promise<string> {
+  switch (dispatch.kind) {
+    case 'roadmap':
+      return OUTCOME_NOTES[await dispatchRoadmapStep(dispatch.request)]
+    case 'ask':
+      return (await sendAsk(dispatch.text)) ? '' : NOT_SENT
+    case 'connect':
+      return (await isOk(window.jarnConnectors.connect(dispatch.service)))
+        ? ''
+        : 'Could not open the connection. Try again.'
+    default:
+      return ''
+  }
+}

@@ -1,0 +1,86 @@
+import { useRef, useState } from 'react'
+import type { StackPlan } from '../../../../shared/roadmap/roadmap.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
+import { Button } from '../../../ui/kit/controls/button.tsx'
+import text from '../../controls/text.module.css'
+import { ConfirmQuestion } from '../rows/confirm-question.tsx'
+import { ProjectMemory } from './details/project-memory.tsx'
+import { StackRow } from './details/stack-row.tsx'
+import { freshnessLine } from './freshness-line.ts'
+import type { RoadmapHub } from './hub.ts'
+import { JourneyBar } from './journey/journey-bar.tsx'
+import type { ProjectView } from './model/records.ts'
+import { FactsGrid } from './overview/facts-grid.tsx'
+import { NextActionBand } from './overview/next-action-band.tsx'
+import { PipelineStrip } from './overview/pipeline-strip.tsx'
+import { ToolMark } from './overview/tool-mark.tsx'
+import styles from './roadmap.module.css'
+import { ProjectTimeline } from './timeline/project-timeline.tsx'
+
+interface ProjectDetailProps {
+  view: ProjectView
+  isRefreshing: boolean
+  hub: RoadmapHub
+}
+
+/** Where one project stands, and its next step. */
+export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
+  const { key, name, mark, summary, provenance, freshness, roadmap } = view
+  const [stackDraft, setStackDraft] = useState<StackPlan | null>(null)
+  const [isRemoving, setIsRemoving] = useState(false)
+  const removal = useRef<HTMLButtonElement>(null)
+  const assess = () => hub.refreshProject(key)
+  const project = { name, path: roadmap.repo.project_path ?? '' }
+
+  return (
+    <>
+      <header className={styles.projectHead}>
+        <ToolMark logo={mark} label={name} size={36} />
+        <div>
+          <h1>{name}</h1>
+          <p className={text.note}>
+            {capitalised(provenance)} · {freshnessLine(freshness)}
+          </p>
+        </div>
+        <Button small disabled={isRefreshing} onClick={assess}>
+          {isRefreshing ? 'Refreshing…' : 'Refresh'}
+        </Button>
+        {summary && <p className={styles.summary}>{summary}</p>}
+      </header>
+      <NextActionBand action={view.next} onAssess={assess} />
+      <PipelineStrip pipeline={view.pipeline} />
+      <JourneyBar roadmap={roadmap} journey={view.journey} />
+      <FactsGrid facts={view.facts} />
+      <StackRow
+        stack={view.stack}
+        draft={stackDraft}
+        onDraft={setStackDraft}
+        onSave={(plan) => window.jarn.roadmapSaveStackPlan(key, plan)}
+      />
+      <ProjectTimeline {...project} repoKey={key} roadmap={roadmap} />
+      <ProjectMemory {...project} repository={key} />
+      <div className={styles.removal}>
+        <Button
+          ref={removal}
+          small
+          tone="plain"
+          aria-expanded={isRemoving}
+          onClick={() => setIsRemoving(!isRemoving)}
+        >
+          Remove from this list
+        </Button>
+        {isRemoving && (
+          <ConfirmQuestion
+            question={`Remove ${name} and its plan from Jarn? Your files stay as they are.`}
+            action="Remove"
+            onConfirm={() => hub.removeProject(key)}
+            onClose={() => {
+              setIsRemoving(false)
+              removal.current?.focus({ preventScroll: true })
+            }}
+          />
+        )}
+      </div>
+    </>
+  )
+}
