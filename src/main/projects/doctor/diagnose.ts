@@ -28,7 +28,7 @@ const SECRET_PATHS = ['.env*', '*.pem', '*.key', '*.p12', '*.pfx', 'id_*'].map(
 const withoutLogin = (url: string): string => url.replace(/^(\w[\w+.-]*:\/\/)[^/@]*@/, '$1')
 
 /** Reads what `git config --null --get-regexp` prints of the remotes' addresses. */
-export function parseRemotes(output: string): RepoRemote[] {
+function parseRemotes(output: string): RepoRemote[] {
   const remotes = new Map<string, RepoRemote>()
   for (const entry of namesIn(output)) {
     const [, name, url] = /^remote\.(.+)\.url\n(.+)$/s.exec(entry) ?? []
@@ -41,8 +41,6 @@ interface DiagnosisDeps {
   os: Pick<OperatingSystem, 'name' | 'path'>
   git: DoctorGit
 }
-
-export type Diagnosis = ReturnType<typeof createDiagnosis>
 
 /** Explains the state of a project's repository. It changes nothing and never contacts a remote. */
 export function createDiagnosis({ os, git }: DiagnosisDeps) {

@@ -4,7 +4,11 @@ import { writeFileAtomic } from '../../storage/atomic-files.ts'
 import { isEnvironmentFile } from '../files/protected-names.ts'
 
 const KEY_FILE = /\.(?:pem|key|p12|pfx)$|^id_(?:rsa|dsa|ecdsa|ed25519)$/i
-const IGNORE_LINES = ['.env', '.env.*', '!.env.example', '*.pem', '*.key']
+/** Every file that `isSecretFile` finds, and no template. */
+const IGNORE_LINES = [
+  ...['.env', '.env.*', '!.env.example', '!.env.sample', '!.env.template'],
+  ...['*.pem', '*.key', '*.p12', '*.pfx', 'id_rsa', 'id_dsa', 'id_ecdsa', 'id_ed25519'],
+]
 const IGNORE_COMMENT = '# Added by Jarn so your keys never get saved to git'
 
 /** For a project without a ".gitignore". */

@@ -37,7 +37,7 @@ const nothing = (): GitSince => ({
 })
 
 /** Reads the output of `LOG`. */
-export function parseLog(output: string): Pick<GitSince, 'commits' | 'changedFiles'> {
+function parseLog(output: string): Pick<GitSince, 'commits' | 'changedFiles'> {
   const changed = new Set<string>()
   const commits = output.split(RECORD).flatMap((record): SinceCommit | [] => {
     const [header = '', ...fields] = record.split('\0')

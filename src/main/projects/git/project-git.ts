@@ -23,8 +23,6 @@ interface ProjectGitDeps extends Omit<RepositoryRootDeps, 'reads' | 'os'> {
   userData: string
 }
 
-export type ProjectGit = ReturnType<typeof createProjectGit>
-
 /** All reads of the user's repositories. */
 export function createProjectGit({ runGit, env, userData, ...deps }: ProjectGitDeps) {
   const { os } = deps

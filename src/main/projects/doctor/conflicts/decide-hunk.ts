@@ -48,7 +48,7 @@ function alignment(from: readonly string[], to: readonly string[]): (number | un
  * Applies the deletions of one side to the edits of the other. Returns null when the deleting side did more than delete,
  * and when the other side has changed a deleted line.
  */
-export function applyDeletion(
+function applyDeletion(
   other: readonly string[],
   base: readonly string[],
   deleter: readonly string[],

@@ -22,7 +22,7 @@ export function remoteOf({ remotes, upstream }: RepoReport, asked: unknown): str
   return (ofBranch ?? remotes.find(({ name }) => name === 'origin') ?? remotes[0])?.name ?? 'origin'
 }
 
-export const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
+const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
   isRefName(asked) ? asked : branch || 'main'
 
 export const addRemote: Repair = async (context) => {

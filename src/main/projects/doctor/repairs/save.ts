@@ -100,11 +100,11 @@ export const untrackSecrets: Repair = async (context) => {
     await ignoreSecretFiles(context.root)
     const after = await context.diagnose()
     const [left] = after.trackedSecrets
-    const files = secrets.length === 1 ? 'your secret file' : `your ${secrets.length} secret files`
-    const them = secrets.length === 1 ? 'it' : 'them'
-    const message = left
-      ? `Git still tracks a secret file (${left}).`
-      : `I stopped git from tracking ${files} and added ${them} to .gitignore so that ${them === 'it' ? 'it stays' : 'they stay'} private. Nothing was removed from your disk. If ${them === 'it' ? 'it was' : 'they were'} ever pushed to GitHub, rotate the keys to be safe.`
+    const done =
+      secrets.length === 1
+        ? 'I stopped git from tracking your secret file and added it to .gitignore so it stays private. The file itself is untouched on your disk. If it was ever pushed to GitHub, rotate that key to be safe.'
+        : `I stopped git from tracking your ${secrets.length} secret files and added them to .gitignore so they stay private. The files themselves are untouched on your disk. If they were ever pushed to GitHub, rotate those keys to be safe.`
+    const message = left ? `Git still tracks a secret file (${left}).` : done
     return { ok: !left, message, backup, after }
   } catch (error) {
     return failed(error, 'I could not update the secret file tracking.', backup)
