@@ -13,8 +13,6 @@ import { type AgentScreen, createAgentScreen } from './screen.ts'
 
 const PROMPT_CHARS = 16_000
 const NO_PROJECT = 'Choose a project folder for this CLI task.'
-const NOT_STARTED = 'This CLI terminal has not started.'
-const NOT_RUNNING = 'This CLI terminal is not running.'
 
 export interface SessionDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder'>
@@ -45,8 +43,8 @@ export function createAgentSession(deps: SessionDeps, setting: SessionSetting) {
   let screen: AgentScreen | undefined
   let drawn = 0
 
-  function started(refusal = NOT_STARTED): BackgroundProcesses {
-    if (!processes || (isClosed && refusal === NOT_RUNNING)) throw new Error(refusal)
+  function running(): BackgroundProcesses {
+    if (!processes || isClosed) throw new Error('This CLI terminal is not running.')
     return processes
   }
 
@@ -106,10 +104,13 @@ export function createAgentSession(deps: SessionDeps, setting: SessionSetting) {
     },
 
     /** What the terminal printed since the call that returned `offset`, with its escape sequences. */
-    readOutput: (id: string, offset?: number) => started().readOutput(id, offset),
-    input: (id: string, text: string) => started(NOT_RUNNING).input(id, text),
+    readOutput(id: string, offset?: number) {
+      if (!processes) throw new Error('This CLI terminal has not started.')
+      return processes.readOutput(id, offset)
+    },
+    input: (id: string, text: string) => running().input(id, text),
     resize(id: string, cols: number, rows: number): void {
-      started(NOT_RUNNING).resize(id, cols, rows)
+      running().resize(id, cols, rows)
       screen?.resize(cols, rows)
     },
 
