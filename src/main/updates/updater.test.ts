@@ -436,7 +436,7 @@ test.each([
     '',
   ],
 ])('downloads a file that %s only a few times a day', async (_, message, code) => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 1) })
   const { client, updater, offer, fail } = launch()
   let downloads = 0
   client.check.mockImplementation(async () => {

@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { missingTimeOf } from './missing-time.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 it.each([
   ['eleven tonight', 'remind me to call Robin at eleven tonight'],
@@ -14,5 +16,6 @@ it.each([
   ['volume to 50', undefined],
   ['when is lunch', undefined],
 ])('the reply "%s" to "When should I remind you?" makes the ask "%s"', (reply, whole) => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 10) })
   expect(missingTimeOf('remind me to call Robin')?.completedBy(reply)).toBe(whole)
 })
