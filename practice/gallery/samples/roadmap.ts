@@ -113,7 +113,12 @@ export const ROADMAP: Record<string, Sample> = {
   'page roadmap empty': roadmapPage(storeOf()),
   'page roadmap idea': roadmapPage(storeOf(), ['[class*=suggestions] button:last-child']),
   'page roadmap new': roadmapPage(storeOf(NEW)),
-  'page roadmap rich': roadmapPage(storeOf(RICH, NEW), [FIRST_PROJECT, 'li[data-open] [aria-expanded]']),
+  'page roadmap rich': roadmapPage(storeOf(RICH, NEW), [
+    FIRST_PROJECT,
+    '[aria-label^="Build"]',
+    'li[data-open]:nth-child(3) [aria-expanded]',
+    'li[data-open] li [aria-expanded]',
+  ]),
   'page roadmap thirty': roadmapPage(storeOf(RICH, ...MANY)),
   'page roadmap failed': roadmapPage({ ok: false }),
 }

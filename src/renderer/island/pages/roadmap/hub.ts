@@ -86,7 +86,7 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
     const isGone = overview.state === 'signed_out' || overview.state === 'empty'
     set({
       overview,
-      ...((overview.isOutdated || overview.state === 'failed') && { error: NOT_LOADED }),
+      ...(overview.isOutdated && { error: NOT_LOADED }),
       ...(isGone && state.openKey !== null && { openKey: null, view: null, action: null }),
       ...(overview.state === 'signed_out' && { discovered: [], action: null, form: null }),
     })

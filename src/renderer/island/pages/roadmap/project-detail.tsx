@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import type { StackPlan } from '../../../../shared/roadmap/roadmap.ts'
-import { capitalised } from '../../../../shared/util/words.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
@@ -16,6 +15,9 @@ import { PipelineStrip } from './overview/pipeline-strip.tsx'
 import { ToolMark } from './overview/tool-mark.tsx'
 import styles from './roadmap.module.css'
 import { ProjectTimeline } from './timeline/project-timeline.tsx'
+
+/** Its code, its hosting and its live site. */
+const PIPELINE_LENGTH = 3
 
 interface ProjectDetailProps {
   view: ProjectView
@@ -39,7 +41,8 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         <div>
           <h1>{name}</h1>
           <p className={text.note}>
-            {capitalised(provenance)} · {freshnessLine(freshness)}
+            {provenance === 'planned' && 'Planned · '}
+            {freshnessLine(freshness)}
           </p>
         </div>
         <Button small disabled={isRefreshing} onClick={assess}>
@@ -48,7 +51,7 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         {summary && <p className={styles.summary}>{summary}</p>}
       </header>
       <NextActionBand action={view.next} onAssess={assess} />
-      <PipelineStrip pipeline={view.pipeline} />
+      <PipelineStrip hops={view.facts.slice(0, PIPELINE_LENGTH)} />
       <JourneyBar roadmap={roadmap} journey={view.journey} />
       <FactsGrid facts={view.facts} />
       <StackRow

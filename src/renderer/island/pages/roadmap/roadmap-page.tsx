@@ -1,5 +1,4 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { EmptyState, EmptyStateSuggestion } from '../entries/empty-state.tsx'
 import { PageHead } from '../rows/page-head.tsx'
@@ -35,7 +34,7 @@ function Contents({ state, hub }: { state: HubState; hub: RoadmapHub }) {
     )
   if (overview.state === 'failed')
     return (
-      <EmptyState title="No connection to your roadmaps" about="They are kept with your account.">
+      <EmptyState title="Could not load your projects" about="Check your connection and try again.">
         <EmptyStateSuggestion index={0} onClick={hub.retry}>
           Try again
         </EmptyStateSuggestion>
@@ -45,7 +44,7 @@ function Contents({ state, hub }: { state: HubState; hub: RoadmapHub }) {
   if (form === 'add')
     return (
       <>
-        <PageHead title="" backTo="Projects" onBack={() => hub.showForm(null)} />
+        <PageHead backTo="Projects" onBack={() => hub.showForm(null)} />
         <AddProject state={state} hub={hub} />
       </>
     )
@@ -66,9 +65,7 @@ function Contents({ state, hub }: { state: HubState; hub: RoadmapHub }) {
     )
   return (
     <>
-      <Button small tone="plain" className={styles.back} onClick={hub.showList}>
-        ‹ Projects
-      </Button>
+      <PageHead backTo="Projects" onBack={hub.showList} />
       {view ? (
         <ProjectDetail key={view.key} view={view} isRefreshing={action?.kind === 'refresh'} hub={hub} />
       ) : (

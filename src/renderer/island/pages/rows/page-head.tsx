@@ -3,7 +3,8 @@ import { BareButton } from '../../../ui/kit/controls/button.tsx'
 import styles from './rows.module.css'
 
 interface PageHeadProps {
-  title: string
+  /** Left out where the page has a heading of its own. */
+  title?: string
   /** The name of the page that the link returns to. */
   backTo: string
   onBack(): void
@@ -18,7 +19,7 @@ export function PageHead({ title, backTo, onBack }: PageHeadProps) {
       <BareButton ref={back} className={styles.back} onClick={onBack}>
         ‹ {backTo}
       </BareButton>
-      <h1>{title}</h1>
+      {title && <h1>{title}</h1>}
     </header>
   )
 }

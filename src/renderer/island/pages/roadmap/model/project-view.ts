@@ -49,14 +49,13 @@ export function projectViewFromRoadmap(
     fact.state === 'missing'
       ? { ...fact, link: { label: 'Connect', action: connectAction(fact, name) } }
       : fact
-  const [code, host, domain] = [codeFact(roadmap), hostFact(roadmap), domainFact(roadmap)].map(connectable)
   const facts = [
-    code!,
-    host!,
-    domain!,
-    connectable(roleFact('database', 'Database', dependencies, isIdea)),
-    connectable(roleFact('analytics', 'Analytics', dependencies, isIdea)),
-  ]
+    codeFact(roadmap),
+    hostFact(roadmap),
+    domainFact(roadmap),
+    roleFact('database', 'Database', dependencies, isIdea),
+    roleFact('analytics', 'Analytics', dependencies, isIdea),
+  ].map(connectable)
   const view = {
     key: status.key || roadmap.repo.full_name,
     name,
@@ -66,7 +65,6 @@ export function projectViewFromRoadmap(
     summary: ellipsize(roadmap.project_summary, SUMMARY_MAX),
     provenance: isIdea ? ('planned' as const) : ('detected' as const),
     mark: projectMark(roadmap),
-    pipeline: { origin: null, code: code!, host: host!, domain: domain! },
     facts,
     stack: stackOf(roadmap, isIdea),
     attention: facts.flatMap(({ key, label, detail, state }) =>

@@ -26,14 +26,12 @@ export interface ToolRef {
 
 export type ActionDispatch =
   | { kind: 'ask'; text: string }
-  | { kind: 'confirm' | 'choose' | 'assess'; key: string }
-  | { kind: 'connect'; service: string }
+  | { kind: 'assess'; key: string }
   | { kind: 'roadmap'; request: RoadmapDispatchRequest; step: RoadmapStep }
-  | { kind: 'none' }
 
 /** The one thing that the page offers next for a project. */
 export interface NextAction {
-  kind: 'fix' | 'confirm' | 'choose' | 'migrate' | 'connect' | 'assess' | 'step' | 'done'
+  kind: 'fix' | 'connect' | 'assess' | 'step' | 'done'
   title: string
   why: string
   cta: string
@@ -60,13 +58,6 @@ export interface ProjectFact {
   state: FactState
   provenance: Provenance
   link?: FactLink
-}
-
-export interface ProjectPipeline {
-  origin: ProjectFact | null
-  code: ProjectFact | null
-  host: ProjectFact | null
-  domain: ProjectFact | null
 }
 
 export interface StageCount {
@@ -107,7 +98,7 @@ export interface ProjectView {
   summary: string
   provenance: Provenance
   mark: LogoRef
-  pipeline: ProjectPipeline
+  /** Code, hosting, live site, database and analytics, in this order. */
   facts: ProjectFact[]
   stack: ToolRef[]
   next: NextAction

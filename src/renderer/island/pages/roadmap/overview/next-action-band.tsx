@@ -37,7 +37,7 @@ export function NextActionBand({ action, projectName, onAssess }: NextActionBand
       <small id={id}>{projectName ? `Next for ${projectName}` : 'Your next step'}</small>
       <h2>{title}</h2>
       {why && <p>{why}</p>}
-      <Button tone="ink" disabled={dispatch.kind === 'none'} onClick={run}>
+      <Button tone="ink" onClick={run}>
         {cta}
       </Button>
       <p className={text.note} data-tone="warn" role="status">

@@ -1,6 +1,5 @@
 import { Fragment } from 'react'
-import text from '../../../controls/text.module.css'
-import type { FactState, ProjectFact, ProjectPipeline } from '../model/records.ts'
+import type { FactState, ProjectFact } from '../model/records.ts'
 import styles from './overview.module.css'
 import { ToolMark } from './tool-mark.tsx'
 
@@ -27,31 +26,26 @@ function Hop({ fact }: { fact: ProjectFact }) {
         <b role="img" aria-label={SPOKEN[state]}>
           {GLYPHS[state]}
         </b>
-        <span className={text.oneLine}>{shown}</span>
+        <span className={styles.hopText}>{shown}</span>
       </span>
     </li>
   )
 }
 
 /** The way of the project from its code to its live site. */
-export function PipelineStrip({ pipeline }: { pipeline: ProjectPipeline }) {
-  const hops = [pipeline.origin, pipeline.code, pipeline.host, pipeline.domain].filter(
-    (fact) => fact !== null,
-  )
-  return (
-    <ol className={styles.pipeline} aria-label="Project pipeline">
-      {hops.map((fact, at) => (
-        <Fragment key={fact.key}>
-          {at > 0 && (
-            <li
-              className={styles.arrow}
-              data-broken={[hops[at - 1]!, fact].some(({ state }) => state === 'attention')}
-              aria-hidden="true"
-            />
-          )}
-          <Hop fact={fact} />
-        </Fragment>
-      ))}
-    </ol>
-  )
-}
+export const PipelineStrip = ({ hops }: { hops: readonly ProjectFact[] }) => (
+  <ol className={styles.pipeline} aria-label="Project pipeline">
+    {hops.map((fact, at) => (
+      <Fragment key={fact.key}>
+        {at > 0 && (
+          <li
+            className={styles.arrow}
+            data-broken={[hops[at - 1]!, fact].some(({ state }) => state === 'attention')}
+            aria-hidden="true"
+          />
+        )}
+        <Hop fact={fact} />
+      </Fragment>
+    ))}
+  </ol>
+)

@@ -1,4 +1,3 @@
-import { capitalised } from '../../../../../shared/util/words.ts'
 import { BareButton } from '../../../../ui/kit/controls/button.tsx'
 import text from '../../../controls/text.module.css'
 import { ChevronRightIcon } from '../../rows/icons.tsx'
@@ -23,9 +22,7 @@ export function ProjectRow({ card, isActive, onOpen }: ProjectRowProps) {
           <strong className={text.oneLine} title={name}>
             {name}
           </strong>
-          <small className={text.oneLine}>
-            {[domainHost, capitalised(provenance)].filter(Boolean).join(' · ')}
-          </small>
+          <small className={text.oneLine}>{domainHost || (provenance === 'planned' && 'Planned')}</small>
         </span>
         <small className={styles.stage} data-live={live === true}>
           {stageLabel}
@@ -39,11 +36,13 @@ export function ProjectRow({ card, isActive, onOpen }: ProjectRowProps) {
           <span className={text.oneLine}>{nextTitle}</span>
         </span>
         <span className={styles.stack}>
-          {stack.map((tool) => (
-            <span key={tool.id} title={tool.name}>
-              <ToolMark logo={tool.logo} label={tool.name} size={16} />
-            </span>
-          ))}
+          {stack
+            .filter(({ logo }) => logo.kind !== 'none' && logo.kind !== 'project')
+            .map((tool) => (
+              <span key={tool.id} title={tool.name}>
+                <ToolMark logo={tool.logo} label={tool.name} size={16} />
+              </span>
+            ))}
         </span>
         <ChevronRightIcon />
       </BareButton>

@@ -20,26 +20,15 @@ const OUTCOME_NOTES: Record<DispatchOutcome, string> = {
   failed: NOT_SENT,
 }
 
-const isOk = (reply: Promise<{ ok: boolean }>) =>
-  reply.then(
+/** Resolves to whether Jarn took the ask. */
+export const sendAsk = (text: string): Promise<boolean> =>
+  window.jarnIsland.submitAsk(text).then(
     ({ ok }) => ok,
     () => false,
   )
 
-export const sendAsk = (text: string): Promise<boolean> => isOk(window.jarnIsland.submitAsk(text))
-
 /** Does what an action's button promises. Returns a line for the user, empty when all went well. */
-export async function runDispatch(dispatch: ActionDispatch): Promise<string> {
-  switch (dispatch.kind) {
-    case 'roadmap':
-      return OUTCOME_NOTES[await dispatchRoadmapStep(dispatch.request)]
-    case 'ask':
-      return (await sendAsk(dispatch.text)) ? '' : NOT_SENT
-    case 'connect':
-      return (await isOk(window.jarnConnectors.connect(dispatch.service)))
-        ? ''
-        : 'Could not open the connection. Try again.'
-    default:
-      return ''
-  }
+export async function runDispatch(dispatch: Exclude<ActionDispatch, { kind: 'assess' }>): Promise<string> {
+  if (dispatch.kind === 'roadmap') return OUTCOME_NOTES[await dispatchRoadmapStep(dispatch.request)]
+  return (await sendAsk(dispatch.text)) ? '' : NOT_SENT
 }
