@@ -36,7 +36,7 @@ export interface ChooserDeps {
   frontApp(): Promise<string>
 }
 
-export interface BrowserWish {
+interface BrowserWish {
   /** The application that was in front when the user handed the work over. */
   front?: string
   busy?: boolean

@@ -6,7 +6,7 @@ const QUIT_TIMEOUT_MS = 5000
 const WATCH_MS = 1500
 const ERROR_CHARS = 120
 
-export interface HiddenAppsDeps {
+interface HiddenAppsDeps {
   os: Pick<OperatingSystem, 'run'>
   /** Whether the application is in front or has a visible window. */
   isSeen(app: string): Promise<boolean>

@@ -30,7 +30,7 @@ interface Launch extends LaunchedFirefox {
   baseline: ReadonlySet<string>
 }
 
-export interface UserFirefoxDeps {
+interface UserFirefoxDeps {
   hidden: HiddenApps
   home: string
   /** The file that tells the next start what a crash has left. */

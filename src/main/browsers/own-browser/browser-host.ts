@@ -24,7 +24,7 @@ export interface BrowserLease {
   release(): void
 }
 
-export interface BrowserHostDeps {
+interface BrowserHostDeps {
   /** Holds the profile. */
   folder: string
   launch: LaunchChromium

@@ -13,7 +13,7 @@ const DISPLAY_VARIABLES = ['DISPLAY', 'WAYLAND_DISPLAY', 'XAUTHORITY', 'XDG_RUNT
 
 type Variables = Record<string, string | undefined>
 
-export interface ChromiumLaunch {
+interface ChromiumLaunch {
   profileFolder: string
   /** Without it the browser has no window on the screen. "anywhere" leaves the place to the browser. */
   window?: Rectangle | 'anywhere'

@@ -15,7 +15,7 @@ export interface PageAct extends Pick<ControlAct, 'key'> {
   point?: Point
 }
 
-export interface PageDanger {
+interface PageDanger {
   /** The control that would pay, delete, send or publish something. */
   control?: string
   isPassword: boolean

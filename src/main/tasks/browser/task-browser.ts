@@ -27,7 +27,7 @@ const START_CANCELED = 'Browser start canceled.'
 const DELIVERED = 'Input delivered; inspect the resulting page before claiming success.'
 const ROOM_MADE = 'Eight pages were open, so the least recently used one was closed.'
 
-export interface TaskBrowserDeps {
+interface TaskBrowserDeps {
   /** The task's own folder: it keeps the profile, downloads and pictures. */
   folder: string
   files: OwnFiles

@@ -29,8 +29,6 @@ interface TaskPagesDeps {
   onChange(): void
 }
 
-export type TaskPages = ReturnType<typeof createTaskPages>
-
 /** The pages of one task. Closed ones stay in the list until `clear`. */
 export function createTaskPages({ artifactsFolder, onChange }: TaskPagesDeps) {
   const pages = new Map<string, TaskPage>()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { LINKS_MAX, RESULTS_MAX, type SearchResult, searchPageOf, searchResultsOf } from './search-pages.ts'
 
 /** What was read of a results page. */
-export type WebSearchReading =
+type WebSearchReading =
   | { inspected: true; results: SearchResult[]; resultsTruncated: boolean }
   | { inspected: false; error: string }
 

@@ -78,7 +78,7 @@ function unwrapped(url: URL, { engine }: SearchPage): string | null {
 }
 
 /** Returns the address behind a link of a results page. */
-export function resultUrl(link: unknown, page: SearchPage): string | undefined {
+function resultUrl(link: unknown, page: SearchPage): string | undefined {
   const url = urlOf(link)
   const target = url && urlOf(unwrapped(url, page))
   if (!target || [GOOGLE_HOST, BING_HOST, DUCKDUCKGO_HOST].some((host) => host.test(target.hostname)))
