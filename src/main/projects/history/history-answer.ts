@@ -6,6 +6,7 @@ import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { GhRun } from '../github/run-gh.ts'
 import { type HistoryTask, localAudit } from './audits.ts'
 import { localGitHistory, readWorkOverview } from './commits.ts'
+import type { Identified } from './identify-project.ts'
 import { PULL_REQUESTS_QUERY, summarizePullRequests } from './pull-requests.ts'
 import { type Answer, githubUrl, type HistoryProject } from './result.ts'
 import { REVIEW_BOT_QUERY, summarizeGreptile } from './review-bot.ts'
@@ -13,7 +14,10 @@ import { REVIEW_BOT_QUERY, summarizeGreptile } from './review-bot.ts'
 const ASK_MAX = 1000
 const GH_TIMEOUT_MS = 8000
 /** The user asks about their work, not about one project. */
-const OWN_WORK = /\b(?:i|we|my|our)\b/i
+const OWN_WORK =
+  /\b(?:i|we|my|our)\b.*\b(?:work(?:ed|ing)? on|work (?:history|timeline)|commits?|committed|ship(?:ped)?)\b|\b(?:recent|past) work\b/i
+/** "Change" and "release" alone may be about anything. */
+const ABOUT_CODE = /\b(?:git|commits?|repo(?:sitory|sitories)?|codebase|branch|project)\b/i
 
 export interface HistoryDeps {
   runGit: RunGit
@@ -23,7 +27,7 @@ export interface HistoryDeps {
   /** The folders that the user works in, the most recent first. */
   openFolders(): Promise<readonly string[]>
   /** The project that an ask names, or the only one that the user works in. */
-  identify(ask: string): Promise<{ project: HistoryProject; isNamed: boolean } | 'ambiguous' | null>
+  identify(ask: string, isAboutCode: boolean): Promise<Identified | 'ambiguous' | null>
   now?(): number
 }
 
@@ -88,7 +92,7 @@ export function createMemoryEvidence(deps: HistoryDeps) {
         status: 'unavailable',
         answer: 'That is not a supported repository-history question.',
       })
-    const found = await identify(ask)
+    const found = await identify(ask, kind !== 'git-history' || ABOUT_CODE.test(ask))
     const isNamed = typeof found === 'object' && found?.isNamed
     if (kind === 'git-history' && !isNamed && OWN_WORK.test(ask))
       return resultOf(await readWorkOverview(runGit, await openFolders(), observedAt))

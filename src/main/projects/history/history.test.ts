@@ -175,7 +175,10 @@ it.each([
     'show the last commits in garden',
     { project: { path: '/code/garden', repo: 'ada/garden' }, isNamed: true },
   ],
-  ['when was the last release?', { project: { path: '/code/shop' }, isNamed: false }],
+  ['when was the last PR merged on main?', { project: { path: '/code/shop' }, isNamed: false }],
+  ['when was the last release of Node?', null],
+  ['what changed in the latest iPhone release?', null],
+  ['when did I last change my password?', null],
 ])('identifies the project of "%s"', async (ask, found) => {
   const identify = createIdentifyProject({
     recordInAsk: () => null,
@@ -185,5 +188,7 @@ it.each([
     baseName: (path) => path.split('/').at(-1)!,
     githubRepo: async (folder) => (folder.endsWith('garden') ? 'ada/garden' : undefined),
   })
-  expect(await identify(ask)).toMatchObject(found)
+  const identified = await identify(ask, /\b(?:commits|PR)\b/.test(ask))
+  if (found) expect(identified).toMatchObject(found)
+  else expect(identified).toBeNull()
 })

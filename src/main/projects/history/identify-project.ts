@@ -3,7 +3,10 @@ import type { HistoryProject } from './result.ts'
 
 /** "ada/shop", on its own or in an address of GitHub. */
 const REPOSITORY = /(?:github\.com\/|(?<![\w./~-]))([a-z\d][a-z\d-]{0,38}\/[\w.-]*[\w-])(?![\w/])/i
-const PLACE = /\b(?:in|of|for|on|from|at) (?:the |my |our )?([\w][\w.-]*\w)/gi
+const PLACE = /\b(?:in|of|for|on|from|at) (?:the |my |our |this )?([\w][\w.-]*\w)/gi
+/** What may follow "in", "of" or "on" without naming a project. */
+const NO_NAME =
+  /^(?:(?:the )?(?:last|latest|recent|past|next|this|that|it|here|main|master|production|prod|github|gitlab|git|jarn|general|total|all|january|february|march|april|may|june|july|august|september|october|november|december|\w+days?|today|repo(?:sitory)?|project|codebase|branch|code|app|site|prs?|pull|commits?|changes?|\d[\w-]*))$/i
 
 interface IdentifyDeps {
   /** The record of the project that the ask names. */
@@ -27,16 +30,20 @@ export function createIdentifyProject(deps: IdentifyDeps) {
     return { id: `folder:${path}`, name, path, ...(repo && { repo }) }
   }
 
-  return async (ask: string): Promise<Identified | 'ambiguous' | null> => {
+  /** `isAboutCode` says that a name in the ask is worth a search for a project that Jarn doesn't know yet. */
+  return async (ask: string, isAboutCode: boolean): Promise<Identified | 'ambiguous' | null> => {
     const repo = REPOSITORY.exec(ask)?.[1]
     if (repo) return { project: { id: `github:${repo.toLowerCase()}`, name: repo, repo }, isNamed: true }
     const record = deps.recordInAsk(ask)
     if (record?.folder)
       return { project: await projectAt(record.folder, record.brand || record.names[0]), isNamed: true }
-    for (const [, name] of ask.matchAll(PLACE)) {
-      const folder = await deps.findFolder(name!)
+    const names = [...ask.matchAll(PLACE)].map(([, name]) => name!).filter((name) => !NO_NAME.test(name))
+    for (const name of isAboutCode ? names : []) {
+      const folder = await deps.findFolder(name)
       if (folder) return { project: await projectAt(folder), isNamed: true }
     }
+    // It is about something else, such as the last release of another company.
+    if (names.length > 0 || !isAboutCode) return null
     const open = new Set((await deps.openFolders()).flatMap((folder) => deps.projectRootOf(folder) || []))
     const [only] = open
     if (!only) return null

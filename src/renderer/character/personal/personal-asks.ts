@@ -50,7 +50,11 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
     const savedOnly = requiresSavedMemoryOnly(ask)
     if (kind && !savedOnly)
       return evidence?.({ ask }).then(
-        (result) => evidenceReply(result, ask),
+        // An ask about no known project may be about something else, so it goes on.
+        (result) =>
+          result.status === 'unavailable' && !result.project && !result.fallbackUrl
+            ? undefined
+            : evidenceReply(result, ask),
         () => ({ ...replyOf('History unavailable', NO_HISTORY_LINE), noEvidence: true }),
       )
     const answer = answerMemoryQuestion(memory, ask, context)
