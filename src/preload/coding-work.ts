@@ -10,6 +10,8 @@ export function codingWorkMembers({ invokeOp, onDomainEvent }: IpcClient) {
     getDevServers: () => invokeOp(background, 'jarn:devServers:list'),
     openDevServer: (url: string) => invokeOp(background, 'jarn:devServers:open', url),
     getLiveSiteIcon: (url: string) => invokeOp(background, 'jarn:liveSiteIcon', url),
+    getLiveSimulators: () => invokeOp(background, 'jarn:liveSimulators:list'),
+    openLiveSimulator: (id: string) => invokeOp(background, 'jarn:liveSimulators:open', id),
     getProjectChanges: (sessionId: string) => invokeOp(background, 'jarn:projectChanges:get', sessionId),
     onDevServers: (callback: (servers: LiveDevServer[]) => void) =>
       onDomainEvent(background, 'jarn:devServers', callback),

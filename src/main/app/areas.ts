@@ -15,6 +15,7 @@ import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
+import { installBuildTools } from '../coding/build-tools/install.ts'
 import { installCommandWatch } from '../coding/command-watch/install.ts'
 import { createEnhancer } from '../coding/enhancer/enhance.ts'
 import { installLiveLists } from '../coding/live-lists.ts'
@@ -422,6 +423,7 @@ export function installAreas(deps: AreasDeps) {
   installWebReads(base)
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
+  const buildTools = installBuildTools({ ...base, agentWork, tasks: () => backgroundTasks.manager.list() })
   const commandWatch = installCommandWatch({
     ...base,
     surfaces,
@@ -456,6 +458,7 @@ export function installAreas(deps: AreasDeps) {
     verdicts,
     coding,
     agentWork,
+    buildTools,
     watchCommand: commandWatch.watch,
     memory,
     terminals,

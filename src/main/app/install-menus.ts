@@ -72,7 +72,11 @@ function openTray(deps: MenusDeps): () => void {
     auth: account.auth,
     openSignIn: account.openSignIn,
     getCharacterWindow: surfaces.getCharacterWindow,
-    pasteText: deps.input.pasteText,
+    async pasteText(text) {
+      // The application in front may be another one than at the last ask.
+      await deps.apps.getFrontmostAppInfo({ quiet: true })
+      return deps.input.pasteText(text)
+    },
     runEnhance: deps.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
     beforeQuit: deps.beforeQuit,

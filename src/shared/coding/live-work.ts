@@ -101,3 +101,18 @@ export interface LiveDevServer {
   projectName?: string
   projectPath?: string
 }
+
+/** A simulated device that is booted on this Mac. */
+export interface LiveSimulator {
+  /** Its id in upper case. */
+  id: string
+  name: string
+  /** "iOS 18 2" */
+  runtime: string
+  platform: 'ios' | 'watchos' | 'tvos' | 'visionos' | 'unknown'
+  state: 'running'
+  /** The background task that uses it. */
+  taskId?: string
+  projectPath?: string
+  projectName?: string
+}

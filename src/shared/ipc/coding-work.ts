@@ -1,4 +1,4 @@
-import type { LiveDevServer, ProjectChangeCounts, RunningTool } from '../coding/live-work.ts'
+import type { LiveDevServer, LiveSimulator, ProjectChangeCounts, RunningTool } from '../coding/live-work.ts'
 import type { TerminalWatchRecord } from '../coding/terminal-watch.ts'
 import './ipc.ts'
 
@@ -10,6 +10,10 @@ declare module './ipc.ts' {
     'jarn:devServers:open': (url: string) => boolean
     /** The icon of a listed dev server's site, as a data URL. */
     'jarn:liveSiteIcon': (url: string) => string | null
+    /** The simulated devices that are booted now. */
+    'jarn:liveSimulators:list': () => LiveSimulator[]
+    /** Brings a device to the front in Simulator. The error is a sentence for the user. */
+    'jarn:liveSimulators:open': (id: string) => { ok: boolean; error?: string }
     /** The uncommitted changes in the project of a coding-agent session. */
     'jarn:projectChanges:get': (sessionId: string) => ProjectChangeCounts
     /** The commands that Jarn started in the user's terminals. */

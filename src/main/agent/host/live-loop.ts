@@ -11,6 +11,7 @@ import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Browsers } from '../../browsers/install.ts'
 import type { AgentWork } from '../../coding/agent-work.ts'
+import type { BuildTools } from '../../coding/build-tools/install.ts'
 import type { StartedCommand } from '../../coding/command-watch/watcher.ts'
 import { createSelectAgentTab } from '../../coding/tab-choice/select-tab.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
@@ -75,6 +76,7 @@ import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
+import { developerToolsOperation } from '../tools/projects/developer-tools.ts'
 import { projectOperations } from '../tools/projects/operations.ts'
 import { projectsTool } from '../tools/projects/projects-tool.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
@@ -158,6 +160,7 @@ export interface LiveLoopParams {
     history: { search(words: string): Promise<string> }
   }
   agentWork: AgentWork
+  buildTools: BuildTools
   /** Follows a command that an ask has left running in a terminal. */
   watchCommand(command: StartedCommand): void
   terminals: Terminals
@@ -405,7 +408,10 @@ export function createLiveLoop(params: LiveLoopParams) {
     files: files.tool,
     run: liveRunTool({ ...folderDeps, userData, log, commandPolicy: params.commandPolicy }),
     projects: projectsTool({
-      operations: projectOperations(params.projects, params.projectKnowledge, os.homeFolder),
+      operations: {
+        ...projectOperations(params.projects, params.projectKnowledge, os.homeFolder),
+        ...developerToolsOperation(params.buildTools),
+      },
       projectFolder: createLiveFolders(folderDeps).projectFolder,
     }),
     service: services.tool,

@@ -7,6 +7,7 @@ import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
 import { taskOfAgent } from '../tasks/model/hosted-agents.ts'
 import { BackgroundTaskDetails } from '../tasks/task-page.tsx'
 import styles from './activity.module.css'
+import { LiveSimulatorRow, useLiveSimulators } from './live-simulators.tsx'
 import { AgentGroupRow, DevServerRow, RunningToolRow } from './rows.tsx'
 import { SessionScreen } from './session-screen.tsx'
 import { foldRunningTools, projectLabels } from './sessions.ts'
@@ -29,6 +30,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
   const { tasks, loaded, error } = work.taskList
   const open = sessions.find(({ sessionId }) => sessionId === openId)
   const hostedAgent = work.sessions.find(({ sessionId }) => sessionId === openId && !open)
+  const simulators = useLiveSimulators(!openId)
   const { rows, cards, standalone } = crewRowsModel(useCrews(), tasks)
   const taskList = { ...work.taskList, tasks: standalone }
 
@@ -56,7 +58,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       />
     )
   }
-  const machineWork = sessions.length + tools.length + work.devServers.length
+  const machineWork = sessions.length + tools.length + work.devServers.length + simulators.length
   const isQuiet = machineWork + rows.length + cards.length + liveTasks(taskList).length === 0
   return (
     <div className={styles.list}>
@@ -77,6 +79,9 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
       ))}
       {work.devServers.map((server) => (
         <DevServerRow key={server.url} server={server} />
+      ))}
+      {simulators.map((simulator) => (
+        <LiveSimulatorRow key={simulator.id} simulator={simulator} />
       ))}
       <BackgroundTerminalLauncher onOpen={onOpen} />
       <BackgroundTaskHistory tasks={tasks} loadError={error} />

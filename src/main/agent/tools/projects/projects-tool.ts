@@ -1,3 +1,4 @@
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
 import type { FolderAnswer } from '../run/deps.ts'
@@ -57,7 +58,8 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       if (refused) return refused
       if (signal.aborted) return { ok: false, error: 'cancelled' }
       const receipt = await operation.run(projectStep)
-      return { ...receipt, out: cutWithNote(receipt.out ?? '', OUT_MAX) }
+      // Commit messages and the errors of git can hold tokens.
+      return { ...receipt, out: cutWithNote(maskScreenSecrets(receipt.out ?? ''), OUT_MAX) }
     },
   }
 }

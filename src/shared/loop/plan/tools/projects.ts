@@ -33,6 +33,10 @@ export const projects = plannerTool({
       description:
         'says why the project is broken: it runs its build, looks at its live site and its last deployment, and returns the first error with the source around it. Use it for a failing build, a white page or "it stopped working"',
     },
+    developer_tools: {
+      description:
+        'returns what runs on this Mac now: simulators with their apps and logs, Xcode, fastlane and Gradle builds, and dev servers, and the errors of the newest Xcode build. The target is only the name of the project whose build is meant',
+    },
     pull_requests: {
       description:
         "lists the project's pull requests on GitHub by `state` and `author`, or returns the checks, files and reviews of `number`",
