@@ -30,7 +30,7 @@ export const closedLine = (inUserWindow = false): string =>
 export const POINT_REFUSED = "Clicking at x/y coordinates in the user's browser needs the real cursor"
 export const DIALOG_REFUSED =
   "Answering OK to a page dialog in the user's browser needs the real cursor or keyboard"
-export const UPLOAD_REFUSED = 'Uploading a file needs the file picker'
+const UPLOAD_REFUSED = 'Uploading a file needs the file picker'
 
 /** Actions that other browser tools have and that only the real pointer can do, each with the reason. */
 export const CURSOR_ONLY: Readonly<Record<string, string>> = {

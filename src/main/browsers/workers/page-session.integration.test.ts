@@ -23,7 +23,7 @@ const PAGES: Record<string, string> = {
     <p style="margin-top:3000px"><button onclick="document.title = 'Shop'; this.after('1 in the basket')">Add to basket</button></p>`,
   '/basket': `<title>Basket</title><form action="/paid"><p>Total 4 €</p><input aria-label="Note">
     <input type="password" aria-label="Password"><button>Weiter</button></form>
-    <form role="search" action="/shop"><input type="search" aria-label="Search" name="q"><button>Submit</button></form>
+    <form role="search" action="/shop"><textarea aria-label="Search" name="q"></textarea><button>Submit</button></form>
     <input type="file" aria-label="Receipt"><button disabled>Later</button>`,
   '/paid': '<title>Paid</title>',
 }
@@ -149,7 +149,7 @@ it('refuses to pay, to fill a password and to upload, and says why', async () =>
   mayAct = false
   expect(await refusal({ action: 'click', row })).toMatch(/turned off/)
   mayAct = true
-  await call({ action: 'type', selector: '[type=search]', text: 'tea' })
+  await call({ action: 'type', selector: '[name=q]', text: 'tea' })
   await call({ action: 'key', key: 'Enter' })
   await soon(async () => (await call({ action: 'inspect' })).url).toBe(address('/shop?q=tea'))
 })

@@ -91,6 +91,11 @@ it.each<[string, Facts, string | undefined]>([
     'Weiter',
   ],
   ['Enter in a search', { ...field, form: { ...form, submit: 'Submit', isSearch: true } }, undefined],
+  [
+    'Enter in a search of several lines',
+    { ...field, tag: 'textarea', role: 'combobox', form: { ...form, isSearch: true } },
+    undefined,
+  ],
   ['Enter in a chat', { ...field, tag: 'div', label: 'Message' }, 'Message'],
   ['a text for the field "Pay to"', { ...field, action: 'fill', label: 'Pay to' }, undefined],
 ])('judges %s', (_, facts, name) => {

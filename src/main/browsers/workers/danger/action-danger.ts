@@ -74,13 +74,14 @@ export function userBrowserActionDanger(facts: Action): string | undefined {
     return userBrowserLabelIsDangerous(label) || confirmsDanger(label, context) ? name : undefined
   }
   if (action !== 'press' || !/^(?:enter|return)$/i.test(key ?? '')) return undefined
+  // Some search fields are fields of several lines.
+  if (form?.isSearch && !form.takesCard) return undefined
   // Enter sends the message in many chats, and a line break can be typed as text.
   if (isEditor(facts)) return label || 'this field'
   // Elsewhere it submits the field's form.
   if (!form) return undefined
   const submit = form.submit?.trim() ?? ''
   if (form.takesCard) return submit || 'this form'
-  if (form.isSearch) return undefined
   if (userBrowserLabelIsDangerous(submit)) return submit
   return confirmsDanger(submit || 'OK', context) ? submit || 'this form' : undefined
 }

@@ -22,6 +22,8 @@ const KEY_CODES: Readonly<Record<string, number>> = {
 const NAMES: Readonly<Record<string, string>> = { Space: ' ', Spacebar: ' ', Esc: 'Escape', Return: 'Enter' }
 
 const BUTTONS = 'button, summary, [role=button], input[type=submit], input[type=button], input[type=reset]'
+/** Here a field of several lines takes one. */
+const SEARCH = 'search, [role=search]'
 const TICKED = 'input[type=checkbox], input[type=radio], [role=checkbox], [role=switch]'
 
 /** What a browser does on Enter in a field: it presses the form's submit button. */
@@ -39,7 +41,8 @@ function submitForm(field: Element): void {
 function doDefault(element: Element, key: string): Readback | undefined {
   if (key === 'Enter' && element.matches(`a[href], ${BUTTONS}`)) return press(element)
   if (key === ' ' && element.matches(`${BUTTONS}, ${TICKED}`)) return press(element)
-  if (key === 'Enter' && element instanceof HTMLInputElement) submitForm(element)
+  const isSearch = element instanceof HTMLTextAreaElement && element.closest(SEARCH) !== null
+  if (key === 'Enter' && (element instanceof HTMLInputElement || isSearch)) submitForm(element)
   return undefined
 }
 
