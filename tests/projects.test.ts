@@ -63,6 +63,12 @@ it('tells the latest commit of a project by its name, also when it was pushed fr
     /on origin\/main, just now: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
   )
 
+  const shop = JSON.stringify(inHome('code/shop'))
+  expect(await jarn.run('index.html', `jarn.getGitSince(${shop})`)).toMatchObject({
+    ok: true,
+    branch: 'main',
+  })
+
   const { git: own } = createRepository(inHome('code'), 'blog', { 'a.txt': '' })
   own('remote', 'add', 'origin', inHome('shared/gone.git'))
   await jarn.ask("What's the latest commit in blog?")

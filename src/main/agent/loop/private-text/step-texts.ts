@@ -4,6 +4,7 @@ import { textOr } from '../../../../shared/util/json.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
 import { agentName, agentOfRow } from '../../../coding/agent-programs.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
+import { githubSource } from '../../../projects/import/github-source.ts'
 import type { Outgoing, ReadText } from '../../../safety/outflow/outflow.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
 
@@ -57,6 +58,10 @@ export function sentByStep(step: LoopStep, sessions: readonly SessionRow[]): Out
         to: 'address',
         address: address.includes('://') ? address : `https://${address.trim()}`,
       }))
+    case 'projects': {
+      const source = step.action === 'import' && githubSource(target)
+      return source ? [{ to: 'address', address: source.address }] : []
+    }
     case 'run':
       return [{ to: 'command', line: text.trim() || target }]
     case 'session':
