@@ -137,8 +137,17 @@ it.each([
   expect(island().answer).toMatch(line)
 })
 
-it('leaves a question about a repository to the loop while no history can be read', async () => {
-  const { say, requests } = await windowOn()
+it('leaves a question about a repository to the loop while no project is known', async () => {
+  const { main, say, requests } = await windowOn()
+  main.answer(IPC_DOMAIN.background, 'jarn:projects:gitAnswer', () => null)
+  main.answer(IPC_DOMAIN.background, 'jarn:projects:history', () => ({
+    status: 'unavailable' as const,
+    kind: 'git-history' as const,
+    observedAt: 0,
+    answer: '',
+    evidence: [],
+    limitations: [],
+  }))
   await say('what was the last commit')
   expect(requests()).toHaveLength(1)
 })
