@@ -1,4 +1,5 @@
 import { textOr } from '../../../../shared/util/json.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import type { ToolUse } from '../turns/messages.ts'
 
 /** Says what a call does, for the task's card. Empty for a call that is over at once. */
@@ -19,6 +20,8 @@ export function activityLine({ name, input }: ToolUse): string {
       return `Searching the project for ${textOr(input.pattern, 'a text')}`
     case 'web_search':
       return `Looking up ${textOr(input.query, 'something')}`
+    case 'browser':
+      return input.action === 'open' ? `Opening ${siteHost(textOr(input.url, '')) || 'a page'}` : ''
     case 'simulator':
       return 'Using a simulated iPhone'
     default:
