@@ -50,6 +50,9 @@ it('refuses a call that would run a filter of the repository, and can run it wit
 
 it.each([
   ['fetch', 'origin'],
+  ['push', 'origin'],
+  ['pull', 'origin'],
+  ['merge', 'main'],
   ['log', '--textconv', '-p'],
   ['ls-remote', 'origin'],
 ])('refuses git %s %s when the repository names a program for it', async (...args) => {

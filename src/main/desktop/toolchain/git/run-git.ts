@@ -58,6 +58,8 @@ const STARTERS = new Map<string, readonly RegExp[]>([
   ...READS_OBJECTS.split(' ').map((name) => [name, []] as const),
   ...READS_FILES.split(' ').map((name) => [name, [FILTER_KEY]] as const),
   ...['fetch', 'clone', 'push'].map((name) => [name, [CONNECTION_KEY]] as const),
+  ...['merge', 'rebase', 'cherry-pick', 'revert'].map((name) => [name, [RISKY_KEY]] as const),
+  ['pull', [RISKY_KEY, CONNECTION_KEY]],
 ])
 const ALL_STARTERS = [RISKY_KEY, CONNECTION_KEY, /^alias\./]
 const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/
