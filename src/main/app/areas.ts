@@ -324,6 +324,7 @@ export function installAreas(deps: AreasDeps) {
     account: async () => (await account.auth.sessions.read())?.user.id,
     windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
     onPlans: (plans) => memory.feeder.onPlans(plans),
+    onErased: memory.onErased,
   })
   const leases = createSurfaceLeases()
   const browsers = installBrowsers({

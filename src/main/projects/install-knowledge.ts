@@ -86,6 +86,12 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     return signals
   }
 
+  async function readLinks(folder: string) {
+    const links = (await isReadable(folder)) ? await learnLinks(folder) : []
+    return links.map(({ service, url }) => ({ service, url }))
+  }
+  const readSignals = async (folder: string) => ((await isReadable(folder)) ? learnSignals(folder) : null)
+
   /** What is known of the project in a folder, read now when nobody has asked for it yet. */
   async function subjectOf(folder: string): Promise<DebugSubject> {
     const known = () => records.list().find((record) => record.folder === folder)
@@ -93,14 +99,16 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
       await learnLinks(folder)
       await learnSignals(folder)
     }
-    const { domains = [], host, repo, brand } = known() ?? {}
+    const { domains = [], host, repo } = known() ?? {}
+    // The dashboard's address ends with the team and the project's name there.
+    const name = URL.parse(host?.liveUrl ?? '')?.pathname.split('/')[2]
     return {
       folder,
       ...presentFields({
         host: host?.provider,
         liveUrl: domains[0] && `https://${domains[0]}`,
         repoUrl: repo?.url,
-        name: brand,
+        name,
       }),
     }
   }
@@ -150,12 +158,11 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
         },
       }),
     )
-    handle('jarn:projects:links', { callers: TASK_PAGES, args: [PATH] }, async (_event, folder) => {
-      const links = (await isReadable(folder)) ? await learnLinks(folder) : []
-      return links.map(({ service, url }) => ({ service, url }))
-    })
-    handle('jarn:projects:signals', { callers: TASK_PAGES, args: [PATH] }, async (_event, folder) =>
-      (await isReadable(folder)) ? learnSignals(folder) : null,
+    handle('jarn:projects:links', { callers: TASK_PAGES, args: [PATH] }, (_event, folder) =>
+      readLinks(folder),
+    )
+    handle('jarn:projects:signals', { callers: TASK_PAGES, args: [PATH] }, (_event, folder) =>
+      readSignals(folder),
     )
     handle(
       'jarn:projects:icon',
@@ -172,6 +179,9 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   return {
     records,
     readLocalSources,
+    isReadable,
+    readLinks,
+    readSignals,
     pullRequests: createPullRequestReads({
       runGh,
       remoteAddress: (root, remote) =>

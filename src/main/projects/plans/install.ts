@@ -19,10 +19,12 @@ interface PlansDeps {
   windows(): (WindowTarget | null)[]
   /** Mirrors the goals of the plans into the user model. */
   onPlans(plans: ProjectPlan[]): Promise<unknown>
+  /** Reports that the user has erased Jarn's memory. */
+  onErased(listener: () => void): unknown
 }
 
 /** The plans of the user's projects: suggestions, reports to read, finished work and goals. */
-export function installProjectPlans({ platform, lifecycle, account, windows, onPlans }: PlansDeps) {
+export function installProjectPlans({ platform, lifecycle, account, windows, onPlans, onErased }: PlansDeps) {
   const { os, application, messages } = platform
   const store = new PlanStore(os.path.join(application.paths.userData, FILE))
   let isLoaded = false
@@ -45,6 +47,7 @@ export function installProjectPlans({ platform, lifecycle, account, windows, onP
     await readAccount()
     store.load()
     isLoaded = true
+    onErased(() => store.dropNotes() && announce())
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
     handle('jarn:projectPlans:list', { callers: TASK_PAGES }, () => store.list())
     handle('jarn:projectPlans:update', { callers: TASK_PAGES, args: [PLAN_UPDATES] }, (_event, updates) => {

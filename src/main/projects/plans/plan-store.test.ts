@@ -69,6 +69,24 @@ it('shows an account its own plans and those from before anybody signed in', () 
   expect(store.list().map(({ projectName }) => projectName)).toEqual(['blog'])
 })
 
+it('drops the notes that quote the user when the memory is erased', () => {
+  const { store, path } = openStore()
+  const note = {
+    op: 'upsertAction',
+    key: 'cto:1',
+    text: 'Add a cart',
+    why: 'my sister wants one',
+    source: 'cto',
+  } as const
+  store.update(update(note, { ...report, source: 'watcher' }))
+  expect([store.dropNotes(), store.dropNotes()]).toEqual([true, false])
+  expect(
+    openStore(path)
+      .store.list()[0]!
+      .actions.map(({ key }) => key),
+  ).toEqual(['report:1'])
+})
+
 it('moves a damaged file aside and starts empty', () => {
   const path = join(tempFolder(), 'project-plans.json')
   writeFileSync(path, '{"plans": ')

@@ -87,6 +87,19 @@ export class PlanStore {
     return true
   }
 
+  /** Removes the advisor's notes, which quote what the user has said. Returns whether there were any. */
+  dropNotes(): boolean {
+    let isChanged = false
+    this.#plans = this.#plans.map((owned) => {
+      const actions = owned.plan.actions.filter(({ source }) => source !== 'cto')
+      if (!this.#isVisible(owned) || actions.length === owned.plan.actions.length) return owned
+      isChanged = true
+      return { ...owned, plan: { ...owned.plan, actions } }
+    })
+    if (isChanged) this.#save()
+    return isChanged
+  }
+
   #isVisible({ account }: OwnedPlan): boolean {
     return account === undefined || account === this.#account
   }
