@@ -72,7 +72,8 @@ function runningLine(task: BackgroundTask): string {
   const step = steps.findLast(({ label }) => label)
   if (!step) return (!STARTUP_SUMMARY.test(summary.trim()) && firstSentence(summary)) || 'Starting…'
   const host = step.command === 'browser' && currentHost(task)
-  return host ? `${stepLine(step)} on ${host}` : stepLine(step)
+  const line = stepLine(step)
+  return host && !line.includes(host) ? `${line} on ${host}` : line
 }
 
 /** One line of what the task does, waits for or came to. */

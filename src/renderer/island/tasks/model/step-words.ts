@@ -25,10 +25,30 @@ const WORDS: Record<string, ToolWords> = {
   ask_user: { lead: 'ask user', past: 'asked', present: 'asking', alone: 'asked you' },
 }
 
+/** The steps of the tool "browser", by their actions. Their labels read "browser open https://…". */
+const IN_BROWSER: Record<string, string> = {
+  open: 'opened',
+  inspect: 'read the page',
+  screenshot: 'took a picture of the page',
+  click: 'pressed a control of the page',
+  type: 'filled in a field of the page',
+  key: 'pressed a key on the page',
+  scroll: 'scrolled the page',
+  upload: 'gave the page a file',
+  dialog: 'answered a dialog of the page',
+  list: 'looked through its pages',
+  close: 'closed a page',
+}
+
 const wordsOf = (tool: string) => (Object.hasOwn(WORDS, tool) ? WORDS[tool] : undefined)
 
 /** A step in plain words; empty for a step that its label already names. */
 export function taskStepWords({ command, label }: Pick<BackgroundTaskStep, 'command' | 'label'>): string {
+  if (command === 'browser') {
+    const [, action = '', address = ''] = label.split(' ')
+    const words = Object.hasOwn(IN_BROWSER, action) ? IN_BROWSER[action]! : ''
+    return action === 'open' ? `${words} ${siteHost(address) || 'a page'}` : words
+  }
   const words = wordsOf(command)
   if (!words || !label.startsWith(words.lead)) return ''
   const subject = label.slice(words.lead.length).trim()
