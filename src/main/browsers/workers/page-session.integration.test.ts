@@ -19,7 +19,7 @@ const PAGES: Record<string, string> = {
     <label>Amount <input id="amount" type="number" value="1"></label>
     <select aria-label="Size"><option>Small<option>Large</select>
     <button onclick="if (!confirm('Sure?')) this.after('not added')">Ask first</button>
-    <a href="/basket" target="_blank">Basket</a><a class="two">x</a><a class="two">y</a>
+    <a href="/basket" target="_blank">Basket</a><a href="/reset?token=hunter2">Reset</a><a class="two">x</a><a class="two">y</a>
     <p style="margin-top:3000px"><button onclick="document.title = 'Shop'; this.after('1 in the basket')">Add to basket</button></p>`,
   '/basket': `<title>Basket</title><form action="/paid"><p>Total 4 €</p><input aria-label="Note">
     <input type="password" aria-label="Password"><button>Weiter</button></form>
@@ -116,17 +116,18 @@ it('reads a page, fills its fields and presses a button below the fold', async (
     { row: 2, label: 'Size', value: 'Small' },
     { row: 3, label: 'Ask first' },
     { row: 4, label: 'Basket', href: address('/basket') },
-    { row: 5, label: 'Add to basket', inViewport: false },
+    { row: 5, label: 'Reset' },
+    { row: 6, label: 'Add to basket', inViewport: false },
   ])
   expect(page.text).toContain('Tea, 4 €')
-  expect(JSON.stringify(page)).not.toContain('nodeId')
+  for (const hidden of ['nodeId', 'hunter2']) expect(JSON.stringify(page)).not.toContain(hidden)
 
   expect(await call({ action: 'type', selector: '#amount', text: '3' })).toMatchObject({
     result: 'filled "Amount"',
     readback: { value: '3' },
   })
   await call({ action: 'type', row: 2, text: 'large' })
-  await call({ action: 'click', row: 5.9 })
+  await call({ action: 'click', row: 6.9 })
   await call({ action: 'click', row: 3 })
   const after = await call({ action: 'inspect' })
   expect(after.text).toMatch(/not added\s[\s\S]*1 in the basket/)
@@ -175,6 +176,6 @@ it.each<[JsonObject, RegExp]>([
 it('does nothing in a tab that shows another page by now', async () => {
   await call({ action: 'open', url: address('/shop') })
   const row = await rowOf('Add to basket')
-  await call({ action: 'click', selector: '[href]' })
+  await call({ action: 'click', selector: '[href="/basket"]' })
   await soon(() => refusal({ action: 'click', row })).toMatch(/^tab-changed/)
 })

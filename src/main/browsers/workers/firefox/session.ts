@@ -246,7 +246,8 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
         row: index + 1,
         label,
         tag: controlOfRole(role).tag,
-        href,
+        // A query may hold the key to an account.
+        ...(!href?.includes('?') && { href }),
         ...(secure ? { password: true } : { value }),
         ...(enabled === false && { disabled: true }),
       })),

@@ -4,12 +4,12 @@ import frameSnapshot from '../frame-snapshot.ts'
 import dialogs from './dialogs.ts'
 import identify from './identify.ts'
 
-/** A longer address is mostly tracking, and a click on the link is as good. */
 const HREF_MAX = 200
 
+/** Leaves out a query, which may hold the key to an account: a click on the link is as good. */
 function hrefOf(nodeId: string): string | undefined {
   const element = stored('jarn.bridge.registry')?.byId.get(nodeId)
-  const href = element instanceof HTMLAnchorElement ? element.href : ''
+  const href = element instanceof HTMLAnchorElement && !element.search ? element.href : ''
   return /^https?:/.test(href) && href.length <= HREF_MAX ? href : undefined
 }
 
