@@ -17,7 +17,7 @@ declare module './ipc.ts' {
     'jarn:backgroundHostGrants:list': () => HostGrant[]
     /** Returns false when there was no such yes. */
     'jarn:backgroundHostGrants:forget': (host: string) => boolean
-    /** The names in the user's ssh configuration. */
+    /** The names of the user's other machines. */
     'jarn:backgroundHosts:configured': () => string[]
   }
   interface BackgroundEvents {

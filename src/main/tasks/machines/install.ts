@@ -15,7 +15,7 @@ import { createFolderGate } from './folder-gate.ts'
 import { createHostGrants } from './host-grants.ts'
 import { remoteHostsNote } from './hosts-note.ts'
 import { remoteCommands } from './remote-commands.ts'
-import { configuredHosts } from './remote-host.ts'
+import { configuredHosts, tailscaleHosts } from './remote-host.ts'
 
 const GRANTS_FILE = 'host-grants.json'
 
@@ -46,9 +46,10 @@ export function installMachines(deps: MachinesDeps): TaskPlaces {
         return wasGranted
       },
     )
-    handle('jarn:backgroundHosts:configured', { callers: TASK_PAGES }, async () =>
-      configuredHosts(await terminals.readMachines()).map(({ name }) => name),
-    )
+    handle('jarn:backgroundHosts:configured', { callers: TASK_PAGES }, async () => {
+      const machines = await terminals.readMachines()
+      return [...configuredHosts(machines), ...tailscaleHosts(machines)].map(({ name }) => name)
+    })
   })
 
   return {

@@ -163,7 +163,7 @@ it.each([
   },
 )
 
-function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask)) {
+function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask), hasOtherMachine = false) {
   const crewStart = vi.fn<Window['jarn']['crewStart']>(async () => ({
     ok: false,
     reason: 'busy',
@@ -173,6 +173,7 @@ function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask)) {
     startBackgroundTask: start,
     crewStart,
     getProjects: async () => projects,
+    hasOtherMachine: async () => hasOtherMachine,
   })
   return { router, start, crewStart }
 }
@@ -256,4 +257,16 @@ it('reports each end and question once, but neither the tasks of an earlier run 
   expect(news(as('running'))).toEqual([])
   expect(news(as('paused', { budgetStop: { kind: 'paused' } }))).toEqual(['fix paused'])
   expect(news(as('completed'), { ...HOTELS, status: 'canceled' })).toEqual(['fix completed'])
+})
+
+it.each([
+  ['Read the log on the build machine and tell me why it failed', true, true],
+  ['Read the log on the build machine and tell me why it failed', false, false],
+  ['ssh into build-box and tail the log', false, true],
+  ['how do I ssh into my server?', true, false],
+])('with "%s" and another machine: %s, a task looks there: %s', async (ask, hasOtherMachine, isStarted) => {
+  const { router, start } = setUp(undefined, hasOtherMachine)
+  expect((await router.handle(ask))?.kind).toBe(isStarted ? 'started' : undefined)
+  if (isStarted)
+    expect(start).toHaveBeenCalledWith(expect.objectContaining({ projectPath: '', surface: 'web' }))
 })

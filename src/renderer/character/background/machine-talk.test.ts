@@ -1,17 +1,5 @@
 import { expect, it } from 'vitest'
-import { forgetMachineAsk, forgetMachines } from './machine-talk.ts'
-
-it.each([
-  ['Forget the build machine.', 'build machine'],
-  ['please ask me again before you look around on my office server', 'office server'],
-  ['Stop looking at the build box without asking', 'build box'],
-  ['revoke the access to all machines over ssh', 'all machines'],
-  ['Forget the meeting', null],
-  ['Forget that my computer is called Otto', null],
-  ['Restart the build machine', null],
-])('reads in %j the machine %j', (ask, machine) => {
-  expect(forgetMachineAsk(ask)).toBe(machine)
-})
+import { forgetMachines } from './machine-talk.ts'
 
 it.each([
   ['build machine', ['build-box'], 'Done. I will ask again before looking around on build-box.'],

@@ -14,6 +14,7 @@ const START_FAILED_LINE = 'I could not start that in the background.'
 export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask' | 'crewStart'> {
   /** The user's projects, the one used last first. */
   getProjects(): Promise<readonly NamedProject[]>
+  hasOtherMachine(): Promise<boolean>
 }
 
 export type RouterAnswer =
@@ -39,7 +40,8 @@ const PLANNING_LINE = 'I am planning how several Jarns can share this.'
 const QUESTION = 'Which project do you mean?'
 
 /** Starts the work that an ask hands to the background. */
-export function createBackgroundTaskRouter({ startBackgroundTask, crewStart, getProjects }: RouterBridge) {
+export function createBackgroundTaskRouter(bridge: RouterBridge) {
+  const { startBackgroundTask, crewStart, getProjects } = bridge
   let hinted = ''
   let last: { ask: string; at: number; answer: Promise<RouterAnswer | null> } | undefined
 
@@ -114,6 +116,8 @@ export function createBackgroundTaskRouter({ startBackgroundTask, crewStart, get
   }
 
   async function answer(ask: StartAsk, askId: string | undefined): Promise<RouterAnswer | null> {
+    // "The server" may also be a program on this computer.
+    if (ask.machine === 'noun' && !(await bridge.hasOtherMachine())) return null
     const projects = await getProjects().catch(() => [])
     const place = startPlaceOf(ask, projects)
     if (place?.kind === 'unclear') return askForProject(ask, place.projects, projects, askId)

@@ -16,6 +16,8 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
   trigger: BackgroundTrigger | 'offer'
   /** Set when the user wants several workers on it: how they said so. */
   crew?: CrewAsk['source']
+  /** The work is on another machine of the user's: named by ssh, or by a noun such as "my server". */
+  machine?: 'ssh' | 'noun'
 }
 
 /**
@@ -28,12 +30,20 @@ export function startAskOf(ask: string): StartAsk | null {
     const goal = backgroundMarkerSplit(crew.goal)?.goal ?? crew.goal
     return { goal, target: '', trigger: 'crew', crew: crew.source }
   }
-  if (!isExplicitBackgroundDelegation(ask)) return null
+  const trigger = backgroundTriggerOf(ask)
+  const isRemote = trigger === 'remote_machine'
+  if (!isRemote && !isExplicitBackgroundDelegation(ask)) return null
   const request = parseBackgroundProjectAsk(ask)
   if (!request) return null
   const { target, provider, goal = ask } = request
   if (backgroundGoalIsDeictic(goal)) return null
-  return { goal, target, trigger: backgroundTriggerOf(ask), ...(provider && { provider }) }
+  return {
+    goal,
+    target,
+    trigger,
+    ...(provider && { provider }),
+    ...(isRemote && { machine: request.machineNoun ? 'noun' : 'ssh' }),
+  }
 }
 
 const RESEARCH_RE = phrase`
@@ -73,9 +83,10 @@ function projectsCalled(name: string, projects: readonly NamedProject[]): NamedP
 
 /** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
 export function startPlaceOf(
-  { goal, target, crew }: StartAsk,
+  { goal, target, crew, machine }: StartAsk,
   projects: readonly NamedProject[],
 ): StartPlace | null {
+  if (machine) return { kind: 'own-folder' }
   const work = imperativeOf(goal)
   // Workers look into the project to find out what "these two pages" are.
   if (crew && !isDeskAppGoal(work)) {

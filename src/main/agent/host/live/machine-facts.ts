@@ -9,7 +9,7 @@ const MACHINE_RE =
 const CONNECTION_RE = /\b(?:connect|connection|address|host|ssh|reach|remote|network)\b/i
 
 /** Whether an ask needs facts about the user's own machines and how to reach them. */
-export const asksForMachines = (ask: string): boolean =>
+const asksForMachines = (ask: string): boolean =>
   NETWORK_FACT_RE.test(ask) ||
   ask.split('\n').some((line) => MACHINE_RE.test(line) && CONNECTION_RE.test(line))
 

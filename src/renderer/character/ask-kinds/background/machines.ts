@@ -46,7 +46,7 @@ export function machineOrGithubAsk(ask: string): BackgroundProjectRequest | null
 const FORGET_CONTEXT = phrase`\b(?:ssh|host|permission|access|${MACHINE})\b`
 const FORGET_MACHINE = [
   phrase`\b(?:forget|revoke|remove) (?:the |my |your )?(?:standing |ssh )?(?:permission|access) (?:to|for|on) (.+)$`,
-  phrase`\b(?:stop trusting|(?:always )?ask (?:me )?(?:again |first )?before (?:using|connecting to|going into)) (.+)$`,
+  phrase`\b(?:stop trusting|(?:always )?ask (?:me )?(?:again |first )?before (?:using|connecting to|going into|(?:you )?look(?:ing)?(?: around)? (?:on|at|in))) (.+)$`,
   phrase`^(?:please )?forget (?:about )?(.*\b(?:${MACHINE}|ssh))$`,
 ]
 

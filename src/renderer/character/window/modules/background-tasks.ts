@@ -9,9 +9,10 @@ import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { isBrowserApp } from '../../../shared/ask-routing/browser-app.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import { forgetMachineAsk } from '../../ask-kinds/background/machines.ts'
 import { backgroundGoalIsDeictic, backgroundMarkerSplit } from '../../ask-kinds/background/marker.ts'
 import { startBrowserHandoffTask } from '../../background/hand-off.ts'
-import { forgetMachineAsk, forgetMachines } from '../../background/machine-talk.ts'
+import { forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
@@ -42,6 +43,7 @@ interface BackgroundTasksDeps {
     | 'userFocusTarget'
     | 'getBackgroundHostGrants'
     | 'forgetBackgroundHostGrant'
+    | 'getConfiguredBackgroundHosts'
     | 'worldProjects'
     | 'getBackgroundProjects'
     | 'crewStart'
@@ -70,6 +72,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const router = createBackgroundTaskRouter({
     startBackgroundTask: jarn.startBackgroundTask,
     crewStart: jarn.crewStart,
+    async hasOtherMachine() {
+      const lists = await Promise.all([
+        jarn.getBackgroundHostGrants().catch(() => []),
+        jarn.getConfiguredBackgroundHosts().catch(() => []),
+      ])
+      return lists.some(({ length }) => length > 0)
+    },
     /** Those that were used last, and the folders that the user has added. */
     async getProjects() {
       const [known, added] = await Promise.all([
