@@ -47,6 +47,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-worker-turn': () => import('./functions/desktop-worker-turn.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
   '/functions/v1/extension-usage-series': () => import('./functions/extension-usage-series.ts'),
+  '/functions/v1/project-roadmap': () => import('./functions/project-roadmap.ts'),
   '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
   '/functions/v1/skill-builder': () => import('./functions/skill-builder.ts'),
   '/functions/v1/stt': () => import('./functions/stt.ts'),

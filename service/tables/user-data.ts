@@ -23,4 +23,14 @@ export const USER_DATA_TABLES = `
     value TEXT NOT NULL,
     PRIMARY KEY (owner, name)
   ) STRICT;
+
+  CREATE TABLE IF NOT EXISTS roadmaps (
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    roadmap TEXT NOT NULL,
+    idea TEXT NOT NULL,
+    plan TEXT NOT NULL,
+    is_active INTEGER NOT NULL,
+    PRIMARY KEY (user_id, key)
+  ) STRICT;
 `

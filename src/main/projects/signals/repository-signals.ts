@@ -39,7 +39,7 @@ export interface LocalRepoSignals {
 }
 
 /** The files of the upper levels, relative, with "/" between their parts. */
-async function filesIn({ path }: PathRules, folder: string): Promise<string[]> {
+export async function filesIn({ path }: PathRules, folder: string): Promise<string[]> {
   const files: string[] = []
   let level = ['']
   for (let depth = 0; depth < LEVELS && level.length > 0 && files.length < FILES_MAX; depth++) {

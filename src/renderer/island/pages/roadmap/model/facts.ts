@@ -13,7 +13,8 @@ const NO_CODE_HOST = /^(?:local|idea):/
 
 /** The tools of a role, as parts of a dependency's name. */
 const ROLE_TOOLS = {
-  database: /supabase|firebase|neon|planetscale|convex|postgres|mongodb|mysql|prisma|drizzle/,
+  database:
+    /supabase|firebase|neon|planetscale|convex|postgres|mongodb|mysql|sqlite|core data|prisma|drizzle/,
   analytics: /posthog|plausible|mixpanel|ga4|analytics|amplitude/,
 }
 

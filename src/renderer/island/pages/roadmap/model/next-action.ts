@@ -1,4 +1,4 @@
-import { PHASE_GRAPH, type PhaseId } from '../../../../../shared/roadmap/phase-graph.ts'
+import type { PhaseId } from '../../../../../shared/roadmap/phase-graph.ts'
 import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
 import type { FactKey, NextAction, ProjectFact, ProjectView } from './records.ts'
@@ -20,16 +20,13 @@ const PHASE_WHY: Partial<Record<PhaseId, string>> = {
   launch: 'The rest is there: now people have to hear of it.',
 }
 
-/** A fact is needed only by projects to which its phase applies. */
-const FACT_PHASE: Partial<Record<FactKey, PhaseId>> = {
-  database: 'functions',
-  analytics: 'analytics',
-  domain: 'seo',
-}
-
-function isNeeded(fact: FactKey, nature: string): boolean {
-  const phase = PHASE_GRAPH.find(({ id }) => id === FACT_PHASE[fact])
-  return !(phase?.na_for as readonly string[] | undefined)?.includes(nature)
+/** What projects of some kinds do without. */
+const NOT_NEEDED: Record<string, readonly FactKey[]> = {
+  api_backend: ['domain'],
+  internal_tool: ['domain'],
+  library_cli: ['host', 'domain', 'database', 'analytics'],
+  marketing_site: ['database'],
+  mobile_app: ['host', 'domain'],
 }
 
 function action(
@@ -80,7 +77,9 @@ export function pickNextAction({ key, name, facts, freshness, stage, roadmap }: 
   const next = firstPendingStep(roadmap)
   const ability = next && stepAbility(next.phase, next.step)
   const canTakeStep = ability !== undefined && ability.kind !== 'none'
-  const unconnected = facts.find(({ key: fact, link }) => link?.action && isNeeded(fact, roadmap.nature))
+  const unconnected = facts.find(
+    ({ key: fact, link }) => link?.action && !NOT_NEEDED[roadmap.nature]?.includes(fact),
+  )
   if (unconnected && !(stage === 'idea' && canTakeStep)) return unconnected.link!.action!
 
   if (freshness.verdict === 'stale')
