@@ -13,6 +13,14 @@ const devicetypes = [
 ]
 const runtimes = [{ identifier: RUNTIME, name: 'iOS 18.2', version: '18.2', isAvailable: true }]
 
+/** The tool prints an old form of property list. */
+function listedApp(bundle: string): string {
+  const name = bundle.replace(/\.app$/, '')
+  const fields = { ApplicationType: 'User', CFBundleExecutable: name, CFBundleName: name }
+  const lines = Object.entries(fields).map(([key, value]) => `        ${key} = "${value}";\n`)
+  return `    "com.example.${name.toLowerCase()}" =     {\n${lines.join('')}    };\n`
+}
+
 const says = (stdout = ''): ToolRun => ({ code: 0, stdout, stderr: '' })
 const fails = (stderr: string): ToolRun => ({ code: 1, stdout: '', stderr: `${stderr}\n` })
 
@@ -45,6 +53,10 @@ export async function xcrun({ home }: MacForTools, [tool, action, ...args]: stri
       return change({ apps: [...device.apps, basename(second)] })
     case 'launch':
       return change({ front: second }, `${second}: 4242\n`)
+    case 'listapps':
+      return says(`{\n${device.apps.map(listedApp).join('')}}\n`)
+    case 'spawn':
+      return says(second === 'launchctl' ? `4242\t0\tUIKitApplication:${device.front}[0x1][1]\n` : '')
     case 'shutdown':
       return change({ state: 'Shutdown' })
     case 'delete':

@@ -57,17 +57,23 @@ export function installLiveLists(deps: LiveListsDeps): void {
     },
   })
 
-  /** Those that transcripts announced, and those that only a listening socket shows. */
-  async function devServers(): Promise<LiveDevServer[]> {
+  /** Those that coding agents have started. */
+  async function startedServers(): Promise<LiveDevServer[]> {
     registry.attribute(coding.liveAgentSessions())
-    const announced = await registry.live()
-    const ports = new Set(announced.map(({ port }) => port))
-    const listening = agentWork.devServerPlaces().filter(({ url }) => !ports.has(Number(new URL(url).port)))
+    return (await registry.live()).map(({ url, projectName, projectPath }) => ({
+      url,
+      ...(projectPath && { projectName, projectPath }),
+    }))
+  }
+
+  /** Those, and what else listens on this computer. */
+  async function devServers(): Promise<LiveDevServer[]> {
+    const started = await startedServers()
+    const portOf = ({ url }: { url: string }) => new URL(url).port
+    const ports = new Set(started.map(portOf))
+    const listening = agentWork.devServerPlaces().filter((place) => !ports.has(portOf(place)))
     return [
-      ...announced.map(({ url, projectName, projectPath }) => ({
-        url,
-        ...(projectPath && { projectName, projectPath }),
-      })),
+      ...started,
       ...listening.map(({ url, cwd }) => ({ url, projectName: os.path.basename(cwd), projectPath: cwd })),
     ]
   }
@@ -84,7 +90,7 @@ export function installLiveLists(deps: LiveListsDeps): void {
   async function push(): Promise<void> {
     const island = surfaces.getIslandWindow()
     if (!island || island.isDestroyed() || !island.isVisible()) return
-    const [servers, tools] = await Promise.all([devServers(), runningTools()])
+    const [servers, tools] = await Promise.all([startedServers(), runningTools()])
     const now = JSON.stringify([servers, tools])
     if (now === sent || island.isDestroyed()) return
     emitDomainEvent(island, background, 'jarn:devServers', servers)

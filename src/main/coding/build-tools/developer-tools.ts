@@ -43,9 +43,15 @@ function spoken(seconds: number): string {
 function deviceLine({ name, runtime, apps, running }: Device): string {
   const shown = apps?.slice(0, APPS_SHOWN).map((app) => `${app.name} (${app.bundleId})`)
   const more = apps && apps.length > APPS_SHOWN ? `, and ${apps.length - APPS_SHOWN} more` : ''
-  const installed = shown && (shown.length > 0 ? ` User apps: ${shown.join(', ')}${more}.` : ' No user apps.')
+  const installed =
+    shown &&
+    (shown.length > 0 ? ` User apps installed: ${shown.join(', ')}${more}.` : ' No user apps installed.')
   const open = running && apps?.filter(({ bundleId }) => running.has(bundleId)).map((app) => app.name)
-  const active = open && (open.length > 0 ? ` Running now: ${open.join(', ')}.` : ' None of them is running.')
+  const active =
+    open &&
+    (open.length > 0
+      ? ` Running now: ${open.join(', ')} (which one is on screen is not known from here).`
+      : ' None of them is running.')
   return `Booted simulator: "${name}" (${runtime}).${installed ?? ''}${apps?.length && active ? active : ''}`
 }
 
@@ -120,13 +126,13 @@ export async function readDeveloperTools(
     'build tools': run('/bin/ps', ['-axo', 'etime=,args=']).then((text) => {
       const builds = parseBuildProcesses(text).map(({ label, seconds }) => `${label} for ${spoken(seconds)}`)
       return [
-        `Builds running now: ${builds.join('; ') || 'none (no xcodebuild, fastlane or gradlew process)'}.`,
+        `Build tools running now: ${builds.join('; ') || 'none (no xcodebuild, fastlane or gradlew process)'}.`,
       ]
     }),
     'build logs': newestBuildLog(os.homeFolder, [project], now()).then(buildLogLines),
     'runtime logs': runtimeLogs(),
     'dev servers': Promise.resolve(servers()).then((rows) => [
-      `Dev servers: ${rows.map(({ url, cwd, command }) => `${command} at ${url} in ${cwd}`).join(', ') || 'none'}.`,
+      `Dev servers listening: ${rows.map(({ url, cwd, command }) => `${command} at ${url} in ${cwd}`).join(', ') || 'none'}.`,
     ]),
   }
   const names = Object.keys(reads)

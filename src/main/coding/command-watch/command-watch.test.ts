@@ -48,6 +48,8 @@ it.each([
   ['npm error code ENOTCACHED\n', 'failure', 0, 0],
   ['added 12 packages, and audited 13 packages in 2s\nfound 0 vulnerabilities\n', 'success', 0, 0],
   ['✓ built in 1.2s\n', 'success', 0, 0],
+  ['Resolving deltas: 100% (5/5), done.\n', 'success', 0, 0],
+  ['✨  Done in 3.21s.\n', 'success', 0, 0],
   ['> shop@1.0.0 check\n> tsc\n', 'unknown', 0, 0],
 ])('reads from %j that it was a %s', (output, result, errors, passed) => {
   expect(verdictOf(output)).toEqual({ result, errors, passed })

@@ -28,7 +28,7 @@ const TEST_SUMMARIES = [
 const FAILURES =
   /\berror TS\d+|\bnpm (?:ERR!|error)|\bcommand not found\b|\bNo such file or directory\b|\bELIFECYCLE\b|\bBUILD FAILED\b|\bbuild failed\b|\bfailed to compile\b|\bcompilation (?:failed|error)|^\s*(?:✗|✖|×|❌)|^error(?:\[\w+\])?:|^fatal:|^make: \*\*\*|^FAIL(?:ED)?\b|\bTraceback \(most recent call last\)|\bexit(?:ed with)? (?:code|status) [1-9]|\b\w*(?:Error|Exception): |\bpanic: |\bpermission denied\b|\bSegmentation fault\b|\b[1-9]\d* errors?\b/im
 const SUCCESSES =
-  /\b(?:built|compiled|finished|completed|done|ready|bundled) (?:successfully|in \d|after)|\bsuccess(?:fully|ful)?\b|\bBUILD SUCCE|^\s*(?:✓|✔|✅)|^ok\s|^PASS\b|\b(?:added|changed|removed|audited) \d+ packages?\b|\bup to date\b|\balready up[- ]to[- ]date\b|\bfound 0 (?:errors|vulnerabilities)\b|\bdeployed\b|\bPublished\b|\bFinished\b|^Done\b/im
+  /\b(?:built|compiled|finished|completed|done|ready|bundled) (?:successfully|in \d|after)|\bsuccess(?:fully|ful)?\b|\bBUILD SUCCE|^\s*(?:✓|✔|✅)|^ok\s|^PASS\b|\b(?:added|changed|removed|audited) \d+ packages?\b|\bup to date\b|\balready up[- ]to[- ]date\b|\bfound 0 (?:errors|vulnerabilities)\b|\bdeployed\b|\bPublished\b|\bFinished\b|^Done\b|\bDone in \d|, done\.$|^🍺/im
 
 const numberIn = (pattern: RegExp, text: string): number => {
   const [, before, after] = pattern.exec(text) ?? []

@@ -65,9 +65,8 @@ export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: stri
       timeoutMs,
       maxBytes: GIT_OUTPUT_MAX_BYTES,
     })
-  const [branch, status, subject, deps] = await Promise.all([
-    git(700, 'rev-parse', '--abbrev-ref', 'HEAD'),
-    git(900, 'status', '--porcelain'),
+  const [status, subject, deps] = await Promise.all([
+    git(900, 'status', '--porcelain', '--branch'),
     git(700, 'log', '-1', '--format=%s'),
     readPkgDeps(folder),
   ])
@@ -75,12 +74,9 @@ export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: stri
   return {
     stack: await stackHint(folder, deps),
     notableDeps: notable.slice(0, NOTABLE_MAX).map(([, label]) => label),
-    // "HEAD" stands for a commit without a branch.
-    branch: branch
-      .trim()
-      .replace(/^HEAD$/, '')
-      .slice(0, BRANCH_MAX),
-    dirtyFiles: status.split('\n').filter((line) => line.trim()).length,
+    // A commit without a branch is "HEAD (no branch)".
+    branch: (/^## (\S+?)(?:\.{3}.*)?$/m.exec(status)?.[1] ?? '').slice(0, BRANCH_MAX),
+    dirtyFiles: status.split('\n').filter((line) => line.trim() && !line.startsWith('## ')).length,
     lastCommit: subject.trim().slice(0, COMMIT_MAX),
   }
 }
