@@ -7,6 +7,7 @@ const LIMIT_MS = 100
 const TABS = [
   { sample: 'page history full', tab: 'history', name: 'a full history' },
   { sample: 'page skills fifty', tab: 'skills', name: '50 skills' },
+  { sample: 'page roadmap thirty', tab: 'roadmap', name: '30 projects' },
 ]
 
 /** Runs in the gallery's page, on the one sample that it shows. Returns the shortest time. */

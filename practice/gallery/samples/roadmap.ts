@@ -73,6 +73,15 @@ const PLAN: ProjectPlan = {
   ],
 }
 
+/** Half of them finished work, and half of them suggestions. */
+const LONG_PLAN: ProjectPlan = {
+  ...PLAN,
+  projectId: 'path:/Users/ada/Projects/garden',
+  actions: Array.from({ length: 500 }, (_, at) =>
+    action(`row:${at}`, at / 4, { source: at % 2 ? 'task' : 'cto', text: `Fix the test ${at} in cart.ts` }),
+  ),
+}
+
 const storeOf = (...projects: ProjectRoadmap[]): RoadmapResult => ({
   ok: true,
   store: {
@@ -91,7 +100,7 @@ const roadmapPage = (result: RoadmapResult, clicks?: string[]): Sample =>
       main.answer(background, 'jarn:roadmap:folders', () =>
         result.store?.active_repo ? [{ name: 'notes-app', path: '/Users/ada/Projects/notes-app' }] : [],
       )
-      main.answer(background, 'jarn:projectPlans:list', () => [PLAN])
+      main.answer(background, 'jarn:projectPlans:list', () => [PLAN, LONG_PLAN])
       main.answer(background, 'jarn:projects:icon', () => null)
       main.answer(background, 'jarn:projects:gitSince', () => ({
         ...{ ok: true, head: 'b', branch: 'main', dirtyFiles: 1, unknownBase: false, ahead: 2 },

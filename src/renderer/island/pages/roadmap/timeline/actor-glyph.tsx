@@ -1,10 +1,7 @@
-const SQUARES = [
-  [11.5, 3.5],
-  [3.5, 7.5],
-  [7.5, 7.5],
-  [3.5, 11.5],
-  [11.5, 11.5],
-] as const
+const SIDE = 'h2.6v2.6h-2.6z'
+const SQUARES = ['11.5 3.5', '3.5 7.5', '7.5 7.5', '3.5 11.5', '11.5 11.5']
+  .map((corner) => `M${corner}${SIDE}`)
+  .join('')
 
 /** Who did something: Jarn, the advisor, or anybody else. */
 export const ActorGlyph = ({ kind }: { kind: 'jarn' | 'cto' | 'other' }) => (
@@ -27,11 +24,7 @@ export const ActorGlyph = ({ kind }: { kind: 'jarn' | 'cto' | 'other' }) => (
         <circle cx="11.1" cy="9" r="1.15" />
       </g>
     ) : (
-      <g fill={kind === 'cto' ? '#a78bfa' : '#34d399'} shapeRendering="crispEdges">
-        {SQUARES.map(([x, y]) => (
-          <rect key={`${x} ${y}`} x={x} y={y} width="2.6" height="2.6" />
-        ))}
-      </g>
+      <path d={SQUARES} fill={kind === 'cto' ? '#a78bfa' : '#34d399'} shapeRendering="crispEdges" />
     )}
   </svg>
 )

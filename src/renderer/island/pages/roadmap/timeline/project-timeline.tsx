@@ -19,6 +19,7 @@ import { TimelineRow } from './timeline-row.tsx'
 import { useProjectPlans } from './use-project-plans.ts'
 
 const FIRST_SHOWN = 8
+const MORE_SHOWN = 40
 const TAB_LABELS = { all: 'All', cto: 'CTO', work: 'Work', report: 'Reports', milestone: 'Steps' }
 
 interface ProjectTimelineProps extends TimelineProject {
@@ -29,7 +30,9 @@ interface ProjectTimelineProps extends TimelineProject {
 export function ProjectTimeline({ name, repoKey, path, roadmap }: ProjectTimelineProps) {
   const { plans, error, markStatus, runWithJarn } = useProjectPlans()
   const [category, setCategory] = useState<Category | 'all'>('all')
-  const [showsAll, setShowsAll] = useState(false)
+  const [shownMax, setShownMax] = useState(FIRST_SHOWN)
+  // Creating one for each row would take most of the time that a long timeline needs.
+  const [dayFormat] = useState(() => new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' }))
   const entries = useMemo(
     () => buildProjectTimeline(plans, { name, repoKey, path }, roadmap),
     [plans, name, repoKey, path, roadmap],
@@ -38,7 +41,7 @@ export function ProjectTimeline({ name, repoKey, path, roadmap }: ProjectTimelin
   const filled = CATEGORIES.filter((each) => counts[each] > 0)
   const chosen = category !== 'all' && counts[category] === 0 ? 'all' : category
   const listed = chosen === 'all' ? entries : entries.filter((entry) => entry.category === chosen)
-  const groups = groupTimelineByPhase(showsAll ? listed : listed.slice(0, FIRST_SHOWN))
+  const groups = groupTimelineByPhase(listed.slice(0, shownMax))
   const inOrder = groups.flatMap((group) => group.entries)
 
   return (
@@ -72,6 +75,7 @@ export function ProjectTimeline({ name, repoKey, path, roadmap }: ProjectTimelin
                   <TimelineRow
                     key={entry.id}
                     entry={entry}
+                    dayFormat={dayFormat}
                     onRun={() => runWithJarn(entry)}
                     onMark={(status) => markStatus(entry, status)}
                   />
@@ -80,9 +84,9 @@ export function ProjectTimeline({ name, repoKey, path, roadmap }: ProjectTimelin
             </section>
           ))}
         </div>
-        {!showsAll && listed.length > FIRST_SHOWN && (
-          <Button small tone="plain" onClick={() => setShowsAll(true)}>
-            Show all {listed.length}
+        {listed.length > shownMax && (
+          <Button small tone="plain" onClick={() => setShownMax(shownMax + MORE_SHOWN)}>
+            Show {Math.min(MORE_SHOWN, listed.length - shownMax)} more
           </Button>
         )}
         <p className={text.note} data-tone="danger" role="status">

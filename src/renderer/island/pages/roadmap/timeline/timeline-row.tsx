@@ -31,16 +31,15 @@ const ACTORS = {
   milestone: { kind: 'other', name: '' },
 } as const
 
-const dayOf = (at: number) => new Date(at).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
-
 interface TimelineRowProps {
   entry: TimelineEntry
+  dayFormat: Intl.DateTimeFormat
   /** Hands the suggestion to Jarn. */
   onRun(): unknown
   onMark(status: 'done' | 'dropped'): unknown
 }
 
-export function TimelineRow({ entry, onRun, onMark }: TimelineRowProps) {
+export function TimelineRow({ entry, dayFormat, onRun, onMark }: TimelineRowProps) {
   const { category, status, summary, question, tryAsk, tryLabel, timestamp, reportPath } = entry
   const { tool, prefix, label } = detectTargetChip(entry)
   const actor = ACTORS[category]
@@ -62,7 +61,9 @@ export function TimelineRow({ entry, onRun, onMark }: TimelineRowProps) {
             {label}
           </span>
         </span>
-        {timestamp > 0 && <time dateTime={new Date(timestamp).toISOString()}>{dayOf(timestamp)}</time>}
+        {timestamp > 0 && (
+          <time dateTime={new Date(timestamp).toISOString()}>{dayFormat.format(timestamp)}</time>
+        )}
       </p>
       {(question || summary) && <p className={text.note}>{question || summary}</p>}
       {(isSuggestion || reportPath) && (
