@@ -140,5 +140,5 @@ process.stdin.on('data', (data) => {
 
 transcript.setStatus('idle')
 draw()
-const prompt = process.argv.slice(2).find((arg) => arg !== '--')
+const prompt = process.argv.slice(2).find((arg) => !arg.startsWith('--'))
 if (prompt) void send(prompt)
