@@ -63,6 +63,7 @@ import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/
 import { createStagingGrants } from '../reporting/debug-server/dry-runs/staging-grants.ts'
 import { installDebugServer } from '../reporting/debug-server/install.ts'
 import { installDiagnostics } from '../reporting/install.ts'
+import { installRoadmap } from '../roadmap/install.ts'
 import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
 import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
@@ -325,6 +326,16 @@ export function installAreas(deps: AreasDeps) {
     windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
     onPlans: (plans) => memory.feeder.onPlans(plans),
     onErased: memory.onErased,
+  })
+  installRoadmap({
+    ...base,
+    storage,
+    account,
+    backend,
+    surfaces,
+    projects: userProjects,
+    projectKnowledge,
+    removePlans: projectPlans.removePlans,
   })
   const leases = createSurfaceLeases()
   const browsers = installBrowsers({
