@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
@@ -151,7 +152,9 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     taskResultPlanUpdate,
     markDelivered: manager.markDelivered,
     draftFile: DRAFT_FILE,
-    delegateFollowup,
+    // A worker that found nothing to write has said so on the card.
+    delegateFollowup: (deliver, draft) =>
+      draft && existsSync(draft) ? delegateFollowup(deliver, draft) : null,
   })
 
   lifecycle.onStart('tasks', () => {
