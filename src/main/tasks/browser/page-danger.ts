@@ -1,4 +1,4 @@
-import type { ElementHandle, Frame, Locator, Page } from 'playwright-core'
+import type { Frame, Locator, Page } from 'playwright-core'
 import type { Point } from '../../../platform/screen.ts'
 import { parseJson } from '../../../shared/util/json.ts'
 import type { ControlAct, ProbeReply } from '../../browsers/page-scripts/contract.ts'
@@ -7,6 +7,8 @@ import { userBrowserActionDanger } from '../../browsers/workers/danger/action-da
 
 const MARK = 'data-jarn-control'
 const CONTROLS = 'a, button, input, select, summary, textarea, [role]'
+
+type PageElement = Awaited<ReturnType<Locator['elementHandle']>>
 
 /** An act of the worker on the page. Without an element or a point it meets the focused element. */
 export interface PageAct extends Pick<ControlAct, 'key'> {
@@ -21,15 +23,12 @@ interface PageDanger {
   isPassword: boolean
 }
 
-async function handleOf(page: Page, { element, point }: PageAct): Promise<ElementHandle | null> {
+async function handleOf(page: Page, { element, point }: PageAct): Promise<PageElement | null> {
   if (element) return element.elementHandle()
   if (!point) return null
+  const [x, y, controls] = [point.x, point.y, CONTROLS].map((value) => JSON.stringify(value))
   const hit = await page.evaluateHandle(
-    ({ x, y, controls }) => {
-      const found = document.elementFromPoint(x, y)
-      return found?.closest(controls) ?? found
-    },
-    { ...point, controls: CONTROLS },
+    `((found) => found?.closest(${controls}) ?? found)(document.elementFromPoint(${x}, ${y}))`,
   )
   return hit.asElement()
 }
@@ -38,11 +37,11 @@ async function probe(page: Page, act: PageAct): Promise<ProbeReply | null> {
   const handle = await handleOf(page, act)
   if (!handle) return parseJson(await page.evaluate<string>(probeControlJs({}))) as ProbeReply
   const frame: Frame = (await handle.ownerFrame()) ?? page.mainFrame()
-  await handle.evaluate((node, name) => (node as Element).setAttribute(name, ''), MARK)
+  await handle.evaluate((node, name) => node.setAttribute(name, ''), MARK)
   try {
     return parseJson(await frame.evaluate<string>(probeControlJs({ selector: `[${MARK}]` }))) as ProbeReply
   } finally {
-    await handle.evaluate((node, name) => (node as Element).removeAttribute(name), MARK).catch(() => {})
+    await handle.evaluate((node, name) => node.removeAttribute(name), MARK).catch(() => {})
   }
 }
 

@@ -9,14 +9,18 @@ type WebSearchReading =
 export const NO_LINKS = 'No readable search result links are available yet.'
 export const UNREADABLE = 'The search results could not be read.'
 
-/** Runs in the page. Returns null when there is no area with results. */
-function readLinks({ container, links, max }: { container: string; links: string; max: number }) {
-  const areas = [...document.querySelectorAll(container)]
-  if (areas.length === 0) return null
-  return areas
-    .flatMap((area) => [...area.querySelectorAll<HTMLAnchorElement>(links)])
-    .slice(0, max)
-    .map((link) => ({ title: (link.querySelector('h3') ?? link).textContent ?? '', url: link.href }))
+/** Returns null when there is no area with results. */
+async function readLinks(page: Page, container: string, links: string) {
+  const areas = page.locator(container)
+  if ((await areas.count()) === 0) return null
+  return areas.locator(links).evaluateAll(
+    (found, max): { title: string; url: string }[] =>
+      found.slice(0, max).map((link) => ({
+        title: (link.querySelector('h3') ?? link).textContent ?? '',
+        url: 'href' in link ? String(link.href) : '',
+      })),
+    LINKS_MAX,
+  )
 }
 
 /** Reads the results of a search. Returns undefined for any other page, and never rejects. */
@@ -25,7 +29,7 @@ export async function readSearchResults(page: Page): Promise<WebSearchReading | 
   if (!match) return undefined
   try {
     const { container, links } = match
-    const found = await page.evaluate(readLinks, { container, links, max: LINKS_MAX })
+    const found = await readLinks(page, container, links)
     if (URL.parse(page.url())?.href !== match.sourceUrl)
       return { inspected: false, error: 'The search page changed before its results could be read.' }
     if (!found) return { inspected: false, error: 'Search results are not available on this page yet.' }
