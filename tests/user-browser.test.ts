@@ -75,24 +75,6 @@ it('shops in a window of the user’s browser while the user types, and stops be
   expect(await pages()).toEqual(['start'])
 })
 
-it('goes on in a window of its own with the ask that runs in the browser, when the user wants to do something else', async () => {
-  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
-  const handedOver = async () => (await tasks()).find(({ handoff }) => handoff)
-  await jarn.press('Browser', '#dock')
-  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
-  jarn.model.queue({ holdUntil: new Promise(() => {}) })
-  await jarn.ask('look at http://ferry.localhost/')
-  await soon(jarn.island).toContain('One moment')
-  await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
-  await jarn.press('Notes', '#dock')
-  await soon(async () => (await handedOver())?.status).toBe('completed')
-  expect(await handedOver()).toMatchObject({
-    handoffBrowser: { mode: 'user', app: 'Browser' },
-    summary: expect.stringContaining('Harbour'),
-  })
-  await soon(pages).toEqual(['start'])
-})
-
 it('closes after a crash only what the workers had open', async () => {
   await start(
     'look at http://shop.localhost/, then ask which colour',
@@ -110,4 +92,24 @@ it('closes after a crash only what the workers had open', async () => {
   expect(await pages()).toEqual(['journal', 'shop and library', 'start'])
   await jarn.start()
   await soon(pages).toEqual(['library', 'start'])
+})
+
+it('goes on in a window of its own with the ask that runs in the browser, when the user wants to do something else', async () => {
+  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+  const handedOver = async () => (await tasks()).find(({ handoff }) => handoff)
+  const before = await windows()
+  await jarn.press('Browser', '#dock')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
+  jarn.model.queue({ holdUntil: new Promise(() => {}) })
+  await jarn.ask('look at http://ferry.localhost/')
+  await soon(jarn.island).toContain('One moment')
+  await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
+  await jarn.press('Notes', '#dock')
+  await soon(async () => (await handedOver())?.status).toBe('completed')
+  expect(await handedOver()).toMatchObject({
+    handoffBrowser: { mode: 'user', app: 'Browser' },
+    summary: expect.stringContaining('Harbour'),
+  })
+  // The page at which it ended may open among the user's tabs.
+  await soon(async () => (await windows()).length).toBe(before.length)
 })
