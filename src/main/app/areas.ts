@@ -434,7 +434,7 @@ export function installAreas(deps: AreasDeps) {
   })
   installWebReads(base)
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
-  installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
+  const liveLists = installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
   const buildTools = installBuildTools({ ...base, agentWork, tasks: () => backgroundTasks.manager.list() })
   const commandWatch = installCommandWatch({
     ...base,
@@ -471,6 +471,7 @@ export function installAreas(deps: AreasDeps) {
     coding,
     agentWork,
     buildTools,
+    devServerPlaces: liveLists.devServerPlaces,
     watchCommand: commandWatch.watch,
     memory,
     terminals,

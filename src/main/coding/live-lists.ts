@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import type { LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { LoopPlace } from '../../shared/loop/request.ts'
 import { unrefTimer } from '../../shared/util/unref-timer.ts'
 import type { Terminals } from '../desktop/terminals/install.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
@@ -32,8 +33,10 @@ interface LiveListsDeps {
   agentWork: Pick<AgentWork, 'devServerPlaces' | 'hasHandedOffLately'>
 }
 
+const portOf = ({ url }: { url: string }) => new URL(url).port
+
 /** Shows the island which dev servers and tools run on this computer. */
-export function installLiveLists(deps: LiveListsDeps): void {
+export function installLiveLists(deps: LiveListsDeps) {
   const { platform, lifecycle, surfaces, terminals, coding, agentWork } = deps
   const { os, messages } = platform
   const { background } = IPC_DOMAIN
@@ -42,6 +45,7 @@ export function installLiveLists(deps: LiveListsDeps): void {
   const runGit = createRunGit({ os, toolchain: deps.toolchain })
   let timer: NodeJS.Timeout | undefined
   let sent = ''
+  let lastStarted: LiveDevServer[] = []
 
   const ingest = createDevServerDetector({
     isTaskActive: agentWork.hasHandedOffLately,
@@ -60,16 +64,17 @@ export function installLiveLists(deps: LiveListsDeps): void {
   /** Those that coding agents have started. */
   async function startedServers(): Promise<LiveDevServer[]> {
     registry.attribute(coding.liveAgentSessions())
-    return (await registry.live()).map(({ url, projectName, projectPath }) => ({
+    const live = await registry.live()
+    lastStarted = live.map(({ url, projectName, projectPath }) => ({
       url,
       ...(projectPath && { projectName, projectPath }),
     }))
+    return lastStarted
   }
 
   /** Those, and what else listens on this computer. */
   async function devServers(): Promise<LiveDevServer[]> {
     const started = await startedServers()
-    const portOf = ({ url }: { url: string }) => new URL(url).port
     const ports = new Set(started.map(portOf))
     const listening = agentWork.devServerPlaces().filter((place) => !ports.has(portOf(place)))
     return [
@@ -130,4 +135,23 @@ export function installLiveLists(deps: LiveListsDeps): void {
     unrefTimer(timer)
   })
   lifecycle.onCleanUp('will-quit', 'coding lists', () => clearInterval(timer))
+
+  return {
+    /** The dev servers as places that an ask can open, as they were last read. */
+    devServerPlaces(): LoopPlace[] {
+      void startedServers().catch(() => {})
+      const listening = agentWork.devServerPlaces()
+      const others = lastStarted.filter(
+        ({ url }) => !listening.some((place) => portOf(place) === portOf({ url })),
+      )
+      return [
+        ...listening.map(({ name, url, from }) => ({ name, url, from })),
+        ...others.map(({ url, projectName = url }) => ({
+          name: `${projectName} (running dev server)`,
+          url,
+          from: 'site' as const,
+        })),
+      ]
+    },
+  }
 }

@@ -4,6 +4,7 @@ import type { CrewStartInput, CrewStartResult } from '../../../shared/crews/cont
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
+import type { LoopPlace } from '../../../shared/loop/request.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { pause } from '../../../shared/util/pause.ts'
@@ -161,6 +162,7 @@ export interface LiveLoopParams {
   }
   agentWork: AgentWork
   buildTools: BuildTools
+  devServerPlaces(): LoopPlace[]
   /** Follows a command that an ask has left running in a terminal. */
   watchCommand(command: StartedCommand): void
   terminals: Terminals
@@ -554,7 +556,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     emit: bridge.emit,
     strips: apps.browserWindows,
     frontUrl: async () => (await userFront())?.url,
-    devServerPlaces: agentWork.devServerPlaces,
+    devServerPlaces: params.devServerPlaces,
     withPointing: attachments.withPointing,
   })
 
