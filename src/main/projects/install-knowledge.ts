@@ -119,7 +119,10 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     runGit,
     runGh,
     tasks,
-    openFolders: workFolders,
+    openFolders: async () => [
+      ...(await workFolders()),
+      ...projects.registered().map(({ projectPath }) => projectPath),
+    ],
     identify: createIdentifyProject({
       recordInAsk: records.inAsk,
       findFolder: projects.findFolder,

@@ -35,6 +35,12 @@ export interface HistoryDeps {
 export function createMemoryEvidence(deps: HistoryDeps) {
   const { runGit, runGh, tasks, openFolders, identify, now = Date.now } = deps
 
+  /** Those of the background tasks come last. */
+  async function workFolders(): Promise<string[]> {
+    const latest = [...tasks()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+    return [...(await openFolders()), ...latest.flatMap(({ projectPath }) => projectPath || [])]
+  }
+
   async function fromGitHub(kind: 'pull-request' | 'greptile', project: HistoryProject): Promise<Answer> {
     const { name, repo } = project
     if (!repo)
@@ -95,7 +101,7 @@ export function createMemoryEvidence(deps: HistoryDeps) {
     const found = await identify(ask, kind !== 'git-history' || ABOUT_CODE.test(ask))
     const isNamed = typeof found === 'object' && found?.isNamed
     if (kind === 'git-history' && !isNamed && OWN_WORK.test(ask))
-      return resultOf(await readWorkOverview(runGit, await openFolders(), observedAt))
+      return resultOf(await readWorkOverview(runGit, await workFolders(), observedAt))
     if (!found || found === 'ambiguous')
       return resultOf({
         status: found ?? 'unavailable',
