@@ -54,13 +54,16 @@ function describe(state: RepositoryState, githubRepo?: string): string {
 
 function describeChanges(folder: string, since: string, changes: GitSince, base: string): string {
   const { commits, changedFiles, ahead, dirtyFiles, branch } = changes
-  const count = base ? ahead : commits.length
+  // Without an older commit, only the listed ones are known.
+  const found = base
+    ? `${countOf(ahead, 'commit')}${since && ` since ${since}`}`
+    : `the last ${countOf(commits.length, 'commit')}`
   const rows = commits.map(
     ({ sha, at, subject, files, insertions, deletions }) =>
       `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions})`,
   )
   return [
-    `${folder}, ${branch || 'no branch'}: ${countOf(count, 'commit')}${since && ` since ${since}`}, and ${countOf(dirtyFiles, 'uncommitted file')}.`,
+    `${folder}, ${branch || 'no branch'}: ${found}, and ${countOf(dirtyFiles, 'uncommitted file')}.`,
     ...rows,
     changedFiles.length > 0 && `Changed files: ${listed(changedFiles)}`,
   ]

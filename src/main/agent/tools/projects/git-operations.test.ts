@@ -1,0 +1,53 @@
+import { join, posix } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import { createRepository, runGitOf, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createProjectGit } from '../../../projects/git/project-git.ts'
+import { gitOperations } from './git-operations.ts'
+import type { ProjectStep } from './operation.ts'
+
+function setUp() {
+  const home = tempFolder()
+  const shop = createRepository(home, 'shop', { 'a.txt': 'a\n' })
+  writeFiles(shop.root, { 'b.txt': 'b\n' })
+  shop.git('add', '-A')
+  shop.git('commit', '-q', '-m', 'Add b')
+  shop.git('remote', 'add', 'origin', 'https://github.com/ada/shop.git')
+  writeFiles(shop.root, { 'c.txt': '' })
+  const git = createProjectGit({
+    os: { name: 'linux', path: posix, homeFolder: home },
+    runGit: runGitOf(home),
+    env: {},
+    userData: join(home, 'data'),
+    guarded: { folderOf: () => '', isGranted: async () => true, list: () => [], requestLine: () => '' },
+    isBlockedPath: () => false,
+    findProjects: async () => [],
+  })
+  const operations = gitOperations({ git })
+  const read = (action: string, input = {}, folder = shop.root) =>
+    operations[action]!.run({ folder, step: loopStep('projects', { input }) } as ProjectStep)
+  return { ...shop, home, read }
+}
+
+it('describes a repository with links to its commits', async () => {
+  const { root, read } = setUp()
+  const { out } = await read('state')
+  expect(out).toContain(`shop (${root}) is on main.`)
+  expect(out).toContain('1 uncommitted file: c.txt')
+  expect(out).toMatch(/^\w{7} \S+Z Ada: Add b https:\/\/github\.com\/ada\/shop\/commit\/\w{40}$/m)
+})
+
+it('lists the changes since a commit or a day', async () => {
+  const { home, git, read } = setUp()
+  const first = git('rev-parse', '--short', 'HEAD~1').trim()
+  expect(await read('changes', { since: first })).toMatchObject({
+    ok: true,
+    out: expect.stringMatching(
+      /1 commit since \w+, and 1 uncommitted file\.\n.* Add b \(1 file, \+1 -0\)\n.*b\.txt/,
+    ),
+  })
+  expect((await read('changes', { since: '2001-02-03' })).out).toContain('the last 2 commits')
+  expect(await read('changes', { since: 'recently' })).toMatchObject({ error: 'bad_input' })
+  expect(await read('changes', {}, home)).toMatchObject({ error: 'not_found' })
+})
