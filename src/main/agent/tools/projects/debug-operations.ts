@@ -1,5 +1,7 @@
 import { SYMPTOMS } from '../../../../shared/loop/plan/tools/projects.ts'
 import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { BuildError } from '../../../projects/debugging/build-errors/build-error.ts'
@@ -7,10 +9,13 @@ import type { Debugging } from '../../../projects/debugging/debugging.ts'
 import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
 import type { Home } from '../files/paths/home.ts'
+import { OUT_MAX } from '../search/free-tool.ts'
 import type { ProjectOperations } from './operation.ts'
 
 const LINES_AROUND = 4
 const FILES_MAX = 8
+/** Less than the tool may return, so that the text keeps its closing tag. */
+const TEXT_MAX = OUT_MAX - 300
 
 function placeOf({ file, line }: BuildError): string {
   const at = line === undefined ? '' : `, line ${line}`
@@ -83,8 +88,11 @@ export function debugOperations({ debugging, readLocalSources }: DebugDeps, home
         const source = error && (await sourceAt(folder, error))
         const repair =
           error?.kind === 'missing-file' && 'The action fix_import can repair this, and undo it later.'
-        const out = [...sentencesOf(evidence), source && `The source there:\n${source}`, repair]
-        return { ok: true, out: out.filter(Boolean).join('\n') || 'Nothing is known that explains it.' }
+        const found = [...sentencesOf(evidence), source && `The source there:\n${source}`].filter(Boolean)
+        if (found.length === 0) return { ok: true, out: 'Nothing is known that explains it.' }
+        // A build prints what its packages write, and a site what anybody wrote there.
+        const text = wrapUntrusted('project', cutWithNote(found.join('\n'), TEXT_MAX))
+        return { ok: true, out: [text, repair].filter(Boolean).join('\n') }
       },
     },
     fix_import: {

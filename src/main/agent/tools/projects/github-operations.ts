@@ -1,4 +1,6 @@
 import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { PrCheck } from '../../../projects/github/checks.ts'
@@ -12,11 +14,13 @@ import type { PrSummary, PrView } from '../../../projects/github/pull-request.ts
 import type { PrStatus } from '../../../projects/github/pull-request-reads.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
+import { OUT_MAX } from '../search/free-tool.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
 
 const REVIEWS_MAX = 8
 const FILES_MAX = 30
-const DIFF_MAX = 12_000
+/** Less than the tool may return, so that the text keeps its closing tag. */
+const TEXT_MAX = OUT_MAX - 200
 
 function checksLine(checks: readonly PrCheck[]): string {
   const named = (bucket: PrCheck['bucket']) =>
@@ -54,6 +58,9 @@ function describeStatus({ pr, files, sharedFailures, viewer }: PrStatus): string
     .join('\n')
 }
 
+/** Anybody can write a title or a review. */
+const fromGitHub = (text: string): string => wrapUntrusted('github', cutWithNote(text, TEXT_MAX))
+
 /** Reads the pull requests of a project on GitHub. */
 export function githubOperations({
   pullRequests,
@@ -83,7 +90,7 @@ export function githubOperations({
         if (isPullRequestNumber(number)) {
           const status = await pullRequests.status(repo, number)
           return status.ok
-            ? { ok: true, out: describeStatus(status) }
+            ? { ok: true, out: fromGitHub(describeStatus(status)) }
             : { ok: false, error: status.reason, out: status.line }
         }
         const by = textOr(author, '')
@@ -93,10 +100,7 @@ export function githubOperations({
         const { prs, isCut } = list
         return {
           ok: true,
-          out: [
-            `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}`,
-            ...prs.map(summaryLine),
-          ].join('\n'),
+          out: `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}${prs.length > 0 ? `\n${fromGitHub(prs.map(summaryLine).join('\n'))}` : ''}`,
         }
       }),
     },
@@ -108,7 +112,7 @@ export function githubOperations({
         const review = await pullRequests.review(repo, number)
         if (!review.ok) return { ok: false, error: review.reason, out: review.line }
         const { pr, diff } = review
-        return { ok: true, out: [summaryLine(pr), ...reviewLines(pr), diff.slice(0, DIFF_MAX)].join('\n') }
+        return { ok: true, out: fromGitHub([summaryLine(pr), ...reviewLines(pr), diff].join('\n')) }
       }),
     },
   }
