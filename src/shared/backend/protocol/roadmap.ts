@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ProjectRoadmap, RoadmapStore } from '../../roadmap/roadmap.ts'
+import { type ProjectRoadmap, type RoadmapStore, STACK_ROLES } from '../../roadmap/roadmap.ts'
 import { text } from './common.ts'
 
 const key = text.max(200)
@@ -29,8 +29,6 @@ export const ProjectSurvey = z.object({
 })
 export type ProjectSurvey = z.output<typeof ProjectSurvey>
 
-const StackPlan = z.record(z.enum(['frontend', 'backend', 'database', 'hosting']), z.string().max(120))
-
 /** "project-roadmap" */
 export const RoadmapRequest = z.discriminatedUnion('mode', [
   z.object({ mode: z.literal('list') }),
@@ -47,7 +45,7 @@ export const RoadmapRequest = z.discriminatedUnion('mode', [
   z.object({
     mode: z.literal('save_stack_plan'),
     repo_full_name: key,
-    plan: StackPlan.partial(),
+    plan: z.partialRecord(z.enum(STACK_ROLES), z.string().max(120)),
   }),
   z.object({ mode: z.literal('remove_project'), repo_full_name: key }),
 ])
