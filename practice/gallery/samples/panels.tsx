@@ -62,6 +62,7 @@ const WAITING: AgentSession = {
 }
 
 const SESSIONS = [WAITING, WORKING]
+const SITE_ICON = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" rx="2" fill="#7c3aed"/></svg>')}`
 const pushLiveWork: Sample['events'] = (main) => {
   main.emit(background, 'running-tools:update', [
     {
@@ -72,7 +73,14 @@ const pushLiveWork: Sample['events'] = (main) => {
       hostApp: 'iTerm',
     },
   ])
+  main.answer(background, 'jarn:liveSiteIcon', () => SITE_ICON)
   main.emit(background, 'jarn:devServers', [{ url: 'http://localhost:5173', projectName: 'storefront' }])
+  main.answer(background, 'jarn:liveSimulators:list', () => [
+    {
+      ...{ id: 's', name: 'iPhone 16', runtime: 'iOS 18 2', platform: 'ios', state: 'running' },
+      projectName: 'storefront',
+    },
+  ])
 }
 
 const PlanPage = () => (

@@ -116,3 +116,7 @@ export interface LiveSimulator {
   projectPath?: string
   projectName?: string
 }
+
+/** "iOS 18.2" */
+export const runtimeName = ({ runtime }: Pick<LiveSimulator, 'runtime'>): string =>
+  runtime.replace(/(\d+) (\d+)$/, '$1.$2')

@@ -120,7 +120,7 @@ it('says what the developer tools do, and claims nothing of what it could not re
   const outputs = { listapps: APPS, launchctl, log, list: DEVICES, '-axo': '' }
   const text = await readDeveloperTools({ os: macWith(home, outputs), servers })
   expect(text).toContain(
-    'Booted simulator: "iPhone 15" (iOS 17 5). User apps installed: Shop (com.example.shop). Running now: Shop (which',
+    'Booted simulator: "iPhone 15" (iOS 17.5). User apps installed: Shop (com.example.shop). Running now: Shop (which',
   )
   expect(text).toContain('Result: Build failed; 3 error lines, 1 warning line.\nErrors, the first one first:')
   expect(text).toContain('node at http://localhost:3000/ in ~/code/shop')

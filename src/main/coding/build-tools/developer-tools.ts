@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import type { LiveSimulator } from '../../../shared/coding/live-work.ts'
+import { type LiveSimulator, runtimeName } from '../../../shared/coding/live-work.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
@@ -40,7 +40,8 @@ function spoken(seconds: number): string {
   return hours === 0 ? `${minutes}m ${whole % 60}s` : `${hours}h ${minutes % 60}m`
 }
 
-function deviceLine({ name, runtime, apps, running }: Device): string {
+function deviceLine(device: Device): string {
+  const { name, apps, running } = device
   const shown = apps?.slice(0, APPS_SHOWN).map((app) => `${app.name} (${app.bundleId})`)
   const more = apps && apps.length > APPS_SHOWN ? `, and ${apps.length - APPS_SHOWN} more` : ''
   const installed =
@@ -52,7 +53,7 @@ function deviceLine({ name, runtime, apps, running }: Device): string {
     (open.length > 0
       ? ` Running now: ${open.join(', ')} (which one is on screen is not known from here).`
       : ' None of them is running.')
-  return `Booted simulator: "${name}" (${runtime}).${installed ?? ''}${apps?.length && active ? active : ''}`
+  return `Booted simulator: "${name}" (${runtimeName(device)}).${installed ?? ''}${apps?.length && active ? active : ''}`
 }
 
 function buildLogLines(log: BuildLog | null): string[] {

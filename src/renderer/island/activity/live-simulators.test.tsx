@@ -24,7 +24,7 @@ it('lists the booted simulators, and says why one could not be opened', async ()
     error: 'This simulator is no longer running.',
   }))
   await render(<Simulators />)
-  const row = page.getByRole('button', { name: /iPhone 16.*iOS 18 2 · Simulator.*shop/ })
+  const row = page.getByRole('button', { name: /iPhone 16.*iOS 18.2 · Simulator.*shop/ })
   await row.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('This simulator is no longer running.')
   expect(main.calls(background, 'jarn:liveSimulators:open')).toEqual([['A']])

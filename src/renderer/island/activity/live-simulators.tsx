@@ -1,6 +1,6 @@
 import { Smartphone } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { LiveSimulator } from '../../../shared/coding/live-work.ts'
+import { type LiveSimulator, runtimeName } from '../../../shared/coding/live-work.ts'
 import { lineIcon } from '../../shared/icons/line-icons.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import text from '../controls/text.module.css'
@@ -32,11 +32,8 @@ export function useLiveSimulators(enabled = true): LiveSimulator[] {
   return simulators
 }
 
-export function LiveSimulatorRow({
-  simulator: { id, name, runtime, projectName },
-}: {
-  simulator: LiveSimulator
-}) {
+export function LiveSimulatorRow({ simulator }: { simulator: LiveSimulator }) {
+  const { id, name, projectName } = simulator
   const [opening, setOpening] = useState(false)
   const [error, setError] = useState('')
 
@@ -62,7 +59,7 @@ export function LiveSimulatorRow({
         <PhoneIcon width={24} height={24} strokeWidth={1.5} className={styles.globe} />
         <span className={styles.lines}>
           <strong className={text.oneLine}>{name}</strong>
-          <span className={text.oneLine}>{runtime} · Simulator</span>
+          <span className={text.oneLine}>{runtimeName(simulator)} · Simulator</span>
           {projectName && <small className={text.oneLine}>{projectName}</small>}
         </span>
         <small>

@@ -50,7 +50,9 @@ async function watchStarted(
 ): Promise<Watched> {
   let text = ''
   let url: string | undefined
-  for (let waited = 0; waited < SERVER_WAIT_MS; waited += SERVER_POLL_MS) {
+  const startedAt = Date.now()
+  // On a busy computer the reads take longer than the pauses.
+  for (let waited = 0; Math.max(waited, Date.now() - startedAt) < SERVER_WAIT_MS; waited += SERVER_POLL_MS) {
     if (!(await deps.sleep(SERVER_POLL_MS, signal))) break
     const screen = await deps.readTty(tty, app).catch(() => null)
     if (screen !== null) text = newSince(before, screen)
