@@ -83,7 +83,8 @@ export const isTransition = (from: OperationRecord, to: OperationRecord): boolea
 export const hasSameTexts = (a: OperationRecord, b: OperationRecord): boolean =>
   (['title', 'result', 'error', 'projectKey'] as const).every((field) => a[field] === b[field])
 
-function defaultLine(who: string, { status, result, error, question, wait }: OperationRecord): string {
+function defaultLine(who: string, record: OperationRecord): string {
+  const { kind, status, result, error, question, wait } = record
   const sentences = (first: string, more?: string) => (more ? `${first} ${more}` : first)
   switch (status) {
     case 'waiting':
@@ -91,6 +92,8 @@ function defaultLine(who: string, { status, result, error, question, wait }: Ope
     case 'waiting_for_input':
       return sentences(`${who} needs your input.`, question)
     case 'failed':
+      // Its error is a whole sentence: "2 of 12 tests failed."
+      if (kind === 'terminal-command' && error) return `${who}: ${error}`
       return sentences(`${who} failed.`, error ?? result)
     case 'canceled':
       return `${who} was canceled.`
