@@ -1,0 +1,103 @@
+import { expect, it } from 'vitest'
+import type { ProjectSurvey } from '../../src/shared/backend/protocol/roadmap.ts'
+import type { PhaseId } from '../../src/shared/roadmap/phase-graph.ts'
+import type { ProjectRoadmap } from '../../src/shared/roadmap/roadmap.ts'
+import { assessFolder, keepDates } from './assess.ts'
+import { ideaName, planIdea } from './idea.ts'
+import { applySharpened } from './sharpen.ts'
+
+const survey = (fields: Partial<ProjectSurvey>): ProjectSurvey => ({
+  folder: '/code/shop',
+  commit: '',
+  branch: '',
+  files: [],
+  packages: [],
+  scripts: [],
+  analytics: [],
+  isLibrary: false,
+  description: '',
+  readme: '',
+  sites: [],
+  ...fields,
+})
+const assess = (fields: Partial<ProjectSurvey>, at = '2026-05-01T10:00:00.000Z') =>
+  assessFolder('local:shop', { survey: survey(fields), site: null, at })
+const phase = ({ phases }: ProjectRoadmap, id: PhaseId) => phases.find((each) => each.id === id)
+
+const SHOP = {
+  files: [
+    'README.md',
+    'package.json',
+    'app/page.tsx',
+    'app/api/orders/route.ts',
+    'lib/cart.test.ts',
+    'examples/login.tsx',
+  ],
+  packages: ['next', 'react-dom', '@supabase/supabase-js', 'vitest'],
+  readme: '# Shop\n\nSells hand-made lamps from a small workshop.',
+  commit: 'abcd1234',
+  branch: 'main',
+}
+
+it.each<[string, Partial<ProjectSurvey>, string, string]>([
+  ['a web app', SHOP, 'Next.js', 'consumer_product'],
+  ['a site', { files: ['index.html', 'main.js'], packages: ['vite'] }, 'Vite', 'marketing_site'],
+  ['a server', { files: ['app.js', 'package.json'], packages: ['express'] }, 'Express', 'api_backend'],
+  ['a phone app', { files: ['Habits.xcodeproj/project.pbxproj'] }, 'SwiftUI', 'mobile_app'],
+  ['a tool', { files: ['pyproject.toml', 'src/resize/cli.py'], isLibrary: true }, 'Python', 'library_cli'],
+])('recognises %s', (_name, fields, framework, nature) =>
+  expect(assess(fields)).toMatchObject({ stack: { framework }, nature, stage: 'building' }),
+)
+
+it('names the file or package behind each verdict, and leaves examples and other tests out', () => {
+  const roadmap = assess(SHOP)
+  expect(roadmap.project_summary).toBe('Sells hand-made lamps from a small workshop.')
+  expect(phase(roadmap, 'testing')).toMatchObject({ status: 'partial', evidence: ['lib/cart.test.ts'] })
+  expect(phase(roadmap, 'backend')?.evidence).toEqual(['The package @supabase/supabase-js'])
+  expect(phase(roadmap, 'auth')).toMatchObject({ status: 'missing', evidence: [] })
+  const asks = roadmap.phases.flatMap(({ steps }) => steps.map(({ ask }) => ask))
+  expect(asks.filter((ask) => !ask.includes('shop'))).toEqual([])
+})
+
+it('takes an empty folder for an idea that still needs a plan', () => {
+  const roadmap = assess({})
+  expect([roadmap.stage, phase(roadmap, 'plan')?.steps[0]?.title]).toEqual([
+    'idea',
+    'Write the plan on one page',
+  ])
+})
+
+it('keeps the day on which a step was first found to be done', () => {
+  const [first, later] = [assess(SHOP), assess(SHOP, '2026-06-01T10:00:00.000Z')]
+  expect(phase(keepDates(later, first), 'testing')?.steps[0]?.done_at).toBe(first.generated_at)
+})
+
+it.each([
+  ['I want to build an app that helps people find dog walkers near them', 'Find dog walkers'],
+  ['A command line tool to rename photos by date', 'Rename photos by date'],
+  ['website for my bakery', 'My bakery'],
+  ['Recipes', 'Recipes'],
+])('names the idea "%s"', (idea, name) => expect(ideaName(idea)).toBe(name))
+
+it('hands the whole idea over with the first step', () => {
+  const idea = 'An app for dog walkers\nFor: busy owners\nFirst version: a map'
+  const roadmap = planIdea(idea, 'idea:Dog walkers', 'Dog walkers', '')
+  expect(roadmap.phases[0]?.steps[0]?.ask).toContain(
+    '"An app for dog walkers" It is for busy owners. The first version: a map.',
+  )
+})
+
+it('takes from the model only what the files of the project show', () => {
+  const step = { title: 'Test the cart', detail: '', ask: 'Test it.', is_done: true }
+  const written = (evidence: string) =>
+    applySharpened(
+      assess(SHOP),
+      { summary: '', nature: 'internal_tool', phases: [{ id: 'auth', evidence: [evidence], steps: [step] }] },
+      survey(SHOP),
+    )
+  expect(phase(written('lib/cart.test.ts tests the cart'), 'auth')?.status).toBe('done')
+  expect(phase(written('lib/login.ts signs people in'), 'auth')).toMatchObject({
+    status: 'missing',
+    evidence: [],
+  })
+})

@@ -1,0 +1,203 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path, { join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { tempFolder } from '../../../tests/temp-folder.testing.ts'
+import { createIpcClient } from '../../preload/client.ts'
+import { roadmapMembers } from '../../preload/roadmap.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { RoadmapOffer } from '../../shared/roadmap/dispatch.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
+import { createEdgeAccess } from '../backend/call-frame.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { composeAsk } from './dispatch/compose-ask.ts'
+import { installRoadmap } from './install.ts'
+
+const service = serviceForTests()
+afterEach(() => vi.restoreAllMocks())
+
+/** The area, called by the character page of a signed-in user. */
+async function openRoadmap() {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const { auth } = createTestClient(service.port)
+  const signIn = async (email: string) => {
+    await service.signUp(email)
+    await auth.signInWithPassword(email, PASSWORD)
+  }
+  await signIn('ada@example.com')
+  const link = createMessageLink()
+  const { page, endpoint } = link.connectPage('character')
+  const client = createIpcClient(endpoint)
+  const values = new Map<string, unknown>()
+  const guide = { isActive: false }
+  const replies = { heldUntil: Promise.resolve() }
+  let changeAccount = () => {}
+  installRoadmap({
+    platform: { os: { name: 'linux', path, homeFolder: '/home/ada' }, messages: link.messages },
+    lifecycle: {
+      onStart: (_area: string, start: () => void) => start(),
+      onAccountChange(_area: string, step: () => void) {
+        changeAccount = step
+      },
+    },
+    storage: {
+      settings: {
+        get: (key: string) => values.get(key),
+        set: (key: string, value: unknown) => values.set(key, value),
+      },
+    },
+    account: { auth, openSignIn: vi.fn() },
+    backend: {
+      access: {
+        ...createEdgeAccess(configOf(service.port), auth),
+        async fetchImpl(...request: Parameters<typeof fetch>) {
+          const response = await fetch(...request)
+          await replies.heldUntil
+          return response
+        },
+      },
+    },
+    surfaces: {
+      getCharacterWindow: () => ({ page, isDestroyed: () => false }),
+      isGuideActive: () => guide.isActive,
+      nudgeFocus() {},
+    },
+    projects: { git: { getGitSince: async () => ({ head: 'abcd123', branch: 'main' }) } },
+    projectKnowledge: {
+      isReadable: async () => true,
+      readLinks: async () => [],
+      readSignals: async () => ({}),
+    },
+    removePlans: () => false,
+  } as unknown as Parameters<typeof installRoadmap>[0])
+
+  const jarn = roadmapMembers(client)
+  const [asks, offers]: [string[], (RoadmapOffer | null)[]] = [[], []]
+  client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => void asks.push(ask))
+  jarn.onRoadmapOffer((offer) => void offers.push(offer))
+  return {
+    ...{ jarn, asks, offers, guide, replies },
+    async signInAs(email: string) {
+      await signIn(email)
+      changeAccount()
+    },
+  }
+}
+
+function projectFolder(name: string): string {
+  const folder = join(tempFolder(), name)
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'package.json'), '{"dependencies":{"express":"5"}}')
+  return folder
+}
+
+it('maps a folder with its commit, offers its next step, and keeps folders of one name apart', async () => {
+  const { jarn, offers } = await openRoadmap()
+  const [first, second] = [projectFolder('shop'), projectFolder('shop')]
+  const { store } = await jarn.roadmapRefreshLocal('shop', first, {})
+  expect(store?.projects['local:shop']).toMatchObject({
+    repo: { project_path: first, commit_sha: 'abcd123' },
+    stack: { framework: 'Express' },
+  })
+  expect(offers).toEqual([{ label: 'shop: Say what it is for', ask: expect.stringContaining('README.md') }])
+
+  await jarn.roadmapRefreshLocal('shop', second, {})
+  const folders = await jarn.roadmapLocalFolders()
+  const { store: both } = await jarn.roadmapGet()
+  expect(folders.map(({ name, path }) => [both?.projects[`local:${name}`]?.repo.project_path, path])).toEqual(
+    [
+      [first, first],
+      [second, second],
+    ],
+  )
+})
+
+it('keeps a project hidden that was removed while the service was down, until it is mapped again', async () => {
+  const { jarn } = await openRoadmap()
+  const folder = projectFolder('shop')
+  await jarn.roadmapRefreshLocal('shop', folder, {})
+  await service.control.begin({ path: '/functions/v1/project-roadmap', answer: 503 })
+  expect(await jarn.roadmapRemoveProject('local:shop', null)).toMatchObject({
+    ok: true,
+    store: { projects: {} },
+  })
+  await service.control.end()
+  expect((await jarn.roadmapGet()).store).toMatchObject({ projects: {}, active_repo: null })
+  expect(await jarn.roadmapLocalFolders()).toEqual([])
+  const { store } = await jarn.roadmapRefreshLocal('shop', folder, {})
+  expect(store?.active_repo).toBe('local:shop')
+})
+
+it('offers and hands over nothing of the account before, and drops its late replies', async () => {
+  const { jarn, asks, offers, replies, signInAs } = await openRoadmap()
+  await jarn.roadmapRefreshLocal('shop', projectFolder('shop'), {})
+  const { promise, resolve: release } = Promise.withResolvers<void>()
+  replies.heldUntil = promise
+  const late = jarn.roadmapGet()
+  await signInAs('bob@example.com')
+  release()
+  expect((await late).store).toBeUndefined()
+  expect(offers.at(-1)).toBeNull()
+  expect(await jarn.roadmapDispatchStep({ node: 'plan', step: 'plan-1' })).toMatchObject({
+    reason: 'unknown_step',
+  })
+  expect((await jarn.roadmapGet()).store?.projects).toEqual({})
+  expect(asks).toEqual([])
+})
+
+it('hands a step over once, and during a guide session only when forced', async () => {
+  const { jarn, asks, guide } = await openRoadmap()
+  const folder = projectFolder('shop')
+  await jarn.roadmapRefreshLocal('shop', folder, {})
+  const step = { repo: 'local:shop', node: 'plan', step: 'plan-1' } as const
+  guide.isActive = true
+  expect(await jarn.roadmapDispatchStep(step)).toEqual({ ok: false, reason: 'session_active' })
+  expect(await jarn.roadmapDispatchStep({ ...step, force: true })).toMatchObject({ ok: true, ask: asks[0] })
+  expect(await jarn.roadmapDispatchStep(step)).toEqual({ ok: true, deduped: true })
+  expect(asks).toHaveLength(1)
+  expect(asks[0]).toContain(`\nFolder: ${folder}`)
+  expect(await jarn.roadmapDispatchStep({ repo: 'acme/other', step: 'a' })).toMatchObject({
+    reason: 'unknown_project',
+  })
+  expect(await jarn.roadmapDispatchStep({ repo: 'local:shop' })).toMatchObject({ reason: 'no_target' })
+})
+
+it('saves only the last of two quick choices', async () => {
+  const { jarn, offers } = await openRoadmap()
+  for (const name of ['shop', 'blog']) await jarn.roadmapRefreshLocal(name, projectFolder(name), {})
+  const choices = ['local:blog', 'local:shop'].map((key) => jarn.roadmapSetActive(key))
+  expect(await Promise.all(choices)).toMatchObject([
+    { ok: false, saved: false },
+    { ok: true, saved: true },
+  ])
+  expect(offers.at(-1)?.label).toMatch(/^shop:/)
+})
+
+it('plans an idea, and goes on with it in the folder of its name', async () => {
+  const { jarn } = await openRoadmap()
+  const { store } = await jarn.roadmapFromIdea('A diary for plants')
+  const key = store!.active_repo!
+  expect(store?.projects[key]).toMatchObject({ stage: 'idea', repo: { full_name: 'idea:Diary for plants' } })
+  await jarn.roadmapSaveStackPlan(key, { frontend: 'Vue' })
+  const mapped = await jarn.roadmapRefreshLocal('diary for plants', projectFolder('diary for plants'), {})
+  expect(Object.keys(mapped.store!.projects)).toEqual(['local:diary for plants'])
+  expect(await jarn.roadmapRefresh('idea:Diary for plants')).toEqual({ ok: false })
+})
+
+it.each([
+  [{ ask: 'Add Sign in with Apple', mode: 'show' }, 'Show me how to add Sign in with Apple.'],
+  [{ ask: 'show me how to deploy', mode: 'show' }, 'show me how to deploy.'],
+  [{ ask: 'Add tests', stack: 'x'.repeat(1300), repo: 'acme/shop' }, 'Add tests.\nRepo: acme/shop.'],
+  [
+    { ask: 'Add tests!', phaseTitle: 'Testing', position: '2 steps left in this phase' },
+    'Add tests!\nRoadmap: Testing (2 steps left in this phase). Just this step.',
+  ],
+  [{ ask: ' ', phaseTitle: 'Testing' }, ''],
+] as const)('writes the ask of %j', (parts, ask) =>
+  expect(
+    composeAsk({
+      ...{ mode: 'do', phaseTitle: '', stepTitle: '', position: '', folder: '', repo: '', stack: '' },
+      ...parts,
+    }),
+  ).toBe(ask),
+)
