@@ -54,7 +54,9 @@ export async function copyTaskSources(
 
   /** Other folders of the home folder hold settings, keys and the data of applications. */
   function isUsers(path: string): boolean {
-    const [top = ''] = paths.relative(home, path).split(paths.sep)
+    const parts = paths.relative(home, path).split(paths.sep)
+    const [top = ''] = parts
+    if (parts.some(isProtectedName)) return false
     const isData = top.startsWith('.') || top === 'Library' || top === 'AppData'
     return (isData ? inHome : roots).some((root) => isInside(root, path))
   }

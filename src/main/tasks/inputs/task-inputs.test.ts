@@ -35,6 +35,7 @@ it('takes the visible files of a folder, but never a whole top folder, keys or w
     'Documents/trip/.cache': '',
     'Documents/trip/id_rsa': '',
     'Documents/Private/diary.md': '',
+    'Documents/.aws/config': '',
     '.ssh/config': '',
     'Library/Mail/inbox': '',
   })
@@ -49,6 +50,7 @@ it('takes the visible files of a folder, but never a whole top folder, keys or w
       'Library/Mail/inbox',
       'Documents/link',
     ],
+    'Documents/.aws/config',
     'Documents/none.md',
   ])
   expect(copied()).toEqual(['plan.md'])
