@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { createFetchOrigin } from './fetch-origin.ts'
-import { createRepository, runGitOf, writeFiles } from './git.testing.ts'
+import { createRepository, runGitOf, userGit, writeFiles } from './git.testing.ts'
 import { GitError, RiskyRepositoryError } from './run-git.ts'
 
 /** A repository whose settings name programs that leave the file "started". */
@@ -60,6 +60,28 @@ it.each([
   git('remote', 'add', 'origin', 'ssh://example.invalid/shop.git')
   await expect(runGit(root, args)).rejects.toBeInstanceOf(RiskyRepositoryError)
   expect(existsSync(started)).toBe(false)
+})
+
+it('starts no program that a repository inside another one names', async () => {
+  const { home, root: inner, started, spy, runGit } = hostileRepository()
+  const root = join(home, 'outer')
+  mkdirSync(root)
+  const outer = userGit(home, root)
+  renameSync(inner, join(root, 'inner'))
+  outer('init', '-q')
+  await runGit(root, ['add', '-A'])
+  // Of the same length, so that git has to compare the content.
+  const change = () => writeFileSync(join(root, 'inner/a.txt'), 'grapes\n')
+  change()
+  await runGit(root, ['add', '-A'])
+  expect(existsSync(started)).toBe(false)
+  outer('-C', 'inner', 'config', 'filter.spy.clean', spy)
+  change()
+  await expect(runGit(root, ['add', '-A'])).rejects.toBeInstanceOf(RiskyRepositoryError)
+  await runGit(root, ['add', '-A'], { withoutFilters: true })
+  expect(existsSync(started)).toBe(false)
+  outer('add', '-A')
+  expect(existsSync(started)).toBe(true)
 })
 
 it("rejects with git's own message", async () => {

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { OperatingSystem, ToolOptions } from '../../../../platform/operating-system.ts'
 import { workerGitEnvironment } from '../child-environment.ts'
 import type { Toolchain } from '../toolchain.ts'
@@ -62,6 +64,10 @@ const STARTERS = new Map<string, readonly RegExp[]>([
   ['pull', [RISKY_KEY, CONNECTION_KEY]],
 ])
 const ALL_STARTERS = [RISKY_KEY, CONNECTION_KEY, /^alias\./]
+/** These run `git status` in each inner repository, under its own settings. */
+const INTO_SUBMODULES = new Set(['add', 'merge', 'rebase', 'cherry-pick', 'revert', 'pull'])
+const INDEX_MAX_BYTES = 256 * 1024 * 1024
+const INNER_REPOSITORY = /^160000 [^\t]*\t(.+)$/s
 const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/
 
 export interface GitOptions extends Pick<ToolOptions, 'timeoutMs' | 'maxBytes' | 'input' | 'signal'> {
@@ -142,19 +148,37 @@ export function createRunGit({ os, toolchain }: GitDeps): RunGit {
     throw new GitError(result.stderr.trim() || `git ${args[0]} failed (${result.signal ?? result.code}).`)
   }
 
+  const settingsOf = async (cwd: string, keys: readonly RegExp[]) =>
+    ownSettings(await start(cwd, LIST_SETTINGS, {}, {}), keys)
+
+  /** The filters that the repositories inside this one name, at any depth. */
+  async function innerFilters(cwd: string, options: GitOptions): Promise<string[]> {
+    const index = await start(cwd, ['ls-files', '--stage', '-z', '--', ':/'], {}, options)
+    const filters: string[] = []
+    for (const row of index.split('\0')) {
+      const path = INNER_REPOSITORY.exec(row)?.[1]
+      if (!path || !existsSync(join(cwd, path, '.git'))) continue
+      const folder = join(cwd, path)
+      const inner = await innerFilters(folder, { maxBytes: INDEX_MAX_BYTES })
+      filters.push(...(await settingsOf(folder, [FILTER_KEY])), ...inner)
+    }
+    return filters
+  }
+
   return async (cwd, args, options = {}) => {
     await toolchain.primeLoginPath()
     const [command = '', ...rest] = args
     const isPlain = !rest.some((arg) => STARTING_OPTION.test(arg))
     const starters = (isPlain && STARTERS.get(command)) || ALL_STARTERS
-    let settings = options.settings ?? {}
-    if (starters.length > 0) {
-      const found = ownSettings(await start(cwd, LIST_SETTINGS, {}, {}), starters)
-      const filters = options.withoutFilters ? found.filter((key) => FILTER_KEY.test(key)) : []
-      const risky = found.find((key) => !filters.includes(key))
-      if (risky) throw new RiskyRepositoryError(risky)
-      settings = { ...settings, ...filtersOff(filters) }
+    const found = starters.length > 0 ? await settingsOf(cwd, starters) : []
+    if (INTO_SUBMODULES.has(command)) {
+      const { environment } = options
+      found.push(...(await innerFilters(cwd, { environment, maxBytes: INDEX_MAX_BYTES })))
     }
+    const filters = options.withoutFilters ? found.filter((key) => FILTER_KEY.test(key)) : []
+    const risky = found.find((key) => !filters.includes(key))
+    if (risky) throw new RiskyRepositoryError(risky)
+    const settings = { ...options.settings, ...filtersOff(filters) }
     return start(cwd, [command, ...(FIXED_OPTIONS[command] ?? []), ...rest], settings, options)
   }
 }
