@@ -1,10 +1,16 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { StoredList } from '../stored-list.ts'
 import { resolveProjectByAsk } from './asks/project-in-ask.ts'
 import { ingest } from './claims/ingest.ts'
 import { coerceRecord, type ProjectRecord, withoutFolder } from './project-record.ts'
 
 const RECORDS_MAX = 500
+/** All projects are read in one go, and each gives several claims. */
+const WRITE_DELAY_MS = 1000
+
+const factsOf = ({ provenance: _claims, slotWinners: _winners, ...facts }: ProjectRecord) => facts
 
 interface RecordStoreDeps {
   file: string
@@ -19,6 +25,13 @@ interface RecordStoreDeps {
 export function createRecordStore({ file, baseName, isNonProjectFolder, canonical }: RecordStoreDeps) {
   const stored = new StoredList(file, 'project records')
   let records: ProjectRecord[] = []
+  let writing: NodeJS.Timeout | undefined
+
+  function write(): void {
+    clearTimeout(writing)
+    writing = undefined
+    stored.write(records)
+  }
 
   return {
     load(): void {
@@ -41,8 +54,15 @@ export function createRecordStore({ file, baseName, isNonProjectFolder, canonica
       if (!about) return null
       const merged = ingest(records, about)
       if (!merged.record) return null
+      const isRead = about.provenance.source === 'static'
+      // The same files are read again and again.
+      if (isRead && isDeepStrictEqual(merged.records.map(factsOf), records.map(factsOf))) return merged.record
       records = merged.records.slice(-RECORDS_MAX)
-      stored.write(records)
+      if (!isRead) write()
+      else if (!writing) {
+        writing = setTimeout(write, WRITE_DELAY_MS)
+        unrefTimer(writing)
+      }
       return merged.record
     },
   }

@@ -143,7 +143,12 @@ it('stores the records, and loads what is well formed', () => {
     store.load()
     return store
   }
-  open().ingest(claimOf({ names: ['shop'], folder: '/c/shop', repo: GITHUB }))
+  const store = open()
+  const claim = { names: ['shop'], folder: '/c/shop', repo: GITHUB }
+  store.ingest(claimOf({ ...claim, source: 'import' }))
+  // What is read from files again tells nothing new.
+  store.ingest(claimOf({ ...claim, at: 9 }))
+  expect(store.list()[0]!.provenance).toHaveLength(1)
   const stored = JSON.parse(readFileSync(file, 'utf8'))
   const home = { id: 'path:/home/ada', names: ['ada'], folder: '/home/ada' }
   const broken = { id: 'name:blog', names: 'blog', brand: 'Blog', repo: 'none', analytics: [{}] }
