@@ -1,4 +1,4 @@
-import { isDevServerCommand } from '../../../coding/command-watch/command-kind.ts'
+import { isDevServerCommand, isOpenEnded } from '../../../coding/command-watch/command-kind.ts'
 import { extractDevServerUrl } from '../../../coding/dev-servers/server-url.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
@@ -92,14 +92,18 @@ async function reportStarted(
       out: `${line} ran in ${where} and ${how}. Its output:\n${printed(id, text)}`,
     }
   }
-  if (!watched.url) work.noteRunning({ tty, app, command, project: lastSegment(folder), startedAt })
+  const isFollowed = !watched.url && !isOpenEnded(command)
+  if (isFollowed) work.noteRunning({ tty, app, command, project: lastSegment(folder), startedAt })
   const seen = watched.url
     ? `it printed ${watched.url} but the port does not answer yet`
     : 'no local URL in its output yet'
+  const next = isFollowed
+    ? `Jarn tells the user by itself how it ends, so read session ${id} again only when a later step needs that.`
+    : `Read session ${id} again to see more.`
   return {
     ...base,
     data: { ...data, ...(watched.url && { url: watched.url }) },
-    out: `${line} is running in ${where}; ${seen}. Read session ${id} again to see more. Output so far:\n${printed(id, text)}`,
+    out: `${line} is running in ${where}; ${seen}. ${next} Output so far:\n${printed(id, text)}`,
   }
 }
 
@@ -120,7 +124,7 @@ export async function startShell(
   if (served && (await deps.serving(served).catch(() => false)))
     return {
       ...{ ok: true, reused: true, data: { path: folder, url: served, serving: true } },
-      out: `the dev server of ${folder} runs already and serves ${served}; nothing new was started. ${howToShow(served)}`,
+      out: `a dev server of ${folder} runs already and serves ${served}; nothing new was started. ${howToShow(served)} If another server is meant, start it with input.new.`,
     }
   const refused = command && (await shellGate(deps, memory, context, command, { cwd: folder }))
   if (refused) return refused
