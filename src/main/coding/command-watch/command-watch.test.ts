@@ -136,7 +136,7 @@ it('files a line that nobody took in the away list, and holds it during a meetin
 })
 
 it('ends a watch without a line when its terminal runs something new or is closed', async () => {
-  const { watch, close, lines, reports } = setUp()
+  const { watcher, watch, close, lines, reports } = setUp()
   watch('s1')
   watch('s2')
   watch('s1', 'npm run build')
@@ -146,7 +146,11 @@ it('ends a watch without a line when its terminal runs something new or is close
   close('s2')
   await vi.advanceTimersByTimeAsync(20_000)
   expect(lines()).toEqual(['gone', 'gone', 'running'])
-  expect(reports).toEqual(['running', 'running', 'canceled', 'running', 'canceled'])
+  watcher.clear()
+  expect([lines(), reports]).toEqual([
+    [],
+    ['running', 'running', 'canceled', 'running', 'canceled', 'canceled'],
+  ])
 })
 
 it('stops after two hours, and says so', async () => {

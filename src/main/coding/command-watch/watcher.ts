@@ -204,7 +204,10 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
 
     /** Forgets every command. */
     clear(): void {
-      for (const watch of watches.values()) drop(watch)
+      for (const watch of watches.values()) {
+        if (watch.record.status === 'running') settle(watch, 'gone')
+        drop(watch)
+      }
       emit()
     },
   }
