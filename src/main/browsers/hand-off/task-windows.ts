@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { LaunchedBrowsers } from '../launch/launched-browsers.ts'
 import { openBidiWindow } from '../workers/bidi/driver.ts'
-import type { SessionOpening, UserBrowserSession, WorkerSurface } from '../workers/contract.ts'
+import type { SessionOpening, WorkerSurface } from '../workers/contract.ts'
 import { createPageSession, type PageSessionDeps } from '../workers/page-session.ts'
 import type { UserBrowsers } from '../workers/user-browsers.ts'
 import { type ChooserDeps, createBrowserChooser } from './pick-browser.ts'
@@ -29,7 +29,7 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
   const { os, workers, launched, frontApp, defaultBrowser, offerPageScripts } = deps
   const { pageActsEnabled, validateNavigationUrl } = deps
   /** By the ids of their tasks. */
-  const sessions = new Map<string, UserBrowserSession>()
+  const openings = new Map<string, Promise<SessionOpening>>()
 
   async function openSession(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
     const { app, launch } = choice
@@ -50,7 +50,7 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
   }
 
   async function release(taskId: string): Promise<void> {
-    sessions.delete(taskId)
+    openings.delete(taskId)
     await launched.release(taskId)
   }
 
@@ -66,10 +66,10 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
     isLaunchedFirefox: launched.isLaunchedFirefox,
 
     /** The task must call `release` at its end, whether the window opened or not. */
-    async open(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
-      const opened = await openSession(choice, surface)
-      if (opened.ok) sessions.set(surface.holder.taskId, opened.session)
-      return opened
+    open(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
+      const opening = openSession(choice, surface)
+      openings.set(surface.holder.taskId, opening)
+      return opening
     },
 
     /** Quits the browser that was started for the task, unless somebody uses it. Call after the window has closed. */
@@ -77,11 +77,13 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
 
     /** Before the application quits, while its helpers still run. */
     async beforeQuit(): Promise<void> {
-      const close = async ([taskId, session]: [string, UserBrowserSession]) => {
-        await session.close()
+      async function end([taskId, opening]: [string, Promise<SessionOpening>]): Promise<void> {
+        const opened = await opening.catch(() => undefined)
+        if (opened?.ok) await opened.session.close().catch(() => {})
+        // A browser may have been started for a window that did not open.
         await release(taskId)
       }
-      await settledWithin(Promise.all([...sessions].map(close)), QUIT_WAIT_MS, undefined)
+      await settledWithin(Promise.allSettled([...openings].map(end)), QUIT_WAIT_MS, undefined)
     },
 
     /** Shows the user a page in their browser. It comes to the front. */

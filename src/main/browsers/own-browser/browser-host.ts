@@ -186,6 +186,11 @@ export class JarnBrowserHost {
     this.#signIn = signIn
     try {
       const context = await this.#launch('sign-in', holder)
+      if (this.#signIn !== signIn) {
+        // The task ended while the browser started. Another one's sign-in may use it already.
+        if (!this.#signIn) void this.#close()
+        throw new Error('The sign-in was canceled.')
+      }
       signIn.context = context
       const page = context.pages()[0] ?? (await context.newPage())
       const follow = (other: Page) =>

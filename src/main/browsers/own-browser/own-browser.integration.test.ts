@@ -61,6 +61,17 @@ it('shows one task’s sign-in at a time, and keeps the sign-in for every task',
   expect(await again.textContent('body')).toBe('Hello user=Ada')
 })
 
+it('leaves no window on the screen when the task ends while the browser starts', async () => {
+  const { host, launch } = startHost()
+  const shown = expect(host.beginSignIn('one', site())).rejects.toThrow('canceled')
+  await soon(() => launch.mock.calls.length).toBe(1)
+  await host.endSignIn('one')
+  await shown
+  const context = await launch.mock.results[0]!.value
+  await soon(() => context.pages().length).toBe(0)
+  await expect(host.acquire('two')).resolves.toBeDefined()
+})
+
 it('is free again when the user closes the sign-in window, and ends when no task needs it', async () => {
   const { host, launch } = startHost()
   const onClosed = vi.fn()

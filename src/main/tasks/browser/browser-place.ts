@@ -33,6 +33,12 @@ interface BrowserPlaceDeps {
   shared: TaskBrowser
 }
 
+interface PageCall {
+  check: CheckPageAct
+  /** Aborted once the task has stopped. What it would still open, nobody would close. */
+  signal: AbortSignal
+}
+
 export type BrowserPlace = ReturnType<typeof createBrowserPlace>
 
 /** Adds a sentence for the worker to what a tool returned. */
@@ -74,15 +80,21 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     const closing = opening
     opening = undefined
     const opened = await closing?.catch(() => undefined)
-    if (opened?.ok) await opened.session.close()
+    if (!opened?.ok) return
+    await opened.session
+      .close()
+      .catch((error) =>
+        console.warn(`[jarn-background] a task's browser window may be left open: ${messageOf(error)}`),
+      )
   }
 
   async function moveToJarn(
     input: JsonObject,
-    check: CheckPageAct,
+    call: PageCall,
     why: Pick<HandoffBrowserChoice, 'sameBrowser' | 'fallbackReason' | 'detail'>,
     note: string,
   ): Promise<ToolOutput> {
+    call.signal.throwIfAborted()
     const { app, busy } = choice ?? {}
     settle({ mode: 'jarn', ...(app && { app }), ...(busy === false && { busy }), ...why })
     const cause = why.sameBrowser ? 'the user is in that browser now' : (why.fallbackReason ?? 'unknown')
@@ -90,10 +102,11 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     // The pages of the window are gone.
     const { pageId, ...rest } = input
     if (pageId !== undefined && input.action !== 'open') throw new Error(`${note} Open the page again.`)
-    return withNote(await shared.tool(rest, check), `${note} ${JARN_BROWSER_SIGN_IN_NOTE}`)
+    return withNote(await shared.tool(rest, call.check), `${note} ${JARN_BROWSER_SIGN_IN_NOTE}`)
   }
 
-  async function openWindow(chosen: HandoffBrowserChoice): Promise<SessionOpening> {
+  async function openWindow(chosen: HandoffBrowserChoice, signal: AbortSignal): Promise<SessionOpening> {
+    signal.throwIfAborted()
     opening ??= windows.open(chosen, surface).catch((error) => ({
       ok: false,
       reason: 'window-failed',
@@ -104,13 +117,13 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     hasOfferedScripts = true
     if (!chosen.app || !(await windows.offerPageScripts(chosen.app))) return opened
     opening = undefined
-    return openWindow(chosen)
+    return openWindow(chosen, signal)
   }
 
   async function inUserBrowser(
     chosen: HandoffBrowserChoice,
     input: JsonObject,
-    check: CheckPageAct,
+    call: PageCall,
   ): Promise<ToolOutput> {
     const { app = 'their browser', busy } = chosen
     const isBusy = busy !== false
@@ -119,18 +132,18 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       if (isSameBrowser(front, app))
         return moveToJarn(
           input,
-          check,
+          call,
           { sameBrowser: true },
           `The user is working in ${app} now, so this is Jarn's own browser instead of a window of theirs.`,
         )
     }
-    const opened = await openWindow(chosen)
+    const opened = await openWindow(chosen, call.signal)
     if (!opened.ok) {
       opening = undefined
       const { reason: fallbackReason, detail } = opened
       return moveToJarn(
         input,
-        check,
+        call,
         { fallbackReason, detail },
         `The user's ${app} could not be opened (${detail}), so this is Jarn's own browser, not the user's ${app} profile.`,
       )
@@ -146,7 +159,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       const isFront = code === 'firefox-front'
       return moveToJarn(
         input,
-        check,
+        call,
         isFront
           ? { sameBrowser: true }
           : { fallbackReason: 'window-failed', detail: `${app} would not take an address in its window` },
@@ -160,9 +173,10 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
   async function inChosen(
     chosen: HandoffBrowserChoice,
     input: JsonObject,
-    check: CheckPageAct,
+    call: PageCall,
   ): Promise<ToolOutput> {
-    if (chosen.mode === 'user') return inUserBrowser(chosen, input, check)
+    call.signal.throwIfAborted()
+    if (chosen.mode === 'user') return inUserBrowser(chosen, input, call)
     const mayAskUser = chosen.fallbackReason === 'js-off' && chosen.busy === false && !hasOfferedScripts
     if (mayAskUser && chosen.app) {
       hasOfferedScripts = true
@@ -170,15 +184,15 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
         return inUserBrowser(
           settle({ mode: 'user', app: chosen.app, placement: 'beside', busy: false }),
           input,
-          check,
+          call,
         )
     }
-    return chosen.mode === 'jarn' ? shared.tool(input, check) : own.tool(input, check)
+    return chosen.mode === 'jarn' ? shared.tool(input, call.check) : own.tool(input, call.check)
   }
 
   /** A page that wants a sign-in is opened again where the user may have signed in. */
-  async function beyondSignIn(input: JsonObject, check: CheckPageAct): Promise<ToolOutput> {
-    const output = await own.tool(input, check)
+  async function beyondSignIn(input: JsonObject, call: PageCall): Promise<ToolOutput> {
+    const output = await own.tool(input, call.check)
     const address = addressIn(output)
     if (!isSignInUrl(address)) return output
     const chosen = await decide('a login wall in the task browser')
@@ -187,7 +201,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     await own.tool({ action: 'close', pageId }).catch(() => {})
     const url = input.action === 'open' ? textOr(input.url, address) : address
     return withNote(
-      await inChosen(chosen, { action: 'open', url }, check),
+      await inChosen(chosen, { action: 'open', url }, call),
       `That page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(chosen)} The page was opened again there; earlier pageIds are gone, use this one.`,
     )
   }
@@ -197,12 +211,12 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     decide,
 
     /** One call of the tool "browser". */
-    async run(input: JsonObject, check: CheckPageAct): Promise<ToolOutput> {
-      if (choice) return inChosen(choice, input, check)
-      if (!isWebTask && !handoff) return beyondSignIn(input, check)
+    async run(input: JsonObject, call: PageCall): Promise<ToolOutput> {
+      if (choice) return inChosen(choice, input, call)
+      if (!isWebTask && !handoff) return beyondSignIn(input, call)
       const chosen = await decide('first browser call')
       return withNote(
-        await inChosen(chosen, input, check),
+        await inChosen(chosen, input, call),
         `Your browser tool works in ${taskBrowserLine(chosen)}`,
       )
     },

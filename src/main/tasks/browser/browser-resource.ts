@@ -101,7 +101,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
           ? crewWindow.tool(input)
           : crew
             ? own.tool(input, check)
-            : place.run(input, check)
+            : place.run(input, { check, signal: call.signal })
         const output = await untilAborted(used, call.signal)
         const text = textOf(output)
         const isSignedIn = !!crewWindow || ![undefined, 'headless'].includes(place.choice()?.mode)

@@ -6,7 +6,11 @@ import { type PageAct, pageDangerOf } from './page-danger.ts'
 const PAGE = `<style>body { margin: 0 } #pay { position: absolute; left: 0; top: 0 }</style>
   <button id="pay"><b>Place order</b></button><button id="add">Add to basket</button>
   <form><input id="card" autocomplete="cc-number"><button>Continue</button></form>
-  <input id="secret" type="password"><iframe srcdoc="<button id=inner>Delete account</button>"></iframe>`
+  <input id="secret" type="password">
+  <iframe style="position: absolute; left: 300px; top: 200px"
+    srcdoc="<body style='margin: 0'><button id=inner>Delete account</button><input id=pin type=password>"></iframe>
+  <shop-pay style="position: absolute; left: 0; top: 400px"></shop-pay>
+  <script>document.querySelector('shop-pay').attachShadow({ mode: 'open' }).innerHTML = '<button>Pay now</button>'</script>`
 
 it('knows what an act would pay, send or delete, by a reference, a point or the focus, also in a frame', async () => {
   const context = await launchForTests({ profileFolder: tempFolder() })
@@ -20,8 +24,15 @@ it('knows what an act would pay, send or delete, by a reference, a point or the 
   expect(await click('#pay')).toBe('Place order')
   expect(await click('#add')).toBeUndefined()
   expect(await controlOf({ action: 'click', point: { x: 10, y: 8 } })).toBe('Place order')
-  const inner = page.frameLocator('iframe').locator('#inner')
-  expect(await controlOf({ action: 'click', element: inner })).toBe('Delete account')
+  const frame = page.frameLocator('iframe')
+  expect(await controlOf({ action: 'click', element: frame.locator('#inner') })).toBe('Delete account')
+  expect(await controlOf({ action: 'click', point: { x: 310, y: 210 } })).toBe('Delete account')
+  expect(await controlOf({ action: 'click', point: { x: 10, y: 410 } })).toBe('Pay now')
+  await frame.locator('#pin').focus()
+  expect(await pageDangerOf(page, { action: 'fill' })).toEqual({ isPassword: true })
+  const confirm = (dialog: string) => controlOf({ action: 'click', dialog })
+  expect(await confirm('Delete all your photos?')).toBe('OK: Delete all your photos?')
+  expect(await confirm('Show 20 more results?')).toBeUndefined()
   await page.focus('#card')
   expect(await controlOf({ action: 'press', key: 'Enter' })).toBe('Continue')
   expect(await pageDangerOf(page, { action: 'fill', element: page.locator('#secret') })).toEqual({

@@ -1,4 +1,9 @@
-import { type SignInOption, type SignInPrompt, signInOptionOf } from '../../../shared/speech/tasks/sign-in.ts'
+import {
+  SIGN_IN_CHOICES,
+  type SignInOption,
+  type SignInPrompt,
+  signInOptionOf,
+} from '../../../shared/speech/tasks/sign-in.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
 import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
@@ -19,6 +24,9 @@ const END_NOTES: Record<SignInEnd, (host: string) => string> = {
   navigated: (host) =>
     `[Jarn] The user finished signing in to ${host}. The window is closed and the sign-in is saved in Jarn's browser. Open the page again with the browser tool, check that you are signed in, and continue the task.`,
 }
+
+const declinedNote = (host: string) =>
+  `[Jarn] The user does not want to sign in to ${host} now. Go on without it, ${FINISH}.`
 
 interface SignInOffersDeps {
   taskId: string
@@ -61,6 +69,10 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
     await place.moveTo({ mode: 'jarn', ...(app && { app }) })
     try {
       const page = await host.beginSignIn(taskId, url)
+      if (page.isClosed()) {
+        forget()
+        return END_NOTES.closed(prompt.host)
+      }
       const stopWatch = watchSignIn(page, url, (how) => void ended(signIn, how))
       const stopListening = host.onSignInClosed(taskId, () => void ended(signIn, 'closed'))
       signIn.stop = () => {
@@ -137,9 +149,14 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       const { prompt } = signIn
       if (prompt.state === 'showing') {
         forget()
-        if (prompt.where === 'user-browser') return doneInUserBrowser(prompt)
-        await host.endSignIn(taskId)
-        return END_NOTES.navigated(prompt.host)
+        const isInJarn = prompt.where !== 'user-browser'
+        if (isInJarn) await host.endSignIn(taskId)
+        if (signInOptionOf(text, prompt) === 'skip') return declinedNote(prompt.host)
+        const isDone = text === SIGN_IN_CHOICES.done
+        const note = isInJarn
+          ? END_NOTES[isDone ? 'navigated' : 'closed'](prompt.host)
+          : await doneInUserBrowser(prompt)
+        return isDone ? note : `${note} They said: "${text}"`
       }
       const option = signInOptionOf(text, prompt)
       if (option === 'show-jarn' || option === 'user-browser') {
@@ -147,14 +164,16 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
         return option === 'show-jarn' ? show(signIn) : showInUserBrowser(signIn)
       }
       forget()
-      return option === 'skip'
-        ? `[Jarn] The user does not want to sign in to ${prompt.host} now. Go on without it, ${FINISH}.`
-        : text
+      return option === 'skip' ? declinedNote(prompt.host) : text
     },
 
+    /** The task has ended. */
     async end(): Promise<void> {
       forget()
-      await host.endSignIn(taskId)
+      const closing = host.endSignIn(taskId)
+      // Nobody has a lease of a browser that was only shown for the sign-in, or that has ended under the task.
+      host.release(taskId)
+      await closing
     },
   }
 }

@@ -8,6 +8,7 @@ import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
+import type { BrowserLease } from '../../browsers/own-browser/browser-host.ts'
 import { launchForTests } from '../../browsers/own-browser/own-browser.testing.ts'
 import { createProjectPaths } from '../worker/tools/project-paths.ts'
 import { createOwnFiles } from './own-files.ts'
@@ -15,7 +16,8 @@ import { TaskBrowser } from './task-browser.ts'
 
 const SHOP = `<title>Shop</title><button onclick="total.textContent = prompt('How many?')">Add</button>
   <output id="total">0</output><a href="/list.csv" download="my list.csv">Save the list</a>
-  <input type="file" aria-label="Photo" onchange="total.textContent = this.files[0].name">`
+  <input type="file" aria-label="Photo" onchange="total.textContent = this.files[0].name">
+  <button onclick="for (let at = 0; at < 9; at++) window.open('/offer')">Offers</button>`
 const server = createServer(({ url }, response) => {
   if (url === '/list.csv') response.end('milk')
   else response.writeHead(200, { 'content-type': 'text/html' }).end(url === '/shop' ? SHOP : `<p>Page ${url}`)
@@ -26,12 +28,12 @@ beforeAll(async () => {
   return () => void server.close()
 })
 
-function startBrowser() {
+function startBrowser(share?: () => Promise<BrowserLease>) {
   const folder = tempFolder()
   const root = join(folder, 'checkout')
   mkdirSync(root)
   const paths = createProjectPaths({ root, sourcePath: '', assertNotBlocked() {} })
-  const deps = { folder, paths, files: createOwnFiles(root, paths), launch: launchForTests }
+  const deps = { folder, paths, files: createOwnFiles(root, paths), launch: launchForTests, share }
   const browser = new TaskBrowser({ ...deps, onChange: vi.fn() })
   onTestFinished(() => browser.close())
   const call = async (input: JsonObject) => JSON.parse((await browser.tool(input)) as string)
@@ -102,4 +104,20 @@ it('keeps eight pages open, and its sign-ins while it is suspended', async () =>
   expect(existsSync(join(folder, 'profile'))).toBe(true)
   await expect(call({ action: 'inspect', pageId: first.pageId })).rejects.toThrow('Choose an open page')
   expect(await call({ action: 'open', url: site('again') })).toMatchObject({ url: site('again') })
+})
+
+it('keeps no more than eight pages open in the browser that tasks share, and none once it has ended', async () => {
+  const context = await launchForTests({ profileFolder: tempFolder() })
+  onTestFinished(() => context.close())
+  const empty = context.pages().length
+  const { browser, call } = startBrowser(async () => ({ context, release() {} }))
+  const { pageId } = await call({ action: 'open', url: site('shop') })
+  await call({ action: 'click', pageId, selector: 'text=Offers' })
+  await soon(() => browser.list().length).toBe(8)
+  await soon(() => context.pages().length - empty).toBe(8)
+
+  const late = expect(call({ action: 'open', url: site('late') })).rejects.toThrow()
+  await browser.suspend()
+  await late
+  await soon(() => context.pages().length).toBe(empty)
 })

@@ -140,12 +140,25 @@ export class TaskBrowser {
     return this.#opening
   }
 
-  #register(page: Page): TaskPage {
+  #register(page: Page): TaskPage | undefined {
     const isKnown = this.#pages.owns(page)
     const entry = this.#pages.register(page)
-    if (!entry) throw new Error('The page could not be kept open.')
     // In a browser of its own the context reports every page.
     if (this.#deps.share && !isKnown) page.on('popup', (popup) => this.#register(popup))
+    return entry
+  }
+
+  async #newPage(context: BrowserContext): Promise<TaskPage> {
+    // A browser begins with an empty page.
+    const unused = this.#deps.share ? undefined : context.pages().find((page) => !this.#pages.owns(page))
+    const page = unused ?? (await context.newPage())
+    if (this.#opened?.context !== context) {
+      // The task ended meanwhile. Other tasks may go on with the browser.
+      await page.close().catch(() => {})
+      throw new Error(START_CANCELED)
+    }
+    const entry = this.#register(page)
+    if (!entry) throw new Error('The page could not be kept open.')
     return entry
   }
 
@@ -167,9 +180,7 @@ export class TaskBrowser {
     }
     const given = input.pageId === undefined ? undefined : this.#pages.get(input.pageId)
     const closedPageId = given ? undefined : await this.#pages.makeRoom()
-    // A browser begins with an empty page.
-    const unused = this.#deps.share ? undefined : context.pages().find((page) => !this.#pages.owns(page))
-    const entry = given ?? this.#register(unused ?? (await context.newPage()))
+    const entry = given ?? (await this.#newPage(context))
     await unlessDialog(entry, () => entry.page.goto(address, { waitUntil: 'domcontentloaded' }))
     return JSON.stringify({
       ...(await this.#shown(entry)),
@@ -266,6 +277,8 @@ export class TaskBrowser {
         await page.close()
         return 'Page closed.'
       case 'dialog':
+        if (input.accept === true && entry.dialog)
+          await check(page, { action: 'click', dialog: entry.dialog.message() })
         return answerDialog(entry, input)
       case 'inspect':
         return this.#inspect(entry)

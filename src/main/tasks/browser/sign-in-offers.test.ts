@@ -1,0 +1,48 @@
+import { expect, it, vi } from 'vitest'
+import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import type { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
+import type { BrowserPlace } from './browser-place.ts'
+import { createSignInOffers } from './sign-in-offers.ts'
+
+function offer(choice: HandoffBrowserChoice, isClosed = false) {
+  const page = { isClosed: () => isClosed, on() {}, off() {}, url: () => '' }
+  const host = {
+    beginSignIn: async () => page,
+    endSignIn: vi.fn(async () => {}),
+    onSignInClosed: () => () => {},
+  }
+  const place = { choice: () => choice, currentUrl: () => 'https://shop.example/login', moveTo: vi.fn() }
+  const offers = createSignInOffers({
+    taskId: 'one',
+    host: host as unknown as JarnBrowserHost,
+    windows: { defaultBrowser: () => 'Safari', showInFront: async () => true } as unknown as TaskWindows,
+    place: place as unknown as BrowserPlace,
+    resume: async () => true,
+    tell: async () => {},
+  })
+  offers.offerFor('Please sign in to the shop.')
+  return { host, offers }
+}
+
+it.each([
+  ["I'm done", 'The user finished signing in'],
+  ['Not now', 'does not want to sign in'],
+  ['The password is wrong', 'may or may not have finished.*They said: "The password is wrong"'],
+])('tells the worker how the sign-in in Jarn’s browser went: %s', async (reply, note) => {
+  const { host, offers } = offer({ mode: 'jarn' })
+  expect(await offers.reply('yes')).toMatchObject({ state: 'showing' })
+  expect(await offers.reply(reply)).toMatch(new RegExp(note))
+  expect(host.endSignIn).toHaveBeenCalled()
+})
+
+it('does not wait for a sign-in whose window the user closed while it opened', async () => {
+  const { offers } = offer({ mode: 'jarn' }, true)
+  expect(await offers.reply('yes')).toContain('closed the sign-in window')
+})
+
+it('believes no sign-in that the user refuses in their own browser', async () => {
+  const { offers } = offer({ mode: 'user', app: 'Safari' })
+  expect(await offers.reply('yes')).toMatchObject({ where: 'user-browser' })
+  expect(await offers.reply('Not now')).toContain('does not want to sign in')
+})
