@@ -8,7 +8,7 @@ import type { IpcClient } from './client.ts'
 export function projectKnowledgeMembers({ invokeOp, onDomainEvent }: IpcClient) {
   const { background } = IPC_DOMAIN
   return {
-    getCodingProjects: () => invokeOp(background, 'jarn:projects:coding'),
+    getCodingProjects: (isAsked?: boolean) => invokeOp(background, 'jarn:projects:coding', isAsked),
     getProjectLinks: (folder: string) => invokeOp(background, 'jarn:projects:links', folder),
     getLocalRepoSignals: (folder: string) => invokeOp(background, 'jarn:projects:signals', folder),
     memoryEvidence: (query: { ask: string }) => invokeOp(background, 'jarn:projects:history', query),

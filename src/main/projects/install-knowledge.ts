@@ -51,7 +51,7 @@ export type ProjectKnowledge = ReturnType<typeof installProjectKnowledge>
 export function installProjectKnowledge(deps: KnowledgeDeps) {
   const { platform, lifecycle, toolchain, projects, blockedFolders, tasks, workFolders } = deps
   const { os, application, messages, network } = platform
-  const { guarded } = projects
+  const { guarded, opened } = projects
   const { isBlockedPath } = blockedFolders
   const records = createRecordStore({
     file: os.path.join(application.paths.userData, RECORDS_FILE),
@@ -61,10 +61,10 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   })
 
   /** Whether a page may have the folder read. */
-  async function isReadable(folder: string): Promise<boolean> {
+  async function isReadable(folder: string, { isGranted } = guarded): Promise<boolean> {
     if (!os.path.isAbsolute(folder) || isNonProjectFolder(os, folder) || isBlockedPath(folder)) return false
     const guard = guarded.folderOf(folder)
-    return !guard || guarded.isGranted(guard)
+    return !guard || isGranted(guard)
   }
 
   /** A monorepo's package belongs to its project, so its stack makes no record of its own. */
@@ -135,7 +135,7 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   const readLocalSources = createReadSources({ os, isBlockedPath })
   const resolveIcon = createProjectIconResolver({
     fetchResource: createFetchResource(guardedFetch(network, { allowHttp: true })),
-    isReadable,
+    isReadable: (folder) => isReadable(folder, opened),
   })
 
   /** A page may know only the folder of a project. */
@@ -150,16 +150,19 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     records.load()
     registerContributions({ messages, ingest: records.ingest })
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
-    handle('jarn:projects:coding', { callers: TASK_PAGES }, () =>
-      codingProjects({
-        os,
-        guarded,
-        isBlockedPath,
-        async folders() {
-          const used = (await claudeProjectFolders(os.homeFolder)).map(({ path }) => path)
-          return [...used, ...projects.registered().map(({ projectPath }) => projectPath)]
-        },
-      }),
+    handle(
+      'jarn:projects:coding',
+      { callers: TASK_PAGES, args: [z.boolean().optional()] },
+      (_event, isAsked) =>
+        codingProjects({
+          os,
+          guarded: isAsked ? guarded : opened,
+          isBlockedPath,
+          async folders() {
+            const used = (await claudeProjectFolders(os.homeFolder)).map(({ path }) => path)
+            return [...used, ...projects.registered().map(({ projectPath }) => projectPath)]
+          },
+        }),
     )
     handle('jarn:projects:links', { callers: TASK_PAGES, args: [PATH] }, (_event, folder) =>
       readLinks(folder),

@@ -16,9 +16,13 @@ import { createProjectGit } from './git/project-git.ts'
 import type { GuardedFolders } from './git/repository-root.ts'
 import { createImporter, type ImportRequest, type ImportResult } from './import/import-project.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
-import { createFolderAccessCache, type FolderAccess, probeTwice } from './registry/folder-access.ts'
+import { createFolderAccessCache, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
+import { createOpenedFolders } from './registry/opened-folders.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
+import { StoredList } from './stored-list.ts'
+
+const OPENED_FILE = 'opened-folders.json'
 
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
@@ -50,11 +54,12 @@ export function installProjects({
 }: ProjectsDeps) {
   const { os, messages, application } = platform
   const { isBlockedPath } = blockedFolders
-  const probe: FolderAccess =
-    os.name === 'darwin'
-      ? (folder) => probeTwice({ os, announceIfPromptVisible }, folder)
-      : async () => 'granted'
-  const folderAccess = createFolderAccessCache(probe)
+  const isMac = os.name === 'darwin'
+  const openedFolders = createOpenedFolders(
+    new StoredList(os.path.join(application.paths.userData, OPENED_FILE), 'list of opened folders'),
+    (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
+  )
+  const folderAccess = createFolderAccessCache(isMac ? openedFolders.probe : async () => 'granted')
   const registry = new BackgroundProjectRegistry({
     os,
     storagePath: os.path.join(application.paths.userData, 'background-projects.json'),
@@ -65,6 +70,11 @@ export function installProjects({
     isGranted: async (folder) => (await folderAccess(folder)) === 'granted',
     list: () => PROTECTED_CHILDREN.map((name) => os.path.join(os.homeFolder, name)),
     requestLine: (folders) => folderAccessLine(os, folders),
+  }
+  /** For reads that the user has not asked for: they raise no system prompt. */
+  const opened: Pick<GuardedFolders, 'folderOf' | 'isGranted'> = {
+    folderOf: guarded.folderOf,
+    isGranted: async (folder) => (!isMac || openedFolders.isOpened(folder)) && guarded.isGranted(folder),
   }
 
   lifecycle.onStart('projects', () => {
@@ -95,6 +105,7 @@ export function installProjects({
     env: process.env,
     userData: application.paths.userData,
     guarded,
+    opened,
     isBlockedPath,
     findProjects,
   })
@@ -104,6 +115,7 @@ export function installProjects({
 
   return {
     guarded,
+    opened,
     git,
     doctor,
     /** Copies, unpacks or clones a project, and remembers it. */

@@ -41,8 +41,11 @@ export interface SourceFiles {
 
 declare module './ipc.ts' {
   interface BackgroundOps {
-    /** The folders in which the user works with coding agents, and those that they have named as projects. */
-    'jarn:projects:coding': () => CodingProject[]
+    /**
+     * The folders in which the user works with coding agents, and those that they have named as projects. Only when the
+     * user has asked for them may the read raise the system's prompt for a guarded folder.
+     */
+    'jarn:projects:coding': (isAsked?: boolean) => CodingProject[]
     'jarn:projects:links': (folder: string) => { service: string; url: string }[]
     /** What the files of a project show about its stack. Null when there is no such folder. */
     'jarn:projects:signals': (folder: string) => unknown

@@ -9,7 +9,7 @@ import { createGitReads } from './git-reads.ts'
 import { type CommitSnapshot, gitSnapshot, SNAPSHOT } from './last-commit.ts'
 import { createLatestCommit, type LatestCommit } from './latest-commit.ts'
 import { repositoryAnswer } from './repository-answer.ts'
-import { createRepositoryRoot, type RepositoryRootDeps } from './repository-root.ts'
+import { createRepositoryRoot, type GuardedFolders, type RepositoryRootDeps } from './repository-root.ts'
 import { createRepositoryState } from './repository-state.ts'
 
 const COMMIT_ID = /^[\da-f]{4,64}$/i
@@ -21,15 +21,17 @@ interface ProjectGitDeps extends Omit<RepositoryRootDeps, 'reads' | 'os'> {
   /** Jarn's own environment: its SSH agent signs the user in. */
   env: NodeJS.ProcessEnv
   userData: string
+  /** The guarded folders that may be read without a question of the user. */
+  opened: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
 }
 
 /** All reads of the user's repositories. */
-export function createProjectGit({ runGit, env, userData, ...deps }: ProjectGitDeps) {
+export function createProjectGit({ runGit, env, userData, opened, ...deps }: ProjectGitDeps) {
   const { os } = deps
   const reads = createGitReads(runGit, os.homeFolder)
   const findRoot = createRepositoryRoot({ ...deps, reads })
   const latestCommit = createLatestCommit({ reads, fetchOrigin: createFetchOrigin(runGit, env) })
-  const { readChanges, getGitSince } = createChangesSince({ ...deps, runGit })
+  const { readChanges, getGitSince } = createChangesSince({ ...deps, guarded: opened, runGit })
 
   const readState = createRepositoryState({ os, reads, findRoot, latestCommit, userData })
 

@@ -2,9 +2,11 @@ import { mkdirSync, readdirSync, readFileSync, realpathSync, symlinkSync, writeF
 import { dirname, join, posix, win32 } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { StoredList } from '../stored-list.ts'
 import { commonProjectRoots, isUnderWindowsDevRoot } from './common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, type FolderAccessState } from './folder-access.ts'
 import { folderAccessLine, protectedFolderOf } from './guarded-folders.ts'
+import { createOpenedFolders } from './opened-folders.ts'
 import { BackgroundProjectRegistry } from './project-registry.ts'
 
 let home: string
@@ -136,4 +138,18 @@ it('lists the usual project folders of Windows once each', () => {
   expect(isUnderWindowsDevRoot(windows, String.raw`c:\Dev\shop`)).toBe(true)
   expect(isUnderWindowsDevRoot(windows, String.raw`C:\dev`)).toBe(false)
   expect(isUnderWindowsDevRoot(windows, String.raw`C:\Windows\dev`)).toBe(false)
+})
+
+it('knows after a restart which guarded folders the user has opened, without a probe', async () => {
+  const file = join(home, 'opened.json')
+  let state: FolderAccessState = 'granted'
+  const probe = vi.fn(async () => state)
+  const open = () => createOpenedFolders(new StoredList(file, 'list'), probe)
+  expect(open().isOpened('/d')).toBe(false)
+  await open().probe('/d')
+  expect(open().isOpened('/d')).toBe(true)
+  expect(probe).toHaveBeenCalledTimes(1)
+  state = 'denied'
+  await open().probe('/d')
+  expect(open().isOpened('/d')).toBe(false)
 })

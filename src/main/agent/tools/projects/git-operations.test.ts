@@ -15,12 +15,14 @@ function setUp() {
   shop.git('commit', '-q', '-m', 'Add b')
   shop.git('remote', 'add', 'origin', 'https://github.com/ada/shop.git')
   writeFiles(shop.root, { 'c.txt': '' })
+  const guarded = { folderOf: () => '', isGranted: async () => true, list: () => [], requestLine: () => '' }
   const git = createProjectGit({
     os: { name: 'linux', path: posix, homeFolder: home },
     runGit: runGitOf(home),
     env: {},
     userData: join(home, 'data'),
-    guarded: { folderOf: () => '', isGranted: async () => true, list: () => [], requestLine: () => '' },
+    guarded,
+    opened: guarded,
     isBlockedPath: () => false,
     findProjects: async () => [],
   })

@@ -42,6 +42,9 @@ const START: HubState = {
   form: null,
 }
 
+/** Its code may change while a project is open. */
+const RELOAD_MS = 20_000
+
 const NOT_LOADED = 'Could not load your projects. Check your connection and try again.'
 
 const folderKey = (path: string) =>
@@ -198,8 +201,10 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         load()
       })
       load()
+      const timer = setInterval(() => state.view && void reloadView(), RELOAD_MS)
       return () => {
         isClosed = true
+        clearInterval(timer)
         stop()
       }
     },
@@ -256,7 +261,7 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         { kind: 'find' },
         'Jarn could not look for projects just now. Choose a folder on this Mac instead.',
         async (isCurrent) => {
-          const found = await jarn.getCodingProjects()
+          const found = await jarn.getCodingProjects(true)
           if (!isCurrent()) return
           const overview = await loadOverview(true)
           if (!overview || !isCurrent()) return
