@@ -26,7 +26,13 @@ export const PageStart: z.ZodType<PageStartInput, PageStartInput> = z.object({
   surface: z.enum(['desk', 'web']).optional(),
   askId: short.optional(),
   skillSelection: z.any().optional(),
-  handoff: z.object({ app: short, url: webAddress.optional(), front, busy: z.boolean() }).optional(),
+  handoff: z
+    .object({
+      ...{ app: short, front, busy: z.boolean() },
+      // The task can find a page again whose address is too long.
+      url: webAddress.optional().catch(undefined),
+    })
+    .optional(),
   window: z.object({ app: short, front, observationId: z.string().max(200).optional() }).optional(),
   sources: z
     .array(z.object({ path: z.string().min(1), section: short.optional(), label: short.optional() }))
