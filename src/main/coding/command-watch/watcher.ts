@@ -131,6 +131,7 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
     // In this order, so that the text of an idle terminal is complete.
     const state = await terminals.state(tty).catch(() => 'unknown' as const)
     const text = await terminals.text(tty, app).catch(() => null)
+    const exitCode = state === 'idle' ? await terminals.exitCode?.(tty).catch(() => null) : null
     if (record.status !== 'running' || !watches.has(record.id)) return
     watch.unknownReads = state === 'unknown' ? watch.unknownReads + 1 : 0
     if (watch.unknownReads >= UNKNOWN_READS) return settle(watch, 'gone')
@@ -142,7 +143,6 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
       if (age >= MAX_MS) return settle(watch, 'timeout')
       return later(watch, age < LATE_AFTER_MS ? POLL_MS : LATE_POLL_MS, () => poll(watch))
     }
-    const exitCode = await terminals.exitCode?.(tty).catch(() => null)
     const verdict = verdictOf(output?.text ?? '')
     const hasFailed = typeof exitCode === 'number' ? exitCode !== 0 : verdict.result === 'failure'
     const hasWorked = exitCode === 0 || verdict.result === 'success'
