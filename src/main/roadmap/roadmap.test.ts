@@ -187,7 +187,7 @@ it('plans an idea, and goes on with it in the folder of its name', async () => {
 it.each([
   [{ ask: 'Add Sign in with Apple', mode: 'show' }, 'Show me how to add Sign in with Apple.'],
   [{ ask: 'show me how to deploy', mode: 'show' }, 'show me how to deploy.'],
-  [{ ask: 'Add tests', stack: 'x'.repeat(1300), repo: 'acme/shop' }, 'Add tests.\nRepo: acme/shop.'],
+  [{ ask: 'Add tests', stack: 'x'.repeat(1300), repo: 'acme/shop' }, 'Add tests.\nRepo: acme/shop'],
   [
     { ask: 'Add tests!', phaseTitle: 'Testing', position: '2 steps left in this phase' },
     'Add tests!\nRoadmap: Testing (2 steps left in this phase). Just this step.',

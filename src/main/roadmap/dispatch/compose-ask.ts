@@ -41,12 +41,12 @@ export function composeAsk({
   if (!head) return ''
   const place = [phaseTitle, stepTitle].filter(Boolean).join(' — ')
   const context = [
-    place && `Roadmap: ${place}${position && ` (${position})`}. Just this step`,
+    place && `Roadmap: ${place}${position && ` (${position})`}. Just this step.`,
+    // A full stop would become part of the path.
     folder ? `Folder: ${folder}` : repo && `Repo: ${repo}`,
-    stack && `Stack: ${stack}`,
+    stack && asSentence(`Stack: ${stack}`),
   ]
   let text = head
-  for (const line of context.filter(Boolean).map(asSentence))
-    if (text.length + 1 + line.length <= ASK_CHARS) text += `\n${line}`
+  for (const line of context) if (line && text.length + 1 + line.length <= ASK_CHARS) text += `\n${line}`
   return text
 }

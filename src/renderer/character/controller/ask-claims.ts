@@ -23,6 +23,7 @@ const CLAIMANTS = [
   { name: 'home-city', runningTask: 'ends' },
   { name: 'own-data', runningTask: 'goesOn' },
   { name: 'repositories', runningTask: 'goesOn' },
+  { name: 'roadmap', runningTask: 'ends' },
   { name: 'services', runningTask: 'ends' },
 ] as const satisfies readonly { name: string; runningTask: keyof Claims }[]
 

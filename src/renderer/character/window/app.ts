@@ -32,6 +32,7 @@ import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountPageScriptOffer } from './modules/page-script-offer.ts'
 import { followAgentSessions } from './modules/projects/agent-sessions.ts'
+import { mountNextStepAsks } from './modules/projects/next-step-asks.ts'
 import { mountRepositoryAsks } from './modules/projects/repository-asks.ts'
 import { mountWorkMemory } from './modules/projects/work-memory.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
@@ -227,6 +228,7 @@ export class App {
       }),
       mountArithmetic({ controller, recent }),
       mountRepositoryAsks({ jarn, controller, recent }),
+      mountNextStepAsks({ jarn, controller }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountOwnDataBesideTask({ jarn, connectors: page.jarnConnectors, controller, recent }),
