@@ -97,7 +97,6 @@ it('closes after a crash only what the workers had open', async () => {
 it('goes on in a window of its own with the ask that runs in the browser, when the user wants to do something else', async () => {
   const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
   const handedOver = async () => (await tasks()).find(({ handoff }) => handoff)
-  const before = await windows()
   await jarn.press('Browser', '#dock')
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
   jarn.model.queue({ holdUntil: new Promise(() => {}) })
@@ -110,6 +109,8 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
     handoffBrowser: { mode: 'user', app: 'Browser' },
     summary: expect.stringContaining('Harbour'),
   })
-  // The page at which it ended may open among the user's tabs.
-  await soon(async () => (await windows()).length).toBe(before.length)
+  // The page at which it ended waits among the user's tabs.
+  await soon(pages).toContainEqual(expect.stringMatching(/^\w+ and ferry$/))
+  expect(await pages()).not.toContain('ferry')
+  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
 })

@@ -40,6 +40,14 @@ function readArguments(args: string[], withValue: string[]) {
   return { options, rest }
 }
 
+/** Opens a web page among the person's tabs without bringing the browser forward. Returns whether it has a window. */
+async function openBehind({ screen }: MacForTools, address: string): Promise<boolean> {
+  const { windows } = await screen.call('browserState')
+  const window = windows.find(({ isPrivate }) => !isPrivate)
+  if (window) await screen.call('openBrowserTab', { window: window.id, address })
+  return window !== undefined
+}
+
 const open: Tool = async (mac, args) => {
   // What follows is for the app itself. The practice apps take no arguments.
   const end = args.indexOf('--args')
@@ -64,6 +72,7 @@ const open: Tool = async (mac, args) => {
   for (const what of rest.filter((each) => each !== bundle)) {
     const isAddress = /^[a-z][\w+.-]*:/i.test(what)
     if (!isAddress && !existsSync(what)) return fails(`The file ${what} does not exist.`)
+    if (options.has('-g') && /^https?:/i.test(what) && (await openBehind(mac, what))) continue
     try {
       await mac.openAddress(isAddress ? what : pathToFileURL(what).href)
     } catch {

@@ -75,17 +75,22 @@ it('starts a task beside the ask that runs, and leaves what is no work for it to
 })
 
 it.each([
-  ['Safari', 1, ['find a table for two']],
-  ['Notes', 2, []],
-])('moves the ask that runs in %s to the background when told to', async (name, loops, goals) => {
-  const { ask, started, stops, requests, main, island: shown } = await setUp()
-  main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
-  await ask('find a table for two')
-  await ask('finish that in the background')
-  expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
-  expect([requests().length, stops().length > 0]).toEqual([loops, true])
-  expect(JSON.stringify(shown()).includes('On it in the background')).toBe(goals.length > 0)
-})
+  ['Notes', 'Safari', 1, ['find a table for two']],
+  ['Safari', 'Notes', 1, ['find a table for two']],
+  ['Notes', 'Notes', 2, []],
+])(
+  'moves an ask that began in %s to the background, told so in %s, if it is about a page',
+  async (began, name, loops, goals) => {
+    const { ask, started, stops, requests, main, island: shown } = await setUp()
+    main.answer(loop, 'jarn:lastUserFrontmostApp', () => began)
+    main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
+    await ask('find a table for two')
+    await ask('finish that in the background')
+    expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
+    expect([requests().length, stops().length > 0]).toEqual([loops, true])
+    expect(JSON.stringify(shown()).includes('On it in the background')).toBe(goals.length > 0)
+  },
+)
 
 it('asks which project is meant, and starts there', async () => {
   const { ask, reply, started, island: shown } = await setUp()

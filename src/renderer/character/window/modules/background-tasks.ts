@@ -41,6 +41,7 @@ interface BackgroundTasksDeps {
     | 'cancelBackgroundTask'
     | 'mailboxAnswer'
     | 'userFocusTarget'
+    | 'lastUserFrontmostApp'
     | 'getBackgroundHostGrants'
     | 'forgetBackgroundHostGrant'
     | 'getConfiguredBackgroundHosts'
@@ -91,6 +92,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   })
   const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
+  /** Where the user was when the running ask began. */
+  let askedIn = Promise.resolve('')
 
   function sync(list: readonly BackgroundTask[]): void {
     const isFirst = reports.isEmpty
@@ -247,9 +250,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   /** Lets a background task go on with the ask that runs in the user's browser, so that the user can use it again. */
   async function handOver(words: string, source: 'voice' | 'typed'): Promise<void> {
     const goal = task.userAsk
-    const place = await jarn.userFocusTarget().catch(() => null)
+    const [place, began] = await Promise.all([jarn.userFocusTarget().catch(() => null), askedIn])
+    // The user may have gone on to another application already.
+    const { name: app, url } = place && isBrowserApp(place.name) ? place : { name: began, url: '' }
     // A worker can't use the windows of other applications.
-    if (!task.active || task.userAsk !== goal || !place || !isBrowserApp(place.name)) {
+    if (!task.active || task.userAsk !== goal || !isBrowserApp(app)) {
       void controller.start(words, { source })
       return
     }
@@ -257,7 +262,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     controller.stop()
     // Nothing else would be shown of an ask that was stopped.
     task.stoppedReceipt = null
-    const { name: app, url } = place
     const started = await startBrowserHandoffTask({ goal, app, url, front: app }, jarn)
     tell(
       started
@@ -284,6 +288,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
   const release = releaseAll(
+    task.onBegin(() => {
+      askedIn = jarn.lastUserFrontmostApp().catch(() => '')
+    }),
     work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
     controller.askClaims.register('background-tasks', {
