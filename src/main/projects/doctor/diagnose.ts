@@ -67,6 +67,12 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
       isSecretFile,
     )
 
+  /** Where git would push to: a repository can name other addresses for that, and several. */
+  async function pushAddresses(root: string, remote: string): Promise<string[]> {
+    const output = await git.read(root, ['remote', 'get-url', '--push', '--all', remote])
+    return linesIn(output).map(withoutLogin)
+  }
+
   async function repositoryFacts(root: string, gitFolder: string): Promise<Partial<RepoReport>> {
     const [status, remotes, stashes, secrets] = await Promise.all([
       statusOf(root),
@@ -117,5 +123,5 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
     return report
   }
 
-  return { diagnose, trackedSecrets }
+  return { diagnose, trackedSecrets, pushAddresses }
 }

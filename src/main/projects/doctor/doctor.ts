@@ -53,7 +53,7 @@ export type Doctor = ReturnType<typeof createDoctor>
 /** Explains and repairs the repositories of the user's projects. */
 export function createDoctor({ os, runGit, env }: DoctorDeps) {
   const git = createDoctorGit(runGit, os.homeFolder)
-  const { diagnose, trackedSecrets } = createDiagnosis({ os, git })
+  const { diagnose, trackedSecrets, pushAddresses } = createDiagnosis({ os, git })
   const inTurn = createSerialQueue()
 
   async function repairNow(op: string, path: string, options: RepairOptions): Promise<RepairResult> {
@@ -90,6 +90,7 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
   return {
     git,
     diagnose,
+    pushAddresses,
     /** Never rejects. One repair runs at a time. */
     repair: (op: string, path: string, options: RepairOptions = {}) =>
       inTurn(() => repairNow(op, path, options)),

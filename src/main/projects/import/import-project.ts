@@ -78,6 +78,12 @@ export function safeName(given: string): string {
   return name || 'project'
 }
 
+/** Sockets and pipes belong to a running program, such as the one by which git watches a folder. */
+async function isCopied(path: string): Promise<boolean> {
+  const stats = await lstat(path)
+  return stats.isFile() || stats.isDirectory() || stats.isSymbolicLink()
+}
+
 /** Brings projects onto this computer. */
 export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath }: ImportDeps) {
   const { path } = os
@@ -134,7 +140,12 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
       const content = path.join(temporary, 'content')
       let top = content
       if (isFolder)
-        await cp(source, content, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+        await cp(source, content, {
+          recursive: true,
+          preserveTimestamps: true,
+          verbatimSymlinks: true,
+          filter: isCopied,
+        })
       else {
         await mkdir(content)
         await unzip(source, content)
@@ -171,13 +182,16 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     const originTool = await originToolOf(destination)
     let gitInitialized = false
     let checkpointed = false
+    let leftOut: string | undefined
     if (!reason) {
       const isOwn = await isRepositoryRoot(await doctor.diagnose(destination))
       gitInitialized = !isOwn && (await doctor.repair('init', destination)).ok
       // A project that lies inside another repository must not commit that one.
       if (isOwn || gitInitialized) {
         const message = `Imported ${folderName} into Jarn`
-        checkpointed = (await doctor.repair('checkpoint', destination, { message })).ok
+        const saved = await doctor.repair('checkpoint', destination, { message })
+        checkpointed = saved.ok
+        leftOut = saved.leftOut
       }
     }
     return {
@@ -194,6 +208,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
         checkpointed && ' and saved a first checkpoint',
         '.',
         reason && ` ${reason}`,
+        leftOut && ` ${leftOut}`,
         originTool && ` It looks like a ${originTool} project.`,
       ]
         .filter(Boolean)
@@ -255,11 +270,14 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
         .ok
     const { originTool } = await doctor.diagnose(destination)
     const hasKeys = (await stat(path.join(destination, '.env')).catch(() => null)) !== null
+    const [secret = ''] = trackedSecrets
     const secretLine = untracked
-      ? "Your .env file was being saved to git, so I stopped that. The file is still on your Mac. The next time you push, it will be removed from GitHub, and a builder synced to that repo (like Lovable) will lose it too, so add those keys in the builder's own settings first. If those keys were ever private, rotate them."
-      : hasKeys
-        ? 'Your .env file with your keys stays private and is never saved to git.'
-        : 'I set it up so a .env file with your keys will never be saved to git.'
+      ? `Your ${secret} file was being saved to git, so I stopped that. The file is still on your Mac. The next time you push, it will be removed from GitHub, and a builder synced to that repo (like Lovable) will lose it too, so add those keys in the builder's own settings first. If those keys were ever private, rotate them.`
+      : secret
+        ? `Your ${secret} file is saved to git, and I could not stop that.`
+        : hasKeys
+          ? 'Your .env file with your keys stays private and is never saved to git.'
+          : 'I set it up so a .env file with your keys will never be saved to git.'
     return {
       ok: true,
       path: destination,

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { basename, join, posix } from 'node:path'
 import { expect, it } from 'vitest'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
@@ -98,6 +100,16 @@ it('commits neither the repository around the projects folder nor the one that a
   writeFiles(tree, { 'new.txt': '' })
   expect(await importProject({ source: tree, into })).toMatchObject({ ok: true, checkpointed: false })
   expect(shop.git('log', '--format=%s', 'wip')).toBe('Start\n')
+})
+
+it('copies a folder in which a program listens on a socket', async () => {
+  const { home, into, importProject } = setUp()
+  const source = join(home, 'site')
+  writeFiles(source, { 'a.txt': 'a' })
+  const server = createServer().listen(join(source, 'watch.ipc'))
+  await once(server, 'listening')
+  expect(await importProject({ source, into })).toMatchObject({ ok: true, checkpointed: true })
+  server.close()
 })
 
 it('refuses what is no project, unsafe paths and closed folders, and leaves nothing behind', async () => {

@@ -1,7 +1,8 @@
 import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { definedFields } from '../../../../shared/util/present.ts'
-import { remoteOf } from '../../../projects/doctor/repairs/remotes.ts'
+import { listWords } from '../../../../shared/util/words.ts'
+import { branchOf, remoteOf } from '../../../projects/doctor/repairs/remotes.ts'
 import {
   CONFLICT_STRATEGIES,
   type ConflictStrategy,
@@ -41,21 +42,29 @@ function optionsOf({ step }: ProjectStep): RepairOptions {
   })
 }
 
-/** Asks for a repair in words that say what it does, and where. */
+/** Asks for a repair in words that say what it does, and where. `pushedTo` are the addresses that a push reaches. */
 function questionOf(
   repair: RepairName,
   options: RepairOptions,
   tilde: Home['tilde'],
   report: RepoReport,
+  pushedTo: readonly string[],
 ): string {
   const folder = tilde(report.root || report.path)
   const name = remoteOf(report, options.remote)
-  const address = report.remotes.find((each) => each.name === name)?.url ?? name
-  const remote = address.startsWith('/') ? tilde(address) : address
-  const branch = options.branch ?? report.branch
+  const shown = (address: string) => (address.startsWith('/') ? tilde(address) : address)
+  const known = report.remotes.find((each) => each.name === name)?.url
+  const remote = shown(known ?? name)
+  const target = pushedTo.length > 0 ? listWords(pushedTo.map(shown)) : remote
+  const branch = branchOf(report, options.branch)
+  const replaced = report.remotes.find((each) => each.name === (options.remote ?? 'origin'))?.url
+  const [secret] = report.trackedSecrets
   const questions: Record<RepairName, string> = {
-    init: `Start tracking ${folder} with git?`,
-    'add-remote': `Connect ${folder} to ${options.url ?? 'that address'}?`,
+    init:
+      report.root === report.path
+        ? `Add a .gitignore to ${folder}?`
+        : `Start tracking ${tilde(report.path)} with git?`,
+    'add-remote': `Connect ${folder} to ${options.url ?? 'that address'}${replaced ? ` instead of ${shown(replaced)}` : ''}?`,
     'set-upstream': `Link the branch of ${folder} to ${remote}?`,
     checkpoint: `Save all changes in ${folder} as a commit?`,
     'pull-rebase': `Pull the latest commits from ${remote} into ${folder}?`,
@@ -64,8 +73,8 @@ function questionOf(
     'fix-detached': `Move the loose commits in ${folder} onto a new branch?`,
     'create-rescue-branch': `Put the commit ${options.sha ?? ''} of ${folder} onto a new branch?`,
     push: options.force
-      ? `Overwrite ${branch} at ${remote} with yours from ${folder}? Commits that are only there are lost.`
-      : `Push ${branch} from ${folder} to ${remote}?`,
+      ? `Overwrite ${branch} at ${target} with yours from ${folder}? Commits that are only there are lost.`
+      : `Push ${branch} from ${folder} to ${target}?${secret ? ` The secret file ${secret} is part of it.` : ''}`,
     'untrack-secrets': `Stop tracking the secret files of ${folder} with git?`,
   }
   return questions[repair]
@@ -114,7 +123,13 @@ export function doctorOperations(
       async question(step) {
         const repair = repairOf(step)
         if (!repair) return ''
-        return questionOf(repair, optionsOf(step), tilde, await doctor.diagnose(step.folder))
+        const options = optionsOf(step)
+        const report = await doctor.diagnose(step.folder)
+        const pushedTo =
+          repair === 'push' && report.isRepo
+            ? await doctor.pushAddresses(report.root, remoteOf(report, options.remote))
+            : []
+        return questionOf(repair, options, tilde, report, pushedTo)
       },
       async run(step) {
         const repair = repairOf(step)

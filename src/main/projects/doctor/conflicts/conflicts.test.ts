@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createRepository, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createPractice } from '../doctor.testing.ts'
 import type { ConflictStrategy } from '../repairs/repair.ts'
 import { decideHunk } from './decide-hunk.ts'
@@ -74,6 +74,56 @@ it("keeps the user's unsaved edits when they are in conflict with what was pulle
   expect(await doctor.repair('resolve-conflict', root, options)).toMatchObject({
     message: 'I did not find any conflicted files to fix here.',
   })
+})
+
+it("keeps the user's deletion of a file when it is in conflict with what was pulled", async () => {
+  const { root, doctor, createColleague } = createPractice({ 'a.txt': 'a\n' })
+  createColleague().push('Theirs', { 'a.txt': 'theirs\n' })
+  rmSync(join(root, 'a.txt'))
+  await doctor.repair('pull-rebase', root)
+  expect(await doctor.repair('resolve-conflict', root, { strategy: 'ours' })).toMatchObject({ ok: true })
+  expect(existsSync(join(root, 'a.txt'))).toBe(false)
+})
+
+it('finishes a merge that the user has resolved, unless conflict markers are left', async () => {
+  const { root, git, doctor, commit } = createPractice({ 'a.txt': 'a\n' })
+  git('switch', '-q', '-c', 'other')
+  commit('Other', { 'a.txt': 'their a\n' })
+  git('switch', '-q', 'main')
+  commit('Main', { 'a.txt': 'my a\n' })
+  expect(() => git('merge', 'other')).toThrow()
+  git('add', '-A')
+  expect(await doctor.repair('resolve-conflict', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/^a\.txt still has conflict markers/),
+  })
+  writeFiles(root, { 'a.txt': 'our a\n' })
+  git('add', '-A')
+  expect(await doctor.repair('resolve-conflict', root)).toMatchObject({
+    ok: true,
+    message: 'No conflict was left, so I finished the merge.',
+  })
+  expect(git('log', '-1', '--format=%s')).toBe("Merge branch 'other'\n")
+})
+
+it('takes the chosen commit of a submodule', async () => {
+  const { root, git, doctor } = createPractice()
+  const inner = createRepository(root, 'inner', {})
+  const branch = (name: string) => {
+    git('switch', '-q', '-c', name, 'main')
+    inner.git('switch', '-q', '-C', name, 'main')
+    inner.git('commit', '-q', '--allow-empty', '-m', name)
+    git('add', 'inner')
+    git('commit', '-q', '-m', name)
+    return inner.git('rev-parse', 'HEAD')
+  }
+  git('add', 'inner')
+  git('commit', '-q', '-m', 'Inner')
+  const theirs = branch('other')
+  branch('mine')
+  expect(() => git('merge', 'other')).toThrow()
+  expect(await doctor.repair('resolve-conflict', root, { strategy: 'theirs' })).toMatchObject({ ok: true })
+  expect(git('rev-parse', 'HEAD:inner')).toBe(theirs)
 })
 
 it('merges what the user has edited since, and leaves a file with broken markers alone', async () => {

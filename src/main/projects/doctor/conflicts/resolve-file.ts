@@ -6,6 +6,9 @@ import { decideHunk, type HunkDecision } from './decide-hunk.ts'
 import { parseConflicts } from './segments.ts'
 import { BYTES, conflictText, type Side, type UnmergedFile } from './unmerged-files.ts'
 
+/** Git's mode of a submodule, for which the index holds only a commit. */
+const SUBMODULE = '160000'
+
 export interface ResolvedFile {
   /** How often the incoming side was taken because no rule decided. */
   incoming: number
@@ -29,8 +32,11 @@ export async function resolveFile(
   const stage = () => git.run(root, ['add', '--', path], literal)
 
   async function take(side: Side): Promise<void> {
+    const version = versions[side]
     // A side that deleted the file has no version of it.
-    if (versions[side]) {
+    if (version?.mode === SUBMODULE)
+      await git.run(root, ['update-index', '--cacheinfo', `${SUBMODULE},${version.id},${path}`])
+    else if (version) {
       await git.run(root, ['checkout', '--quiet', `--${side}`, '--', path], literal)
       await stage()
     } else await git.run(root, ['rm', '--quiet', '--force', '--', path], literal)

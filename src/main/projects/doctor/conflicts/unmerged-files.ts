@@ -14,15 +14,15 @@ const STYLES = [[], ['--diff3'], ['--zdiff3']]
 export type Side = 'ours' | 'theirs'
 
 /** The versions of a file in conflict that git's index holds, by git's names for the sides. */
-export type UnmergedFile = Partial<Record<keyof typeof SIDES, { id: string }>>
+export type UnmergedFile = Partial<Record<keyof typeof SIDES, { id: string; mode: string }>>
 
 /** Every file in conflict, by its path. */
 export async function unmergedFiles(git: DoctorGit, root: string): Promise<Map<string, UnmergedFile>> {
   const files = new Map<string, UnmergedFile>()
   for (const row of namesIn(await git.run(root, ['ls-files', '--unmerged', '-z']))) {
-    const [, id = '', stage, path = ''] = /^\d+ ([\da-f]+) (\d)\t(.+)$/s.exec(row) ?? []
+    const [, mode = '', id = '', stage, path = ''] = /^(\d+) ([\da-f]+) (\d)\t(.+)$/s.exec(row) ?? []
     const side = (Object.keys(SIDES) as (keyof typeof SIDES)[]).find((name) => String(SIDES[name]) === stage)
-    if (side) files.set(path, { ...files.get(path), [side]: { id } })
+    if (side) files.set(path, { ...files.get(path), [side]: { id, mode } })
   }
   return files
 }

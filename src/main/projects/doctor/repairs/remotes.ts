@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { countOf } from '../../../../shared/util/words.ts'
+import { namesIn } from '../doctor-git.ts'
 import type { RepoReport } from '../report.ts'
 import {
   failed,
@@ -22,7 +23,8 @@ export function remoteOf({ remotes, upstream }: RepoReport, asked: unknown): str
   return (ofBranch ?? remotes.find(({ name }) => name === 'origin') ?? remotes[0])?.name ?? 'origin'
 }
 
-const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
+/** The branch that a repair is about: the asked one, or that of the user. */
+export const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
   isRefName(asked) ? asked : branch || 'main'
 
 export const addRemote: Repair = async (context) => {
@@ -47,10 +49,29 @@ export const addRemote: Repair = async (context) => {
   }
 }
 
+async function connected(
+  context: RepairContext,
+  args: readonly string[],
+  timeoutMs: number,
+): Promise<unknown> {
+  const { git, root, connection } = context
+  try {
+    // A rebase makes new commits of the user's.
+    const settings = await identity(context)
+    await git.run(root, args, { timeoutMs, settings, environment: await connection() })
+    return undefined
+  } catch (error) {
+    return error
+  }
+}
+
 export const setUpstream: Repair = async (context) => {
   const { git, root, before, options } = context
-  const target = `${remoteOf(before, options.remote)}/${branchOf(before, options.branch)}`
+  const remote = remoteOf(before, options.remote)
+  const target = `${remote}/${branchOf(before, options.branch)}`
   const backup = await optionalSafetyPoint(context)
+  // Git links only to a branch that was fetched before. Offline, it may have been.
+  await connected(context, ['fetch', '--quiet', '--no-recurse-submodules', remote], PULL_TIMEOUT_MS)
   try {
     await git.run(root, ['branch', `--set-upstream-to=${target}`])
     return {
@@ -72,22 +93,6 @@ function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoRep
     return 'There is a conflict or a half-finished merge here, so pulling now could lose what you have resolved so far. Ask me to resolve the conflict or back out of the merge first, then I will pull.'
   if (!hasRemote) return 'This project is not connected to GitHub yet, so there is nothing to pull.'
   return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
-}
-
-async function connected(
-  context: RepairContext,
-  args: readonly string[],
-  timeoutMs: number,
-): Promise<unknown> {
-  const { git, root, connection } = context
-  try {
-    // A rebase makes new commits of the user's.
-    const settings = await identity(context)
-    await git.run(root, args, { timeoutMs, settings, environment: await connection() })
-    return undefined
-  } catch (error) {
-    return error
-  }
 }
 
 /** Puts the user's commits and edits on top of the remote's. */
@@ -119,6 +124,27 @@ export const pullRebase: Repair = async (context) => {
   return { ...failed(error, message, backup), after }
 }
 
+/** Whether the new commits hold files that Git LFS uploads by a hook, which Jarn does not run. */
+async function needsLfs({ git, root, before: { upstream } }: RepairContext): Promise<boolean> {
+  if (!(await git.read(root, ['config', 'filter.lfs.clean'])).trim()) return false
+  const large = namesIn(await git.read(root, ['ls-files', '-z', ':(attr:filter=lfs)']))
+  if (large.length === 0 || !upstream) return large.length > 0
+  const range = `${upstream}...HEAD`
+  const changed = namesIn(await git.read(root, ['diff', '--name-only', '--no-renames', '-z', range, '--']))
+  return large.some((path) => changed.includes(path))
+}
+
+/** Why a push failed, in the user's words. */
+function pushFailure(error: unknown, { behind }: RepoReport, backup: unknown): string {
+  const text = messageOf(error)
+  if (behind > 0 || /\[rejected\]|fetch first|non-fast-forward/.test(text))
+    return 'GitHub has newer changes than you do, so a plain push was refused (that guard is protecting your teammates work). Pull first and I will push after.'
+  const reason = /\[remote rejected\]/.test(text)
+    ? 'GitHub refused the push by a rule of its own.'
+    : 'The push did not go through. This is usually a sign in issue with GitHub.'
+  return `${reason} Your work is ${backup ? 'saved locally and snapshotted' : 'saved locally'}, nothing was lost.`
+}
+
 export const push: Repair = async (context) => {
   const { before, options } = context
   if (!before.hasRemote)
@@ -127,6 +153,14 @@ export const push: Repair = async (context) => {
     return refused(
       'You are in a detached state, so your work is on no branch that I could push. I can move it onto a branch first.',
     )
+  if (before.unborn)
+    return refused(
+      'Nothing has been saved here yet, so there is nothing to push. I can make your first save.',
+    )
+  if (await needsLfs(context))
+    return refused(
+      'Your new commits hold large files that Git LFS keeps, and I cannot upload those. Push this project with git itself, and they go along.',
+    )
   const backup = await optionalSafetyPoint(context)
   const args = [
     'push',
@@ -134,21 +168,20 @@ export const push: Repair = async (context) => {
     ...(before.upstream ? [] : ['-u']),
     ...(options.force ? ['--force-with-lease'] : []),
     remoteOf(before, options.remote),
-    branchOf(before, options.branch),
+    // A name alone could also mean a tag or a safety point, or force the push.
+    `refs/heads/${branchOf(before, options.branch)}`,
   ]
   const error = await connected(context, args, PUSH_TIMEOUT_MS)
   const after = await context.diagnose()
-  if (error === undefined)
+  if (error === undefined) {
+    const hasUnsaved = after.stagedCount + after.dirtyCount + after.untrackedCount > 0
+    const rest = hasUnsaved ? ' The changes that you have not saved yet are not part of it.' : ''
     return {
       ok: true,
-      message: 'I pushed your work up to GitHub. It is backed up online now.',
+      message: `I pushed your work up to GitHub. It is backed up online now.${rest}`,
       backup,
       after,
     }
-  const isBehind = after.behind > 0 || /\[rejected\]|fetch first|non-fast-forward/.test(messageOf(error))
-  const saved = backup ? 'saved locally and snapshotted' : 'saved locally'
-  const message = isBehind
-    ? 'GitHub has newer changes than you do, so a plain push was refused (that guard is protecting your teammates work). Pull first and I will push after.'
-    : `The push did not go through. This is usually a sign in issue with GitHub. Your work is ${saved}, nothing was lost.`
-  return { ...failed(error, message, backup), after }
+  }
+  return { ...failed(error, pushFailure(error, after, backup), backup), after }
 }

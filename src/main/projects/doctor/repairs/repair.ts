@@ -53,6 +53,8 @@ export interface RepairOutcome {
   after?: RepoReport
   /** Git's own words. */
   error?: string
+  /** What a checkpoint does not hold, as a sentence that `message` includes. */
+  leftOut?: string
   details?: Record<string, unknown>
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createRepository, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createPractice } from '../doctor.testing.ts'
 import { isRefName, isRepositoryAddress } from './repair.ts'
 import { checkpointMessage } from './save.ts'
@@ -17,6 +17,48 @@ it('starts a repository of its own, also inside another one', async () => {
   expect(readFileSync(join(inner, '.gitignore'), 'utf8')).toContain('\n.env\n')
   expect(git('-C', inner, 'symbolic-ref', 'HEAD')).toBe('refs/heads/main\n')
   expect(await doctor.repair('init', inner)).toMatchObject({ message: expect.stringContaining('already') })
+  rmSync(join(inner, '.gitignore'))
+  await doctor.repair('init', inner)
+  expect(existsSync(join(inner, '.gitignore'))).toBe(true)
+
+  // Git takes a folder with such a HEAD for no repository.
+  const head = join(inner, '.git/HEAD')
+  writeFileSync(head, '')
+  expect(await doctor.repair('init', inner)).toMatchObject({
+    ok: false,
+    message: expect.stringContaining('cannot read'),
+  })
+  expect(readFileSync(head, 'utf8')).toBe('')
+})
+
+it('says which folders a checkpoint leaves out because they are repositories', async () => {
+  const { root, git, doctor } = createPractice()
+  createRepository(root, 'inner', { 'a.txt': 'a' })
+  const message = expect.stringContaining('I left out inner, which has a git history of its own.')
+  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: false, message })
+  writeFiles(root, { 'b.txt': 'b' })
+  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: true, message })
+  expect(git('ls-files')).toBe('b.txt\n')
+})
+
+it('connects a new project to a repository that has commits already', async () => {
+  const { home, doctor } = createPractice()
+  const theirs = createRepository(home, 'github', { 'README.md': 'Shop' })
+  theirs.git('switch', '-q', '-c', 'other')
+  const root = join(home, 'new')
+  writeFiles(root, { 'a.txt': 'a' })
+  await doctor.repair('init', root)
+  await doctor.repair('add-remote', root, { url: `file://${theirs.root}` })
+  const repair = async (op: string) => (await doctor.repair(op, root)).message
+  expect(await repair('push')).toMatch(/^Nothing has been saved here yet/)
+  await repair('checkpoint')
+  expect(await repair('push')).toMatch(/^GitHub has newer changes/)
+  expect(await repair('set-upstream')).toMatch(/^I linked your branch/)
+  expect(await repair('pull-rebase')).toMatch(/^I pulled/)
+  writeFiles(root, { 'a.txt': 'unsaved' })
+  expect(await repair('push')).toMatch(/not saved yet are not part of it\.$/)
+  expect(theirs.git('ls-tree', '--name-only', 'main')).toBe('.gitignore\nREADME.md\na.txt\n')
+  expect(await doctor.repair('push', root, { branch: '+main' })).toMatchObject({ ok: false })
 })
 
 it('saves the work without its secret files, and leaves a safety point', async () => {

@@ -1,8 +1,11 @@
 import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { resolveFile } from '../conflicts/resolve-file.ts'
-import { type Side, type UnmergedFile, unmergedFiles } from '../conflicts/unmerged-files.ts'
+import { BYTES, type Side, type UnmergedFile, unmergedFiles } from '../conflicts/unmerged-files.ts'
+import { namesIn } from '../doctor-git.ts'
+import type { RepoOperation } from '../report.ts'
 import { type SafetyPoint, takeSafetyPoint } from '../safety-points.ts'
 import { failed, identity, type Repair, type RepairContext, refused } from './repair.ts'
 
@@ -23,16 +26,17 @@ async function incomingSide(
   files: ReadonlyMap<string, UnmergedFile>,
 ): Promise<Side> {
   if (before.inProgress) return before.inProgress === 'rebase' ? 'ours' : 'theirs'
-  for (const [path, { theirs }] of files) {
-    const stashed =
-      theirs && (await git.read(root, ['rev-parse', '--verify', '--quiet', `refs/stash:${path}`]))
-    if (stashed && stashed.trim() === theirs.id) return 'ours'
-  }
+  const idOf = async (name: string) =>
+    (await git.read(root, ['rev-parse', '--verify', '--quiet', name])).trim()
+  if (!(await idOf('refs/stash'))) return 'theirs'
+  // A file that the stash deleted has no version there either.
+  for (const [path, { theirs }] of files)
+    if ((await idOf(`refs/stash:${path}`)) === (theirs?.id ?? '')) return 'ours'
   return 'theirs'
 }
 
-/** Makes the merge commit or continues the rebase. Resolves to whether it did. */
-async function finish(context: RepairContext): Promise<boolean> {
+/** Makes the merge commit, or continues what `continued` names. Resolves to whether it did. */
+async function finish(context: RepairContext, continued: readonly RepoOperation[]): Promise<boolean> {
   const { git, root, before } = context
   const settings = await identity(context)
   const gitFolder = (await git.run(root, ['rev-parse', '--absolute-git-dir'])).trim()
@@ -40,8 +44,9 @@ async function finish(context: RepairContext): Promise<boolean> {
     await git.run(root, ['commit', '--quiet', '--no-edit'], { settings })
     return true
   }
-  if (before.inProgress !== 'rebase') return false
-  return git.run(root, ['rebase', '--continue'], { settings }).then(
+  const { inProgress } = before
+  if (!inProgress || !continued.includes(inProgress)) return false
+  return git.run(root, [inProgress, '--continue'], { settings }).then(
     () => true,
     () => false,
   )
@@ -61,7 +66,9 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
   const done: Resolution = { files: new Set(), binary: new Set(), incoming: 0, committed: false }
   const incoming = await incomingSide(context, chosen)
   let files = chosen
-  for (let round = 0; round < ROUNDS_MAX && files.size > 0; round++) {
+  // The user may still want to change what a cherry-pick or a revert brings, unless that is all there is to do.
+  const continued: RepoOperation[] = chosen.size > 0 ? ['rebase'] : ['rebase', 'cherry-pick', 'revert']
+  for (let round = 0; round < ROUNDS_MAX; round++) {
     for (const file of files) {
       const resolved = await resolveFile(git, root, file, strategy, incoming)
       if (!resolved) continue
@@ -70,11 +77,23 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
       done.incoming += resolved.incoming
     }
     if (!commit || (await unmergedFiles(git, root)).size > 0) return done
-    done.committed = await finish(context)
+    done.committed = await finish(context, continued)
     // The rebase may have stopped at the user's next commit.
-    files = options.files ? new Map() : await unmergedFiles(git, root)
+    files = await unmergedFiles(git, root)
+    if (options.files || files.size === 0) return done
   }
   return done
+}
+
+/** The files that the user has marked as resolved although conflict markers are left in them. */
+async function filesWithMarkers({ git, root }: RepairContext): Promise<string[]> {
+  const found: string[] = []
+  const changed = ['diff', '--cached', '--name-only', '--no-renames', '--diff-filter=d', '-z']
+  for (const path of namesIn(await git.run(root, changed))) {
+    const text = await readFile(join(root, path), BYTES).catch(() => '')
+    if (/^<{7} .*^={7}\r?$.*^>{7} /ms.test(text)) found.push(path)
+  }
+  return found
 }
 
 function doneMessage({ strategy = 'union' }: RepairContext['options'], done: Resolution): string {
@@ -101,7 +120,14 @@ export const resolveConflict: Repair = async (context) => {
   const all = await unmergedFiles(git, root)
   // A file without a conflict would lose its unsaved edits.
   const chosen = options.files ? new Map([...all].filter(([path]) => options.files!.includes(path))) : all
-  if (chosen.size === 0) return refused('I did not find any conflicted files to fix here.')
+  const { inProgress } = context.before
+  const canFinish = inProgress && all.size === 0 && !options.files && options.commit !== false
+  if (chosen.size === 0 && !canFinish) return refused('I did not find any conflicted files to fix here.')
+  const marked = chosen.size === 0 ? await filesWithMarkers(context) : []
+  if (marked.length > 0)
+    return refused(
+      `${listWords(marked)} still ${marked.length === 1 ? 'has' : 'have'} conflict markers, although git was told that the conflict is resolved. Clean them up first, or ask me to back out of the ${inProgress}.`,
+    )
   let backup: SafetyPoint | null
   try {
     backup = await takeSafetyPoint(git, root)
@@ -115,12 +141,22 @@ export const resolveConflict: Repair = async (context) => {
     const done = await resolveAll(context, chosen)
     const after = await context.diagnose()
     const { length } = after.conflictFiles
+    const unfinished = after.inProgress ? ` The ${after.inProgress} itself is not finished yet.` : ''
+    if (chosen.size === 0 && length === 0)
+      return {
+        ok: !after.inProgress,
+        message: after.inProgress
+          ? `No conflict is left, but I could not finish the ${inProgress}.`
+          : `No conflict was left, so I finished the ${inProgress}.`,
+        backup,
+        after,
+      }
     const still = length === 1 ? '1 still has markers' : `${length} still have markers`
     return {
       ok: length === 0,
       message:
         length === 0
-          ? doneMessage(options, done)
+          ? doneMessage(options, done) + unfinished
           : `I resolved ${countOf(done.files.size, 'file')} but ${still}. Ask me to finish those too.`,
       backup,
       after,

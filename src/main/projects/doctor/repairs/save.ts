@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
-import { realpath, writeFile } from 'node:fs/promises'
+import { lstat, realpath, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { countOf } from '../../../../shared/util/words.ts'
+import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { namesIn } from '../doctor-git.ts'
 import { DEFAULT_IGNORES, ignoreSecretFiles, isSecretFile } from '../secret-files.ts'
 import { failed, identity, optionalSafetyPoint, type Repair, type RepairContext, refused } from './repair.ts'
@@ -16,24 +16,35 @@ export async function isRepositoryRoot({ path, root }: { path: string; root: str
   return root !== '' && (await realpath(path)) === (await realpath(root))
 }
 
-/** Starts a repository in `before.path`. */
+/** Starts a repository in `before.path`, and gives it a ".gitignore" when it has none. */
 export const init: Repair = async ({ git, before }) => {
   const { path } = before
-  if (await isRepositoryRoot(before))
-    return {
-      ok: true,
-      message: 'This folder is already tracked by git, so there was nothing to set up.',
-      after: before,
-    }
+  const ignores = join(path, '.gitignore')
+  const isNew = !existsSync(ignores)
+  const addIgnores = () => writeFile(ignores, DEFAULT_IGNORES, { flag: 'wx' })
+  const added = isNew
+    ? ' and added a safe .gitignore so your keys and node_modules do not get saved by accident'
+    : ''
   try {
+    if (await isRepositoryRoot(before)) {
+      if (isNew) await addIgnores()
+      const already = 'This folder is already tracked by git, so'
+      return {
+        ok: true,
+        message: isNew
+          ? `${already} I only${added.slice(' and'.length)}.`
+          : `${already} there was nothing to set up.`,
+        after: before,
+      }
+    }
+    // Starting again would put the user's work onto another branch.
+    if (await lstat(join(path, '.git')).catch(() => null))
+      return refused(
+        'This folder has a git history that git cannot read right now, so I left it as it is. Please try again in a moment.',
+      )
     await git.run(path, ['init', '--quiet'])
     await git.run(path, ['symbolic-ref', 'HEAD', 'refs/heads/main'])
-    const ignores = join(path, '.gitignore')
-    const isNew = !existsSync(ignores)
-    if (isNew) await writeFile(ignores, DEFAULT_IGNORES, { flag: 'wx' })
-    const added = isNew
-      ? ' and added a safe .gitignore so your keys and node_modules do not get saved by accident'
-      : ''
+    if (isNew) await addIgnores()
     return {
       ok: true,
       message: `I started tracking this folder with git${added}. Your work is not saved yet, say the word and I will make your first save.`,
@@ -49,6 +60,14 @@ const untrack = ({ git, root }: RepairContext, paths: readonly string[]) =>
     input: paths.join('\0'),
     environment: { GIT_LITERAL_PATHSPECS: '1' },
   })
+
+/** A folder with a repository of its own, in the output of `git diff --raw -z`. */
+const ADDED_REPOSITORY = /:000000 160000 [^\0]*\0([^\0]+)\0/g
+
+function leftOutLine(folders: readonly string[]): string {
+  const own = folders.length === 1 ? 'has a git history of its own' : 'have git histories of their own'
+  return folders.length > 0 ? `I left out ${listWords(folders)}, which ${own}.` : ''
+}
 
 export function checkpointMessage(files: readonly string[]): string {
   const more = files.length > NAMED_FILES ? ', and more' : ''
@@ -71,19 +90,34 @@ export const checkpoint: Repair = async (context) => {
     await git.run(root, ['add', '-A'], { timeoutMs: TIMEOUT_MS })
     // A deleted file has nothing to take out.
     const secrets = (await staged('--diff-filter=d')).filter(isSecretFile)
-    if (secrets.length > 0) await untrack(context, secrets)
+    const added = await git.run(root, ['diff', '--cached', '--raw', '--no-renames', '-z', index])
+    // Git would save the id of their last commit, and none of their files.
+    const repositories = [...added.matchAll(ADDED_REPOSITORY)].map(([, path = '']) => path)
+    const unwanted = [...secrets, ...repositories]
+    if (unwanted.length > 0) await untrack(context, unwanted)
+    const leftOut = leftOutLine(repositories)
     const files = await staged()
     if (files.length === 0)
-      return { ok: false, message: 'There was nothing new to save, your work is already saved.', backup }
+      return {
+        ok: false,
+        message: `There was nothing new to save, ${leftOut ? 'the rest of your work' : 'your work'} is already saved.${leftOut && ` ${leftOut}`}`,
+        backup,
+      }
     const message = trimmedText(options.message, MESSAGE_CHARS) || checkpointMessage(files)
     const settings = await identity(context)
     await git.run(root, ['commit', '--quiet', '-m', message], { settings, timeoutMs: TIMEOUT_MS })
     const tip = settings['user.email']
       ? ' Tip: set your name and email in git so your saves show up as you.'
       : ''
-    return { ok: true, message: `Saved your work: ${message}.${tip}`, backup }
+    return {
+      ok: true,
+      message: `Saved your work: ${message}.${leftOut && ` ${leftOut}`}${tip}`,
+      backup,
+      ...(leftOut && { leftOut }),
+    }
   } catch (error) {
-    if (index) await git.read(root, ['read-tree', index])
+    // "-m" keeps the marks of the files that a sparse checkout leaves out.
+    if (index) await git.read(root, ['read-tree', '-m', '-i', index])
     const safe = backup ? ' and your snapshot is safe' : ''
     return failed(error, `I could not save your work. Nothing was changed${safe}.`, backup)
   }

@@ -12,21 +12,24 @@ export const SYMPTOMS = [
 ] as const
 
 const REPAIRS = `what to repair or do:
-"checkpoint" commits all changes, with "message"; "push", with "force" only when the user said so; "pull-rebase" pulls, with the user's work on top;
-"resolve-conflict" resolves the conflicts and finishes the merge or the pull, by "strategy"; "abort-in-progress" backs out of it instead;
-"init" starts a repository; "add-remote" connects it to "url"; "set-upstream" links the branch to its "remote" and "branch";
+"checkpoint" commits all changes, with "message"; "push", which also says why a push fails, with "force" only when the user said so; "pull-rebase" pulls, with the user's work on top;
+"resolve-conflict" resolves the conflicts by "strategy" and finishes the merge or the pull, also when the user has resolved them; "abort-in-progress" backs out of it instead;
+"init" starts a repository, or adds a missing .gitignore; "add-remote" connects it to "url"; "set-upstream" links the branch to its "remote" and "branch";
 "fix-detached" moves loose commits onto a branch; "create-rescue-branch" brings the commit "sha" back on a branch called "name";
 "untrack-secrets" takes secret files out of git`
 
 export const projects = plannerTool({
   description:
-    "Explains and repairs the user's projects and their git repositories. It finds a project by its name, needs no window, and knows commits that were pushed elsewhere. Before it changes anything it asks the user itself, and it keeps a safety point, so prefer it to git commands in a session.",
+    "Explains and repairs the user's projects and their git repositories. It finds a project by its name, needs no window, and knows commits that were pushed elsewhere. Before it changes anything it asks the user itself, and it keeps a safety point, so prefer it to git commands in a session. Those are for what no `repair` does, such as undoing a commit or switching and merging branches.",
   target: "a project's name or its folder; left out, the project that the user works in",
   actions: {
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
     changes: { description: 'returns the commits and the changed files since `since`' },
-    diagnose: { description: 'says what is wrong with the repository, such as a conflict' },
+    diagnose: {
+      description:
+        'says what is wrong with the repository, such as a conflict. It does not ask the remote: why a push or a pull fails, its `repair` says',
+    },
     backups: { description: 'lists the commits from which lost work can be brought back' },
     repair: { description: 'does the `repair`', leastEffect: 'change' },
     debug: {
@@ -52,7 +55,7 @@ export const projects = plannerTool({
     conflicts: { description: 'finds the projects that are stuck in a conflict; needs no target' },
     import: {
       description:
-        'makes a project of the target: a folder, a zip file or a repository on GitHub, which is copied into ~/Documents or `into`, and tracked with git',
+        'makes a project of the target: a folder, a zip file or the address of a repository on GitHub, which is copied or cloned into ~/Documents or `into`, and tracked with git',
       leastEffect: 'change',
     },
   },
