@@ -112,6 +112,26 @@ it('maps a folder with its commit, offers its next step, and keeps folders of on
   )
 })
 
+it('shows what the model makes of a folder, and the rules in its place when it fails', async () => {
+  const { jarn } = await openRoadmap()
+  const folder = projectFolder('shop')
+  const step = { title: 'Test the cart', detail: '', ask: 'Test the cart of shop.', is_done: false }
+  const json = {
+    summary: 'Sells lamps.',
+    nature: 'api_backend',
+    phases: [{ id: 'testing', evidence: [], steps: [step] }],
+  }
+  service.model.queue({ kind: 'project_roadmap', json })
+  const assessed = async () => {
+    const { store } = await jarn.roadmapRefreshLocal('shop', folder, {})
+    const { project_summary: summary, phases } = store!.projects['local:shop']!
+    return [summary, phases.find(({ id }) => id === 'testing')?.steps[0]?.title]
+  }
+  expect(await assessed()).toEqual(['Sells lamps.', 'Test the cart'])
+  service.model.queue({ kind: 'project_roadmap', status: 500 })
+  expect(await assessed()).toEqual(['A server made with Express.', 'Test what matters most'])
+})
+
 it('keeps a project hidden that was removed while the service was down, until it is mapped again', async () => {
   const { jarn } = await openRoadmap()
   const folder = projectFolder('shop')
