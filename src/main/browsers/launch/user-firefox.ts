@@ -113,7 +113,12 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
 
   async function isUnchanged({ socket, baseline }: Launch): Promise<boolean> {
     const contexts = await topContexts(socket).catch(() => undefined)
-    return contexts?.every(({ context }) => baseline.has(context)) ?? false
+    // A page of a task may have opened a window, which its own window does not take along.
+    const isOfTask = (opener: string | null) => !!opener && !baseline.has(opener)
+    return (
+      contexts?.every(({ context, originalOpener }) => baseline.has(context) || isOfTask(originalOpener)) ??
+      false
+    )
   }
 
   return {

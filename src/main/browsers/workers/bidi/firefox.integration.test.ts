@@ -9,14 +9,15 @@ import { soon } from '../../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { createHiddenApps } from '../../launch/hidden-apps.ts'
-import { createUserFirefox } from '../../launch/user-firefox.ts'
+import { createUserFirefox, topContexts } from '../../launch/user-firefox.ts'
 import { firefoxFolder } from '../../profiles/firefox.ts'
 import type { TabDriver } from '../contract.ts'
 import { createPageSession } from '../page-session.ts'
 import { openBidiWindow } from './driver.ts'
 
 const SHOP = `<title>Shop</title><button id="add" onclick="total.textContent = 1">Add to basket</button>
-  <button>Pay now</button><input type="password" aria-label="PIN"><output id="total">0</output>`
+  <button>Pay now</button><input type="password" aria-label="PIN"><button id="offer" onclick="window.open('/offer')">Offer</button>
+  <output id="total">0</output>`
 const server = createServer((_, response) =>
   response.writeHead(200, { 'content-type': 'text/html' }).end(SHOP),
 )
@@ -91,6 +92,10 @@ it('works in a window of the closed Firefox, quits it afterwards, and leaves it 
   expect(await session.tool({ action: 'screenshot' })).toMatchObject([{ type: 'text' }, { type: 'image' }])
   await call({ action: 'open', url: site() })
   expect((await call({ action: 'list' })).pages).toHaveLength(2)
+  await call({ action: 'click', pageId, selector: '#offer' })
+  await soon(async () => (await topContexts(launched.socket)).some(({ url }) => url.endsWith('/offer'))).toBe(
+    true,
+  )
   await session.close()
   expect(await firefox.release('task')).toBe('quit')
   await soon(() => processes[0]!.exitCode).toBe(0)
