@@ -75,13 +75,9 @@ it('returns nothing that was read for the account before', async () => {
   expect(await read).toMatchObject({ state: 'loading', projects: [] })
 })
 
-it('shows the sample while there is nothing else to show', async () => {
-  const { source, reads } = openSource(SAMPLE)
-  const read = source.overview()
-  reads[0]!.resolve({ ok: false, signedOut: true })
-  expect((await read).projects.map(({ name }) => name)).toEqual(['Streaks'])
+it('shows only the sample when there is one', async () => {
+  const { source, reads, choices } = openSource(SAMPLE)
+  expect((await source.overview()).projects.map(({ name }) => name)).toEqual(['Streaks'])
   expect(await source.setActive('local:Streaks')).toBe(true)
-  const later = source.overview(true)
-  reads[1]!.resolve(storeOf('local:own', 'local:own'))
-  expect(await later).toMatchObject({ activeKey: 'local:own', unmapped: [{ name: 'notes' }] })
+  expect([...reads, ...choices]).toEqual([])
 })

@@ -37,13 +37,11 @@ type Bridge = Pick<
 const projectsOf = (store: RoadmapStore | null | undefined) =>
   Object.values(store?.projects ?? {}).filter(({ repo }) => repo?.full_name)
 
-const hasProjects = (result: RoadmapResult | null) => Object.keys(result?.store?.projects ?? {}).length > 0
-
 export type RoadmapSource = ReturnType<typeof createRoadmapSource>
 
 /**
  * Reads the account's roadmaps and keeps them for a short time. An answer is dropped when a later action or a change
- * of the account has overtaken it. `sample` is shown in place of roadmaps while there are none.
+ * of the account has overtaken it. With a `sample`, only that is shown.
  */
 export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
   /** The last answer that was no failure. */
@@ -52,7 +50,6 @@ export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
   let account = {}
   let latestRead = {}
   let latestChange = {}
-  let isSampleShown = false
 
   function keep(result: RoadmapResult): void {
     latestRead = {}
@@ -79,11 +76,7 @@ export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
     return { result, isOutdated: false }
   }
 
-  async function serve(force: boolean) {
-    const served = await read(force)
-    isSampleShown = sample !== undefined && !hasProjects(served?.result ?? null)
-    return isSampleShown ? { result: sample!, isOutdated: false } : served
-  }
+  const serve = async (force: boolean) => (sample ? { result: sample, isOutdated: false } : read(force))
 
   const viewOf = (
     roadmap: ReturnType<typeof projectsOf>[number],
@@ -136,7 +129,7 @@ export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
 
     /** Resolves to whether the choice was saved; a later choice makes that false. */
     async setActive(key: string): Promise<boolean> {
-      if (isSampleShown) return true
+      if (sample) return true
       const own = {}
       latestChange = own
       latestRead = {}
