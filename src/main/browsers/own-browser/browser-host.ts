@@ -186,12 +186,13 @@ export class JarnBrowserHost {
     this.#signIn = signIn
     try {
       const context = await this.#launch('sign-in', holder)
-      if (this.#signIn !== signIn) {
+      const current = this.#signIn as SignIn | undefined
+      if (current?.holder !== holder) {
         // The task ended while the browser started. Another one's sign-in may use it already.
-        if (!this.#signIn) void this.#close()
+        if (!current) void this.#close()
         throw new Error('The sign-in was canceled.')
       }
-      signIn.context = context
+      current.context = context
       const page = context.pages()[0] ?? (await context.newPage())
       const follow = (other: Page) =>
         other.once('close', () => {

@@ -8,7 +8,7 @@ import { createSignInOffers } from './sign-in-offers.ts'
 function offer(choice: HandoffBrowserChoice, isClosed = false) {
   const page = { isClosed: () => isClosed, on() {}, off() {}, url: () => '' }
   const host = {
-    beginSignIn: async () => page,
+    beginSignIn: vi.fn(async () => page),
     endSignIn: vi.fn(async () => {}),
     onSignInClosed: () => () => {},
   }
@@ -39,6 +39,14 @@ it.each([
 it('does not wait for a sign-in whose window the user closed while it opened', async () => {
   const { offers } = offer({ mode: 'jarn' }, true)
   expect(await offers.reply('yes')).toContain('closed the sign-in window')
+})
+
+it('opens one window for two replies, and puts it away when the user declines meanwhile', async () => {
+  const { host, offers } = offer({ mode: 'jarn' })
+  const replies = [offers.reply('yes'), offers.reply('yes'), offers.reply('no')]
+  for (const told of await Promise.all(replies)) expect(told).toContain('does not want to sign in')
+  expect(host.beginSignIn).toHaveBeenCalledOnce()
+  expect(host.endSignIn).toHaveBeenCalledOnce()
 })
 
 it('believes no sign-in that the user refuses in their own browser', async () => {

@@ -42,6 +42,8 @@ interface SignInOffersDeps {
 interface SignIn {
   url: string
   prompt: SignInPrompt
+  /** Set once the user has agreed. The browser takes seconds to open, in which they may reply again. */
+  opening?: Promise<SignInPrompt | string>
   stop?: () => void
 }
 
@@ -69,6 +71,11 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
     await place.moveTo({ mode: 'jarn', ...(app && { app }) })
     try {
       const page = await host.beginSignIn(taskId, url)
+      if (current !== signIn) {
+        await host.endSignIn(taskId)
+        return declinedNote(prompt.host)
+      }
+      rounds++
       if (page.isClosed()) {
         forget()
         return END_NOTES.closed(prompt.host)
@@ -80,7 +87,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
         stopListening()
       }
     } catch (error) {
-      forget()
+      if (current === signIn) forget()
       return `[Jarn] The sign-in window for ${prompt.host} could not be opened (${messageOf(error)}). Go on with something else and ask again later, or ${FINISH}.`
     }
     signIn.prompt = { state: 'showing', host: prompt.host }
@@ -94,6 +101,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       forget()
       return `[Jarn] ${app || 'The browser'} could not be opened for the sign-in to ${prompt.host}. ${FINISH}.`
     }
+    rounds++
     signIn.prompt = { state: 'showing', host: prompt.host, app, where: 'user-browser' }
     return signIn.prompt
   }
@@ -160,8 +168,8 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       }
       const option = signInOptionOf(text, prompt)
       if (option === 'show-jarn' || option === 'user-browser') {
-        rounds++
-        return option === 'show-jarn' ? show(signIn) : showInUserBrowser(signIn)
+        signIn.opening ??= option === 'show-jarn' ? show(signIn) : showInUserBrowser(signIn)
+        return signIn.opening
       }
       forget()
       return option === 'skip' ? declinedNote(prompt.host) : text
