@@ -1,24 +1,15 @@
 import { expect, it } from 'vitest'
-import type { RoadmapOffer } from '../../../../../shared/roadmap/dispatch.ts'
+import type { ProjectRoadmap } from '../../../../../shared/roadmap/roadmap.ts'
 import { openWindow } from '../../app.testing.ts'
 import { mountNextStepAsks } from './next-step-asks.ts'
 
 it('tells the next step of the project that is asked for, and does it after a yes', async () => {
   const page = await openWindow()
-  let push = (_offer: RoadmapOffer | null) => {}
-  mountNextStepAsks({
-    controller: page.app.controller,
-    jarn: {
-      onRoadmapOffer(callback) {
-        push = callback
-        return () => {}
-      },
-      async roadmapGet() {
-        push({ label: 'shop: Add tests', ask: 'Add tests for the cart of shop.' })
-        return { ok: true }
-      },
-    },
-  })
+  const step = { title: 'Add tests', ask: 'Add tests for the cart of shop.', status: 'pending' }
+  const shop = { repo: { full_name: 'local:shop' }, phases: [{ steps: [step] }] } as unknown as ProjectRoadmap
+  const store = { version: 1, active_repo: null, projects: { 'local:shop': shop } }
+  const jarn = { onRoadmapOffer: () => () => {}, roadmapGet: async () => ({ ok: true, store }) }
+  mountNextStepAsks({ jarn, controller: page.app.controller })
   await page.ask("what's next for the blog?")
   expect(page.requests()).toHaveLength(1)
   await page.ask("what's the next step for shop?")

@@ -1,4 +1,6 @@
 import type { RoadmapOffer } from '../../../../../shared/roadmap/dispatch.ts'
+import { nextStepOf } from '../../../../../shared/roadmap/next-step.ts'
+import { projectName } from '../../../../../shared/roadmap/project-name.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
@@ -19,18 +21,23 @@ export function mountNextStepAsks({ jarn, controller }: NextStepAsksDeps): () =>
   const { task, telemetry, local, offers, askClaims } = controller
   let offer: RoadmapOffer | null = null
 
+  async function nextStepFor(subject: string): Promise<RoadmapOffer | null> {
+    if (offer && ANY_PROJECT.test(subject)) return offer
+    // The read also sends the offer of the project that the user works on.
+    const { store } = await jarn.roadmapGet()
+    if (ANY_PROJECT.test(subject)) return offer
+    const isNamed = (key: string) => projectName(key).toLowerCase() === subject.toLowerCase()
+    return nextStepOf(Object.values(store?.projects ?? {}).find(({ repo }) => isNamed(repo.full_name)))
+  }
+
   const claim = askClaims.register('roadmap', {
     async asTask(run) {
       const subject = QUESTION.exec(task.userAsk)?.[1]
-      if (!subject) return false
-      // Each read sends the current offer before it returns.
-      await jarn.roadmapGet().catch(() => {})
-      if (!offer || task.stale(run)) return false
-      const [project = '', ...step] = offer.label.split(': ')
-      if (!ANY_PROJECT.test(subject) && subject.toLowerCase() !== project.toLowerCase()) return false
+      const next = subject ? await nextStepFor(subject).catch(() => null) : null
+      if (!next || task.stale(run)) return false
+      const { label, ask } = next
       telemetry.routeLog('local', 'roadmap')
-      const { ask } = offer
-      const line = `Next for ${project}: ${step.join(': ')}.${ask ? ' Shall I do it?' : ''}`
+      const line = `Next for ${label}.${ask ? ' Shall I do it?' : ''}`
       local.finishLocal(line, { say: line, standing: true, nextStep: null })
       if (ask) offers.offerSessionNext({ label: 'Do it', ask })
       telemetry.finalizeTask('local', 'done')
