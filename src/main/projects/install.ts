@@ -121,8 +121,13 @@ export function installProjects({
     /** Copies, unpacks or clones a project, and remembers it. */
     async importProject(request: ImportRequest): Promise<ImportResult> {
       const result = await importProject(request)
-      if (result.ok) registry.add(result.path)
-      if (result.contribution) recordProject?.(result.contribution)
+      if (result.contribution) recordProject(result.contribution)
+      try {
+        if (result.ok) registry.add(result.path)
+      } catch (error) {
+        // The project is there all the same.
+        console.warn('[jarn-projects] an imported project was not registered:', error)
+      }
       return result
     },
     findConflicts: createConflictScan({

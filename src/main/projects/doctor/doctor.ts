@@ -5,6 +5,7 @@ import { connectionEnvironment } from '../../desktop/toolchain/git/fetch-origin.
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { createDiagnosis } from './diagnose.ts'
 import { createDoctorGit } from './doctor-git.ts'
+import { putBackIgnoredFiles } from './ignored-files.ts'
 import { abortInProgress, createRescueBranch, fixDetached } from './repairs/branches.ts'
 import { addRemote, pullRebase, push, setUpstream } from './repairs/remotes.ts'
 import {
@@ -34,6 +35,9 @@ const REPAIR_OF: Readonly<Record<RepairName, Repair>> = {
   'create-rescue-branch': createRescueBranch,
   'untrack-secrets': untrackSecrets,
 }
+
+/** The repairs that start or end a rebase. */
+const REBASES: ReadonlySet<RepairName> = new Set(['pull-rebase', 'resolve-conflict', 'abort-in-progress'])
 
 export interface RepairResult extends RepairOutcome {
   op: string
@@ -84,6 +88,11 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
       trackedSecrets: () => trackedSecrets(root),
       connection: () => connectionEnvironment(runGit, env, root),
     }).catch((error) => failed(error, 'Something went wrong, so I stopped.'))
+    const isTried = outcome.backup !== undefined
+    if (isTried && REBASES.has(op) && !(outcome.after ?? (await diagnose(path))).inProgress)
+      await putBackIgnoredFiles(git, root).catch((error) =>
+        console.warn('[jarn-projects] ignored files were not put back:', error),
+      )
     return { ...outcome, op, before }
   }
 

@@ -1,6 +1,7 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { namesIn } from '../doctor-git.ts'
+import { keepIgnoredFiles } from '../ignored-files.ts'
 import type { RepoReport } from '../report.ts'
 import {
   failed,
@@ -95,12 +96,26 @@ function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoRep
   return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
 }
 
+/** The same as `git pull --rebase`, but it spares the user's ignored files. */
+async function fetchAndRebase(context: RepairContext): Promise<unknown> {
+  const { git, root } = context
+  const fetch = ['fetch', '--quiet', '--no-recurse-submodules']
+  const error = await connected(context, fetch, PULL_TIMEOUT_MS)
+  if (error !== undefined) return error
+  try {
+    await keepIgnoredFiles(git, root)
+  } catch (keepError) {
+    return keepError
+  }
+  return connected(context, ['rebase', '--quiet', '--autostash'], PULL_TIMEOUT_MS)
+}
+
 /** Puts the user's commits and edits on top of the remote's. */
 export const pullRebase: Repair = async (context) => {
   const refusal = pullRefusal(context.before)
   if (refusal) return refused(refusal)
   const backup = await optionalSafetyPoint(context)
-  const error = await connected(context, ['pull', '--quiet', '--rebase', '--autostash'], PULL_TIMEOUT_MS)
+  const error = await fetchAndRebase(context)
   const after = await context.diagnose()
   const { length } = after.conflictFiles
   // Git reports success when only the user's uncommitted edits are in conflict.

@@ -127,6 +127,27 @@ it('explains a refused push, and pushes after a pull', async () => {
   expect(git('branch', '--show-current')).toBe(`${details!.branch}\n`)
 })
 
+it("keeps the user's ignored files through a pull", async () => {
+  const files = { '.env': 'KEY=1', 'a.txt': 'a\n', '.gitignore': 'local.json\n' }
+  const { root, doctor, commit, createColleague } = createPractice(files)
+  const { push } = createColleague()
+  await doctor.repair('untrack-secrets', root)
+  await doctor.repair('checkpoint', root)
+  writeFiles(root, { '.env': 'KEY=mine', 'local.json': 'mine' })
+  const own = () => ['.env', 'local.json'].map((name) => readFileSync(join(root, name), 'utf8'))
+  push('Theirs', { 'b.txt': 'b' })
+  expect(await doctor.repair('pull-rebase', root)).toMatchObject({ ok: true })
+  expect(own()).toEqual(['KEY=mine', 'mine'])
+
+  push('Other', { 'a.txt': 'theirs\n', '.gitignore': '', 'local.json': 'theirs' })
+  commit('Mine', { 'a.txt': 'mine\n' })
+  for (const end of ['abort-in-progress', 'resolve-conflict']) {
+    expect(await doctor.repair('pull-rebase', root)).toMatchObject({ after: { inProgress: 'rebase' } })
+    expect(await doctor.repair(end, root, { strategy: 'auto' })).toMatchObject({ ok: true })
+    expect(own()).toEqual(['KEY=mine', 'mine'])
+  }
+})
+
 it('backs out of a merge, and refuses what does not fit the state', async () => {
   const { home, root, git, doctor, commit } = createPractice({ 'a.txt': 'a' })
   git('switch', '-q', '-c', 'other')
