@@ -366,6 +366,7 @@ export function installAreas(deps: AreasDeps) {
     apps,
     browsers,
     blockedFolders,
+    openedFolders: userProjects.opened,
     toolchain,
     connectors,
     coding,

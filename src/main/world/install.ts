@@ -30,6 +30,8 @@ interface WorldAreaDeps extends ReaderSources {
   memory: Memory
   browsers: { defaultBrowser(): string }
   blockedFolders: BlockedFolders
+  /** The folders that macOS guards, and those of them that the user has let Jarn read. */
+  openedFolders: { folderOf(path: string): string; isGranted(folder: string): Promise<boolean> }
   toolchain: Toolchain
   coding: { liveAgentSessions(): readonly { projectPath: string }[] }
   nearScore: NearScore
@@ -43,6 +45,7 @@ export function installWorld(deps: WorldAreaDeps) {
   const { application, messages, os } = platform
   const { defaultBrowser } = deps.browsers
   const isBlocked = deps.blockedFolders.isBlockedPath
+  const { openedFolders } = deps
   const dir = join(application.paths.userData, WORLD_FOLDER)
   const dirs = appDirsFor(os, process.env)
   const history = createBrowserHistory({ os, dirs, defaultBrowser, isBlocked })
@@ -76,6 +79,10 @@ export function installWorld(deps: WorldAreaDeps) {
       profile,
       defaultBrowser,
       isBlocked,
+      async isOpen(folder) {
+        const guard = openedFolders.folderOf(folder)
+        return !guard || openedFolders.isGranted(guard)
+      },
       readRegistry,
       sessionFolders,
     }),

@@ -46,6 +46,8 @@ interface LiveReaderDeps extends ReaderSources {
   profile(): Promise<{ id: string; email?: string } | null>
   defaultBrowser(): string
   isBlocked(path: string): boolean
+  /** Whether the folder can be read without a system prompt. */
+  isOpen(folder: string): Promise<boolean>
   readRegistry(): Promise<string | null>
   /** The project folders of the coding sessions that are running now. */
   sessionFolders(): string[]
@@ -53,7 +55,7 @@ interface LiveReaderDeps extends ReaderSources {
 
 /** Every reader, connected to the real sources. */
 export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
-  const { os, dirs, apps, connectors, isBlocked } = deps
+  const { os, dirs, apps, connectors, isBlocked, isOpen } = deps
   const home = os.homeFolder
   const readUnblocked = async (path: string, limit?: number) =>
     isBlocked(path) ? null : readText(path, limit)
@@ -78,7 +80,11 @@ export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
   }
   const macFullName = async () =>
     os.name === 'darwin' ? toolOutput(os, '/usr/bin/id', ['-F'], { timeoutMs: FULL_NAME_TIMEOUT_MS }) : ''
-  const projects = { os, isBlocked, describe: projectDescriptor }
+  const projects = {
+    os,
+    isBlocked,
+    describe: async (folder: string) => ((await isOpen(folder)) ? projectDescriptor(folder) : {}),
+  }
 
   return [
     signinReader(deps.profile, [macFullName, () => slackSelfName(slack)]),
@@ -95,7 +101,7 @@ export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
     servicesReader({ connections: connectors.connections, nameOf: connectors.catalogName }),
     reposReader({
       ...projects,
-      git: gitInfo,
+      git: async (folder) => ((await isOpen(folder)) ? gitInfo(folder) : {}),
       folders: async () => [
         ...(await claudeProjectFolders(home)),
         ...deps.sessionFolders().map((path) => ({ path, at: Date.now() })),
