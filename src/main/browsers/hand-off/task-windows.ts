@@ -32,7 +32,9 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
   const openings = new Map<string, Promise<SessionOpening>>()
 
   async function openSession(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {
-    const { app, launch } = choice
+    const { app } = choice
+    // The user may have opened the browser since it was chosen.
+    const launch = app && (await launched.isOpenedByUser(app)) ? undefined : choice.launch
     const { taskId } = surface.holder
     try {
       if (launch === 'firefox' || (app && launched.isLaunchedFirefox(app))) {

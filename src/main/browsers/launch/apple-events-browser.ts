@@ -52,6 +52,8 @@ export function createAppleEventsBrowsers(deps: AppleEventsBrowserDeps) {
   }
 
   return {
+    isLaunched: (app: string): boolean => launches.has(app),
+
     /** Starts it, or joins the running one. Rejects with a clause for the worker. */
     async launch(holder: string, app: string): Promise<void> {
       const running = launches.get(app) ?? launch(app)

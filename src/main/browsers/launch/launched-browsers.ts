@@ -51,6 +51,15 @@ export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
       return isClosed ? { app, kind } : undefined
     },
 
+    /**
+     * Whether the browser runs without Jarn having started it. Such a browser must not be launched: it would be quit after
+     * the task. What can't be told counts as the user's.
+     */
+    async isOpenedByUser(app: string): Promise<boolean> {
+      if (firefox.isStarting() || firefox.launched()?.app === app || others.isLaunched(app)) return false
+      return isRunning(app).catch(() => true)
+    },
+
     launchFirefox: (holder: string, app?: string): Promise<LaunchedFirefox> => firefox.launch(holder, app),
     launchApp: others.launch,
     /** For the start of the application: ends what a crash has left running. */

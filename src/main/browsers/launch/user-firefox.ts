@@ -125,6 +125,8 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     /** The Firefox that runs for tasks. */
     launched: (): LaunchedFirefox | undefined => (current?.socket.isConnected() ? current : undefined),
 
+    isStarting: (): boolean => launching !== undefined,
+
     /** Starts it, or joins the running one. Rejects with a clause for the worker. */
     async launch(holder: string, app = 'Firefox'): Promise<LaunchedFirefox> {
       if (!current?.socket.isConnected()) {

@@ -127,7 +127,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
   ): Promise<ToolOutput> {
     const { app = 'their browser', busy } = chosen
     const isBusy = busy !== false
-    if (!opening && isBusy && !isChosenByUser && !chosen.launch) {
+    if (!opening && isBusy && !isChosenByUser) {
       const front = await windows.frontApp().catch(() => '')
       if (isSameBrowser(front, app))
         return moveToJarn(
