@@ -119,6 +119,7 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     runGit,
     runGh,
     tasks,
+    isReadable: (folder) => isReadable(folder),
     openFolders: async () => [
       ...(await workFolders()),
       ...projects.registered().map(({ projectPath }) => projectPath),
@@ -130,6 +131,7 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
       openFolders: workFolders,
       baseName: os.path.basename,
       githubRepo: projects.git.githubRepo,
+      isReadable: (folder) => isReadable(folder),
     }),
   })
   const readLocalSources = createReadSources({ os, isBlockedPath })

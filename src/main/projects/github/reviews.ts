@@ -7,6 +7,8 @@ import { timeIn } from './checks.ts'
 const READ_MAX = 50
 const KEPT_MAX = 20
 const SUMMARY_MAX = 220
+/** The patterns below take long on a text of many unclosed tags. */
+const BODY_MAX = 10_000
 const SCORE = /confidence score\s*[:-]?\s*\**\s*(\d)\s*\/\s*5\**/i
 
 export interface PrReview {
@@ -32,7 +34,7 @@ export function plainSummary(body: string): string {
 export function parseReviews(reviews: unknown, comments: unknown): PrReview[] {
   const read = ({ author, body, state }: JsonObject, at: unknown): PrReview[] => {
     const login = trimmedText(asObject(author)?.login)
-    const summary = plainSummary(trimmedText(body))
+    const summary = plainSummary(trimmedText(body, BODY_MAX))
     const verdict = trimmedText(state).toUpperCase() || 'COMMENTED'
     return login && (summary || verdict !== 'COMMENTED')
       ? [{ author: login, state: verdict, summary, at: timeIn(at) }]

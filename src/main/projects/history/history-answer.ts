@@ -1,3 +1,4 @@
+import pMap, { pMapSkip } from 'p-map'
 import { userLinesOf } from '../../../shared/asks/ask-turns.ts'
 import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
@@ -26,6 +27,7 @@ export interface HistoryDeps {
   tasks(): readonly HistoryTask[]
   /** The folders that the user works in, the most recent first. */
   openFolders(): Promise<readonly string[]>
+  isReadable(folder: string): Promise<boolean>
   /** The project that an ask names, or the only one that the user works in. */
   identify(ask: string, isAboutCode: boolean): Promise<Identified | 'ambiguous' | null>
   now?(): number
@@ -33,12 +35,15 @@ export interface HistoryDeps {
 
 /** Answers questions about a project's past from its records, with what they can't establish. Never rejects for them. */
 export function createMemoryEvidence(deps: HistoryDeps) {
-  const { runGit, runGh, tasks, openFolders, identify, now = Date.now } = deps
+  const { runGit, runGh, tasks, openFolders, isReadable, identify, now = Date.now } = deps
 
   /** Those of the background tasks come last. */
   async function workFolders(): Promise<string[]> {
     const latest = [...tasks()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
-    return [...(await openFolders()), ...latest.flatMap(({ projectPath }) => projectPath || [])]
+    const folders = [...(await openFolders()), ...latest.flatMap(({ projectPath }) => projectPath || [])]
+    return pMap(new Set(folders), async (folder) => ((await isReadable(folder)) ? folder : pMapSkip), {
+      concurrency: 4,
+    })
   }
 
   async function fromGitHub(kind: 'pull-request' | 'greptile', project: HistoryProject): Promise<Answer> {

@@ -45,6 +45,7 @@ function answers(home: string, deps: Partial<HistoryDeps> = {}) {
     runGh: async () => ({ out: '', failure: 'missing' }),
     tasks: () => [],
     openFolders: async () => [],
+    isReadable: async () => true,
     identify: async () => null,
     now: () => NOW,
     ...deps,
@@ -175,6 +176,8 @@ it.each([
     'show the last commits in garden',
     { project: { path: '/code/garden', repo: 'ada/garden' }, isNamed: true },
   ],
+  ['when was the last PR opened/merged in ada/blog?', { project: { repo: 'ada/blog' }, isNamed: true }],
+  ['which commits did I make on 12/24?', { project: { path: '/code/shop' }, isNamed: false }],
   ['when was the last PR merged on main?', { project: { path: '/code/shop' }, isNamed: false }],
   ['when was the last release of Node?', null],
   ['what changed in the latest iPhone release?', null],
@@ -186,6 +189,7 @@ it.each([
     projectRootOf: (path) => path.replace(/\/src$/, ''),
     openFolders: async () => ['/code/shop/src', '/code/shop'],
     baseName: (path) => path.split('/').at(-1)!,
+    isReadable: async () => true,
     githubRepo: async (folder) => (folder.endsWith('garden') ? 'ada/garden' : undefined),
   })
   const identified = await identify(ask, /\b(?:commits|PR)\b/.test(ask))

@@ -2,7 +2,10 @@ import type { ProjectRecord } from '../records/project-record.ts'
 import type { HistoryProject } from './result.ts'
 
 /** "ada/shop", on its own or in an address of GitHub. */
-const REPOSITORY = /(?:github\.com\/|(?<![\w./~-]))([a-z\d][a-z\d-]{0,38}\/[\w.-]*[\w-])(?![\w/])/i
+const REPOSITORY = /(?:github\.com\/|(?<![\w./~-]))([a-z\d][a-z\d-]{0,38}\/[\w.-]*[\w-])(?![\w/])/gi
+/** A date, a choice of words, a branch or a file, such as "12/24", "opened/merged", "fix/cart" and "src/main.ts". */
+const NO_REPOSITORY =
+  /^(?:\d+\/\d+$|(?:and|opened|merged|closed|commits?|committed|prs?|changes?|changed|releases?|released|feature|feat|fix|bugfix|hotfix|chore|origin|upstream|src|app|lib|docs|tests?|packages)\/)/i
 const PLACE = /\b(?:in|of|for|on|from|at) (?:the |my |our |this )?([\w][\w.-]*\w)/gi
 /** What may follow "in", "of" or "on" without naming a project. */
 const NO_NAME =
@@ -19,6 +22,8 @@ interface IdentifyDeps {
   baseName(path: string): string
   /** "owner/name" of the folder's repository on GitHub. */
   githubRepo(folder: string): Promise<string | undefined>
+  /** Whether the folder may be read. */
+  isReadable(folder: string): Promise<boolean>
 }
 
 export type Identified = { project: HistoryProject; isNamed: boolean }
@@ -26,13 +31,16 @@ export type Identified = { project: HistoryProject; isNamed: boolean }
 /** Finds the project that a question is about: the one it names, or the only one that the user works in. */
 export function createIdentifyProject(deps: IdentifyDeps) {
   async function projectAt(path: string, name = deps.baseName(path)): Promise<HistoryProject> {
+    if (!(await deps.isReadable(path))) return { id: `folder:${path}`, name }
     const repo = await deps.githubRepo(path).catch(() => undefined)
     return { id: `folder:${path}`, name, path, ...(repo && { repo }) }
   }
 
   /** `isAboutCode` says that a name in the ask is worth a search for a project that Jarn doesn't know yet. */
   return async (ask: string, isAboutCode: boolean): Promise<Identified | 'ambiguous' | null> => {
-    const repo = REPOSITORY.exec(ask)?.[1]
+    const repo = [...ask.matchAll(REPOSITORY)]
+      .map(([, found]) => found!)
+      .find((found) => !NO_REPOSITORY.test(found))
     if (repo) return { project: { id: `github:${repo.toLowerCase()}`, name: repo, repo }, isNamed: true }
     const record = deps.recordInAsk(ask)
     if (record?.folder)

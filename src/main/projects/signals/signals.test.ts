@@ -70,10 +70,11 @@ it('reads the links and the stack of a project, and makes one record of them', a
     'tsconfig.json': '{}',
     '.vercel/project.json': '{"projectName":"shop-web"}',
     '.env': 'KEY=1',
+    'supabase/.temp/project-ref': `${REF}\n`,
   })
   git('remote', 'add', 'origin', 'https://ada:secret@github.com/ada/shop.git')
   writeFiles(join(home, '.claude/projects', root.replace(/[^a-z\d]/gi, '-')), {
-    'one.jsonl': `{"text":"open https://supabase.com/dashboard/project/${REF}/sql"}`,
+    'one.jsonl': `{"text":"open https://supabase.com/dashboard/project/${REF.replace('a', 'z')}/sql"}`,
   })
   const os = osOf(home)
   const links = await collectProjectLinks(os, root)

@@ -1,7 +1,5 @@
 import { SYMPTOMS } from '../../../../shared/loop/plan/tools/projects.ts'
 import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
-import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
-import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { BuildError } from '../../../projects/debugging/build-errors/build-error.ts'
@@ -9,13 +7,11 @@ import type { Debugging } from '../../../projects/debugging/debugging.ts'
 import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
 import type { Home } from '../files/paths/home.ts'
-import { OUT_MAX } from '../search/free-tool.ts'
 import type { ProjectOperations } from './operation.ts'
+import { outsideText } from './outside-text.ts'
 
 const LINES_AROUND = 4
 const FILES_MAX = 8
-/** Less than the tool may return, so that the text keeps its closing tag. */
-const TEXT_MAX = OUT_MAX - 300
 
 function placeOf({ file, line }: BuildError): string {
   const at = line === undefined ? '' : `, line ${line}`
@@ -42,7 +38,10 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
   if (deploy && !('error' in deploy)) {
     const { provider, state, firstError, note } = deploy
     lines.push(
-      state && `The last deployment (${provider}) ${state === 'error' ? 'failed' : `is ${state}`}.`,
+      state === 'error' && provider === 'github-actions' && 'A recent run of GitHub Actions failed.',
+      state &&
+        provider !== 'github-actions' &&
+        `The last deployment (${provider}) ${state === 'error' ? 'failed' : `is ${state}`}.`,
       firstError && `Its log says: ${firstError}`,
       note,
     )
@@ -91,7 +90,7 @@ export function debugOperations({ debugging, readLocalSources }: DebugDeps, home
         const found = [...sentencesOf(evidence), source && `The source there:\n${source}`].filter(Boolean)
         if (found.length === 0) return { ok: true, out: 'Nothing is known that explains it.' }
         // A build prints what its packages write, and a site what anybody wrote there.
-        const text = wrapUntrusted('project', cutWithNote(found.join('\n'), TEXT_MAX))
+        const text = outsideText('project', found.join('\n'))
         return { ok: true, out: [text, repair].filter(Boolean).join('\n') }
       },
     },

@@ -8,6 +8,7 @@ import type { Branch, RepositoryState } from '../../../projects/git/repository-s
 import type { Projects } from '../../../projects/install.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import type { ProjectOperations } from './operation.ts'
+import { outsideText } from './outside-text.ts'
 
 const LISTED_MAX = 30
 
@@ -53,7 +54,10 @@ function describe(state: RepositoryState, githubRepo?: string): string {
 }
 
 function describeChanges(folder: string, since: string, changes: GitSince, base: string): string {
-  const { commits, changedFiles, ahead, dirtyFiles, branch } = changes
+  const { commits, changedFiles, ahead, dirtyFiles, statusFailed, branch } = changes
+  const uncommitted = statusFailed
+    ? 'an unknown number of uncommitted files'
+    : countOf(dirtyFiles, 'uncommitted file')
   // Without an older commit, only the listed ones are known.
   const found = base
     ? `${countOf(ahead, 'commit')}${since && ` since ${since}`}`
@@ -63,7 +67,7 @@ function describeChanges(folder: string, since: string, changes: GitSince, base:
       `${sha.slice(0, 7)} ${new Date(at).toISOString().slice(0, 16)}Z ${subject} (${countOf(files, 'file')}, +${insertions} -${deletions})`,
   )
   return [
-    `${folder}, ${branch || 'no branch'}: ${found}, and ${countOf(dirtyFiles, 'uncommitted file')}.`,
+    `${folder}, ${branch || 'no branch'}: ${found}, and ${uncommitted}.`,
     ...rows,
     changedFiles.length > 0 && `Changed files: ${listed(changedFiles)}`,
   ]
@@ -77,7 +81,7 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
     (latest: boolean, answer: (state: RepositoryState) => string | Promise<string>) =>
     async ({ folder }: { folder: string }): Promise<ToolReceipt> => {
       const state = await git.readState({ latest }, [folder])
-      if (state.ok) return { ok: true, out: await answer(state) }
+      if (state.ok) return { ok: true, out: outsideText('git', await answer(state)) }
       const isPlain = state.reason === 'no-project'
       return { ok: false, error: state.reason, out: isPlain ? `${folder} is no git repository` : state.line }
     }
@@ -102,7 +106,7 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
           }
         const changes = await git.readChanges(folder, base)
         if (!changes.ok) return { ok: false, error: 'not_found', out: `${folder} is no git repository` }
-        return { ok: true, out: describeChanges(folder, since, changes, base) }
+        return { ok: true, out: outsideText('git', describeChanges(folder, since, changes, base)) }
       },
     },
     state: { run: read(false, async (state) => describe(state, await git.githubRepo(state.root))) },

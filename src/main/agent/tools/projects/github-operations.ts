@@ -1,6 +1,4 @@
 import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
-import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
-import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { PrCheck } from '../../../projects/github/checks.ts'
@@ -14,13 +12,11 @@ import type { PrSummary, PrView } from '../../../projects/github/pull-request.ts
 import type { PrStatus } from '../../../projects/github/pull-request-reads.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
-import { OUT_MAX } from '../search/free-tool.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
+import { outsideText } from './outside-text.ts'
 
 const REVIEWS_MAX = 8
 const FILES_MAX = 30
-/** Less than the tool may return, so that the text keeps its closing tag. */
-const TEXT_MAX = OUT_MAX - 200
 
 function checksLine(checks: readonly PrCheck[]): string {
   const named = (bucket: PrCheck['bucket']) =>
@@ -45,21 +41,18 @@ const reviewLines = ({ reviews }: PrView): string[] =>
     .map(({ author, state, summary }) => `${author}, ${state.toLowerCase()}: ${summary}`)
 
 function describeStatus({ pr, files, sharedFailures, viewer }: PrStatus): string {
-  const { state, base, branch, mergeable, mergeStateStatus, additions, deletions } = pr
+  const { state, base, branch, mergeable, mergeStateStatus, additions, deletions, changedFiles } = pr
   return [
     summaryLine(pr),
     `${state.toLowerCase()}, from ${branch} into ${base}; ${mergeable.toLowerCase()}, ${mergeStateStatus.toLowerCase()}`,
     sharedFailures.length > 0 && `These fail on other branches too: ${sharedFailures.join(', ')}`,
-    `${countOf(files.length, 'file')}, +${additions} -${deletions}: ${files.slice(0, FILES_MAX).join(', ')}`,
-    viewer === pr.author && 'It is by the user.',
+    `${countOf(changedFiles, 'file')}, +${additions} -${deletions}: ${files.slice(0, FILES_MAX).join(', ') || 'their names could not be read'}`,
+    viewer !== '' && viewer === pr.author && 'It is by the user.',
     ...reviewLines(pr),
   ]
     .filter(Boolean)
     .join('\n')
 }
-
-/** Anybody can write a title or a review. */
-const fromGitHub = (text: string): string => wrapUntrusted('github', cutWithNote(text, TEXT_MAX))
 
 /** Reads the pull requests of a project on GitHub. */
 export function githubOperations({
@@ -90,7 +83,7 @@ export function githubOperations({
         if (isPullRequestNumber(number)) {
           const status = await pullRequests.status(repo, number)
           return status.ok
-            ? { ok: true, out: fromGitHub(describeStatus(status)) }
+            ? { ok: true, out: outsideText('github', describeStatus(status)) }
             : { ok: false, error: status.reason, out: status.line }
         }
         const by = textOr(author, '')
@@ -100,7 +93,7 @@ export function githubOperations({
         const { prs, isCut } = list
         return {
           ok: true,
-          out: `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}${prs.length > 0 ? `\n${fromGitHub(prs.map(summaryLine).join('\n'))}` : ''}`,
+          out: `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}${prs.length > 0 ? `\n${outsideText('github', prs.map(summaryLine).join('\n'))}` : ''}`,
         }
       }),
     },
@@ -112,7 +105,13 @@ export function githubOperations({
         const review = await pullRequests.review(repo, number)
         if (!review.ok) return { ok: false, error: review.reason, out: review.line }
         const { pr, diff } = review
-        return { ok: true, out: fromGitHub([summaryLine(pr), ...reviewLines(pr), diff].join('\n')) }
+        return {
+          ok: true,
+          out: outsideText(
+            'github',
+            [summaryLine(pr), ...reviewLines(pr), diff || 'The patch could not be read.'].join('\n'),
+          ),
+        }
       }),
     },
   }

@@ -50,10 +50,16 @@ export function createBuilds(run: RunCommand) {
   }
 
   /** Null when the project defines neither a build nor a type check. */
-  function runBuild(folder: string): Promise<BuildRun | null> {
+  function sharedBuild(folder: string): Promise<BuildRun | null> {
     const build = running.get(folder) ?? start(folder).finally(() => running.delete(folder))
     running.set(folder, build)
     return build
+  }
+
+  /** Builds the files as they are now: a build that runs already may have read older ones. */
+  async function runBuild(folder: string): Promise<BuildRun | null> {
+    await running.get(folder)?.catch(() => {})
+    return sharedBuild(folder)
   }
 
   async function collect(folder: string): Promise<BuildEvidence> {
@@ -69,7 +75,7 @@ export function createBuilds(run: RunCommand) {
           message: 'node_modules is missing (dependencies were never installed)',
         },
       }
-    const build = await runBuild(folder)
+    const build = await sharedBuild(folder)
     if (!build) {
       const earlier = old
         ? ` ${old.file} shows an earlier error, but I could not run a build to confirm it: ${old.error.message}.`

@@ -24,6 +24,9 @@ export interface DeployEvidence {
   note?: string
 }
 
+/** What the Vercel CLI says itself. A build log may also hold words such as "token" and "login". */
+const NOT_SIGNED_IN =
+  /existing credentials|not authenticated|not logged in|please log ?in|vercel login|token is not valid|--token/i
 const NO_ERROR = /\b0 (?:errors?|failed|failures)\b|\bno errors\b/gi
 
 /** The first line that reports a failure, however many others say that there were none. */
@@ -50,14 +53,15 @@ async function fromVercel(
   if (isOption(liveUrl) || isOption(name))
     return { provider, note: 'The address of the deployment is not one that I can look up.' }
   const args = liveUrl ? ['inspect', liveUrl, '--logs'] : ['ls', ...(name ? [name] : [])]
-  const { ok, out } = await run('vercel', args, { cwd: folder, timeoutMs: TIMEOUT_MS })
+  const { ok, out, code } = await run('vercel', args, { cwd: folder, timeoutMs: TIMEOUT_MS })
   if (!ok && /command not found|not recognized|ENOENT/i.test(out))
     return {
       provider,
       hasActions,
       note: 'The Vercel CLI is not installed, so I could not read the deploy log automatically.',
     }
-  if (!ok && /credentials|log ?in\b|not authenticated|token/i.test(out))
+  if (!ok && code === undefined) return { provider, hasActions, note: 'Vercel did not answer in time.' }
+  if (!ok && NOT_SIGNED_IN.test(out))
     return {
       provider,
       hasActions,
@@ -84,12 +88,13 @@ async function fromActions(
   const gh = (...args: string[]) =>
     run('gh', ['run', ...args, '--repo', repository], { cwd: folder, timeoutMs: TIMEOUT_MS })
   const list = await gh('list', '--limit', RUNS, '--json', 'databaseId,conclusion,name')
-  if (!list.ok)
+  const runs = parseJson(list.out)
+  if (!list.ok || !Array.isArray(runs))
     return {
       provider,
       note: 'I could not read GitHub Actions (the gh CLI may be missing or not logged in).',
     }
-  const failed = objectsOf(parseJson(list.out)).find(({ conclusion }) => conclusion === 'failure')
+  const failed = objectsOf(runs).find(({ conclusion }) => conclusion === 'failure')
   if (!failed) return { provider, state: 'ready', note: 'The most recent GitHub Actions runs did not fail.' }
   const log = await gh('view', String(failed.databaseId), '--log-failed')
   const firstError = failureIn(redactSecretShapes(log.out), /error|failed|[✘✗]/i)

@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter, join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createBuilds } from './build.ts'
@@ -68,6 +69,14 @@ it('runs one build for two requests, and names the file that breaks it', async (
     firstError: { file: 'src/main.ts', message: 'src/main.ts imports ./cart, but that file does not exist' },
   })
   expect(run).toHaveBeenCalledTimes(1)
+  // A repair has changed files since the build began.
+  await Promise.all([
+    builds.collect(folder),
+    soon(() => run.mock.calls.length)
+      .toBe(2)
+      .then(() => builds.runBuild(folder)),
+  ])
+  expect(run).toHaveBeenCalledTimes(3)
 })
 
 it.each([
@@ -122,6 +131,16 @@ it.each([
   const run = async () => ({ ok: true, out: log, code: 0 })
   const found = await collectDeploy({ liveUrl: 'https://shop.vercel.app' }, run)
   expect(found).toEqual({ provider: 'vercel', url: 'https://shop.vercel.app', ...evidence })
+})
+
+it.each([
+  ['Error: Unexpected token in src/login.tsx', 1, 'error', undefined],
+  ['Error: No existing credentials found. Please run `vercel login`', 1, undefined, /not logged in/],
+  ['Fetching deployment', undefined, undefined, /did not answer/],
+])('tells a failed deployment from one that could not be read: %j', async (out, code, state, note) => {
+  const found = await collectDeploy({ host: 'vercel', name: 'shop' }, async () => ({ ok: false, out, code }))
+  expect(found.state).toBe(state)
+  if (note) expect(found.note).toMatch(note)
 })
 
 it.each<[DebugSubject, string[][]]>([

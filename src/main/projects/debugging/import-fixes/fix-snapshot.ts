@@ -127,13 +127,16 @@ export function isIntact({ manifest: { folder: root, written = {} } }: Snapshot)
   )
 }
 
-/** Brings the files back as they were, and removes the folders that the fix made. Returns the files. */
+/** Brings files back as they were, by default all, and removes the folders that the fix made. Returns the files. */
 export function restoreSnapshot(
   { folder, manifest }: Snapshot,
+  files = manifest.entries.map(({ file }) => file),
   madeFolders = manifest.madeFolders ?? [],
 ): string[] {
   const root = manifest.folder
-  const restored = manifest.entries.filter(({ file }) => safeInsidePath(root, resolve(root, file)))
+  const restored = manifest.entries.filter(
+    ({ file }) => files.includes(file) && safeInsidePath(root, resolve(root, file)),
+  )
   for (const { file, copy } of restored) {
     const path = join(root, file)
     if (copy === undefined) rmSync(path, { force: true })

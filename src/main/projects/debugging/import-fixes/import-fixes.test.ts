@@ -84,6 +84,31 @@ it('tries placeholders when the build needs the import, and else puts everything
   expect([broken.read('main.js'), readdirSync(broken.root)]).toEqual([source, ['main.js']])
 })
 
+it('keeps what the user writes while the build checks a fix', async () => {
+  const { root, read, fixes, runBuild } = openProject({
+    'main.js': `import a from './a'\nimport b from './b'\na()\n`,
+  })
+  const build = runBuild.getMockImplementation()!
+  runBuild.mockImplementation(async () => {
+    if (existsSync(join(root, 'a.js'))) {
+      writeFileSync(join(root, 'a.js'), 'mine')
+      return { ok: false, command: '', out: '' }
+    }
+    const { out } = await build()
+    return { ok: false, command: '', out: `${out}\nCould not resolve "./b" from "main.js"` }
+  })
+  expect(await fixes.fix(root)).toMatchObject({ ok: false, note: expect.stringContaining('changed a.js') })
+  expect([read('a.js'), read('main.js')]).toEqual(['mine', `import a from './a'\nimport b from './b'\na()\n`])
+})
+
+it('changes no file whose text is not UTF-8', async () => {
+  const { root, fixes } = openProject({ 'main.js': '' })
+  const source = Buffer.from(`import old from './old'\n// caf\xe9\n`, 'latin1')
+  writeFileSync(join(root, 'main.js'), source)
+  expect(await fixes.fix(root)).toMatchObject({ reason: 'no-plan' })
+  expect(readFileSync(join(root, 'main.js'))).toEqual(source)
+})
+
 it.each([
   ['already-passing', { 'main.js': '' }],
   ['no-plan', { 'main.js': `import drawing from './a.xyz'\ndrawing()\n` }],

@@ -1,4 +1,4 @@
-import { realpathSync, writeFileSync } from 'node:fs'
+import { readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { attempt } from '../../../../shared/util/attempt.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -49,6 +49,8 @@ interface ImportFixesDeps {
   takeSafetyPoint(root: string): Promise<string | undefined>
 }
 
+const textAt = (path: string): string | undefined => attempt(() => readFileSync(path, 'utf8'))
+
 const refuse = (reason: Extract<FixResult, { ok: false }>['reason'], note: string): FixResult => ({
   ok: false,
   reason,
@@ -57,21 +59,36 @@ const refuse = (reason: Extract<FixResult, { ok: false }>['reason'], note: strin
 
 /** Repairs imports of missing files, so that a build passes again, and undoes such a repair. */
 export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFixesDeps) {
-  /** Returns the folders that it had to make. Throws for a path that could lead out of the project. */
-  function write(root: string, writes: readonly FixWrite[], made: string[]): void {
-    for (const { file, content } of writes) {
+  /**
+   * Adds what it touches to `begun` and `made`, also when it throws: for a path that could lead out of the project, and
+   * for a file that the user has changed since the fix was planned.
+   */
+  function write(root: string, writes: readonly FixWrite[], begun: FixWrite[], made: string[]): void {
+    for (const each of writes) {
+      const { file, content, replaces } = each
       const path = resolve(root, file)
       if (!safeInsidePath(root, path)) throw new Error(`${file} is no safe path.`)
+      if (textAt(path) !== replaces) throw new Error(`${file} has changed meanwhile.`)
       made.push(...makeFoldersFor(root, file))
       if (!safeInsidePath(root, path)) throw new Error(`${file} is no safe path.`)
+      begun.push(each)
       writeFileSync(path, content)
     }
   }
 
   /** Returns a refusal when the project could not be put back. */
-  function putBack(snapshot: Snapshot, made: string[], reason: 'write-failed' | 'verify-failed') {
+  function putBack(
+    snapshot: Snapshot,
+    writes: readonly FixWrite[],
+    made: string[],
+    reason: 'write-failed' | 'verify-failed',
+  ) {
     try {
-      restoreSnapshot(snapshot, made)
+      restoreSnapshot(
+        snapshot,
+        writes.map(({ file }) => file),
+        made,
+      )
       return undefined
     } catch {
       return refuse(reason, `I could not put every file back. The backup is in ${snapshot.folder}.`)
@@ -100,12 +117,13 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     }
 
     for (const writes of tried) {
+      const begun: FixWrite[] = []
       const made: string[] = []
       try {
-        write(root, writes, made)
+        write(root, writes, begun, made)
       } catch (error) {
         const note = `A file could not be written, so I put everything back: ${messageOf(error)}`
-        return putBack(snapshot, made, 'write-failed') ?? refuse('write-failed', note)
+        return putBack(snapshot, begun, made, 'write-failed') ?? refuse('write-failed', note)
       }
       const build = await runBuild(root).catch(() => null)
       if (build?.ok) {
@@ -113,8 +131,16 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
         attempt(() => keepSnapshot(snapshot, writes, made))
         return { ok: true, id: snapshot.manifest.id, changes: writes.map(({ change }) => change) }
       }
-      const stuck = putBack(snapshot, made, 'verify-failed')
+      // A build takes minutes, in which the user may have gone on writing.
+      const edited = writes.filter(({ file, content }) => textAt(resolve(root, file)) !== content)
+      const own = writes.filter((each) => !edited.includes(each))
+      const stuck = putBack(snapshot, own, made, 'verify-failed')
       if (stuck) return stuck
+      if (edited.length > 0)
+        return refuse(
+          'verify-failed',
+          `The build still failed. You have changed ${edited.map(({ file }) => file).join(', ')} meanwhile, so I did not put that back. The backup is in ${snapshot.folder}.`,
+        )
       const isKnown = (found: MissingImport) =>
         missing.some(
           ({ importer, specifier }) => importer === found.importer && specifier === found.specifier,
@@ -157,7 +183,10 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
       try {
         return { ok: true, restored: restoreSnapshot(snapshot) }
       } catch (error) {
-        return { ok: false, note: `The files could not be brought back: ${messageOf(error)}` }
+        return {
+          ok: false,
+          note: `Not every file could be brought back. The backup is in ${snapshot.folder}: ${messageOf(error)}`,
+        }
       }
     },
   }

@@ -1,5 +1,6 @@
+import { isUtf8 } from 'node:buffer'
 import { readFileSync, realpathSync, statSync } from 'node:fs'
-import { dirname, extname, isAbsolute, relative, resolve, sep } from 'node:path'
+import { dirname, extname, relative, resolve, sep } from 'node:path'
 import { attempt } from '../../../../shared/util/attempt.ts'
 import { isBelow } from '../../files/read-inside.ts'
 import { unresolvedImport } from '../build-errors/unresolved-import.ts'
@@ -27,6 +28,8 @@ export interface FixWrite {
   /** Relative to the project, with "/". */
   file: string
   content: string
+  /** What the file held when the fix was planned; absent for a new file. */
+  replaces?: string
   change: FixChange
 }
 
@@ -39,7 +42,7 @@ export function missingImportsFrom(root: string, output: string): MissingImport[
   for (const index of lines.keys()) {
     const { kind, file, specifier = '' } = unresolvedImport(lines, index) ?? {}
     if (kind !== 'missing-file' || !file || !/^\.{1,2}\//.test(specifier)) continue
-    const importer = isAbsolute(file) ? relativeTo(root, file) : file
+    const importer = relativeTo(root, resolve(root, file))
     found.set(`${importer}\n${specifier}`, { importer, specifier })
   }
   return [...found.values()]
@@ -68,7 +71,11 @@ export function planAttempts(root: string, missing: readonly MissingImport[]): F
     const real = attempt(() => realpathSync(path))
     const status = real ? statSync(real) : undefined
     if (!real || !isBelow(root, real) || !status?.isFile() || status.size > SOURCE_MAX_BYTES) return null
-    const source = sources.get(importer) ?? readFileSync(real, 'utf8')
+    const bytes = readFileSync(real)
+    // Text in another encoding would be written back damaged.
+    if (!isUtf8(bytes)) return null
+    const original = bytes.toString()
+    const source = sources.get(importer) ?? original
     const target = targetOf(dirname(path), specifier, importer)
     const exists = importCandidates(resolve(dirname(path), specifier)).some(isTaken) || isTaken(target)
     const statement = findImport(source, specifier)
@@ -91,6 +98,7 @@ export function planAttempts(root: string, missing: readonly MissingImport[]): F
       preferred.set(importer, {
         file: importer,
         content: next,
+        replaces: original,
         change: { file: importer, action: 'edited', detail },
       })
     } else if (!create) return null

@@ -7,13 +7,16 @@ import { gitInfo } from '../../../world/readers/projects/git-info.ts'
 import type { PathRules } from '../project-folder.ts'
 import { linksFromText, type ProjectLink, strongestLinks } from './links-in-text.ts'
 
-const REMOTE_COUNT = 100
+/** What the folder is linked to outweighs what its texts mention. */
+const LINKED_COUNT = 100
 const DOCUMENTS_MAX = 8
 const DOCUMENT_BYTES = 65_536
 const TRANSCRIPTS_MAX = 3
 const TRANSCRIPT_BYTES = 262_144
 const PACKAGES_MAX = 20
 const VERCEL_FILE_BYTES = 8192
+const SUPABASE_FILE_BYTES = 200
+const SUPABASE_REF = /^[a-z\d]{16,24}$/
 const VERCEL_NAME = /^[\w.-]{1,100}$/
 
 async function remoteLink(folder: string): Promise<ProjectLink[]> {
@@ -22,7 +25,15 @@ async function remoteLink(folder: string): Promise<ProjectLink[]> {
   const hosted = remote ? hostedGitInfo.fromUrl(remote) : undefined
   if (hosted?.type !== 'github' && hosted?.type !== 'gitlab') return []
   const service = hosted.type === 'gitlab' ? 'GitLab' : 'GitHub'
-  return [{ service, url: hosted.browse(), count: REMOTE_COUNT }]
+  return [{ service, url: hosted.browse(), count: LINKED_COUNT }]
+}
+
+/** The database that the Supabase CLI has linked the folder to. */
+async function supabaseLink({ path }: PathRules, folder: string): Promise<ProjectLink[]> {
+  const file = path.join(folder, 'supabase', '.temp', 'project-ref')
+  const ref = ((await readText(file, SUPABASE_FILE_BYTES + 1)) ?? '').trim()
+  if (!SUPABASE_REF.test(ref)) return []
+  return [{ service: 'Supabase', url: `https://supabase.com/dashboard/project/${ref}`, count: LINKED_COUNT }]
 }
 
 async function tailOf(path: string): Promise<string> {
@@ -67,14 +78,16 @@ export async function collectProjectLinks(os: PathRules, folder: string): Promis
   const ofAgents = path.join(claudeProjectsRoot(homeFolder), folder.replace(/[^a-z\d]/gi, '-'))
   const transcripts = (await entriesOf(ofAgents)).filter(({ name }) => name.endsWith('.jsonl'))
   const newest = await newestFirst(transcripts.map(({ name }) => path.join(ofAgents, name)))
-  const [remote, own, said, names] = await Promise.all([
+  const [remote, database, own, said, names] = await Promise.all([
     remoteLink(folder),
+    supabaseLink(os, folder),
     Promise.all(documents.map(({ name }) => readText(path.join(folder, name), DOCUMENT_BYTES))),
     Promise.all(newest.slice(0, TRANSCRIPTS_MAX).map((transcript) => tailOf(transcript.path))),
     vercelNames(os, folder),
   ])
   const links = [
     ...remote,
+    ...database,
     ...own.flatMap((text) => linksFromText(text ?? '', project, true)),
     ...said.flatMap((text) => linksFromText(text, project, false)),
   ]
