@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { createServer } from 'node:net'
+import { connect as connectTo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowsingContext } from 'webdriver-bidi-protocol'
@@ -47,6 +47,13 @@ async function freePort(): Promise<number> {
     server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
   })
   return promise
+}
+
+function isListening(port: number): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>()
+  const socket = connectTo(port, '127.0.0.1')
+  socket.once('connect', () => resolve(true)).once('error', () => resolve(false))
+  return promise.finally(() => socket.destroy())
 }
 
 export const topContexts = async (socket: CommandSocket): Promise<BrowsingContext.Info[]> =>
@@ -96,7 +103,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     const port = await freePort()
     const args = ['--profile', profile, '--remote-debugging-port', String(port)]
     await hidden.start(app, args, () => removeQuietly(recordPath))
-    file.write(JSON.stringify({ app }))
+    file.write(JSON.stringify({ app, port }))
     try {
       const launched = await beginSession(app, port)
       console.log(
@@ -167,9 +174,11 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
      * connection into the session, so its tabs can't be read.
      */
     async recover(): Promise<void> {
-      const record = asObject(parseJson(await readFile(recordPath, 'utf8').catch(() => '')))
+      const { app, port } = asObject(parseJson(await readFile(recordPath, 'utf8').catch(() => ''))) ?? {}
       removeQuietly(recordPath)
-      if (typeof record?.app === 'string') await hidden.quitUnlessTaken(record.app)
+      // Without that port it is a Firefox that the user has started since.
+      if (typeof app === 'string' && typeof port === 'number' && (await isListening(port)))
+        await hidden.quitUnlessTaken(app)
     },
   }
 }

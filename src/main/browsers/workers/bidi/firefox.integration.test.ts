@@ -61,9 +61,9 @@ function setUp({ starts = true, portTimeoutMs = 120_000 } = {}) {
     }
   })
   const hidden = createHiddenApps({ os: { run }, isSeen: async () => false })
-  const create = () =>
-    createUserFirefox({ hidden, home, recordPath: join(home, 'launched.json'), portTimeoutMs })
-  return { firefox: create(), create, processes, run }
+  const recordPath = join(home, 'launched.json')
+  const create = () => createUserFirefox({ hidden, home, recordPath, portTimeoutMs })
+  return { firefox: create(), create, processes, recordPath, run }
 }
 
 const sessionOn = (driver: TabDriver) =>
@@ -118,6 +118,13 @@ it('quits a Firefox that a crash has left hidden', async () => {
   expect(run.mock.lastCall?.slice(0, 2)).toEqual(QUIT)
   await create().recover()
   expect(run).toHaveBeenCalledTimes(2)
+})
+
+it('leaves a Firefox that the user has started after a crash', async () => {
+  const { firefox, recordPath, run } = setUp()
+  writeFileSync(recordPath, JSON.stringify({ app: 'Firefox', port: 1 }))
+  await firefox.recover()
+  expect(run).not.toHaveBeenCalled()
 })
 
 it('quits a Firefox whose remote control does not answer', async () => {
