@@ -55,6 +55,8 @@ it('names the file or package behind each verdict, and leaves examples and other
   expect(phase(roadmap, 'testing')).toMatchObject({ status: 'partial', evidence: ['lib/cart.test.ts'] })
   expect(phase(roadmap, 'backend')?.evidence).toEqual(['The package @supabase/supabase-js'])
   expect(phase(roadmap, 'auth')).toMatchObject({ status: 'missing', evidence: [] })
+  const signIn = ['app/authors/page.tsx', 'app/login/page.tsx']
+  expect(phase(assess({ files: signIn }), 'auth')?.evidence).toEqual(['app/login/page.tsx'])
   const asks = roadmap.phases.flatMap(({ steps }) => steps.map(({ ask }) => ask))
   expect(asks.filter((ask) => !ask.includes('shop'))).toEqual([])
 })

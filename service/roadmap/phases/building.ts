@@ -61,7 +61,7 @@ export const buildingSteps = ({
       packages(
         /clerk|next-auth|^@auth\/|better-auth|lucia|passport|supertokens|jsonwebtoken|^jose$|iron-session|pyjwt|python-jose|passlib|allauth|flask-login|devise|auth0|bcrypt/i,
       ),
-      files(named('auth|login|log-in|sign-?in|session')),
+      files(named('auth(?!or)|login|log-in|sign-?in|session')),
     ),
     step(
       'Protect what is private',

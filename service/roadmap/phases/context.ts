@@ -13,8 +13,8 @@ export interface StepRule {
 
 const CODE = String.raw`\.(?:[jt]sx?|mjs|vue|svelte|astro|html|py|rb|php|go|rs|swift|kt|dart)$`
 export const inFolder = (names: string, ending = CODE) => new RegExp(`(?:^|/)(?:${names})/.*${ending}`, 'i')
-export const named = (names: string, ending = CODE) =>
-  new RegExp(`(?:^|/)[^/]*(?:${names})[^/]*${ending}`, 'i')
+/** Matches code whose file, or a folder above it, has one of the names in its own. */
+export const named = (names: string, ending = CODE) => new RegExp(`(?:^|/)[^/]*(?:${names}).*${ending}`, 'i')
 
 /** The words for the tools that fit the project, so that each ask names the right one. */
 function toolsFor(framework: string, { has }: Subject) {
