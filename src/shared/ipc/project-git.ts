@@ -19,8 +19,10 @@ export interface GitSince {
   head: string
   /** Empty when no branch is checked out. */
   branch: string
-  /** How many files have uncommitted changes. */
+  /** How many files have uncommitted changes; 0 when they could not be read. */
   dirtyFiles: number
+  /** The uncommitted changes could not be read. */
+  statusFailed?: true
   /** The given commit is none of this repository. */
   unknownBase: boolean
   /** How many commits there are after the given one. */

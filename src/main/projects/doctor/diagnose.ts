@@ -21,9 +21,10 @@ const OPERATIONS: readonly [RepoOperation, readonly string[]][] = [
 /** What git leaves in its folder while such an operation is half finished. */
 export const OPERATION_FILES: readonly string[] = OPERATIONS.flatMap(([, files]) => files)
 /** So that git lists few files of a large repository. `isSecretFile` decides. */
-const SECRET_PATHS = ['.env*', '*.pem', '*.key', '*.p12', '*.pfx', 'id_*'].map(
-  (name) => `:(icase,glob)**/${name}`,
-)
+const SECRET_PATHS = [
+  ...['.env*', '.dev.vars', '*.pem', '*.key', '*.p8', '*.p12', '*.pfx', 'id_*'],
+  ...['service*account*.json', 'client_secret*.json'],
+].map((name) => `:(icase,glob)**/${name}`)
 
 const withoutLogin = (url: string): string => url.replace(/^(\w[\w+.-]*:\/\/)[^/@]*@/, '$1')
 
@@ -51,13 +52,13 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
     try {
       return parseStatus(await git.run(root, [...STATUS, '--untracked-files=all'], options))
     } catch (error) {
-      if (!(error instanceof RiskyRepositoryError)) return {}
       const output = await git.read(root, [...STATUS, '--untracked-files=no'], {
         ...options,
         withoutFilters: true,
       })
+      const riskySetting = error instanceof RiskyRepositoryError ? error.setting : ''
       // Without the filters, every file that they convert would count as changed.
-      return { ...parseStatus(output), stagedCount: 0, dirtyCount: 0, riskySetting: error.setting }
+      return { ...parseStatus(output), stagedCount: 0, dirtyCount: 0, riskySetting }
     }
   }
 

@@ -3,11 +3,14 @@ import { join } from 'node:path'
 import { writeFileAtomic } from '../../storage/atomic-files.ts'
 import { isEnvironmentFile } from '../files/protected-names.ts'
 
-const KEY_FILE = /\.(?:pem|key|p12|pfx)$|^id_(?:rsa|dsa|ecdsa|ed25519)$/i
+const KEY_FILE =
+  /\.(?:pem|key|p8|p12|pfx)$|^id_(?:rsa|dsa|ecdsa|ed25519)$|^\.dev\.vars$|^(?:service[-_]?account|client_secret).*\.json$/i
 /** Every file that `isSecretFile` finds, and no template. */
 const IGNORE_LINES = [
   ...['.env', '.env.*', '!.env.example', '!.env.sample', '!.env.template'],
-  ...['*.pem', '*.key', '*.p12', '*.pfx', 'id_rsa', 'id_dsa', 'id_ecdsa', 'id_ed25519'],
+  ...['*.pem', '*.key', '*.p8', '*.p12', '*.pfx', 'id_rsa', 'id_dsa', 'id_ecdsa', 'id_ed25519'],
+  ...['.dev.vars', 'service-account*.json', 'service_account*.json', 'serviceAccount*.json'],
+  'client_secret*.json',
 ]
 const IGNORE_COMMENT = '# Added by Jarn so your keys never get saved to git'
 

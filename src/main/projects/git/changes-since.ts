@@ -94,6 +94,7 @@ export function createChangesSince(deps: ChangesDeps) {
       head: head?.trim() ?? '',
       branch: branch?.trim() ?? '',
       dirtyFiles: status?.split('\n').filter(Boolean).length ?? 0,
+      ...(status === null && { statusFailed: true }),
       unknownBase: base === undefined || (base !== '' && !known),
     }
     if (!result.head) return result

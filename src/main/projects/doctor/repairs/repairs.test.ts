@@ -63,7 +63,13 @@ it('connects a new project to a repository that has commits already', async () =
 
 it('saves the work without its secret files, and leaves a safety point', async () => {
   const { root, git, doctor } = createPractice({ '.env': 'KEY=1', 'a.txt': 'a', 'b.txt': 'b' })
-  writeFiles(root, { '.env': 'KEY=2', 'b*.key': 'k', 'c.txt': 'c', 'a.txt': 'b' })
+  writeFiles(root, {
+    '.env': 'KEY=2',
+    'b*.key': 'k',
+    'serviceAccountKey.json': '{}',
+    'c.txt': 'c',
+    'a.txt': 'b',
+  })
   rmSync(join(root, 'b.txt'))
   git('add', 'a.txt')
   const { ok, message, backup } = await doctor.repair('checkpoint', root, { message: '  ' })
