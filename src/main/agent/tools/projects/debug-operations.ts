@@ -34,9 +34,15 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
       note,
     )
   }
-  if (site) lines.push('note' in site && site.note && `${site.url}: ${site.note}`)
+  if (site && 'url' in site) {
+    const { url, reachable, httpStatus, note } = site
+    lines.push(
+      !reachable && httpStatus !== undefined && `${url} answers with the status ${httpStatus}.`,
+      note && `${url}: ${note}`,
+    )
+  }
   if (deploy && !('error' in deploy)) {
-    const { provider, state, firstError, note } = deploy
+    const { provider, state, firstError, hasActions, note } = deploy
     lines.push(
       state === 'error' && provider === 'github-actions' && 'A recent run of GitHub Actions failed.',
       state &&
@@ -44,6 +50,7 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
         `The last deployment (${provider}) ${state === 'error' ? 'failed' : `is ${state}`}.`,
       firstError && `Its log says: ${firstError}`,
       note,
+      hasActions && 'The project also has workflows of GitHub Actions.',
     )
   }
   if (env && 'missingKeys' in env && env.missingKeys.length > 0)

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import type { Debugging } from '../../../projects/debugging/debugging.ts'
+import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
+import { homeOf } from '../files/paths/home.ts'
+import { debugOperations } from './debug-operations.ts'
+import type { ProjectStep } from './operation.ts'
+
+const SITE = 'https://larkspur.com'
+
+it.each<[DebugEvidence, string]>([
+  [{ site: { url: SITE, reachable: false, httpStatus: 404 } }, `${SITE} answers with the status 404.`],
+  [
+    { site: { url: SITE, reachable: false, error: 'Could not reach the site.' } },
+    'Could not reach the site.',
+  ],
+  [{ deploy: { provider: 'github-actions', state: 'error' } }, 'A recent run of GitHub Actions failed.'],
+  [{}, 'Nothing is known that explains it.'],
+])('says what was found: %j', async (evidence, said) => {
+  const debugging = { explain: async () => evidence } as unknown as Debugging
+  const readLocalSources = async () => ({ files: [], errors: [] })
+  const { debug } = debugOperations({ debugging, readLocalSources }, homeOf('/home/ada'))
+  const step = { folder: '/home/ada/shop', step: loopStep('projects', {}) } as ProjectStep
+  expect((await debug!.run(step)).out).toContain(said)
+})
