@@ -21,7 +21,7 @@ import { createDispatch } from './dispatch/dispatch.ts'
 import { createKeptLists, projectKey } from './kept-lists.ts'
 import { createLatestStore } from './latest-store.ts'
 import { type CallOptions, createRoadmapCalls } from './roadmap-calls.ts'
-import { createSelectionQueue } from './selection-queue.ts'
+import { createRoadmapSelectionQueue } from './selection-queue.ts'
 import { createSurvey } from './survey/survey.ts'
 
 interface RoadmapDeps {
@@ -58,7 +58,7 @@ export function installRoadmap(deps: RoadmapDeps) {
   const latest = createLatestStore((offer) =>
     emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.setup, 'roadmap:offer', offer),
   )
-  const callRoadmap = createRoadmapCalls({
+  const callRoadmapFn = createRoadmapCalls({
     access: backend.access,
     lists,
     account: accountId,
@@ -69,16 +69,16 @@ export function installRoadmap(deps: RoadmapDeps) {
   const publish = ({ store }: RoadmapResult): void => {
     if (store) latest.set(store)
   }
-  async function request(body: Parameters<typeof callRoadmap>[0], options?: CallOptions) {
-    const result = await callRoadmap(body, options)
+  async function request(body: Parameters<typeof callRoadmapFn>[0], options?: CallOptions) {
+    const result = await callRoadmapFn(body, options)
     publish(result)
     return result
   }
 
-  const select = createSelectionQueue({
+  const select = createRoadmapSelectionQueue({
     generation: () => generation,
     account: accountId,
-    save: (key, owner) => callRoadmap({ mode: 'set_active', repo_full_name: key }, { owner }),
+    save: (key, owner) => callRoadmapFn({ mode: 'set_active', repo_full_name: key }, { owner }),
     publish,
   })
 
@@ -119,15 +119,15 @@ export function installRoadmap(deps: RoadmapDeps) {
   }
 
   /** Works without the service: the project then stays hidden on this computer. */
-  async function removeProject(key: string, path: string | null): Promise<RoadmapResult> {
+  async function removeRoadmapProject(key: string, path: string | null): Promise<RoadmapResult> {
     const folder = lists.folderOf(path) ?? lists.folderOf(latest.get()?.projects[key]?.repo.project_path)
     if (folder) lists.forgetFolder(folder)
-    lists.hideProject(key)
+    lists.markRoadmapDeleted(key)
     deps.removePlans({
       repoKey: key,
       ...(folder && { projectPath: folder, projectName: projectName(key) }),
     })
-    const result = await callRoadmap({ mode: 'remove_project', repo_full_name: key })
+    const result = await callRoadmapFn({ mode: 'remove_project', repo_full_name: key })
     if (result.signedOut) return result
     const known = result.store ?? latest.get()
     const store = known && lists.visible(known)
@@ -135,7 +135,7 @@ export function installRoadmap(deps: RoadmapDeps) {
     return { ok: true, store, saved: result.ok ? (result.saved ?? true) : true }
   }
 
-  const dispatch = createDispatch({
+  const startRoadmapDispatch = createDispatch({
     store: latest.get,
     isGuideActive: surfaces.isGuideActive,
     async requireSignIn() {
@@ -177,7 +177,7 @@ export function installRoadmap(deps: RoadmapDeps) {
     handle(
       'jarn:roadmap:removeProject',
       { callers, args: [KEY, PATH.nullable()], refusal: () => ({ ok: false }) },
-      (_event, key, path) => removeProject(key, path),
+      (_event, key, path) => removeRoadmapProject(key, path),
     )
     handle('jarn:roadmap:removeFolder', { callers, args: [PATH] }, (_event, path) => {
       const folder = lists.folderOf(path)
@@ -192,6 +192,6 @@ export function installRoadmap(deps: RoadmapDeps) {
     handle('jarn:roadmap:fromIdea', { callers, args: [z.string().max(4000)] }, (_event, idea) =>
       request({ mode: 'from_idea', idea }, { showsActive: true }),
     )
-    handle('jarn:roadmap:dispatch', { callers }, (_event, payload) => dispatch(payload))
+    handle('jarn:roadmap:dispatch', { callers }, (_event, payload) => startRoadmapDispatch(payload))
   })
 }

@@ -34,12 +34,12 @@ export function createKeptLists({ settings, os }: KeptListsDeps) {
 
   return {
     /** The service may still list a removed project, because it could not be reached at the time. */
-    hideProject(key: string): void {
+    markRoadmapDeleted(key: string): void {
       const others = removed().filter((each) => each !== key)
       write(REMOVED_KEY, [key, ...others].slice(0, REMOVED_MAX))
     },
 
-    showProject(key: string): void {
+    unmarkRoadmapDeleted(key: string): void {
       const keys = removed()
       if (keys.includes(key))
         write(

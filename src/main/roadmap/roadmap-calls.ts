@@ -27,7 +27,7 @@ export interface CallOptions {
 
 interface CallsDeps {
   access: EdgeClientDeps
-  lists: Pick<KeptLists, 'visible' | 'showProject'>
+  lists: Pick<KeptLists, 'visible' | 'unmarkRoadmapDeleted'>
   /** The id of the account that is signed in. */
   account(): Promise<string | undefined>
   generation(): number
@@ -61,7 +61,7 @@ export function createRoadmapCalls({ access, lists, account, generation }: Calls
     if (!ok || !body) return { ok: false }
 
     const store = storeOf(body.store)
-    if (showsActive && store?.active_repo) lists.showProject(store.active_repo)
+    if (showsActive && store?.active_repo) lists.unmarkRoadmapDeleted(store.active_repo)
     return {
       ok: true,
       connected: body.connected === true,

@@ -10,7 +10,7 @@ import type { RoadmapOffer } from '../../shared/roadmap/dispatch.ts'
 import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
 import { createEdgeAccess } from '../backend/call-frame.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
-import { composeAsk } from './dispatch/compose-ask.ts'
+import { composeDispatchTask } from './dispatch/compose-ask.ts'
 import { installRoadmap } from './install.ts'
 
 const service = serviceForTests()
@@ -215,7 +215,7 @@ it.each([
   [{ ask: ' ', phaseTitle: 'Testing' }, ''],
 ] as const)('writes the ask of %j', (parts, ask) =>
   expect(
-    composeAsk({
+    composeDispatchTask({
       ...{ mode: 'do', phaseTitle: '', stepTitle: '', position: '', folder: '', repo: '', stack: '' },
       ...parts,
     }),

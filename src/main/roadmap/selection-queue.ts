@@ -13,7 +13,7 @@ interface SelectionQueueOptions {
  * Returns the function that makes a project the active one. The writes run one after another, so that the last
  * choice wins; one that a later choice or a change of the account has overtaken is reported as not saved.
  */
-export function createSelectionQueue({ generation, account, save, publish }: SelectionQueueOptions) {
+export function createRoadmapSelectionQueue({ generation, account, save, publish }: SelectionQueueOptions) {
   let latest = {}
   let last: Promise<unknown> = Promise.resolve()
 

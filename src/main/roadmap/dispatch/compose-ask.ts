@@ -27,7 +27,7 @@ function headOf(ask: string, mode: AskParts['mode']): string {
 }
 
 /** Writes the ask that hands a step over: what to do, then as much of its place in the project as fits. */
-export function composeAsk({
+export function composeDispatchTask({
   ask,
   mode,
   phaseTitle,

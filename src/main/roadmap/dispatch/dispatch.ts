@@ -3,8 +3,8 @@ import type { RoadmapStore } from '../../../shared/roadmap/roadmap.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { track } from '../../telemetry/analytics/track.ts'
-import { composeAsk } from './compose-ask.ts'
-import { type DispatchTarget, findTarget } from './find-target.ts'
+import { composeDispatchTask } from './compose-ask.ts'
+import { type DispatchTarget, resolveDispatchTarget } from './find-target.ts'
 
 /** A double press within this time sends the step once. */
 const REPEAT_MS = 4000
@@ -41,7 +41,7 @@ function askOf(target: DispatchTarget, request: Request): string {
   const { project, phase, step } = target
   const { repo, stack } = project ?? {}
   const key = repo?.full_name ?? ''
-  return composeAsk({
+  return composeDispatchTask({
     ask: request.ask || cleanLine(step?.ask, 900),
     mode: request.mode,
     phaseTitle: cleanLine(phase?.title, 48) || request.node.replaceAll('_', ' '),
@@ -74,7 +74,7 @@ export function createDispatch({ store, isGuideActive, requireSignIn, runAsk }: 
   async function send(request: Request, key: string): Promise<RoadmapDispatchReply> {
     const { mode, scope, node, force } = request
     if (isGuideActive() && !force) return refused('session_active')
-    const ask = askOf(findTarget(store(), request), request)
+    const ask = askOf(resolveDispatchTarget(store(), request), request)
     if (!ask) return refused('unknown_step')
     if (!(await requireSignIn())) return refused('signed_out')
     if (!runAsk(ask)) return refused('no_window')

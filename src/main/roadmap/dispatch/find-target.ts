@@ -12,7 +12,7 @@ export interface DispatchTarget {
 }
 
 /** Finds the step, or the phase when no step is named. The project that the user works on is searched first. */
-export function findTarget(
+export function resolveDispatchTarget(
   store: RoadmapStore | null,
   { node, step: stepId, repo }: { node: string; step: string; repo: string },
 ): DispatchTarget {
