@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/util/message-of.ts'
 import type { GitOptions, RunGit } from '../../desktop/toolchain/git/run-git.ts'
 
 export type DoctorGit = ReturnType<typeof createDoctorGit>
@@ -21,3 +22,23 @@ export function createDoctorGit(runGit: RunGit, homeFolder: string) {
 
 export const namesIn = (output: string): string[] => output.split('\0').filter(Boolean)
 export const linesIn = (output: string): string[] => output.split('\n').filter((line) => line.trim())
+
+const EMPTY_REPOSITORY = /^error: '(.+)\/' does not have a commit checked out$/m
+
+/**
+ * Stages the whole working tree. Git refuses all of it when a repository without a commit lies inside, so these folders
+ * are left out and returned.
+ */
+export async function stageAll(git: DoctorGit, root: string, options: GitOptions): Promise<string[]> {
+  const leftOut: string[] = []
+  for (;;)
+    try {
+      const without = leftOut.map((path) => `:(exclude,top,literal)${path}`)
+      await git.run(root, ['add', '-A', '--', ':/', ...without], options)
+      return leftOut
+    } catch (error) {
+      const [, path] = EMPTY_REPOSITORY.exec(messageOf(error)) ?? []
+      if (!path || leftOut.includes(path)) throw error
+      leftOut.push(path)
+    }
+}

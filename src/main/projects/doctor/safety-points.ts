@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type DoctorGit, linesIn } from './doctor-git.ts'
+import { type DoctorGit, linesIn, stageAll } from './doctor-git.ts'
 
 const TIMEOUT_MS = 60_000
 const PREFIX = 'refs/jarn-backup/'
@@ -45,15 +45,15 @@ export async function takeSafetyPoint(git: DoctorGit, root: string): Promise<Saf
   const at = Date.now()
   const head = (await git.read(root, ['rev-parse', '--verify', '--quiet', 'HEAD^{commit}'])).trim()
   const folder = await mkdtemp(join(tmpdir(), 'jarn-snap-'))
-  const run = (...args: string[]) =>
-    git.run(root, args, {
-      timeoutMs: TIMEOUT_MS,
-      environment: { GIT_INDEX_FILE: join(folder, 'index') },
-      settings: FALLBACK_IDENTITY,
-    })
+  const options = {
+    timeoutMs: TIMEOUT_MS,
+    environment: { GIT_INDEX_FILE: join(folder, 'index') },
+    settings: FALLBACK_IDENTITY,
+  }
+  const run = (...args: string[]) => git.run(root, args, options)
   try {
     if (head) await run('read-tree', head)
-    await run('add', '-A')
+    await stageAll(git, root, options)
     if (!head && !(await run('ls-files'))) return null
     const tree = idIn(await run('write-tree'), 'tree')
     const parents = head ? ['-p', head] : []

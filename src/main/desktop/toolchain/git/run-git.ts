@@ -34,6 +34,8 @@ const FIXED_SETTINGS = {
   'core.safecrlf': 'false',
 }
 const FIXED_ENVIRONMENT = {
+  // Callers look for words in git's messages.
+  LANGUAGE: 'en',
   GIT_OPTIONAL_LOCKS: '0',
   GIT_NO_LAZY_FETCH: '1',
   // Every other protocol is a program that an address names.
@@ -54,12 +56,12 @@ const FIXED_OPTIONS: Record<string, readonly string[]> = {
 const READS_OBJECTS =
   'branch cat-file commit-tree config for-each-ref hash-object init log ls-tree merge-base merge-file rev-list rev-parse show symbolic-ref update-ref var version write-tree'
 const READS_FILES =
-  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree rm status switch worktree'
+  'add apply check-ignore checkout checkout-index commit diff ls-files read-tree rm status switch update-index worktree'
 /** The settings by which each command could still start a program. For any other command, all of them count. */
 const STARTERS = new Map<string, readonly RegExp[]>([
   ...READS_OBJECTS.split(' ').map((name) => [name, []] as const),
   ...READS_FILES.split(' ').map((name) => [name, [FILTER_KEY]] as const),
-  ...['fetch', 'clone', 'push'].map((name) => [name, [CONNECTION_KEY]] as const),
+  ...['fetch', 'clone', 'push', 'remote'].map((name) => [name, [CONNECTION_KEY]] as const),
   ...['merge', 'rebase', 'cherry-pick', 'revert'].map((name) => [name, [RISKY_KEY]] as const),
   ['pull', [RISKY_KEY, CONNECTION_KEY]],
 ])

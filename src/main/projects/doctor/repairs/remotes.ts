@@ -164,6 +164,10 @@ export const push: Repair = async (context) => {
   const { before, options } = context
   if (!before.hasRemote)
     return refused('This project is not connected to GitHub yet. Connect a repo first and then I can push.')
+  if (before.detachedHead && before.inProgress)
+    return refused(
+      `A ${before.inProgress} is half finished here. We have to finish it or back out of it before I can push.`,
+    )
   if (before.detachedHead)
     return refused(
       'You are in a detached state, so your work is on no branch that I could push. I can move it onto a branch first.',

@@ -34,7 +34,12 @@ it('starts a repository of its own, also inside another one', async () => {
 it('says which folders a checkpoint leaves out because they are repositories', async () => {
   const { root, git, doctor } = createPractice()
   createRepository(root, 'inner', { 'a.txt': 'a' })
-  const message = expect.stringContaining('I left out inner, which has a git history of its own.')
+  mkdirSync(join(root, 'empty'))
+  git('init', '-q', 'empty')
+  writeFiles(root, { 'empty/a.txt': 'a' })
+  const message = expect.stringContaining(
+    'I left out inner and empty, which have git histories of their own.',
+  )
   expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: false, message })
   writeFiles(root, { 'b.txt': 'b' })
   expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: true, message })

@@ -3,7 +3,7 @@ import { lstat, realpath, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
-import { namesIn } from '../doctor-git.ts'
+import { namesIn, stageAll } from '../doctor-git.ts'
 import { DEFAULT_IGNORES, ignoreSecretFiles, isSecretFile } from '../secret-files.ts'
 import { failed, identity, optionalSafetyPoint, type Repair, type RepairContext, refused } from './repair.ts'
 
@@ -87,7 +87,7 @@ export const checkpoint: Repair = async (context) => {
   let index = ''
   try {
     index = (await git.run(root, ['write-tree'])).trim()
-    await git.run(root, ['add', '-A'], { timeoutMs: TIMEOUT_MS })
+    const empty = await stageAll(git, root, { timeoutMs: TIMEOUT_MS })
     // A deleted file has nothing to take out.
     const secrets = (await staged('--diff-filter=d')).filter(isSecretFile)
     const added = await git.run(root, ['diff', '--cached', '--raw', '--no-renames', '-z', index])
@@ -95,7 +95,7 @@ export const checkpoint: Repair = async (context) => {
     const repositories = [...added.matchAll(ADDED_REPOSITORY)].map(([, path = '']) => path)
     const unwanted = [...secrets, ...repositories]
     if (unwanted.length > 0) await untrack(context, unwanted)
-    const leftOut = leftOutLine(repositories)
+    const leftOut = leftOutLine([...repositories, ...empty])
     const files = await staged()
     if (files.length === 0)
       return {
