@@ -7,15 +7,20 @@ const REPLS =
   /^(?:node|python\d*(?:\.\d+)?|ipython|irb|ruby|deno|bun|php|lua|R|julia|ghci|scala|bash|zsh|fish|sh)$/
 const SETS_UP = /^(?:cd|export|source|\.|clear|pushd)$/
 const SERVES =
-  /\b(?:npm|pnpm|yarn|bun)(?: run)? (?:dev|start|serve|preview|watch|storybook)\b|\b(?:vite|next|nuxt|astro|remix|gatsby|wrangler|vercel|netlify|webpack|ng|expo|react-native|hugo|jekyll|docusaurus) (?:dev|serve|start|server|preview)\b|\b(?:vite|nodemon|http-server|live-server|ngrok|uvicorn|gunicorn|json-server)(?= *(?:$|[-&|;]))|\b(?:flask run|rails s(?:erver)?|php artisan serve|manage\.py runserver|http\.server|webpack-dev-server|docker(?: |-)compose up(?! .*-d\b)|supabase functions serve|stripe listen)\b|\btail\b.* -[a-zA-Z]*[fF]\b/i
-const WATCHES = /(?:^|\s)(?:--watch(?:All)?(?!=false)|-w)(?:\s|$)/i
+  /\b(?:npm|pnpm|yarn|bun)(?: run)? (?:dev|start|serve|preview|watch|storybook)\b|\b(?:vite|next|nuxt|astro|remix|gatsby|wrangler|vercel|netlify|webpack|ng|expo|react-native|hugo|jekyll|docusaurus) (?:dev|serve|start|server|preview)\b|\b(?:flask run|rails s(?:erver)?|php artisan serve|manage\.py runserver|http\.server|webpack-dev-server|docker(?: |-)compose up(?! .*-d\b)|supabase functions serve|stripe listen)\b|\btail\b.* -[a-zA-Z]*[fF]\b/i
+/** Servers that are started by their own name, which an install also names. */
+const RUNS_SERVER =
+  /(?:^|[;&|]\s*|\b(?:npx|bunx|pnpm(?: exec| dlx)?|yarn|bun|uv run|poetry run|python3? -m) )(?:-\S+ |\w+=\S* )*(?:vite(?= *(?:$|[-&|;]))|(?:nodemon|http-server|live-server|ngrok|uvicorn|gunicorn|json-server)\b)/
+/** For npm, "-w" names a workspace. */
+const WATCHES =
+  /\s--watch(?:All)?(?=\s|$)|\b(?:tsc|rollup|webpack|babel|mocha|vitest|swc|sass|tailwindcss)\b.* -w(?=\s|$)/
 
 /** The first that matches names the command. */
 const JOBS: readonly [RegExp, string][] = [
   [/\bdeploy|\bvercel\b(?! dev)|\bfunctions deploy\b/, 'the deploy'],
   [/\bmigrat|\bdb push\b/, 'the migration'],
   [/\b(?:tests?|vitest|jest|pytest|mocha)\b/, 'the tests'],
-  [/\b(?:install|ci|add)\b/, 'the install'],
+  [/\b(?:install|ci|(?<!\bgit )add)\b(?!=)/, 'the install'],
   [/\b(?:build|tsc|make|compile|dist|package)\b/, 'the build'],
 ]
 export const TESTS = 'the tests'
@@ -35,7 +40,8 @@ export function isInteractiveCommand(command: string): boolean {
   return INTERACTIVE_HEADS.test(head) || (REPLS.test(head) && rest.length === 0)
 }
 
-export const isDevServerCommand = (command: string): boolean => SERVES.test(command)
+export const isDevServerCommand = (command: string): boolean =>
+  SERVES.test(command) || RUNS_SERVER.test(command)
 
 /** Whether the command runs until someone closes it: a server, a program in watch mode or an interactive one. */
 export const isOpenEnded = (command: string): boolean =>

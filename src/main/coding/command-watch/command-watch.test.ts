@@ -17,6 +17,13 @@ it.each([
   ['npx vite build', false, 'the build'],
   ['tsc -w', true, 'the build'],
   ['npm install && npm start', true, 'the install'],
+  ['npm install vite', false, 'the install'],
+  ['pip install uvicorn', false, 'the install'],
+  ['PORT=3000 uvicorn main:app --reload', true, 'the command'],
+  ['npm test -w packages/cart', false, 'the tests'],
+  ['jest --watchAll=false', false, 'the tests'],
+  ['CI=1 npm run build', false, 'the build'],
+  ['git add .', false, 'the command'],
   ['python3', true, 'the command'],
   ['python3 train.py', false, 'the command'],
   ['cat notes.md | less', true, 'the command'],
@@ -32,27 +39,59 @@ AssertionError: expected true to be false
    Duration  1.52s (tests 17%)
 `
 
+const XCTEST = (result: string, failures: number) =>
+  `Test Suite 'All tests' ${result} at 2026-01-05 10:00:00.123.\n\t Executed 12 tests, with ${failures} failures (0 unexpected) in 0.012 (0.014) seconds\n`
+const CARGO = '    Finished `dev` profile [unoptimized + debuginfo] target(s) in 0.52s\n'
+
 it.each([
-  [VITEST, 'failure', 2, 10],
-  ['      Tests  12 passed (12)\n', 'success', 0, 12],
-  ['Error: expected by a test\nTests:       12 passed, 12 total\n', 'success', 0, 12],
-  ['      Tests  12 passed (12)\n     Errors  1 error\n', 'failure', 0, 12],
-  ['ℹ tests 12\nℹ suites 0\nℹ pass 10\nℹ fail 2\nℹ cancelled 0\n', 'failure', 2, 10],
-  ['FAILED a.py::b\n=== 2 failed, 10 passed in 0.12s ===\n', 'failure', 2, 10],
-  ['test result: ok. 9 passed; 0 failed\n\ntest result: FAILED. 1 passed; 2 failed\n', 'failure', 2, 10],
-  ['  10 passing (8ms)\n  2 failing\n', 'failure', 2, 10],
-  ['12 examples, 2 failures\n', 'failure', 2, 10],
-  ['a.ts(1,7): error TS2322: Type\na.ts(2,7): error TS2322: Type\n', 'failure', 2, 0],
-  ['Found 3 errors in 2 files.\n', 'failure', 3, 0],
-  ['Found 0 errors. Build finished successfully\n', 'success', 0, 0],
-  ['npm error code ENOTCACHED\n', 'failure', 0, 0],
-  ['added 12 packages, and audited 13 packages in 2s\nfound 0 vulnerabilities\n', 'success', 0, 0],
-  ['✓ built in 1.2s\n', 'success', 0, 0],
-  ['Resolving deltas: 100% (5/5), done.\n', 'success', 0, 0],
-  ['✨  Done in 3.21s.\n', 'success', 0, 0],
-  ['> shop@1.0.0 check\n> tsc\n', 'unknown', 0, 0],
-])('reads from %j that it was a %s', (output, result, errors, passed) => {
-  expect(verdictOf(output)).toEqual({ result, errors, passed })
+  [VITEST, 2, 10],
+  ['ℹ tests 12\nℹ suites 0\nℹ pass 10\nℹ fail 2\nℹ cancelled 0\n', 2, 10],
+  ['FAILED a.py::b\n=== 2 failed, 10 passed in 0.12s ===\n', 2, 10],
+  ['=== 10 passed, 2 errors in 0.12s ===\n', 2, 10],
+  ['FAILED a.py::b - assert 1 == 2\n2 failed, 10 passed in 0.12s\n', 2, 10],
+  ['test result: ok. 9 passed; 0 failed\n\ntest result: FAILED. 1 passed; 2 failed\n', 2, 10],
+  ['  10 passing (8ms)\n  2 failing\n', 2, 10],
+  ['12 examples, 2 failures\n', 2, 10],
+  ['12 runs, 24 assertions, 1 failures, 1 errors, 0 skips\n', 2, 10],
+  [XCTEST('failed', 2), 2, 10],
+  ['Test Suites: 1 failed, 20 passed, 21 total\nTests:       100 passed, 100 total\n', 0, 100],
+  ['      Tests  12 passed (12)\n     Errors  1 error\n', 0, 12],
+  [`${XCTEST('passed', 0)}✘ Test adds() failed after 0.001 seconds with 1 issue.\n`, 0, 12],
+])('counts the failed and the passed tests in %j', (output, failed, passed) => {
+  expect(verdictOf(output)).toMatchObject({ result: 'failure', failed, passed })
+})
+
+it.each([
+  ['a.ts(1,7): error TS2322: Type\na.ts(2,7): error TS2322: Type\n', 2],
+  ['Found 3 errors in 2 files.\n', 3],
+  ['✖ 3 problems (2 errors, 1 warning)\n', 2],
+  ['      Tests  12 passed (12)\n\n> tsc\na.ts(1,7): error TS2322: Type\n', 1],
+  ['npm error code ENOTCACHED\n', 0],
+  [`${CARGO}     Running \`target/debug/shop\`\nthread 'main' panicked at src/main.rs:2:5:\n`, 0],
+  ['[INFO] BUILD FAILURE\n[INFO] Finished at: 2026-01-05T10:00:00Z\n', 0],
+  ['✓ 120 modules transformed.\nzsh: killed     npm run build\n', 0],
+  ['** ARCHIVE FAILED **\n', 0],
+  ['# example.com/shop\n./main.go:5:2: undefined: x\n', 0],
+])('reads from %j that the command failed, with %i errors', (output, errors) => {
+  expect(verdictOf(output)).toEqual({ result: 'failure', failed: 0, passed: expect.any(Number), errors })
+})
+
+it.each([
+  ['      Tests  12 passed (12)\n', 'success'],
+  ['Error: expected by a test\nTests:       12 passed, 12 total\n', 'success'],
+  [XCTEST('passed', 0), 'success'],
+  ['Found 0 errors. Build finished successfully\n', 'success'],
+  ['added 12 packages, and audited 13 packages in 2s\nfound 0 vulnerabilities\n', 'success'],
+  ["ERROR: pip's dependency resolver does not currently\nSuccessfully installed a-1.0\n", 'success'],
+  ['  1:7  warning  unused\n\n✖ 1 problem (0 errors, 1 warning)\n', 'success'],
+  ['dist/404.html  404 error page\n✓ built in 1.2s\n', 'success'],
+  [CARGO, 'success'],
+  ['Resolving deltas: 100% (5/5), done.\n', 'success'],
+  ['✨  Done in 3.21s.\n', 'success'],
+  ['> shop@1.0.0 check\n> tsc\n', 'unknown'],
+  [`${CARGO}     Running \`target/debug/shop\`\n`, 'unknown'],
+])('finds no failure in %j', (output, result) => {
+  expect(verdictOf(output)).toMatchObject({ result, failed: 0, errors: 0 })
 })
 
 it.each([
@@ -151,6 +190,18 @@ it('ends a watch without a line when its terminal runs something new or is close
     [],
     ['running', 'running', 'canceled', 'running', 'canceled', 'canceled'],
   ])
+})
+
+it.each([
+  ['npm test', 'a.ts(1,7): error TS2322: Type\n', 'The tests failed with 1 error. Want me to look?'],
+  ['npm run build', VITEST, 'The build failed with 2 failed tests. Want me to look?'],
+  ['npm run build', '✓ 120 modules transformed.\n^C\n', 'gone'],
+])('says of "%s", which printed %j: %s', async (command, output, line) => {
+  const { watch, finish, lines } = setUp()
+  watch('s1', command)
+  finish('s1', `ada@mac shop % ${command}\n${output}`)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(lines()).toEqual([line])
 })
 
 it('stops after two hours, and says so', async () => {

@@ -3,10 +3,17 @@ import { TESTS } from './command-kind.ts'
 
 type Finish = 'completed' | 'failed' | 'uncertain' | 'timeout' | 'gone'
 
-function failure(job: string, errors: number, passed: number): string {
-  if (errors === 0) return `${capitalised(job)} failed.`
-  if (job !== TESTS) return `${capitalised(job)} failed with ${countOf(errors, 'error')}.`
-  return passed > 0 ? `${errors} of ${errors + passed} tests failed.` : `${countOf(errors, 'test')} failed.`
+export interface Counts {
+  failed: number
+  passed: number
+  errors: number
+}
+
+function failure(job: string, { failed, passed, errors }: Counts): string {
+  if (job === TESTS && failed > 0)
+    return passed > 0 ? `${failed} of ${failed + passed} tests failed.` : `${countOf(failed, 'test')} failed.`
+  const found = failed > 0 ? countOf(failed, 'failed test') : errors > 0 ? countOf(errors, 'error') : ''
+  return `${capitalised(job)} failed${found && ` with ${found}`}.`
 }
 
 function success(job: string, passed: number): string {
@@ -16,13 +23,13 @@ function success(job: string, passed: number): string {
 }
 
 /** The sentence that says how a command ended; empty when nobody needs to hear of it. */
-export function finishLine(job: string, status: Finish, errors: number, passed: number): string {
+export function finishLine(job: string, status: Finish, counts: Counts): string {
   const one = capitalised(job === TESTS ? 'the test run' : job)
   switch (status) {
     case 'completed':
-      return success(job, passed)
+      return success(job, counts.passed)
     case 'failed':
-      return `${failure(job, errors, passed)} Want me to look?`
+      return `${failure(job, counts)} Want me to look?`
     case 'timeout':
       return `${one} is still going after 2 hours, so I stopped watching it.`
     case 'uncertain':

@@ -6,12 +6,13 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 import { isOpenEnded, jobOfCommand } from './command-kind.ts'
 import { outputOf } from './command-output.ts'
-import { finishLine } from './finish-line.ts'
+import { type Counts, finishLine } from './finish-line.ts'
 import { verdictOf } from './verdict.ts'
 
 const MAX_MS = 2 * 60 * 60_000
 const MAX_WATCHES = 24
-const FINISHED_KEEP_MS = 30 * 60_000
+/** Longer than a meeting can hold a line back. */
+const FINISHED_KEEP_MS = 2 * 60 * 60_000
 const MEETING_RECHECK_MS = 30_000
 const MEETING_HOLD_MAX_MS = 90 * 60_000
 /** A page that takes a line acknowledges it at once. */
@@ -21,8 +22,11 @@ const LATE_POLL_MS = 15_000
 const LATE_AFTER_MS = 10 * 60_000
 /** A single failed read of the processes doesn't mean that the terminal is closed. */
 const UNKNOWN_READS = 3
-/** A test runner in watch mode has ended its run. */
-const WAITS_FOR_CHANGES = /\b(?:waiting|watching) for file changes\b|\bWatch Usage\b/i
+/** A test runner has ended its run, but not its process. */
+const STAYS_OPEN =
+  /\b(?:waiting|watching) for file changes\b|\bWatch Usage\b|\bServing HTML report at\b|\bJest did not exit\b/i
+/** What the terminal shows for Ctrl+C. */
+const INTERRUPTED = /\^C\s*$/m
 const END_CHARS = 300
 
 export interface StartedCommand {
@@ -113,13 +117,13 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
   function settle(
     watch: Watch,
     status: Exclude<TerminalWatchRecord['status'], 'running'>,
-    { errors, passed } = { errors: 0, passed: 0 },
+    counts: Counts = { failed: 0, passed: 0, errors: 0 },
   ): void {
     const { record, job } = watch
     clearTimeout(watch.timer)
     watch.endedAt = Date.now()
     record.status = status
-    record.line = finishLine(job, status, errors, passed)
+    record.line = finishLine(job, status, counts)
     log(watch, `${status} after ${Math.round((watch.endedAt - watch.startedAt) / 1000)}s`)
     const outcome = publish(watch)
     emit()
@@ -137,12 +141,13 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
     if (watch.unknownReads >= UNKNOWN_READS) return settle(watch, 'gone')
 
     const output = text === null ? null : outputOf(text, command)
-    const hasEnded = state === 'idle' || output?.hasPrompt || WAITS_FOR_CHANGES.test(endOf(output?.text))
+    const hasEnded = state === 'idle' || output?.hasPrompt || STAYS_OPEN.test(endOf(output?.text))
     const age = Date.now() - watch.startedAt
     if (!hasEnded) {
       if (age >= MAX_MS) return settle(watch, 'timeout')
       return later(watch, age < LATE_AFTER_MS ? POLL_MS : LATE_POLL_MS, () => poll(watch))
     }
+    if (INTERRUPTED.test(endOf(output?.text))) return settle(watch, 'gone')
     const verdict = verdictOf(output?.text ?? '')
     const hasFailed = typeof exitCode === 'number' ? exitCode !== 0 : verdict.result === 'failure'
     const hasWorked = exitCode === 0 || verdict.result === 'success'
