@@ -81,6 +81,13 @@ export function applySharpened(
   }
 }
 
+/** The folder's path is left out: it often has the user's name. */
+const shownOf = ({ folder, ...survey }: ProjectSurvey) => ({
+  ...survey,
+  files: survey.files.slice(0, FILES_SHOWN),
+  readme: cutCharsSafe(survey.readme, 3000),
+})
+
 /** Lets the model correct an assessment by rules. Without a model, or when it fails, the draft stands. */
 export async function sharpen(
   call: Call,
@@ -90,11 +97,6 @@ export async function sharpen(
 ): Promise<ProjectRoadmap> {
   if (!service.settings.model) return draft
   const { survey, idea } = source
-  const shown = survey && {
-    ...survey,
-    files: survey.files.slice(0, FILES_SHOWN),
-    readme: cutCharsSafe(survey.readme, 3000),
-  }
   const { project_summary, nature, stack, stage, phases } = draft
   try {
     const { value } = await finished(
@@ -104,7 +106,7 @@ export async function sharpen(
           {
             role: 'user',
             content: [
-              ...(shown ? [untrusted('survey', shown)] : []),
+              ...(survey ? [untrusted('survey', shownOf(survey))] : []),
               ...(idea ? [untrusted('idea', idea)] : []),
               untrusted('draft', { summary: project_summary, nature, stack, stage, phases }),
             ],

@@ -21,6 +21,7 @@ function withPlan({ roadmap, plan }: StoredProject): ProjectRoadmap {
   const others = isChosen ? notable_deps.filter((name) => !isOpen(name)) : notable_deps
   return {
     ...roadmap,
+    stack_plan: plan,
     stack: {
       framework: pick(framework, plan.frontend || plan.backend),
       hosting: pick(hosting, plan.hosting),
@@ -84,8 +85,10 @@ export function openRoadmaps(sql: Sql, userId: string) {
         ON CONFLICT (user_id, key) DO UPDATE SET roadmap = excluded.roadmap, idea = excluded.idea, plan = excluded.plan`
     },
 
+    /** Changes nothing when there is no such project. */
     setActive: (key: string): void =>
-      void sql.run`UPDATE roadmaps SET is_active = (key = ${key}) WHERE user_id = ${userId}`,
+      void sql.run`UPDATE roadmaps SET is_active = (key = ${key}) WHERE user_id = ${userId}
+        AND EXISTS (SELECT 1 FROM roadmaps WHERE user_id = ${userId} AND key = ${key})`,
 
     remove: (key: string): void =>
       void sql.run`DELETE FROM roadmaps WHERE user_id = ${userId} AND key = ${key}`,

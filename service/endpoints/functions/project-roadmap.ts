@@ -4,7 +4,6 @@ import {
   RoadmapRequest,
 } from '../../../src/shared/backend/protocol/roadmap.ts'
 import { projectName } from '../../../src/shared/roadmap/project-name.ts'
-import type { StackPlan } from '../../../src/shared/roadmap/roadmap.ts'
 import { type Call, json, MEGABYTE, readJson, type Service, signedIn } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
 import { assessFolder, keepDates } from '../../roadmap/assess.ts'
@@ -23,22 +22,30 @@ const now = () => new Date().toISOString()
 
 async function assess({ call, service, projects }: Context, key: string, survey: ProjectSurvey) {
   // The folder of an idea goes on with the plan that was made for it.
-  const ideaKey = projects.ideaNamed(projectName(key))
-  const earlier = projects.find(key) ?? (ideaKey ? projects.find(ideaKey) : undefined)
+  const ideaKey = projects.find(key) ? undefined : projects.ideaNamed(projectName(key))
+  const from = ideaKey ?? key
+  const before = projects.find(from)
   const site = await findLiveSite(survey.sites)
   const draft = assessFolder(key, { survey, site, at: now() })
-  const roadmap = await sharpen(call, service, draft, { survey, idea: earlier?.idea })
+  const roadmap = await sharpen(call, service, draft, { survey, idea: before?.idea })
+  // The user may have removed the project or saved a stack plan in the meantime.
+  const earlier = projects.find(from)
+  if (before && !earlier) return
   projects.save({
     roadmap: keepDates(roadmap, earlier?.roadmap),
     idea: earlier?.idea ?? '',
     plan: earlier?.plan ?? {},
   })
-  if (ideaKey && ideaKey !== key) projects.remove(ideaKey)
+  if (ideaKey) projects.remove(ideaKey)
 }
 
-async function plan({ call, service, projects }: Context, key: string, idea: string, stack: StackPlan = {}) {
+async function plan({ call, service, projects }: Context, key: string, idea: string) {
+  const before = projects.find(key)
   const draft = planIdea(idea, key, projectName(key), now())
-  projects.save({ roadmap: await sharpen(call, service, draft, { idea }), idea, plan: stack })
+  const roadmap = await sharpen(call, service, draft, { idea })
+  const earlier = projects.find(key)
+  if (before && !earlier) return
+  projects.save({ roadmap, idea, plan: earlier?.plan ?? {} })
 }
 
 async function change(context: Context, request: RoadmapRequest): Promise<void> {
@@ -64,7 +71,7 @@ async function change(context: Context, request: RoadmapRequest): Promise<void> 
   if (request.survey) return assess(context, key, request.survey as ProjectSurvey)
   if (known.roadmap.stage !== 'idea' || !known.idea)
     throw new Refusal(409, 'no_survey', 'The project can only be assessed with its folder.')
-  return plan(context, key, known.idea, known.plan)
+  return plan(context, key, known.idea)
 }
 
 /** Keeps the roadmaps of an account: what is there in each project, and what comes next. */

@@ -11,6 +11,7 @@ import type { Backend } from '../backend/install.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { frameAlive } from '../ipc/page-send.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Projects } from '../projects/install.ts'
 import type { ProjectKnowledge } from '../projects/install-knowledge.ts'
@@ -64,7 +65,11 @@ export function installRoadmap(deps: RoadmapDeps) {
     account: accountId,
     generation: () => generation,
   })
-  const survey = createSurvey({ os, getGitSince: projects.git.getGitSince, readLinks })
+  const survey = createSurvey({
+    os,
+    readChanges: (folder) => projects.git.readChanges(folder, ''),
+    readLinks,
+  })
 
   const publish = ({ store }: RoadmapResult): void => {
     if (store) latest.set(store)
@@ -89,21 +94,25 @@ export function installRoadmap(deps: RoadmapDeps) {
   function nameOf(folder: string, wanted = os.path.basename(folder)): string {
     const own = projectAt(folder)?.repo.full_name
     if (own?.startsWith('local:')) return projectName(own)
-    const other = latest.get()?.projects[`local:${wanted}`]?.repo.project_path
-    return other && other !== folder ? `${wanted} (${os.path.basename(os.path.dirname(folder))})` : wanted
+    const isFree = (name: string) => {
+      const path = latest.get()?.projects[projectKey(`local:${name}`)]?.repo.project_path
+      return !path || path === folder
+    }
+    if (isFree(wanted)) return wanted
+    const withParent = `${wanted} (${os.path.basename(os.path.dirname(folder))})`
+    let name = withParent
+    for (let count = 2; !isFree(name); count++) name = `${withParent} ${count}`
+    return name
   }
 
   async function refresh(key: string): Promise<RoadmapResult> {
     const folder = lists.folderOf(latest.get()?.projects[key]?.repo.project_path)
     const signals = folder ? await readSignals(folder) : null
-    return request(
-      {
-        mode: 'refresh',
-        repo_full_name: key,
-        ...(folder && signals && { survey: await survey(folder, signals) }),
-      },
-      { showsActive: true },
-    )
+    return request({
+      mode: 'refresh',
+      repo_full_name: key,
+      ...(folder && signals && { survey: await survey(folder, signals) }),
+    })
   }
 
   async function mapFolder(name: string, path: string, signals: unknown): Promise<RoadmapResult> {
@@ -114,7 +123,8 @@ export function installRoadmap(deps: RoadmapDeps) {
       { mode: 'map_folder', repo_full_name: key, survey: await survey(folder, signals) },
       { showsActive: true },
     )
-    if (result.ok) lists.addFolder(folder)
+    // The user may have removed the project while it was assessed.
+    if (result.store?.projects[key]) lists.addFolder(folder)
     return result
   }
 
@@ -145,7 +155,7 @@ export function installRoadmap(deps: RoadmapDeps) {
     },
     runAsk(text) {
       const character = surfaces.getCharacterWindow()
-      if (!character || character.isDestroyed()) return false
+      if (!character || !frameAlive(character.page)) return false
       // Keys that Jarn presses for this ask must reach the user's app.
       surfaces.nudgeFocus(false)
       emitDomainEvent(character, IPC_DOMAIN.island, 'guide:ask', text)

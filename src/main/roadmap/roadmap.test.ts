@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path, { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../tests/temp-folder.testing.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { roadmapMembers } from '../../preload/roadmap.ts'
@@ -30,6 +31,7 @@ async function openRoadmap() {
   const client = createIpcClient(endpoint)
   const values = new Map<string, unknown>()
   const guide = { isActive: false }
+  const character = { ...page, canReceive: () => true }
   const replies = { heldUntil: Promise.resolve() }
   let changeAccount = () => {}
   installRoadmap({
@@ -58,11 +60,11 @@ async function openRoadmap() {
       },
     },
     surfaces: {
-      getCharacterWindow: () => ({ page, isDestroyed: () => false }),
+      getCharacterWindow: () => ({ page: character, isDestroyed: () => false }),
       isGuideActive: () => guide.isActive,
       nudgeFocus() {},
     },
-    projects: { git: { getGitSince: async () => ({ head: 'abcd123', branch: 'main' }) } },
+    projects: { git: { readChanges: async () => ({ head: 'abcd123', branch: 'main' }) } },
     projectKnowledge: {
       isReadable: async () => true,
       readLinks: async () => [],
@@ -76,7 +78,7 @@ async function openRoadmap() {
   client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => void asks.push(ask))
   jarn.onRoadmapOffer((offer) => void offers.push(offer))
   return {
-    ...{ jarn, asks, offers, guide, replies },
+    ...{ jarn, asks, offers, guide, replies, character },
     async signInAs(email: string) {
       await signIn(email)
       changeAccount()
@@ -84,16 +86,18 @@ async function openRoadmap() {
   }
 }
 
-function projectFolder(name: string): string {
-  const folder = join(tempFolder(), name)
-  mkdirSync(folder)
+function projectFolder(name: string, parent = tempFolder()): string {
+  const folder = join(parent, name)
+  mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'package.json'), '{"dependencies":{"express":"5"}}')
   return folder
 }
 
 it('maps a folder with its commit, offers its next step, and keeps folders of one name apart', async () => {
   const { jarn, offers } = await openRoadmap()
-  const [first, second] = [projectFolder('shop'), projectFolder('shop')]
+  const [first, second, third] = ['a', 'b/code', 'c/code'].map((parent) =>
+    projectFolder('shop', join(tempFolder(), parent)),
+  ) as [string, string, string]
   const { store } = await jarn.roadmapRefreshLocal('shop', first, {})
   expect(store?.projects['local:shop']).toMatchObject({
     repo: { project_path: first, commit_sha: 'abcd123' },
@@ -101,13 +105,14 @@ it('maps a folder with its commit, offers its next step, and keeps folders of on
   })
   expect(offers).toEqual([{ label: 'shop: Say what it is for', ask: expect.stringContaining('README.md') }])
 
-  await jarn.roadmapRefreshLocal('shop', second, {})
+  for (const folder of [second, third]) await jarn.roadmapRefreshLocal('shop', folder, {})
   const folders = await jarn.roadmapLocalFolders()
   const { store: both } = await jarn.roadmapGet()
   expect(folders.map(({ name, path }) => [both?.projects[`local:${name}`]?.repo.project_path, path])).toEqual(
     [
       [first, first],
       [second, second],
+      [third, third],
     ],
   )
 })
@@ -144,8 +149,44 @@ it('keeps a project hidden that was removed while the service was down, until it
   await service.control.end()
   expect((await jarn.roadmapGet()).store).toMatchObject({ projects: {}, active_repo: null })
   expect(await jarn.roadmapLocalFolders()).toEqual([])
+  await jarn.roadmapRefreshLocal('blog', projectFolder('blog'), {})
+  await jarn.roadmapSetActive('local:shop')
+  const refreshed = await jarn.roadmapRefresh('local:blog')
+  expect(Object.keys(refreshed.store!.projects)).toEqual(['local:blog'])
   const { store } = await jarn.roadmapRefreshLocal('shop', folder, {})
   expect(store?.active_repo).toBe('local:shop')
+})
+
+it('keeps what the user does while a folder is assessed', async () => {
+  const { jarn } = await openRoadmap()
+  const folder = projectFolder('shop')
+  await jarn.roadmapRefreshLocal('shop', folder, {})
+  const assessWhile = async (change: () => Promise<unknown>) => {
+    const { promise, resolve: release } = Promise.withResolvers<void>()
+    const count = service.model.requests('project_roadmap').length
+    service.model.queue({ kind: 'project_roadmap', holdUntil: promise })
+    const assessed = jarn.roadmapRefreshLocal('shop', folder, {})
+    await soon(() => service.model.requests('project_roadmap').length).toBe(count + 1)
+    await change()
+    release()
+    return (await assessed).store!.projects
+  }
+  const projects = await assessWhile(() => jarn.roadmapSaveStackPlan('local:shop', { database: 'MySQL' }))
+  expect(projects['local:shop']?.stack_plan).toEqual({ database: 'MySQL' })
+  expect(await assessWhile(() => jarn.roadmapRemoveProject('local:shop', folder))).toEqual({})
+  expect(await jarn.roadmapLocalFolders()).toEqual([])
+})
+
+it('sends and shows the model no key of the README, and not where the folder is', async () => {
+  const { jarn } = await openRoadmap()
+  const folder = projectFolder('shop')
+  const key = `sk-ant-api03-${'aB3dE5fG7h'.repeat(6)}`
+  writeFileSync(join(folder, 'README.md'), `# Shop\n\nSells lamps with the key ${key} to all.`)
+  const { store } = await jarn.roadmapRefreshLocal('shop', folder, {})
+  expect(store?.projects['local:shop']?.project_summary).toMatch(/^Sells lamps/)
+  const [{ text } = { text: '' }] = service.model.requests('project_roadmap')
+  expect(text).toContain('Sells lamps')
+  for (const secret of [key, folder]) expect(text).not.toContain(secret)
 })
 
 it('offers and hands over nothing of the account before, and drops its late replies', async () => {
@@ -166,10 +207,13 @@ it('offers and hands over nothing of the account before, and drops its late repl
 })
 
 it('hands a step over once, and during a guide session only when forced', async () => {
-  const { jarn, asks, guide } = await openRoadmap()
+  const { jarn, asks, guide, character } = await openRoadmap()
   const folder = projectFolder('shop')
   await jarn.roadmapRefreshLocal('shop', folder, {})
   const step = { repo: 'local:shop', node: 'plan', step: 'plan-1' } as const
+  character.canReceive = () => false
+  expect(await jarn.roadmapDispatchStep(step)).toEqual({ ok: false, reason: 'no_window' })
+  character.canReceive = () => true
   guide.isActive = true
   expect(await jarn.roadmapDispatchStep(step)).toEqual({ ok: false, reason: 'session_active' })
   expect(await jarn.roadmapDispatchStep({ ...step, force: true })).toMatchObject({ ok: true, ask: asks[0] })
@@ -193,7 +237,7 @@ it('saves only the last of two quick choices', async () => {
   expect(offers.at(-1)?.label).toMatch(/^shop:/)
 })
 
-it('plans an idea, and goes on with it in the folder of its name', async () => {
+it('plans an idea, and goes on with it only in a new folder of its name', async () => {
   const { jarn } = await openRoadmap()
   const { store } = await jarn.roadmapFromIdea('A diary for plants')
   const key = store!.active_repo!
@@ -202,6 +246,9 @@ it('plans an idea, and goes on with it in the folder of its name', async () => {
   const mapped = await jarn.roadmapRefreshLocal('diary for plants', projectFolder('diary for plants'), {})
   expect(Object.keys(mapped.store!.projects)).toEqual(['local:diary for plants'])
   expect(await jarn.roadmapRefresh('idea:Diary for plants')).toEqual({ ok: false })
+  await jarn.roadmapFromIdea('A diary for plants')
+  const { store: both } = await jarn.roadmapRefresh('local:diary for plants')
+  expect(Object.keys(both!.projects)).toEqual(['local:diary for plants', 'idea:Diary for plants'])
 })
 
 it.each([

@@ -47,6 +47,8 @@ export interface ProjectRoadmap {
     hosting: string
     notable_deps: string[]
   }
+  /** The tools that the user has chosen. */
+  stack_plan?: StackPlan
   /** "idea", "building" and others of the service. */
   stage: string
   /** The kind of project. */

@@ -1,6 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { ProjectSurvey } from '../../../shared/backend/protocol/roadmap.ts'
 import type { GitSince } from '../../../shared/ipc/project-git.ts'
+import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { listOf } from '../../../shared/util/present.ts'
@@ -13,6 +14,8 @@ import { isManifest, readManifest } from './packages.ts'
 const MANIFESTS_MAX = 16
 const MANIFEST_BYTES = 256_000
 const README_CHARS = 4000
+/** More than is sent, so that no key is cut in two before it is masked. */
+const README_BYTES = 8000
 const DESCRIPTION_CHARS = 500
 const PACKAGES_MAX = 1000
 const SCRIPTS_MAX = 200
@@ -20,7 +23,7 @@ const SITES_MAX = 5
 
 interface SurveyDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
-  getGitSince(folder: string): Promise<GitSince>
+  readChanges(folder: string): Promise<GitSince>
   /** The web pages that belong to the project. */
   readLinks(folder: string): Promise<readonly { service: string; url: string }[]>
 }
@@ -30,7 +33,7 @@ const levelOf = (path: string) => path.split('/').length
 
 /** Returns the function that reads what the files of a project show. `signals` are those of `jarn:projects:signals`. */
 export const createSurvey =
-  ({ os, getGitSince, readLinks }: SurveyDeps) =>
+  ({ os, readChanges, readLinks }: SurveyDeps) =>
   async (folder: string, signals: unknown): Promise<ProjectSurvey> => {
     const files = await filesIn(os, folder)
     const read = async (path: string, bytes: number) =>
@@ -43,11 +46,12 @@ export const createSurvey =
           .slice(0, MANIFESTS_MAX)
           .map(async (path) => readManifest(path, await read(path, MANIFEST_BYTES))),
       ),
-      readmePath ? read(readmePath, README_CHARS) : '',
-      getGitSince(folder),
+      readmePath ? read(readmePath, README_BYTES) : '',
+      readChanges(folder),
       readLinks(folder),
     ])
-    const mask = projectSecretMask(folder)
+    const maskOwn = projectSecretMask(folder)
+    const mask = (text: string) => redactSecretShapes(maskOwn(text))
     const { analytics_signals, live_url } = asObject(signals) ?? {}
     const linkTo = (...services: string[]) =>
       links.filter(({ service }) => services.includes(service)).map(({ url }) => url)
