@@ -54,7 +54,10 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     messages: link.messages,
     os: { name: 'darwin', path: posix },
   } as never
-  const runEnhance = vi.fn(async () => ({ success: true, text: 'Tidy the desktop.' }))
+  const runEnhance = vi.fn<CharacterMenuDeps['runEnhance']>(async () => ({
+    success: true,
+    text: 'Tidy the desktop.',
+  }))
   const deps = {
     platform,
     settings,
@@ -148,6 +151,21 @@ it('leaves an improved prompt on the clipboard when it can’t be pasted', async
   state.clipboard = ' \n'
   await choose('Enhance from clipboard')
   expect(runEnhance).toHaveBeenCalledTimes(2)
+})
+
+it('keeps what the user copies while a prompt is improved, and asks a signed-out user to sign in', async () => {
+  const { popUp, choose, state, runEnhance, pasteText, openSignIn } = setUp()
+  await popUp()
+  runEnhance.mockImplementationOnce(async () => {
+    state.clipboard = 'a phone number'
+    return { success: true, text: 'Tidy the desktop.' }
+  })
+  await choose('Enhance from clipboard')
+  expect(pasteText).toHaveBeenCalledWith('Tidy the desktop.')
+  runEnhance.mockResolvedValueOnce({ success: false, error: 'signed-out' })
+  await choose('Enhance from clipboard')
+  expect(openSignIn).toHaveBeenCalledOnce()
+  expect(state.clipboard).toBe('a phone number')
 })
 
 it('hides the character and explains how to bring it back', async () => {

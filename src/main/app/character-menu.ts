@@ -26,7 +26,7 @@ export interface CharacterMenuDeps {
   getCharacterWindow(): AppWindow | null
   openSignIn(why: string): unknown
   enableMicrophone(): Promise<void>
-  runEnhance(request: PromptRequest): Promise<{ success: boolean; text?: string }>
+  runEnhance(request: PromptRequest): Promise<{ success: boolean; text?: string; error?: string }>
   /** Pastes into the application in front. A chat would send typed text at its first line break. */
   pasteText(text: string): Promise<{ ok: boolean; error?: string }>
   isTaskRecentlyActive(): boolean
@@ -69,19 +69,30 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
   }
 
   async function enhanceFromClipboard(): Promise<void> {
-    const idea = (await clipboard.readText()).trim()
+    const copied = await clipboard.readText()
+    const idea = copied.trim()
     if (!idea) return
     const options = { style: 'detailed', includeUI: true, includeSteps: false, includeTech: false } as const
-    const { success, text } = await deps.runEnhance({ idea, options })
+    const { success, text, error } = await deps.runEnhance({ idea, options })
+    if (error === 'signed-out') {
+      deps.openSignIn('enhance')
+      return
+    }
     if (!success || !text) {
       postIslandNotice('That prompt could not be improved. Your text is still on the clipboard.')
       return
     }
-    await clipboard.writeText(text)
+    // The user may have copied something else during the request.
+    const isUnchanged = (await clipboard.readText()) === copied
+    if (isUnchanged) await clipboard.writeText(text)
     const pasted = await deps.pasteText(text)
-    if (!pasted.ok) {
-      console.log('[jarn-desktop] enhanceFromClipboard: type failed, left on clipboard:', pasted.error)
-    }
+    if (pasted.ok) return
+    console.log('[jarn-desktop] enhanceFromClipboard: the paste failed:', pasted.error)
+    postIslandNotice(
+      isUnchanged
+        ? 'The improved prompt is on the clipboard. Paste it where you want it.'
+        : 'The improved prompt could not be pasted. Your clipboard holds what you copied meanwhile.',
+    )
   }
 
   function hideCharacter(): void {

@@ -7,9 +7,9 @@ import { buildEnhancementPrompt, buildSystemPrompt, type PromptOptions } from '.
 const TIMEOUT_MS = 60_000
 const SURFACE = 'desktop'
 
-/** Where a reply stops being a prompt and asks the user for more. */
+/** The first sentence that asks the user for more. A prompt may itself be about sharing screenshots. */
 const ASKS_FOR_CONTEXT =
-  /\*\*note:\*\* i need clarification|i need clarification to write the final prompt|i need more context|need more context to write|share a screenshot|then i'll give you a surgical prompt|quick example of what i need:/i
+  /(?:^|(?<=[.!?:]\s+))(?:(?:please |you can )?share a screenshot|[^.!?\n]*(?:\*\*note:\*\* i need clarification|i need clarification to write the final prompt|i need more context|need more context to write|then i'll give you a surgical prompt|quick example of what i need:))/im
 
 type EnhanceResult = { success: true; text: string } | { success: false; error: string }
 

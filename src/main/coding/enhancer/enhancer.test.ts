@@ -6,6 +6,8 @@ it.each([
   ['make a landing page', 'CREATE', true],
   ['Start a new app for my recipes', 'CREATE', false],
   ['fix the button', 'ITERATE', true],
+  ['make the dashboard load faster', 'ITERATE', true],
+  ['make a copy button for my page', 'ITERATE', true],
   [`fix the button ${'that does nothing when I click it '.repeat(4)}`, 'ITERATE', false],
 ])('takes "%s" for %s, and lets the model assume details: %s', (idea, mode, assumes) => {
   const prompt = buildSystemPrompt(idea)
@@ -22,6 +24,17 @@ it.each([
   ],
   [
     { ok: true, body: { text: 'Add a login form.\n\nI need more context to go on.' } },
+    { success: true, text: 'Add a login form.' },
+  ],
+  [
+    {
+      ok: true,
+      body: { text: 'Add a Share button, so that players can share a screenshot of their score.' },
+    },
+    { success: true, text: 'Add a Share button, so that players can share a screenshot of their score.' },
+  ],
+  [
+    { ok: true, body: { text: 'Add a login form. To go on, I need more context.' } },
     { success: true, text: 'Add a login form.' },
   ],
   [{ ok: true, body: { text: 'I need more context. Share a screenshot.' } }, { success: false }],

@@ -2,7 +2,7 @@ const SHORT_IDEA = 90
 const NEW_PROJECT =
   /\b(?:from scratch|new project|new app|start a new|create a new app|greenfield|scaffold)\b/i
 const BUILDS_PRODUCT =
-  /\b(?:build|make|create|spin ?up|whip ?up|put ?together)\b[a-z0-9 ]{0,20}\b(?:app|application|site|website|web ?app|landing(?: page)?|page|project|tool|dashboard|store|shop|blog|portfolio|marketplace|saas|mvp|prototype|game|clone)\b/i
+  /\b(?:build|make|create|spin ?up|whip ?up|put ?together)\b(?! (?:the|this|my|our|your)\b)[a-z0-9 ]{0,20}\b(?:app|application|site|website|web ?app|landing(?: page)?|page|project|tool|dashboard|store|shop|blog|portfolio|marketplace|saas|mvp|prototype|game|clone)\b/i
 
 export interface PromptOptions {
   style: 'detailed'

@@ -27,10 +27,16 @@ export const localFetch =
         rejectUnauthorized: false,
       }
       const call = (url.protocol === 'https:' ? requestHttps : requestHttp)(url, options, (reply) => {
-        const headers = new Headers()
-        for (const [name, value] of Object.entries(reply.headers)) headers.set(name, String(value))
-        const body = Readable.toWeb(reply) as ReadableStream
-        resolve(new Response(body, { status: reply.statusCode, headers }))
+        // A Response throws for some replies, such as a 204, which may have no body.
+        try {
+          const headers = new Headers()
+          for (const [name, value] of Object.entries(reply.headers)) headers.set(name, String(value))
+          const body = Readable.toWeb(reply) as ReadableStream
+          resolve(new Response(body, { status: reply.statusCode, headers }))
+        } catch (error) {
+          reply.destroy()
+          reject(error)
+        }
       })
       call.on('error', reject).end()
     })

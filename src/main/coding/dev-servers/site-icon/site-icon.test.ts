@@ -75,6 +75,9 @@ it('falls back to the manifest and to favicon.ico, and follows no redirect to an
   expect(manifest.asked).toEqual(['/', '/m.json', '/i.png', '/favicon.ico'])
   expect(await siteIcon(await serve(served({ '/favicon.ico': await png() })))).toMatch(/^data:image\/png/)
 
+  const empty = await serve((_request, reply) => reply.writeHead(204).end())
+  expect(await siteIcon(empty)).toBeNull()
+
   const other = served({ '/favicon.ico': await png() })
   const elsewhere = served({ '/favicon.ico': `${await serve(other)}favicon.ico` })
   expect(await siteIcon(await serve(elsewhere))).toBeNull()
