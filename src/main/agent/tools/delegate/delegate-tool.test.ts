@@ -21,6 +21,7 @@ function run(
     said?: string
     confirm?: ToolRunContext['confirm']
     action?: string
+    effect?: string
   } = {},
 ) {
   const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
@@ -36,7 +37,7 @@ function run(
   const context = {
     ask_id: 'ask',
     signal: new AbortController().signal,
-    step: { text: 'Fix the failing test.', input, action: more.action },
+    step: { text: 'Fix the failing test.', input, action: more.action, effect: more.effect },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
   }
@@ -99,6 +100,7 @@ it.each([
   [{}, { said: 'Let Codex fix the test' }, 'named_agent'],
   [{}, { said: 'Find a hotel and book it', confirm: async () => false }, 'declined'],
   [{}, { said: 'Find a hotel and book it' }, 'needs_user'],
+  [{}, { said: 'Find a hotel and book it', effect: 'money' }, 'needs_user'],
 ])('starts nothing for %j with %j', async (input, more, error) => {
   const { startTask, receipt } = run(input, more)
   expect(await receipt).toMatchObject({ ok: false, error })

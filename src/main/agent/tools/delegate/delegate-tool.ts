@@ -1,6 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
-import { COMMIT_EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
@@ -51,8 +50,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
 
   /** Asks before the work begins when the job itself is to pay, publish or send. Returns why nothing may start. */
   async function refusalOf(context: ToolRunContext, brief: string): Promise<ToolReceipt | undefined> {
-    const { step, situation, interpretation, confirmed, confirm } = context
-    if (confirmed || isOneOf(COMMIT_EFFECTS, step.effect)) return undefined
+    const { situation, interpretation, confirmed, confirm } = context
+    if (confirmed) return undefined
     const why = delegateHold({ said: situation.ask.said, brief, mode: interpretation?.mode, classifyText })
     if (!why) return undefined
     const question = `This hands the background a job that ${why}. Start it? "${cutCharsSafe(brief, QUESTION_MAX)}"`
