@@ -154,6 +154,8 @@ export interface ControlFacts {
   tag: string
   /** An input's or a button's type. */
   type?: string
+  /** The names that the page's code gives to the control and its picture. */
+  hint?: string
   /** The words around it. */
   context: string
   /** The address to which it leads, if it is a link to another page. */

@@ -44,6 +44,8 @@ const PAGE_ERRORS: Readonly<Record<string, string>> = {
   'secure-field': PASSWORD_LINE,
   'file-input': notMouseFreeLine(UPLOAD_REFUSED),
   'choose-by-typing': 'This is a list of options. Type the text of the option that you want.',
+  'unknown-key': 'Give one key name without modifiers, like Enter, Escape or ArrowDown.',
+  'other-app': 'That link opens another application, which a worker never does.',
   'type-text-instead': 'Use the action "type" to write text.',
   disabled: 'That control is disabled on the page.',
 }

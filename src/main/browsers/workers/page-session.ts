@@ -80,6 +80,7 @@ const probeSchema: z.ZodType<ProbeReply> = z.union([
     role: z.string(),
     tag: z.string(),
     type: z.string().optional(),
+    hint: z.string().optional(),
     context: z.string(),
     leadsTo: z.string().optional(),
     form: z

@@ -7,6 +7,11 @@ const PAGE = `<style>body { margin: 0 } #pay { position: absolute; left: 0; top:
   <button id="pay"><b>Place order</b></button><button id="add">Add to basket</button>
   <form><input id="card" autocomplete="cc-number"><button>Continue</button></form>
   <input id="secret" type="password">
+  <a href="https://a.test/tea">Tea <button id="buy">Buy now</button><i id="tea">tea</i></a>
+  <a id="destroy" href="https://a.test/post/1" data-method="delete">Delete post</a>
+  <form><input type="search"><input type="checkbox" aria-label="Ada"><button id="share">Send</button></form>
+  <form><input name="q"><button id="find"><svg class="submit"></svg></button></form>
+  <div role="dialog"><p>Order ${'with many words '.repeat(100)}</p><p>Total 57 €</p><button id="ok">Confirm</button></div>
   <iframe style="position: absolute; left: 300px; top: 200px"
     srcdoc="<body style='margin: 0'><button id=inner>Delete account</button><input id=pin type=password>"></iframe>
   <shop-pay style="position: absolute; left: 0; top: 400px"></shop-pay>
@@ -22,7 +27,12 @@ it('knows what an act would pay, send or delete, by a reference, a point or the 
   const click = (selector: string) => controlOf({ action: 'click', element: page.locator(selector) })
 
   expect(await click('#pay')).toBe('Place order')
-  expect(await click('#add')).toBeUndefined()
+  expect(await click('#pay b')).toBe('Place order')
+  expect(await click('#buy')).toBe('Buy now')
+  expect(await click('#destroy')).toBe('Delete post')
+  expect(await click('#share')).toBe('Send')
+  expect(await click('#ok')).toBe('Confirm')
+  for (const harmless of ['#add', '#tea', '#find']) expect(await click(harmless)).toBeUndefined()
   expect(await controlOf({ action: 'click', point: { x: 10, y: 8 } })).toBe('Place order')
   const frame = page.frameLocator('iframe')
   expect(await controlOf({ action: 'click', element: frame.locator('#inner') })).toBe('Delete account')

@@ -2,20 +2,24 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { confirmDangerInContext } from '../../../desktop/guards/danger-in-context.ts'
 import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
 import type { ControlAct, ControlFacts } from '../../page-scripts/contract.ts'
+import { isMessageField } from './message-fields.ts'
 import { onlyWordsOf, wordsOf } from './words.ts'
 
 const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove'), wordsOf('send')]
 const CONFIRM = onlyWordsOf('confirm')
 /** Beside the acts that count in every application, these change something for other people or end the sign-in. */
 const IN_ACCOUNTS =
-  /^(?:(?:sign|log) ?(?:out|off)|reply|comment|repost|retweet|share now|apply now|cancel (?:my |the )?(?:order|booking|subscription|membership|plan)|close (?:my )?account)\b/i
+  /^(?:(?:sign|log) ?(?:out|off)|reply|comment|repost|retweet|share now|apply now|paypal|cancel (?:my |the )?(?:order|booking|subscription|membership|plan)|close (?:my )?account)\b/i
 const SUBMIT = /^(?:submit|send|go)$/i
 const ONLY_SEND = onlyWordsOf('send')
 /** Clearing a filter deletes nothing: "Filter löschen", "Borrar filtros". */
-const FILTERS = /filt[erw]|фильтр|фільтр|筛选|篩選|絞り込み|필터/i
+const FILTERS = /filt[erw]|szűr|фильтр|фільтр|филт|ตัวกรอง|फ़िल्टर|筛选|篩選|絞り込み|필터/i
 /** A link with such a label mostly opens a page. These do what they say. */
 const LINK_ACTS =
-  /^(?:(?:delete|remove|erase)(?: (?:it|this|permanently|forever|post|comment|message|account))*|(?:sign|log) ?out|pay(?: now)?|(?:place|confirm|complete|submit) (?:my |your |the )?(?:order|payment|purchase|booking))[.!…]*$/i
+  /^(?:(?:delete|remove|erase)(?: (?:it|this|permanently|forever|post|comment|message|account))*|(?:sign|log) ?out|pay(?: now)?|(?:place|confirm|complete|submit) (?:my |your |the )?(?:order|payment|purchase|booking)|(?:jetzt )?(?:zahlungs|kosten)pflichtig (?:bestellen|buchen|kaufen))[.!…]*$/i
+/** A link whose address names a deletion as its action: "?action=trash", "/posts/7/delete". */
+const DELETING_ADDRESS =
+  /[?&](?:action|cmd|do|op|task)=(?:delete|destroy|erase|remove|trash)\b|\/(?:delete|destroy|remove)\/?(?:[?#]|$)/i
 const ONLY_REMOVE = onlyWordsOf('remove')
 
 const AMOUNT = /\p{Sc}\s?\d|\d\s?(?:\p{Sc}|EUR|USD|GBP|CHF|kr|zł|Kč|руб|грн)/u
@@ -25,6 +29,13 @@ const TOTAL =
 
 /** A notice about cookies says how to delete them. */
 const COOKIES = /cookie|куки|クッキー|쿠키/i
+const COOKIES_BEFORE = 200
+const COOKIES_AFTER = 40
+const EVERY_REMOVE = new RegExp(REMOVE, 'giu')
+
+/** What the page's author calls a control that shows only a picture. */
+const ICON_ACTS = /trash|delete|remove|send|submit|pay|buy|publish|paper-?plane/i
+const ICON_SIGNS = /[🗑➤✉📤]/u
 
 /** Whether a control's name alone says that it pays, deletes, sends or publishes, in any common language. */
 export function userBrowserLabelIsDangerous(text: string): boolean {
@@ -41,7 +52,16 @@ function confirmsDanger(label: string, context: string): boolean {
   if (confirmDangerInContext({ label }, [{ label: context }])) return true
   if (!CONFIRM.test(label)) return false
   if (AMOUNT.test(context) && (PAY.test(context) || TOTAL.test(context))) return true
-  return REMOVE.test(context) && !COOKIES.test(context)
+  return [...context.matchAll(EVERY_REMOVE)].some(({ 0: { length }, index }) => {
+    const nearby = context.slice(Math.max(0, index - COOKIES_BEFORE), index + length + COOKIES_AFTER)
+    return !COOKIES.test(nearby)
+  })
+}
+
+/** Whether a control without words pays, deletes or sends, by its picture and the names in the page's code. */
+function iconIsDangerous({ label, hint = '', form }: Pick<ControlFacts, 'label' | 'hint' | 'form'>): boolean {
+  if (/[\p{L}\p{N}]/u.test(label)) return false
+  return ICON_SIGNS.test(label) || (!form?.isSearch && ICON_ACTS.test(hint) && !/search/i.test(hint))
 }
 
 const isButtonLike = ({ tag, role, type = '' }: Pick<ControlFacts, 'tag' | 'role' | 'type'>): boolean =>
@@ -53,7 +73,20 @@ const isButtonLike = ({ tag, role, type = '' }: Pick<ControlFacts, 'tag' | 'role
 const isEditor = ({ tag, role }: Pick<ControlFacts, 'tag' | 'role'>): boolean =>
   /^textarea$/i.test(tag) || (/^textbox$/i.test(role) && !/^input$/i.test(tag))
 
-const isActivation = (key = ''): boolean => /^(?:enter|return| |space|spacebar)$/i.test(key)
+/** A field that takes text, so that the keys that delete elsewhere only write there. */
+const isTextField = (facts: Pick<ControlFacts, 'tag' | 'role' | 'type'>): boolean =>
+  isEditor(facts) ||
+  /^(?:searchbox|combobox|spinbutton)$/i.test(facts.role) ||
+  (/^input$/i.test(facts.tag) && !isButtonLike(facts))
+
+/** The key's name without modifiers, and the same for both Enter keys. */
+const keyOf = (key = ''): string =>
+  /^[\r\n]$/.test(key)
+    ? 'enter'
+    : key
+        .replace(/^.+\+(?=.)/, '')
+        .replace(/^numpad(?=enter)/i, '')
+        .toLowerCase()
 
 type Action = Pick<ControlAct, 'action' | 'key'> & Omit<ControlFacts, 'isPassword'>
 
@@ -62,22 +95,33 @@ type Action = Pick<ControlAct, 'action' | 'key'> & Omit<ControlFacts, 'isPasswor
  * judges the control by its name, its role, its form and the text around it.
  */
 export function userBrowserActionDanger(facts: Action): string | undefined {
-  const { action, key, context, leadsTo, form } = facts
+  const { action, context, leadsTo, form, type = '' } = facts
   const label = facts.label.trim()
-  const presses = action === 'click' || (action === 'press' && isActivation(key) && isButtonLike(facts))
-  if (presses) {
+  const key = action === 'press' ? keyOf(facts.key) : ''
+  const isEnter = /^(?:enter|return)$/.test(key)
+  // Many editors send with Control or Command, whichever control has the focus.
+  if (isEnter && /.\+./.test(facts.key ?? '')) return label || 'this field'
+  // Enter on a box submits its form, and ticks nothing.
+  const isPressedBy = isEnter ? !/^(?:checkbox|radio)$/i.test(type) : /^(?: |space|spacebar)$/.test(key)
+  if (action === 'click' || (isPressedBy && isButtonLike(facts))) {
     const name = label || 'this control'
-    if (leadsTo) return LINK_ACTS.test(label) || ONLY_REMOVE.test(label) ? name : undefined
-    const submits = form && /^(?:submit|image)$/i.test(facts.type ?? '')
-    if (submits && form.takesCard) return name
+    if (leadsTo) {
+      const acts = LINK_ACTS.test(label) || ONLY_REMOVE.test(label) || DELETING_ADDRESS.test(leadsTo)
+      return acts ? name : undefined
+    }
+    const submits = form && /^(?:submit|image)$/i.test(type)
+    if (submits && (form.takesCard || (!label && !form.isSearch))) return name
     if (submits && form.isSearch && (SUBMIT.test(label) || ONLY_SEND.test(label))) return undefined
-    return userBrowserLabelIsDangerous(label) || confirmsDanger(label, context) ? name : undefined
+    if (userBrowserLabelIsDangerous(label) || iconIsDangerous(facts)) return name
+    return confirmsDanger(label, context) ? name : undefined
   }
-  if (action !== 'press' || !/^(?:enter|return)$/i.test(key ?? '')) return undefined
+  // Mail and file applications delete what is selected.
+  if (/^(?:delete|backspace|#)$/.test(key)) return isTextField(facts) ? undefined : facts.key
+  if (!isEnter) return undefined
   // Some search fields are fields of several lines.
   if (form?.isSearch && !form.takesCard) return undefined
   // Enter sends the message in many chats, and a line break can be typed as text.
-  if (isEditor(facts)) return label || 'this field'
+  if (isEditor(facts) || isMessageField(facts)) return label || 'this field'
   // Elsewhere it submits the field's form.
   if (!form) return undefined
   const submit = form.submit?.trim() ?? ''

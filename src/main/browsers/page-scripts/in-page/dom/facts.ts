@@ -52,6 +52,13 @@ export const isDrawnButton = (element: Element): boolean =>
 
 export const isControl = (element: Element): boolean => element.matches(CONTROLS)
 
+/** The control to which a press of the element goes: the button around an icon or a part of its text. */
+export function controlOf(element: Element): Element {
+  for (let at: Element | null = element; at; at = at.parentElement)
+    if (isControl(at) || isDrawnButton(at)) return at
+  return element
+}
+
 export const inputTypeOf = (element: Element): string | undefined =>
   element instanceof HTMLInputElement ? element.type : undefined
 

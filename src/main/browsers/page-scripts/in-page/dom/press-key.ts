@@ -21,7 +21,8 @@ const KEY_CODES: Readonly<Record<string, number>> = {
 }
 const NAMES: Readonly<Record<string, string>> = { Space: ' ', Spacebar: ' ', Esc: 'Escape', Return: 'Enter' }
 
-const BUTTONS = 'button, summary, [role=button], input[type=submit], input[type=button], input[type=reset]'
+const BUTTONS =
+  'button, summary, [role=button], input[type=submit], input[type=button], input[type=reset], input[type=image]'
 /** Here a field of several lines takes one. */
 const SEARCH = 'search, [role=search]'
 const TICKED = 'input[type=checkbox], input[type=radio], [role=checkbox], [role=switch]'
@@ -49,6 +50,7 @@ function doDefault(element: Element, key: string): Readback | undefined {
 /** Sends the key to the element. The keys that only write or move the caret have no effect of their own here. */
 export function pressKey(element: Element, name: string): ActReply {
   const key = NAMES[name] ?? name
+  if (key.length > 1 && !Object.hasOwn(KEY_CODES, key)) return { ok: false, error: 'unknown-key' }
   const isWriting = isTextField(element) || isEditableContent(element)
   if (isWriting && key.length === 1) return { ok: false, error: 'type-text-instead' }
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })

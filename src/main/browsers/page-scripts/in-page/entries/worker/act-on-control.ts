@@ -1,5 +1,5 @@
 import type { ActReply, ControlAct } from '../../../contract.ts'
-import { isDisabled, labelOf, shownValue } from '../../dom/facts.ts'
+import { controlOf, isDisabled, labelOf, shownValue } from '../../dom/facts.ts'
 import { fillField } from '../../dom/fill-field.ts'
 import { chooseOption, press } from '../../dom/input.ts'
 import { pressKey } from '../../dom/press-key.ts'
@@ -20,6 +20,12 @@ function fill(element: Element, text: string): ActReply {
   return chooseOption(element, text)
     ? { ok: true, readback: { value: shownValue(element) } }
     : refusal('no-option')
+}
+
+/** A link to an address for mail or a telephone number starts the application for it. */
+function opensOtherApp(element: Element): boolean {
+  const link = element.closest('a[href]')
+  return link instanceof HTMLAnchorElement && !/^(?:https?|javascript|blob|data|about)?:$/.test(link.protocol)
 }
 
 const scrolls = (element: Element) =>
@@ -45,9 +51,11 @@ export default function actOnControl(request: ControlAct): ActReply {
     else scrollerOf(element).scrollBy({ top: pixels, behavior: 'instant' })
     return { ok: true, readback: {} }
   }
-  if (label !== undefined && labelOf(element) !== label) return refusal('stale-target')
-  if (isDisabled(element)) return refusal('disabled')
+  const control = controlOf(element)
+  if (label !== undefined && labelOf(control) !== label) return refusal('stale-target')
+  if (isDisabled(control)) return refusal('disabled')
   if (element.matches('input[type=file]')) return refusal('file-input')
   if (action === 'fill') return fill(element, text)
+  if (opensOtherApp(element)) return refusal('other-app')
   return action === 'click' ? click(element) : pressKey(element, key)
 }
