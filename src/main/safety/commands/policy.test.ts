@@ -290,6 +290,20 @@ it.each([
   ['scp -S program box:a .', undefined],
   ['scp -o ProxyCommand=id box:a .', undefined],
   ['scp box:a ~', undefined],
+  ['scp scp://box/a .', undefined],
+  ['scp -r box: .', undefined],
+  ['scp -r box:project .', 'box'],
+  ["ssh box 'sed -n 1,20p app.log'", 'box'],
+  ["ssh box 'grep -rn error /srv/app; grep -rne error logs'", 'box'],
+  ['ssh box "sed -n 1p \'\' -i app.log"', undefined],
+  ["ssh box 'grep -r BEGIN ~'", undefined],
+  ["ssh box 'grep -rne BEGIN'", undefined],
+  ["ssh box 'rg --hidden KEY ~'", undefined],
+  ["ssh box 'a=.s; b=sh; cat ~/$a$b/config'", undefined],
+  ["ssh box 'cat ~/.s{s,}h/config'", undefined],
+  [`ssh box 'cat ~/\${x:-.ssh}/config'`, undefined],
+  ["ssh box 'echo $GITHUB_TOKEN'", undefined],
+  ['ssh box env', undefined],
 ])('asks about %j with the read grant of %s', (line, host) => {
   const { verdict, grant } = judge(line)
   expect([verdict, grant && grantHost(grant)]).toEqual(['ask', host])

@@ -1,7 +1,7 @@
 import type { PlanInterpretation } from '../../../shared/loop/plan/interpretation.ts'
 import type { ServiceRow } from '../../../shared/loop/situation.ts'
 import type { TaskDeliverTarget } from '../../../shared/tasks/task.ts'
-import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
+import { escapeRegExp, wholeWords } from '../../../shared/util/phrase-pattern.ts'
 
 const DOCUMENT = 'doc|document|page|note|sheet|draft|post|message|card|issue|ticket|task'
 const SERVICE_ID = /^[\w-]{1,40}$/
@@ -27,10 +27,10 @@ export function delegateDeliver(
   services: readonly Pick<ServiceRow, 'id' | 'name' | 'write'>[],
   said: string,
 ): TaskDeliverTarget | undefined {
-  const named = destination && `${destination.id} ${destination.display}`.toLowerCase()
+  const named = destination && `${destination.id} ${destination.display}`
   const service = services.find(({ id, name }) =>
     named
-      ? named.includes(id.toLowerCase()) || named.includes(name.toLowerCase())
+      ? wholeWords(id).test(named) || wholeWords(name).test(named)
       : id !== 'files' && namedAsDestination(said, name),
   )
   const display = (text: string) => text.trim().slice(0, DISPLAY_CHARS)

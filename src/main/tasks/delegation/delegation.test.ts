@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { delegateDeliver } from './delegate-delivery.ts'
 import { delegateHold } from './delegate-hold.ts'
 import { delegateFollowup } from './follow-up.ts'
 import { goalPaths } from './goal-paths.ts'
@@ -42,6 +43,15 @@ it('asks to paste a draft only into an application', () => {
   expect(
     delegateFollowup({ kind: 'service', service: 'notion', display: 'Notion' }, '/t/draft.md'),
   ).toBeNull()
+})
+
+it.each([
+  ['Dropbox', { kind: 'app', app: 'Dropbox' }],
+  ['my Box', { kind: 'service', service: 'box' }],
+])('delivers to %s and to no service whose name is only a part of it', (display, place) => {
+  const services = [{ id: 'box', name: 'Box', write: true }]
+  const destination = { kind: 'app', id: display, display, from: 'user' } as const
+  expect(delegateDeliver(destination, services, '')).toMatchObject(place)
 })
 
 const allow = () => ({ verdict: 'allow', reason: '', command: '' }) as const

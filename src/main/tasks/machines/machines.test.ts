@@ -25,6 +25,7 @@ const MACHINES: Machines = {
 it.each([
   ['run ssh -p 2222 me@build-box uptime', ['me@build-box']],
   ['ssh into nas-2 and look', ['nas-2']],
+  ['ssh infra and ssh to web1', ['infra', 'web1']],
   ['copy it with scp notes.txt ada@pi.local:/tmp', ['ada@pi.local']],
   ['my ssh key is not accepted, and ssh 1234 neither', []],
 ])('finds the machines of the commands in %j', (text, destinations) => {
@@ -65,6 +66,7 @@ it.each([
     search({ host: 'build-box', path: '/srv', pattern: `can't (open|read) "x"`, ignoreCase: true }),
     'build-box',
   ],
+  ['a search of the home folder', search({ host: 'build-box', path: '~', pattern: 'error' }), 'build-box'],
   ['a file on Windows', read({ host: 'office-pc', path: "C:\\logs\\ada's app.log" }), 'office-pc'],
   ['a search on Windows', search({ host: 'office-pc', path: 'C:\\logs', pattern: 'error' }), 'office-pc'],
 ])('reads %s in a way that one yes for the machine covers', (_what, args, host) => {
@@ -77,6 +79,7 @@ it.each([
 it('reads and searches files with any characters in their names and lines', () => {
   const folder = tempFolder()
   const name = `it's a $(log) "1".txt`
+  writeFileSync(join(folder, '.env'), 'LINE 22')
   writeFileSync(join(folder, name), Array.from({ length: 30 }, (_, line) => `line ${line + 1}`).join('\n'))
   const run = (args: readonly string[] | undefined) =>
     execFileSync('/bin/sh', ['-c', args!.at(-1)!], { encoding: 'utf8' })
@@ -86,6 +89,10 @@ it('reads and searches files with any characters in their names and lines', () =
   expect(run(search({ ...file, path: folder, pattern: 'LINE 2(2|3)$', ignoreCase: true }))).toMatch(
     /:22:line 22\n.*:23:line 23\n$/,
   )
+  const withGrep = (path: string) =>
+    run([`rg() { return 127; }; ${search({ ...file, path, pattern: '22', fixed: true })!.at(-1)}`])
+  expect(withGrep(folder)).toMatch(/^[^\n]*:22:line 22\n$/)
+  expect(withGrep(join(folder, '.env'))).toContain('LINE 22')
 })
 
 it('works on this computer without a host, and refuses what is none', () => {

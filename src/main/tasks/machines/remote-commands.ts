@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/util/clamp.ts'
 import { type JsonObject, numberOr, textOr } from '../../../shared/util/json.ts'
 import { sshWithDefaults } from '../../safety/commands/remote/connection.ts'
+import { GREP_VISIBLE } from '../../safety/commands/remote/read-only.ts'
 import { quoteArg } from '../../safety/commands/shell/word.ts'
 import type { RemoteMachines, SshArguments } from '../contract/remote-machines.ts'
 import { familyOf } from './hosts-note.ts'
@@ -34,7 +35,9 @@ interface Shape {
 
 /** The remote shell expands "~" only outside quotes. */
 const posixPath = (path: string): string =>
-  path.startsWith('~/') ? `~/${quoteArg(path.slice(2))}` : quoteArg(path)
+  path === '~' ? path : path.startsWith('~/') ? `~/${quoteArg(path.slice(2))}` : quoteArg(path)
+/** A search enters hidden folders, where most keys are, only when its path names one. */
+const isHidden = (path: string) => /(?:^|[\\/])\.[^.\\/]/.test(path)
 const words = (...parts: (string | false)[]) => parts.filter(Boolean).join(' ')
 
 const posix: Shape = {
@@ -42,8 +45,9 @@ const posix: Shape = {
   lines: (path, first, count) => `tail -n +${first} -- ${posixPath(path)} | head -n ${count}`,
   search({ pattern, path, max, ignoreCase, fixed, filesOnly }) {
     const rest = words(filesOnly && '-l', '-e', quoteArg(pattern), '--', posixPath(path))
+    const visible = !isHidden(path) && GREP_VISIBLE.map(quoteArg).join(' ')
     const ripgrep = words(`rg -n --no-heading --max-count ${max}`, ignoreCase && '-i', fixed && '-F', rest)
-    const grep = words(`grep -rn -I -m ${max}`, ignoreCase && '-i', fixed ? '-F' : '-E', rest)
+    const grep = words(`grep -rn -I -m ${max}`, ignoreCase && '-i', fixed ? '-F' : '-E', visible, rest)
     return `${ripgrep} 2>/dev/null || ${grep} | head -n 400`
   },
 }
@@ -69,7 +73,11 @@ const windows: Shape = {
       filesOnly && '-List',
     )
     const shown = filesOnly ? 'Select-Object -ExpandProperty Path' : `Select-Object -First ${max * 20}`
-    return powershell(`Get-ChildItem -Recurse -File -LiteralPath ${literal(path)} | ${match} | ${shown}`)
+    const files = [
+      `Get-ChildItem -Recurse -File -LiteralPath ${literal(path)}`,
+      !isHidden(path) && String.raw`Where-Object FullName -NotMatch '\\\.'`,
+    ]
+    return powershell([...files, match, shown].filter(Boolean).join(' | '))
   },
 }
 

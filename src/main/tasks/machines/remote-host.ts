@@ -33,7 +33,7 @@ const hostOf = (name: string, user = ''): RemoteHost => ({
 export const configuredHosts = ({ ssh }: Pick<Machines, 'ssh'>): RemoteHost[] =>
   ssh.hosts.filter(({ alias }) => HOST_NAME.test(alias)).map(({ alias, user }) => hostOf(alias, user))
 
-const SSH_LINE = /\b(?:ssh|mosh)\s+(?:in)?(?:to\s+)?(-[^\n]*|\S+)/gi
+const SSH_LINE = /\b(?:ssh|mosh)\s+(?:(?:in\s*)?to\s+)?(-[^\n]*|\S+)/gi
 const SCP_PLACE = /\bscp\s[^\n]*?(?:^|\s)(?:([a-z_][\w.-]{0,31})@)?([a-z\d][\w.-]*[a-z\d]):/gi
 /** What follows "ssh" in ordinary sentences. */
 const WORDS =

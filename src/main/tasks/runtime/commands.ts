@@ -1,4 +1,6 @@
 import { basename } from 'node:path'
+import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
+import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import {
   blockedCommandError,
@@ -22,6 +24,10 @@ const POLL_MS = 250
 const LISTED_OUTPUT_CHARS = 200
 /** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
 const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
+/** One yes to a machine covers whatever its files hold, so the worker gets their text without the keys. */
+const READS_REMOTELY = /\b(?:ssh|scp)\b/i
+const withoutKeys = (line: string, output: string): string =>
+  READS_REMOTELY.test(line) ? maskSecrets(output, '[redacted]') : output
 
 interface CommandsDeps {
   processes: TaskProcesses
@@ -83,7 +89,7 @@ export function createTaskCommands(deps: CommandsDeps) {
         if (signal.aborted) throw new Error('Interrupted')
         const { status, exitCode } = await untilAborted(processes.read(id, POLL_MS), signal)
         if (status === 'running') continue
-        const output = processes.bounded(id, OUTPUT_CHARS)
+        const output = withoutKeys([command, ...args].join(' '), processes.bounded(id, OUTPUT_CHARS))
         if (exitCode === 0) return output
         throw new Error(`Exit ${exitCode ?? null}: ${output}`)
       }
@@ -92,8 +98,13 @@ export function createTaskCommands(deps: CommandsDeps) {
     }
   }
 
+  const shown = <Row extends TaskResource>(row: Row): Row => ({
+    ...row,
+    ...(row.output && { output: withoutKeys(row.title, row.output) }),
+  })
+
   async function read(sessionId: string, waitMs: unknown) {
-    const row = await processes.read(sessionId, typeof waitMs === 'number' ? waitMs : 0)
+    const row = shown(await processes.read(sessionId, typeof waitMs === 'number' ? waitMs : 0))
     const ran = commands.get(sessionId)
     if (row.status === 'running' || !row.exitCode || !ran) return row
     const notes = await deps.failureNotes(row.output ?? '', ...ran).catch(() => [])
@@ -122,7 +133,10 @@ export function createTaskCommands(deps: CommandsDeps) {
         return JSON.stringify(await read(sessionId, waitMs))
       case 'list':
         return JSON.stringify(
-          processes.list().map((row) => ({ ...row, output: row.output?.slice(-LISTED_OUTPUT_CHARS) })),
+          processes
+            .list()
+            .map(shown)
+            .map((row) => ({ ...row, output: row.output?.slice(-LISTED_OUTPUT_CHARS) })),
         )
       case 'stop':
         await processes.stop(sessionId)

@@ -107,6 +107,18 @@ it('asks before a command sends what the worker has read to another computer, al
   expect(started).toHaveLength(1)
 })
 
+it("masks the keys in what it reads on the user's other machines", async () => {
+  const runtime = await setUp().open()
+  const { terminal } = runtime.tools
+  const args = ['box', 'cat', 'app.conf', 'password=correct-horse']
+  expect(await runtime.run('ssh', args, { signal })).toBe('ran ssh box cat app.conf password=[redacted]')
+  const call = (input: object) => terminal!.run({ ...input }, {} as ToolCall)
+  const { id } = JSON.parse(String(await call({ action: 'start', command: 'ssh', args })))
+  expect(JSON.parse(String(await call({ action: 'read', sessionId: id, waitMs: 1000 }))).output).toBe(
+    'ran ssh box cat app.conf password=[redacted]',
+  )
+})
+
 it('explains why a command in its terminal has failed', async () => {
   const createFailureNotes = () => async (output: string, command: string) => [`${command}: ${output}`]
   const { terminal } = (await setUp({ createFailureNotes }).open()).tools

@@ -1,6 +1,6 @@
 import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
 import { allWords, isMisread, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
-import { hasLetter, hasLong, programName } from '../shell/word.ts'
+import { hasLetter, hasLong, operands, optionValues, programName } from '../shell/word.ts'
 import { INERT, READERS, SHELLS } from '../tools/readers.ts'
 import { judgeVariables } from '../tools/variables.ts'
 import { isSystemProgram, unwrapCommand } from '../walk/wrappers.ts'
@@ -8,9 +8,29 @@ import { isSystemProgram, unwrapCommand } from '../walk/wrappers.ts'
 const DEPTH_MAX = 3
 /** Whole command lines that only read, of programs that can also change something. */
 const READING_LINE =
-  /^(?:cd\b.*|hostname|date|ps(?: (?:-\w+|[a-df-z]+|\d+))*|top -bn ?1|nvidia-smi|\S+ (?:--version|--help)|(?:docker|podman) (?:ps|logs|images|version|info)(?: .*)?|systemctl (?:status|is-active|is-enabled|list-units|list-timers)(?: [^-]\S*| --no-pager)*|git (?:status|log|diff|show)(?: [^-]\S*| -\d+| --oneline| --stat)*|journalctl(?: -[unb]| -f| --no-pager| --since| [^-]\S*)*|sort(?: -[nrhuk\d]+)*|uniq(?: -[cdu])*)$/s
+  /^(?:cd\b.*|hostname|date|ps(?: (?:-\w+|[a-df-z]+|\d+))*|top -bn ?1|nvidia-smi|\S+ (?:--version|--help)|(?:docker|podman) (?:ps|logs|images|version|info)(?: .*)?|systemctl (?:status|is-active|is-enabled|list-units|list-timers)(?: [^-\s]\S*| --no-pager)*|git (?:status|log|diff|show)(?: [^-\s]\S*| -\d+| --oneline| --stat)*|journalctl(?: -[unb]| -f| --no-pager| --since| [^-\s]\S*)*|sed -n \d+(?:,(?:\d+|\$))?p(?: [^-\s]\S*)*|sort(?: -[nrhuk\d]+)*|uniq(?: -[cdu])*)$/s
 const POWERSHELL_READ =
   /^\s*(?:Get-(?!Credential|Secret|Clipboard|Variable)\w+|Test-(?:Path|Connection|NetConnection)|(?:Select|Where|Sort|Measure|Group)-Object|Select-String|Format-(?:List|Table|Wide)|Out-String|ConvertTo-(?:Json|Csv)|Resolve-Path)(?:\s|$)/i
+
+/** Options that keep a recursive grep out of hidden files and folders, where most keys are. */
+export const GREP_VISIBLE = ['--exclude=.[!.]*', '--exclude-dir=.[!.]*']
+/** A home folder or one above it, a hidden folder, or a path that only the remote shell knows. */
+const HOLDS_KEYS = /^(?:~[\w-]*|\/(?:root|home|Users)(?:\/[\w-]+)?)?[/.]*$|(?:^|\/)\.[^./]|\$/
+/** The remote shell could expand it to the name of a key file, or to a secret itself. */
+const DISGUISED = /\{[^{}]*,|\$\{\w*[^\w}]|\$\{?\w*(?:TOKEN|SECRET|PASS|KEY|CREDENTIAL)/i
+
+/** Whether a remote path names a folder in which keys are likely. */
+export const holdsKeys = (path: string): boolean => HOLDS_KEYS.test(path)
+
+function grepsKeys(args: readonly string[]): boolean {
+  const isRecursive =
+    hasLetter(args, 'rRd') || hasLong(args, '--recursive', '--dereference-recursive', '--directories')
+  if (!isRecursive || GREP_VISIBLE.every((option) => args.includes(option))) return false
+  const patterns = optionValues(args, '-e', '-f', '--regexp', '--file')
+  const others = operands(args, '-m', '-A', '-B', '-C').filter((word) => !patterns.includes(word))
+  const places = patterns.length > 0 ? others : others.slice(1)
+  return places.length === 0 || places.some(holdsKeys)
+}
 
 function remoteWordsReadOnly([command = '', ...args]: string[]): boolean {
   const name = programName(command)
@@ -21,7 +41,9 @@ function remoteWordsReadOnly([command = '', ...args]: string[]): boolean {
     const isPlain = args.slice(0, at).every((arg) => /^-(?:NoProfile|NonInteractive|NoLogo)$/i.test(arg))
     return at >= 0 && isPlain && powershellReadOnly(args.slice(at + 1).join(' '))
   }
-  if (name === 'rg') return !args.some((arg) => /^--(?:pre|hostname-bin)\b/.test(arg))
+  if (name === 'rg')
+    return !args.some((arg) => /^(?:--(?:pre|hostname-bin|hidden|unrestricted)\b|-[a-zA-Z]*[u.])/.test(arg))
+  if (/^[ef]?grep$/.test(name) && grepsKeys(args)) return false
   if (name === 'find') return !args.some((arg) => /^-(?:exec|ok|delete|fprint|fls)/.test(arg))
   if (name === 'ps' && (hasLetter(args, 'E') || hasLong(args, '--environment'))) return false
   return READERS.has(name) || INERT.has(name) || READING_LINE.test([name, ...args].join(' '))
@@ -42,10 +64,11 @@ function commandReadOnly(simple: SimpleCommand, depth: number): boolean {
         remoteSecret(value) ||
         !subs.every((sub) => remoteScriptReadOnly(sub, depth + 1)),
     ) ||
+    allWords(simple).some(({ value, dynamic }) => dynamic && DISGUISED.test(value)) ||
     (words.some(({ dynamic }) => dynamic) && !READERS.has(name) && !INERT.has(name))
   )
     return false
-  if (!SHELLS.has(name)) return values.length === 0 || remoteWordsReadOnly(values)
+  if (!SHELLS.has(name)) return values.length === 0 ? prefix.size === 0 : remoteWordsReadOnly(values)
   return (
     /^-[elux]*c[elux]*$/.test(values[1] ?? '') &&
     !words[2]?.lossy &&

@@ -3,7 +3,7 @@ import { writeTargets } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
 import { isOption } from '../shell/word.ts'
 import { ask, remoteReadGrant } from '../verdict.ts'
-import { remoteScriptReadOnly } from './read-only.ts'
+import { holdsKeys, remoteScriptReadOnly } from './read-only.ts'
 
 const SSH = { valueLetters: 'BbcDEeFIiJLlmOoPpQRSWw', unsafeLetters: 'LRDWwOFEIJSfNMAXYgKs' }
 const SCP = { valueLetters: 'PiFoSJlcDX', unsafeLetters: 'FSJDAT' }
@@ -77,7 +77,7 @@ export const scp: Rule = (call) => {
   if (
     unsafe ||
     !destination ||
-    rest.some(isOption) ||
+    rest.some((word) => isOption(word) || /^scp:\/\//i.test(word)) ||
     remoteOf(destination) ||
     sources.length === 0 ||
     sources.includes(null)
@@ -90,6 +90,9 @@ export const scp: Rule = (call) => {
     sources.some((source) => remoteSecret(source![2]!) || /[`$;&|<>\n]/.test(source![2]!))
   )
     return ask('copies files from another machine')
+  const copiesFolders = call.args.some((arg) => /^-[a-zA-Z\d]*r/.test(arg))
+  if (copiesFolders && sources.some((source) => holdsKeys(source![2]!)))
+    return ask('copies a whole home or hidden folder from another machine')
   if (writeTargets([destination], call).verdict !== 'allow')
     return ask('copies files from another machine to outside this task')
   return { ...ask(`copies files from ${host} into this task (read-only)`), grant: remoteReadGrant(host!) }
