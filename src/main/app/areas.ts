@@ -436,7 +436,12 @@ export function installAreas(deps: AreasDeps) {
   installWebReads(base)
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   const liveLists = installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
-  const buildTools = installBuildTools({ ...base, agentWork, tasks: () => backgroundTasks.manager.list() })
+  const buildTools = installBuildTools({
+    ...base,
+    toolchain,
+    agentWork,
+    tasks: () => backgroundTasks.manager.list(),
+  })
   const commandWatch = installCommandWatch({
     ...base,
     surfaces,

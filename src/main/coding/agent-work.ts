@@ -24,6 +24,7 @@ export type AgentWork = ReturnType<typeof installAgentWork>
 export function installAgentWork({ platform, helper, terminals, toolchain }: AgentWorkDeps) {
   const { os } = platform
   const windows = os.name === 'win32' ? createWindowsWork({ os, helperPath: helper.axBinaryPath }) : undefined
+  const servers = createListeningServers(os)
   const handOff = createHandOff({ os, terminals, startOnWindows: windows?.startAgent })
   let handedOffAt = Number.NEGATIVE_INFINITY
 
@@ -43,6 +44,7 @@ export function installAgentWork({ platform, helper, terminals, toolchain }: Age
       windows?.tabs.isOwn(tty) ? windows.tabs.focus(tty) : terminals.ttyIo.raise(tty, app),
     sendFollowUp: createFollowUps({ os, toolchain, terminals }),
     raiseSession: createSessionRaiser({ os, terminals }),
-    devServerPlaces: createListeningServers(os),
+    devServerPlaces: servers.latest,
+    readDevServers: servers.fresh,
   }
 }

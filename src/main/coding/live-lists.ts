@@ -63,7 +63,7 @@ export function installLiveLists(deps: LiveListsDeps) {
 
   /** Those that coding agents have started. */
   async function startedServers(): Promise<LiveDevServer[]> {
-    registry.attribute(coding.liveAgentSessions())
+    registry.attribute(coding.liveAgentSessions(), agentWork.devServerPlaces())
     const live = await registry.live()
     lastStarted = live.map(({ url, projectName, projectPath }) => ({
       url,

@@ -23,6 +23,8 @@ export interface BuildLog {
   /** When the log was last written. */
   endedAt: number
   kind: 'Xcode build log' | 'fastlane gym log'
+  /** It belongs to one of the wanted projects. */
+  isWanted: boolean
   /** The part that was read, when that is not all of it. */
   part?: 'first' | 'last'
   title: string
@@ -34,7 +36,7 @@ export interface BuildLog {
   warningCount: number
 }
 
-type Summary = Omit<BuildLog, 'path' | 'endedAt' | 'kind' | 'part'>
+type Summary = Omit<BuildLog, 'path' | 'endedAt' | 'kind' | 'isWanted' | 'part'>
 
 function diagnosticsOf(lines: readonly string[]) {
   const errors = new Set<string>()
@@ -165,12 +167,19 @@ export async function newestBuildLog(
   const recent = (await candidates(home, wanted))
     .filter(({ endedAt }) => now - endedAt < MAX_AGE_MS)
     .sort((a, b) => Number(b.isWanted) - Number(a.isWanted) || b.endedAt - a.endedAt)
-  for (const { path, endedAt, kind } of recent.slice(0, TRIED_MAX)) {
+  for (const { path, endedAt, kind, isWanted } of recent.slice(0, TRIED_MAX)) {
     const isXcode = kind === 'Xcode build log'
     const log = await (isXcode ? unpacked : endOf)(path).catch(() => undefined)
     if (!log) continue
     const summary = isXcode ? summarizeActivityLog(log.text) : summarizeTextLog(log.text)
-    return { path, endedAt, kind, ...summary, ...(!log.isWhole && { part: isXcode ? 'first' : 'last' }) }
+    return {
+      path,
+      endedAt,
+      kind,
+      isWanted,
+      ...summary,
+      ...(!log.isWhole && { part: isXcode ? 'first' : 'last' }),
+    }
   }
   return null
 }

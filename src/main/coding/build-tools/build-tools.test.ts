@@ -1,12 +1,13 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { newestBuildLog } from './build-log.ts'
 import { parseBuildProcesses } from './build-processes.ts'
 import { readDeveloperTools } from './developer-tools.ts'
 import { pickLogLines } from './log-lines.ts'
+import { createSimctl } from './simctl.ts'
 import { createLiveSimulators } from './simulators.ts'
 
 const UDID = '0A1B2C3D-0000-4000-8000-00000000000A'
@@ -112,21 +113,31 @@ const macWith = (home: string, outputs: Record<string, string>) => ({
   },
 })
 
+const simctlOn = (os: ReturnType<typeof macWith>, isInstalled = true) =>
+  createSimctl({ os, toolchain: { primeLoginPath: async () => {}, commandLineToolsSync: () => isInstalled } })
+
 it('says what the developer tools do, and claims nothing of what it could not read', async () => {
   const home = homeWith({ [project('Shop')]: FAILED })
-  const servers = () => [{ url: 'http://localhost:3000/', cwd: join(home, 'code/shop'), command: 'node' }]
+  const servers = async () => [
+    { url: 'http://localhost:3000/', cwd: join(home, 'code/shop'), command: 'node' },
+  ]
   const launchctl = '4242\t0\tUIKitApplication:com.example.shop[0x1][1]\n-\t0\tcom.apple.x\n'
   const log = '2026-01-05 10:00:01.1 E  Shop[8:3] no cart\n'
   const outputs = { listapps: APPS, launchctl, log, list: DEVICES, '-axo': '' }
-  const text = await readDeveloperTools({ os: macWith(home, outputs), servers })
+  const mac = macWith(home, outputs)
+  const text = await readDeveloperTools({ os: mac, runSimctl: simctlOn(mac), servers }, 'blog')
   expect(text).toContain(
     'Booted simulator: "iPhone 15" (iOS 17.5). User apps installed: Shop (com.example.shop). Running now: Shop (which',
   )
-  expect(text).toContain('Result: Build failed; 3 error lines, 1 warning line.\nErrors, the first one first:')
+  expect(text).toMatch(
+    /No build log is named after "blog"\. .* Result: Build failed; 3 error lines, 1 warning line\. .*\nErrors, the first one first:/,
+  )
   expect(text).toContain('node at http://localhost:3000/ in ~/code/shop')
 
-  const hanging = await readDeveloperTools({ os: macWith(home, { '-axo': '' }), servers, budgetMs: 300 })
-  expect(hanging).toContain('nothing is known about them: simulators, runtime logs.')
+  const hangingMac = macWith(home, { '-axo': '' })
+  const unread = { servers: () => Promise.reject(new Error('lsof failed')), budgetMs: 300 }
+  const hanging = await readDeveloperTools({ os: hangingMac, runSimctl: simctlOn(hangingMac), ...unread })
+  expect(hanging).toContain('nothing is known about them: simulators, runtime logs, dev servers.')
   expect(hanging).not.toContain('Booted')
 })
 
@@ -136,10 +147,18 @@ it('lists a booted simulator with the task that uses it, and opens it while it r
     { id: UDID.toLowerCase(), kind: 'simulator' as const, title: '', status: 'running' as const },
   ]
   const tasks = () => [{ id: 't1', projectPath: '/code/shop', projectName: 'shop', resources }]
-  const { list, open } = createLiveSimulators({ os: macWith('', outputs), tasks })
+  const os = macWith('', outputs)
+  const { list, open } = createLiveSimulators({ os, runSimctl: simctlOn(os), tasks })
   expect(await list()).toMatchObject([{ id: UDID, runtime: 'iOS 17 5', platform: 'ios', taskId: 't1' }])
   expect(await open(UDID)).toEqual({ ok: true })
   outputs.list = '{"devices":{}}'
   expect(await open(UDID)).toEqual({ ok: false, error: 'This simulator is no longer running.' })
   expect(await open('x; rm')).toEqual({ ok: false, error: 'Invalid simulator device.' })
+})
+
+it('does not start xcrun without the developer tools, since it would offer to install them', async () => {
+  const os = { ...macWith('', { list: DEVICES }), run: vi.fn(macWith('', { list: DEVICES }).run) }
+  const tasks = () => []
+  expect(await createLiveSimulators({ os, runSimctl: simctlOn(os, false), tasks }).list()).toEqual([])
+  expect(os.run).not.toHaveBeenCalled()
 })

@@ -7,6 +7,7 @@ import { countOf } from '../../../shared/util/words.ts'
 import { type BuildLog, newestBuildLog } from './build-log.ts'
 import { parseBuildProcesses } from './build-processes.ts'
 import { pickLogLines } from './log-lines.ts'
+import type { RunSimctl } from './simctl.ts'
 import { parseRunningBundles, parseUserApps, type SimulatorApp } from './simulator-apps.ts'
 import { projectLiveSimulators } from './simulators.ts'
 
@@ -15,14 +16,15 @@ const APPS_SHOWN = 8
 const LOGS_MAX = 3
 const BUDGET_MS = 6000
 const LINE_MAX = 300
-const SIMCTL_LIMITS = { timeoutMs: 4000, maxBytes: 4_000_000 }
+const PS_LIMITS = { timeoutMs: 4000, maxBytes: 4_000_000 }
 /** It stands between the quotes of the log's predicate. */
 const SAFE_PROCESS = /^[\w .-]+$/
 
 interface DeveloperToolsDeps {
   os: Pick<OperatingSystem, 'name' | 'run' | 'homeFolder'>
-  /** The dev servers that listen on this Mac. */
-  servers(): readonly { url: string; cwd: string; command: string }[]
+  runSimctl: RunSimctl
+  /** The dev servers that listen on this Mac. Rejects when they can't be read. */
+  servers(): Promise<readonly { url: string; cwd: string; command: string }[]>
   now?(): number
   budgetMs?: number
 }
@@ -56,12 +58,16 @@ function deviceLine(device: Device): string {
   return `Booted simulator: "${name}" (${runtimeName(device)}).${installed ?? ''}${apps?.length && active ? active : ''}`
 }
 
-function buildLogLines(log: BuildLog | null): string[] {
+function buildLogLines(log: BuildLog | null, project: string): string[] {
   if (!log) return ['Build logs: none written in the last 7 days (DerivedData, fastlane gym).']
   const { kind, path, endedAt, title, result, part, errors, warnings } = log
   const counts = `${countOf(log.errorCount, 'error line')}, ${countOf(log.warningCount, 'warning line')}`
+  const heading =
+    project && !log.isWanted
+      ? `No build log is named after "${project}". Newest ${kind} of all`
+      : `Newest ${kind}`
   return [
-    `Newest ${kind}: ${path}, last written ${new Date(endedAt).toISOString()}${title && `, "${title}"`}. Result: ${result || 'not stated in the log (it may still be running or was cut off)'}; ${counts}${part ? ` in the ${part} part of the log, which was read` : ''}.`,
+    `${heading}: Result: ${result || 'not stated in the log (it may still be running or was cut off)'}; ${counts}${part ? ` in the ${part} part of the log, which was read` : ''}. Last written ${new Date(endedAt).toISOString()}${title && `, "${oneLine(title, LINE_MAX)}"`}, in ${path}.`,
     ...(errors.length > 0 ? ['Errors, the first one first:', ...errors.map((line) => `- ${line}`)] : []),
     ...(warnings.length > 0 ? ['First warnings:', ...warnings.map((line) => `- ${line}`)] : []),
   ]
@@ -72,25 +78,26 @@ function buildLogLines(log: BuildLog | null): string[] {
  * project whose build log is wanted first.
  */
 export async function readDeveloperTools(
-  { os, servers, now = Date.now, budgetMs = BUDGET_MS }: DeveloperToolsDeps,
+  { os, runSimctl, servers, now = Date.now, budgetMs = BUDGET_MS }: DeveloperToolsDeps,
   project = '',
 ): Promise<string> {
   if (os.name !== 'darwin') return 'The developer tools can be read on a Mac only.'
 
-  /** Rejects when the tool fails or runs out of time, so that nothing is concluded from missing output. */
-  async function run(tool: string, args: string[], limits = SIMCTL_LIMITS): Promise<string> {
-    const { code, stdout } = await os.run(tool, args, limits)
-    if (code !== 0) throw new Error(`${tool} failed`)
-    return stdout
+  async function readBuilds(): Promise<string[]> {
+    const { code, stdout } = await os.run('/bin/ps', ['-axo', 'etime=,args='], PS_LIMITS)
+    if (code !== 0) throw new Error('ps failed')
+    const builds = parseBuildProcesses(stdout).map(({ label, seconds }) => `${label} for ${spoken(seconds)}`)
+    return [
+      `Build tools running now: ${builds.join('; ') || 'none (no xcodebuild, fastlane or gradlew process)'}.`,
+    ]
   }
-  const simctl = (...args: string[]) => run('/usr/bin/xcrun', ['simctl', ...args])
 
   async function readDevices(): Promise<Device[]> {
-    const devices = projectLiveSimulators(await simctl('list', 'devices', 'booted', '--json'))
+    const devices = projectLiveSimulators(await runSimctl('list', 'devices', 'booted', '--json'))
     const detailed = devices.slice(0, DEVICES_MAX).map(async (device): Promise<Device> => {
       const [apps, running] = await Promise.all([
-        simctl('listapps', device.id).then(parseUserApps, () => undefined),
-        simctl('spawn', device.id, 'launchctl', 'list').then(parseRunningBundles, () => undefined),
+        runSimctl('listapps', device.id).then(parseUserApps, () => undefined),
+        runSimctl('spawn', device.id, 'launchctl', 'list').then(parseRunningBundles, () => undefined),
       ])
       return { ...device, ...(apps && { apps }), ...(running && { running }) }
     })
@@ -106,10 +113,12 @@ export async function readDeveloperTools(
     )
     const logs = targets.slice(0, LOGS_MAX).map(async ({ id, device, app }) => {
       const filter = ['--style', 'compact', '--predicate', `process == "${app.executable}"`]
-      const text = await simctl('spawn', id, 'log', 'show', '--last', '2m', ...filter).catch(() => undefined)
-      if (text === undefined) return []
-      const { lines, seen, errors } = pickLogLines(text)
+      const text = await runSimctl('spawn', id, 'log', 'show', '--last', '2m', ...filter).catch(
+        () => undefined,
+      )
       const head = `${app.name} log on "${device}", last 2 minutes`
+      if (text === undefined) return [`${head}: not read.`]
+      const { lines, seen, errors } = pickLogLines(text)
       return lines.length === 0
         ? [`${head}: nothing.`]
         : [
@@ -124,15 +133,10 @@ export async function readDeveloperTools(
     simulators: devices.then((rows) =>
       rows.length > 0 ? rows.map(deviceLine) : ['Booted simulators: none.'],
     ),
-    'build tools': run('/bin/ps', ['-axo', 'etime=,args=']).then((text) => {
-      const builds = parseBuildProcesses(text).map(({ label, seconds }) => `${label} for ${spoken(seconds)}`)
-      return [
-        `Build tools running now: ${builds.join('; ') || 'none (no xcodebuild, fastlane or gradlew process)'}.`,
-      ]
-    }),
-    'build logs': newestBuildLog(os.homeFolder, [project], now()).then(buildLogLines),
+    'build tools': readBuilds(),
+    'build logs': newestBuildLog(os.homeFolder, [project], now()).then((log) => buildLogLines(log, project)),
     'runtime logs': runtimeLogs(),
-    'dev servers': Promise.resolve(servers()).then((rows) => [
+    'dev servers': servers().then((rows) => [
       `Dev servers listening: ${rows.map(({ url, cwd, command }) => `${command} at ${url} in ${cwd}`).join(', ') || 'none'}.`,
     ]),
   }
@@ -146,6 +150,10 @@ export async function readDeveloperTools(
     ...(unread.length > 0 ? [`Not read, so nothing is known about them: ${unread.join(', ')}.`] : []),
   ]
   return lines
-    .map((line) => oneLine(redactSecretShapes(line.replaceAll(os.homeFolder, '~')), LINE_MAX))
+    .map((line) => {
+      const text = redactSecretShapes(line.replaceAll(os.homeFolder, '~'))
+      // Lines of logs can be of any length. Jarn's own sentences stay whole.
+      return oneLine(text, line.startsWith('- ') ? LINE_MAX : undefined)
+    })
     .join('\n')
 }

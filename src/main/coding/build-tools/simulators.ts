@@ -3,8 +3,8 @@ import type { LiveSimulator } from '../../../shared/coding/live-work.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
+import type { RunSimctl } from './simctl.ts'
 
-const LIST_LIMITS = { timeoutMs: 4000, maxBytes: 2_000_000 }
 const CACHE_MS = 3000
 const DEVICE_ID = /^[\dA-F]{8}(?:-[\dA-F]{4}){3}-[\dA-F]{12}$/i
 const RUNTIME_PREFIX = 'com.apple.CoreSimulator.SimRuntime.'
@@ -47,19 +47,19 @@ export function projectLiveSimulators(json: string, tasks: readonly TaskOfDevice
 
 interface SimulatorsDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
+  runSimctl: RunSimctl
   tasks(): readonly TaskOfDevice[]
   now?(): number
 }
 
 /** Lists the booted simulators and brings one to the front. Neither rejects. */
-export function createLiveSimulators({ os, tasks, now = Date.now }: SimulatorsDeps) {
+export function createLiveSimulators({ os, runSimctl, tasks, now = Date.now }: SimulatorsDeps) {
   let last: { at: number; rows: LiveSimulator[] } = { at: Number.NEGATIVE_INFINITY, rows: [] }
   let reading: Promise<LiveSimulator[]> | undefined
 
   async function read(): Promise<LiveSimulator[]> {
-    const rows = await os
-      .run('/usr/bin/xcrun', ['simctl', 'list', 'devices', 'booted', '--json'], LIST_LIMITS)
-      .then(({ code, stdout }) => (code === 0 ? projectLiveSimulators(stdout, tasks()) : []))
+    const rows = await runSimctl('list', 'devices', 'booted', '--json')
+      .then((json) => projectLiveSimulators(json, tasks()))
       .catch(() => [])
     last = { at: now(), rows }
     reading = undefined

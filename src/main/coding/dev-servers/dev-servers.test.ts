@@ -54,7 +54,7 @@ it('reports each announced server once, with the folder of the row that names it
   expect(onReady.mock.calls).toEqual([[server, true]])
 })
 
-it('names an unnamed server after its session, and lists only those that answer', async () => {
+it('names a server after its session, or after the other project that serves there now', async () => {
   const registry = createDevServerRegistry({ probe: async (url) => !url.includes('3002') })
   registry.noteReady({ url: 'http://localhost:3000/', port: 3000, sessionId: 'session-1' })
   registry.noteReady({
@@ -65,20 +65,29 @@ it('names an unnamed server after its session, and lists only those that answer'
   })
   registry.noteReady({ url: 'http://localhost:3002/', port: 3002 })
   registry.attribute([sampleSession()])
-  expect((await registry.live()).map(({ projectName }) => projectName)).toEqual(['shop', 'api'])
+  const names = async () => (await registry.live()).map(({ projectName }) => projectName)
+  expect(await names()).toEqual(['shop', 'api'])
+  registry.attribute(
+    [sampleSession()],
+    [
+      { url: 'http://localhost:3000/', cwd: '/code/blog' },
+      { url: 'http://localhost:3001/', cwd: '/code/api/server' },
+    ],
+  )
+  expect(await names()).toEqual(['blog', 'api'])
 })
 
 it('lists the dev servers that listen on this Mac as places', async () => {
   const sockets =
     'p7\ncnode\nf20\nn*:3000\nf21\nn[::1]:3000\np8\ncpostgres\nn127.0.0.1:4000\np5\ncGoogle Chrome He\nn*:4100\np9\ncnode\nn*:80\n'
-  const run = async (_tool: string, args: readonly string[]) => ({
+  const run = vi.fn(async (_tool: string, args: readonly string[]) => ({
     code: 0,
     stderr: '',
     stdout: args.includes('cwd') ? 'p7\nfcwd\nn/code/shop\n' : sockets,
-  })
-  const listening = createListeningServers({ name: 'darwin', run })
-  expect(listening()).toEqual([])
-  await soon(async () => listening()).toEqual([
+  }))
+  const { latest, fresh } = createListeningServers({ name: 'darwin', run })
+  expect(latest()).toEqual([])
+  await soon(async () => latest()).toEqual([
     {
       name: 'shop (running dev server)',
       url: 'http://localhost:3000/',
@@ -87,4 +96,7 @@ it('lists the dev servers that listen on this Mac as places', async () => {
       command: 'node',
     },
   ])
+  run.mockRejectedValueOnce(new Error('timeout'))
+  await expect(fresh()).rejects.toThrow('timeout')
+  expect(await fresh()).toHaveLength(1)
 })

@@ -60,13 +60,13 @@ function foldersByPid(output: string): Map<number, string> {
   return folders
 }
 
-/** Returns a cached reader of the dev servers that listen on this Mac. It never rejects. */
+/** Reads the dev servers that listen on this Mac. */
 export function createListeningServers(
   os: Pick<OperatingSystem, 'name' | 'run'>,
   { now = Date.now, selfPid = process.pid } = {},
 ) {
   let cached: { at: number; places: ServerPlace[] } = { at: Number.NEGATIVE_INFINITY, places: [] }
-  let isReading = false
+  let reading: Promise<ServerPlace[]> | undefined
 
   const lsof = async (args: string[]) => (await os.run('/usr/sbin/lsof', args, LSOF_LIMITS)).stdout
 
@@ -92,16 +92,27 @@ export function createListeningServers(
       .slice(0, SERVERS_MAX)
   }
 
-  async function refresh(): Promise<void> {
-    if (isReading) return
-    isReading = true
-    cached = { at: now(), places: await read().catch(() => []) }
-    isReading = false
+  async function renew(): Promise<ServerPlace[]> {
+    let places: ServerPlace[] = []
+    try {
+      places = await read()
+      return places
+    } finally {
+      cached = { at: now(), places }
+      reading = undefined
+    }
   }
 
-  /** Returns the last reading at once, and renews an old one for the next call. */
-  return function listeningServers(): ServerPlace[] {
-    if (os.name === 'darwin' && now() - cached.at >= TTL_MS) void refresh()
-    return cached.places
+  /** Rejects when they can't be read. */
+  const fresh = () => (reading ??= renew())
+
+  return {
+    fresh,
+
+    /** Returns the last reading at once, and renews an old one for the next call. */
+    latest(): ServerPlace[] {
+      if (os.name === 'darwin' && now() - cached.at >= TTL_MS) void fresh().catch(() => {})
+      return cached.places
+    },
   }
 }

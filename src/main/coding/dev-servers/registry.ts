@@ -23,6 +23,9 @@ interface ReadyServer {
   projectPath?: string
 }
 
+/** Whether one of two folders holds the other, or both are the same. */
+const areRelated = (a: string, b: string) => `${a}/`.startsWith(`${b}/`) || `${b}/`.startsWith(`${a}/`)
+
 /** The dev servers that were seen ready since the launch, and which of them answer now. */
 export function createDevServerRegistry({ probe = isServing, now = Date.now } = {}) {
   const entries = new Map<string, DevServerEntry>()
@@ -55,13 +58,23 @@ export function createDevServerRegistry({ probe = isServing, now = Date.now } = 
       verdicts.delete(url)
     },
 
-    /** Names the project of servers whose session is known. A named one keeps its name. */
-    attribute(sessions: readonly AgentSession[]): void {
+    /**
+     * Names the project of servers whose session is known. A named one keeps its name until a process of another
+     * project listens on its port.
+     */
+    attribute(
+      sessions: readonly AgentSession[],
+      listening: readonly { url: string; cwd: string }[] = [],
+    ): void {
       for (const entry of entries.values()) {
         const session = sessions.find(({ sessionId }) => sessionId === entry.sessionId)
-        if (!session || entry.projectName) continue
-        entry.projectName = session.projectName
-        entry.projectPath = session.projectPath
+        if (session && !entry.projectName) {
+          entry.projectName = session.projectName
+          entry.projectPath = session.projectPath
+        }
+        const folder = listening.find(({ url }) => Number(new URL(url).port) === entry.port)?.cwd
+        if (!folder || !entry.projectPath || areRelated(folder, entry.projectPath)) continue
+        Object.assign(entry, { sessionId: '', projectPath: folder, projectName: basename(folder) })
       }
     },
   }
