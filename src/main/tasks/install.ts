@@ -97,7 +97,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
       telemetry.onProvider(taskId, provider, code)
       manager.noteRunner(taskId, provider, reason)
     },
-    askIdOf: (taskId) => manager.list().find(({ id }) => id === taskId)?.askId,
+    taskOf: (taskId) => manager.list().find(({ id }) => id === taskId),
   })
   const manager = createTaskManager({
     ...given,

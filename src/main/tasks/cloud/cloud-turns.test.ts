@@ -3,6 +3,7 @@ import { serviceForTests } from '../../../../practice/service/service.testing.ts
 import { DEFAULT_SETTINGS } from '../../../../practice/service/settings.ts'
 import type { WorkerSessionReply } from '../../../shared/backend/protocol/worker-session.ts'
 import type { WorkerMessage, WorkerTurnResponse } from '../../../shared/backend/protocol/worker-turn.ts'
+import type { TaskRunner } from '../../../shared/tasks/task.ts'
 import { BackgroundTurnError } from '../worker/turns/turn-error.ts'
 import { createCloudTurns } from './cloud-turns.ts'
 import { plainReason } from './plain-reason.ts'
@@ -22,9 +23,14 @@ const LOCAL: WorkerTurnResponse = {
   usage: { inputTokens: 0, outputTokens: 0, costUsd: 0 },
 }
 
-function cloud(call: CallSession) {
+function cloud(call: CallSession, runner?: TaskRunner) {
   const onProvider = vi.fn()
-  const turns = createCloudTurns({ call, local: async () => LOCAL, onProvider, askIdOf: () => 'ask-1' })
+  const turns = createCloudTurns({
+    call,
+    local: async () => LOCAL,
+    onProvider,
+    taskOf: () => ({ askId: 'ask-1', runner }),
+  })
   const take = (...messages: WorkerMessage[]) =>
     turns.turn({ taskId: 'task', goal: 'List src', messages, tools: ['list_files'] }, signal)
   return { ...turns, take, onProvider }
@@ -113,9 +119,60 @@ it('goes on in a new session that knows the progress when the old one is gone', 
   })
 })
 
+it('sends everything that the user has written, and nothing twice', async () => {
+  const { take, requests } = scripted(
+    { status: 'tool_use', calls: [{ id: 'c1', name: 'list_files', input: {} }] },
+    { status: 'running' },
+    new BackgroundTurnError('busy', { status: 503, retryable: true }),
+    { status: 'end_turn', text: 'Done.' },
+  )
+  const text = (words: string) => ({ type: 'text', text: words })
+  const opening = user([text('List src'), text('Only tests')])
+  const { content } = await take(opening)
+  expect(requests[0]).toMatchObject({ hostNotes: expect.stringContaining('Only tests') })
+  const conversation = (...more: object[]) =>
+    [
+      opening,
+      { role: 'assistant', content } as const,
+      user([{ type: 'tool_result', tool_use_id: 'c1', content: 'a.ts' }, ...(more as never[])]),
+    ] as const
+  await expect(take(...conversation(text('And sort them')))).rejects.toThrow('busy')
+  await take(...conversation(text('And sort them'), text('By size')))
+  expect(requests.slice(1)).toMatchObject([
+    { op: 'tool_result' },
+    { op: 'message', text: 'And sort them' },
+    { op: 'message', text: 'And sort them\n\nBy size' },
+  ])
+})
+
+it('deletes the conversation of a session that has ended, also after a restart', async () => {
+  const requests: object[] = []
+  const call: CallSession = async (request) => {
+    requests.push(request)
+    return { provider: 'managed' }
+  }
+  await cloud(call, { provider: 'managed' }).clear('task')
+  await cloud(call, { provider: 'local' }).clear('task')
+  expect(requests).toEqual([{ op: 'delete', taskId: 'task' }])
+})
+
+it('cancels the session of a task that is stopped while the session starts', async () => {
+  const stop = new AbortController()
+  const operations: string[] = []
+  const { turn } = cloud(async ({ op }) => {
+    operations.push(op)
+    stop.abort()
+    throw new Error('Canceled')
+  })
+  const request = { taskId: 'task', goal: 'x', messages: [user('x')] }
+  await expect(turn(request, stop.signal)).rejects.toThrow('Canceled')
+  expect(operations).toEqual(['start', 'cancel'])
+})
+
 it('starts untagged when the service refuses the ask id, and says why a session stopped', async () => {
   const { take, requests } = scripted(new BackgroundTurnError('bad', { status: 400, retryable: false }), {
     status: 'terminated',
+    text: 'I began.',
     error: 'out of memory',
   })
   await expect(take(user('x'))).rejects.toThrow('The background agent stopped: out of memory')

@@ -10,7 +10,7 @@ import type {
   WorkerTurnResponse,
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import { MEMORY_REFERENCE_HEAD } from '../../../shared/tasks/memory-reference.ts'
-import type { TaskRunner } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskRunner } from '../../../shared/tasks/task.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { WorkerTurn } from '../worker/options.ts'
@@ -36,8 +36,8 @@ interface TaskSession {
   id: string
   /** The calls that the session has handed out. It takes results for no other. */
   handed: Set<string>
-  /** The last message that it got. A turn that is tried again must not send it twice. */
-  sent: string
+  /** What it got of the last message. A turn that is tried again sends only the rest, which may have grown. */
+  sent: { messages: number; results: number; texts: number }
   /** The budget could not be raised, so the next message raises it. */
   raise: boolean
   reported?: { text: string; spoken: string }
@@ -49,8 +49,7 @@ interface CloudTurnsDeps {
   local: WorkerTurn
   /** `reason` is in words, and `code` the service's own. */
   onProvider(taskId: string, provider: TaskRunner['provider'], reason?: string, code?: string): void
-  /** The ask that a task belongs to. */
-  askIdOf(taskId: string): string | undefined
+  taskOf(taskId: string): Pick<BackgroundTask, 'askId' | 'runner'> | undefined
 }
 
 const blocksOf = (message: WorkerMessage | undefined): WorkerBlock[] =>
@@ -59,6 +58,12 @@ const blocksOf = (message: WorkerMessage | undefined): WorkerBlock[] =>
 /** The saved memories that the worker adds to every turn. A session gets them once, at its start. */
 const isReference = ({ text }: WorkerBlock): boolean =>
   typeof text === 'string' && text.startsWith(MEMORY_REFERENCE_HEAD)
+
+const textsOf = (message: WorkerMessage | undefined): string =>
+  blocksOf(message)
+    .filter((block) => block.type === 'text' && !isReference(block))
+    .map(({ text }) => textOr(text, ''))
+    .join('\n\n')
 
 /** What the last message has for the session: the results of its calls, and what else it must be told. */
 function splitTail(messages: readonly WorkerMessage[], handed: ReadonlySet<string>) {
@@ -80,6 +85,11 @@ function splitTail(messages: readonly WorkerMessage[], handed: ReadonlySet<strin
   return { results, texts }
 }
 
+function countsOf(messages: readonly WorkerMessage[], handed: ReadonlySet<string>): TaskSession['sent'] {
+  const { results, texts } = splitTail(messages, handed)
+  return { messages: messages.length, results: results.length, texts: texts.length }
+}
+
 function usageOf({ usage }: WorkerSessionReply): WorkerTurnResponse['usage'] {
   const { inputTokens, outputTokens, costUsd } = usage ?? {}
   const counts = [inputTokens, outputTokens, costUsd]
@@ -90,7 +100,7 @@ function usageOf({ usage }: WorkerSessionReply): WorkerTurnResponse['usage'] {
 }
 
 /** Runs the model turns of background tasks as sessions of a cloud service, if the account has one. */
-export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurnsDeps) {
+export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurnsDeps) {
   const sessions = new Map<string, TaskSession>()
   /** The service has no such sessions, so no further task asks for one. */
   let isAbsent = false
@@ -110,13 +120,15 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
   function startOf(request: WorkerTurnRequest): WorkerSessionRequest & { op: 'start' } {
     const { taskId, goal, messages, tools = [], instructionBundle } = request
     const history = messages.length > 1 ? resumeSummary(messages) : ''
-    const opening = textOr(blocksOf(messages[0])[0]?.text, '')
+    // What the user wrote while the task waited follows the opening.
+    const opening = textsOf(messages[0])
+    const latest = messages.length > 1 ? textsOf(messages.at(-1)) : ''
     const memories = textOr(blocksOf(messages.at(-1)).find(isReference)?.text, '')
-    const notes = [hostNotes(request), opening.replace(goal, '').trim(), memories]
+    const notes = [hostNotes(request), opening.replace(goal, '').trim(), latest, memories]
       .filter(Boolean)
       .join('\n\n')
     const projectRoot = ROOT.exec(opening)?.[1]
-    const askId = askIdOf(taskId)
+    const askId = taskOf(taskId)?.askId
     return {
       op: 'start',
       role: 'worker',
@@ -195,7 +207,7 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
       sessions.delete(taskId)
       if (reply.canceled) throw new Error('Canceled')
       log(taskId, `session ${session.id} terminated: ${error || 'no reason'}`)
-      if (content.length === 0)
+      if (error || content.length === 0)
         throw new Error(
           error ? `The background agent stopped: ${error}` : 'The background agent stopped without a report.',
         )
@@ -211,15 +223,28 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
     }
   }
 
+  async function quietly(taskId: string, op: 'cancel' | 'delete', sessionId = ''): Promise<void> {
+    try {
+      await call({ op, taskId })
+      log(taskId, `session ${sessionId || '?'} ${op === 'cancel' ? 'canceled' : 'deleted'}`)
+    } catch (error) {
+      if (!(error instanceof SessionOver)) log(taskId, `${op} failed: ${messageOf(error)}`)
+    }
+  }
+
   async function begin(request: WorkerTurnRequest, signal: AbortSignal) {
     const { taskId } = request
-    const reply = await callStart(startOf(request), signal)
+    const reply = await callStart(startOf(request), signal).catch((error) => {
+      // The service may have begun the session all the same.
+      if (signal.aborted) void quietly(taskId, 'cancel')
+      throw error
+    })
     const { provider, reason: code = '', sessionId = '' } = reply
     const session: TaskSession = {
       provider,
       id: sessionId,
       handed: new Set(),
-      sent: JSON.stringify(request.messages.at(-1)),
+      sent: countsOf(request.messages, new Set()),
       raise: false,
     }
     sessions.set(taskId, session)
@@ -233,19 +258,23 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
 
   /** Sends what the worker has for the session, and returns the session's reply. */
   async function send({ taskId, messages }: WorkerTurnRequest, session: TaskSession, signal: AbortSignal) {
-    const last = JSON.stringify(messages.at(-1))
-    if (last === session.sent && !session.raise) return call({ op: 'segment', taskId }, signal)
-    const { results, texts } = splitTail(messages, session.handed)
+    const isKnown = session.sent.messages === messages.length
+    const sent = isKnown ? session.sent : { messages: messages.length, results: 0, texts: 0 }
+    const tail = splitTail(messages, session.handed)
+    const results = tail.results.slice(sent.results)
+    const texts = tail.texts.slice(sent.texts)
+    if (isKnown && results.length === 0 && texts.length === 0 && !session.raise)
+      return call({ op: 'segment', taskId }, signal)
     let reply: WorkerSessionReply | undefined
     if (results.length > 0) {
       reply = await call({ op: 'tool_result', taskId, results }, signal)
-      session.sent = last
+      session.sent = { ...sent, results: tail.results.length }
     }
     if (texts.length > 0 || !reply || session.raise) {
       const raiseBudget = session.raise
       const text = texts.join('\n\n') || CONTINUE
       reply = await call({ op: 'message', taskId, text, ...(raiseBudget && { raiseBudget }) }, signal)
-      session.sent = last
+      session.sent = countsOf(messages, session.handed)
       session.raise = false
     }
     return reply
@@ -276,16 +305,11 @@ export function createCloudTurns({ call, local, onProvider, askIdOf }: CloudTurn
   /** Ends the task's session. Never rejects. */
   async function end(taskId: string, op: 'cancel' | 'delete'): Promise<void> {
     const session = sessions.get(taskId)
-    if (!session) return
+    // The service keeps the conversation of a session that has ended, also over a restart of this application.
+    const provider = session?.provider ?? (op === 'delete' ? taskOf(taskId)?.runner?.provider : undefined)
     // A later turn begins a new session.
-    if (session.provider === 'managed' || op === 'delete') sessions.delete(taskId)
-    if (session.provider === 'local') return
-    try {
-      await call({ op, taskId })
-      log(taskId, `session ${session.id || '?'} ${op === 'cancel' ? 'canceled' : 'deleted'}`)
-    } catch (error) {
-      if (!(error instanceof SessionOver)) log(taskId, `${op} failed: ${messageOf(error)}`)
-    }
+    if (provider === 'managed' || op === 'delete') sessions.delete(taskId)
+    if (provider === 'managed') await quietly(taskId, op, session?.id)
   }
 
   return {
