@@ -1,17 +1,47 @@
 import { stripVTControlCharacters } from 'node:util'
+import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
 
 const KEY_LENGTH = 48
 const PROMPT_MIN = 4
 const SEARCHED_CHARS = 200_000
+const PROMPT = /^.*?[%$#❯➜λ»›>](?= )/
+/** White space, since terminals wrap long lines, and quotes, which the typed line may have escaped. */
+const IGNORED = /[\s'"\\]/
 
-const compact = (text: string) => text.replace(/\s+/g, '')
+const compact = (text: string) => text.replace(new RegExp(IGNORED, 'g'), '')
 
-/** Where the last occurrence of `key` ends in a text, not counting white space: terminals wrap long lines. */
-function endOfLast(text: string, key: string): number {
-  const places: number[] = []
-  for (let at = 0; at < text.length; at++) if (/\S/.test(text[at]!)) places.push(at)
-  const found = compact(text).lastIndexOf(key)
-  return found < 0 ? -1 : places[found + key.length - 1]!
+interface Place {
+  /** What stands before the command on its line. */
+  before: string
+  end: number
+}
+
+/** The last place of a command. One behind a prompt goes first, since the command's output can contain its name. */
+function placeOf(text: string, key: string): Place | undefined {
+  const positions: number[] = []
+  for (let at = 0; at < text.length; at++) if (!IGNORED.test(text[at]!)) positions.push(at)
+  const compacted = compact(text)
+  let last: Place | undefined
+  for (let found = compacted.lastIndexOf(key); found >= 0; ) {
+    const start = positions[found]!
+    const before = text.slice(text.lastIndexOf('\n', start) + 1, start)
+    const place = { before, end: positions[found + key.length - 1]! }
+    if (PROMPT.test(before)) return place
+    last ??= place
+    found = found > 0 ? compacted.lastIndexOf(key, found - 1) : -1
+  }
+  return last
+}
+
+/** Finds the prompt that stood before a command, also after a change of the folder that it names. */
+function nextPrompt(before: string): RegExp | undefined {
+  const [prompt = ''] = PROMPT.exec(before) ?? []
+  // A bare "$" or ">" also begins lines of output.
+  if (prompt.length < PROMPT_MIN) return undefined
+  const [, user, ending] = /^((?:\(\S+\) )?[^\s:~/]+@[^\s:~/]+)[\s:~/].*?(\s?.)$/.exec(prompt) ?? []
+  if (!user || !ending) return new RegExp(`^${escapeRegExp(prompt)}`, 'm')
+  // "ada@mac ~ %" becomes "ada@mac shop %".
+  return new RegExp(`^${escapeRegExp(user)}[\\s:~/].*${escapeRegExp(ending)}(?: |$)`, 'm')
 }
 
 interface CommandOutput {
@@ -24,14 +54,10 @@ interface CommandOutput {
 export function outputOf(terminalText: string, command: string): CommandOutput | null {
   const text = stripVTControlCharacters(terminalText.slice(-SEARCHED_CHARS)).replaceAll('\r', '')
   const key = compact(command).slice(0, KEY_LENGTH)
-  const end = key ? endOfLast(text, key) : -1
-  if (end < 0) return null
-  const lineStart = text.lastIndexOf('\n', end) + 1
-  const at = text.indexOf('\n', end)
+  const place = key ? placeOf(text, key) : undefined
+  if (!place) return null
+  const at = text.indexOf('\n', place.end)
   const output = at < 0 ? '' : text.slice(at + 1)
-  const [prompt = ''] = /^.*?[%$#❯➜λ»›>](?= )/.exec(text.slice(lineStart, end + 1)) ?? []
-  // A bare "$" or ">" also begins lines of output.
-  if (prompt.length < PROMPT_MIN) return { text: output, hasPrompt: false }
-  const next = `\n${output}`.indexOf(`\n${prompt}`)
-  return next < 0 ? { text: output, hasPrompt: false } : { text: output.slice(0, next), hasPrompt: true }
+  const next = nextPrompt(place.before)?.exec(output)
+  return next ? { text: output.slice(0, next.index), hasPrompt: true } : { text: output, hasPrompt: false }
 }

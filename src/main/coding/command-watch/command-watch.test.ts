@@ -98,6 +98,9 @@ it.each([
   ['ada@mac shop % npm test\n2 failed\nada@mac shop % ls\na.txt\n', { text: '2 failed\n', hasPrompt: true }],
   ['ada@mac shop % npm te\nst\nrunning\n', { text: 'running\n', hasPrompt: false }],
   ['$ npm test\n$ vitest run\n2 failed\n$ ', { text: '$ vitest run\n2 failed\n$ ', hasPrompt: false }],
+  ['ada@mac ~ % npm test\n100% done\nada@mac shop % ', { text: '100% done\n', hasPrompt: true }],
+  ['ada@mac:~$ npm test\nok\nada@mac:~/shop$ ls\n', { text: 'ok\n', hasPrompt: true }],
+  ['ada@mac ~ % npm test\nnpm test: 2 failed\n', { text: 'npm test: 2 failed\n', hasPrompt: false }],
   ['ada@mac shop % clear\n', null],
 ])('finds the output of a command in %j', (text, output) => {
   expect(outputOf(text, 'npm test')).toEqual(output)
@@ -110,12 +113,16 @@ afterEach(() => void vi.useRealTimers())
 function setUp() {
   const texts: Record<string, string> = { s1: 'ada@mac shop % npm test\n', s2: 'ada@mac blog % npm test\n' }
   const states: Record<string, 'idle' | 'busy' | 'unknown'> = { s1: 'busy', s2: 'busy' }
-  const moment = { inMeeting: false }
+  const moment = { inMeeting: false, shell: 81 }
   const reports: string[] = []
   const deliver = vi.fn()
   let shown: TerminalWatchRecord[] = []
   const watcher = createCommandWatcher({
-    terminals: { text: async (tty) => texts[tty]!, state: async (tty) => states[tty]! },
+    terminals: {
+      text: async (tty) => texts[tty]!,
+      state: async (tty) => states[tty]!,
+      shell: async () => moment.shell,
+    },
     inMeeting: async () => moment.inMeeting,
     operations: {
       publish({ status, spoken = '' }) {
@@ -128,8 +135,8 @@ function setUp() {
       shown = records
     },
   })
-  const watch = (tty: string, command = 'npm test') =>
-    watcher.watch({ tty, app: 'Terminal', command, project: 'shop', startedAt: Date.now() })
+  const watch = (tty: string, command = 'npm test', app = 'Terminal') =>
+    watcher.watch({ tty, app, command, project: 'shop', startedAt: Date.now() })
   return {
     ...{ watcher, watch, moment, reports, deliver },
     finish(tty: string, output: string) {
@@ -202,6 +209,24 @@ it.each([
   finish('s1', `ada@mac shop % ${command}\n${output}`)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(lines()).toEqual([line])
+})
+
+it('ends a watch when a new tab has the tty', async () => {
+  const { watch, finish, lines, moment } = setUp()
+  watch('s1')
+  await vi.advanceTimersByTimeAsync(10_000)
+  moment.shell = 97
+  finish('s1', VITEST)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(lines()).toEqual(['gone'])
+})
+
+it('judges the visible lines of iTerm2 when the command has scrolled off', async () => {
+  const { watch, finish, lines } = setUp()
+  watch('s1', 'npm run check', 'iTerm2')
+  finish('s1', VITEST)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(lines()).toEqual([expect.stringContaining('2 failed tests')])
 })
 
 it('stops after two hours, and says so', async () => {

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
+import { processTree } from '../../desktop/terminals/processes.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -14,13 +15,21 @@ interface CommandWatchDeps extends Pick<CommandWatcherDeps, 'inMeeting' | 'opera
   platform: Pick<Platform, 'messages'>
   lifecycle: Lifecycle
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'>
-  terminals: Pick<Terminals, 'ttyIo' | 'ttyForegroundState'>
+  terminals: Pick<Terminals, 'ttyIo' | 'ttyForegroundState' | 'processes'>
   agentWork: Pick<AgentWork, 'windows'>
 }
 
 function readsOf({ terminals, agentWork }: CommandWatchDeps): TerminalReads {
   const tabs = agentWork.windows?.tabs
-  if (!tabs) return { text: terminals.ttyIo.text, state: terminals.ttyForegroundState }
+  if (!tabs)
+    return {
+      text: terminals.ttyIo.text,
+      state: terminals.ttyForegroundState,
+      async shell(tty) {
+        const rows = await terminals.processes.onTty(tty.replace(/^\/dev\//, ''))
+        return rows.find(processTree(rows, process.pid).isTabShell)?.pid
+      },
+    }
   return {
     text: tabs.text,
     async state(tty) {

@@ -4,6 +4,7 @@ import { attempt } from '../../../shared/util/attempt.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { capitalised } from '../../../shared/util/words.ts'
+import { ttyHostOf } from '../../desktop/terminals/tabs/tty-io.ts'
 import { isOpenEnded, jobOfCommand } from './command-kind.ts'
 import { outputOf } from './command-output.ts'
 import { type Counts, finishLine } from './finish-line.ts'
@@ -42,6 +43,8 @@ export interface StartedCommand {
 export interface TerminalReads {
   text(tty: string, app: string): Promise<string | null>
   state(tty: string): Promise<'idle' | 'busy' | 'unknown'>
+  /** The process id of the tab's first shell, where it can be read. */
+  shell?(tty: string): Promise<number | undefined>
   /** The exit code of the last command, where the terminal records it. */
   exitCode?(tty: string): Promise<number | null>
 }
@@ -56,13 +59,14 @@ export interface CommandWatcherDeps {
   onChange(records: TerminalWatchRecord[]): void
 }
 
-const endOf = (text = '') => text.trimEnd().slice(-END_CHARS)
+const endOf = (text: string) => text.trimEnd().slice(-END_CHARS)
 
 interface Watch extends StartedCommand {
   record: TerminalWatchRecord
   job: string
   endedAt: number
   unknownReads: number
+  shell?: number
   timer?: NodeJS.Timeout
 }
 
@@ -134,21 +138,27 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
     const { tty, app, command, record } = watch
     // In this order, so that the text of an idle terminal is complete.
     const state = await terminals.state(tty).catch(() => 'unknown' as const)
+    const shell = await terminals.shell?.(tty).catch(() => undefined)
     const text = await terminals.text(tty, app).catch(() => null)
     const exitCode = state === 'idle' ? await terminals.exitCode?.(tty).catch(() => null) : null
     if (record.status !== 'running' || !watches.has(record.id)) return
     watch.unknownReads = state === 'unknown' ? watch.unknownReads + 1 : 0
     if (watch.unknownReads >= UNKNOWN_READS) return settle(watch, 'gone')
+    // A new tab can get the tty of a closed one.
+    watch.shell ??= shell
+    if (shell !== watch.shell && shell !== undefined) return settle(watch, 'gone')
 
     const output = text === null ? null : outputOf(text, command)
-    const hasEnded = state === 'idle' || output?.hasPrompt || STAYS_OPEN.test(endOf(output?.text))
+    // iTerm2 returns the visible lines only, which a long run fills.
+    const shown = output?.text ?? (ttyHostOf(app) === 'iterm' && text ? text : '')
+    const hasEnded = state === 'idle' || output?.hasPrompt || STAYS_OPEN.test(endOf(shown))
     const age = Date.now() - watch.startedAt
     if (!hasEnded) {
       if (age >= MAX_MS) return settle(watch, 'timeout')
       return later(watch, age < LATE_AFTER_MS ? POLL_MS : LATE_POLL_MS, () => poll(watch))
     }
-    if (INTERRUPTED.test(endOf(output?.text))) return settle(watch, 'gone')
-    const verdict = verdictOf(output?.text ?? '')
+    if (INTERRUPTED.test(endOf(shown))) return settle(watch, 'gone')
+    const verdict = verdictOf(shown)
     const hasFailed = typeof exitCode === 'number' ? exitCode !== 0 : verdict.result === 'failure'
     const hasWorked = exitCode === 0 || verdict.result === 'success'
     settle(watch, hasFailed ? 'failed' : hasWorked ? 'completed' : 'uncertain', verdict)
