@@ -137,6 +137,20 @@ it.each([
   expect(ran).toHaveBeenCalledTimes(allowed ? 1 : 0)
 })
 
+it('asks about one machine at a time when a turn reads two, so that the yes is for the one in the question', async () => {
+  const look = reads(async ({ host }) => {
+    const decision = { verdict: 'ask', reason: 'looks at it', command: `ssh ${host} uptime` } as const
+    throw new CommandPolicyHold(decision, String(host))
+  })
+  const { run, questions, saved } = setUp(
+    [[use('a', 'look', { host: 'box' }), use('b', 'look', { host: 'nas' })]],
+    { tools: { look } },
+  )
+  expect((await run()).end).toBe('asked')
+  expect(questions).toEqual([expect.stringContaining('ssh box uptime')])
+  expect(saved.at(-1)?.awaitingCommand?.key).toBe('box')
+})
+
 it('shortens a conversation that the model finds too long', async () => {
   const tooLong = new BackgroundTurnError('prompt is too long', { status: 400, retryable: false })
   const read = reads(async () => 'x'.repeat(400_000))

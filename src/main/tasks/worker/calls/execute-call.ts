@@ -23,6 +23,7 @@ export interface CallResult {
   asked: boolean
 }
 
+export const AFTER_QUESTION = 'Not run: the user was asked first. Decide again when their reply is there.'
 const ASKED =
   'The user was asked. Stop this turn: their reply comes in a later message, and the task goes on then.'
 const DETAIL_MAX = 1024
@@ -72,9 +73,15 @@ function detailOf({ name, input }: ToolUse): string {
 export function createExecutor({ options, approvals, beforeChange, hold }: ExecutorDeps) {
   const { signal, tools, connected, question, record, maskSecrets = (text) => text } = options
 
+  /** The run ends after a question. A second one would replace it and take its reply. */
+  let isAsking = false
+  const afterQuestion = (): CallResult => ({ output: AFTER_QUESTION, failed: true, asked: true })
+
   function ask(call: ToolUse): CallResult {
     const { question: text, context } = questionParts(textOr(call.input.question, ''))
     if (!text) return { output: 'ask_user needs a question.', failed: true, asked: false }
+    if (isAsking) return afterQuestion()
+    isAsking = true
     question!(text)
     record?.({ tool: 'ask_user', output: context ?? text, failed: false, detail: '' })
     return { output: ASKED, failed: false, asked: true }
@@ -82,6 +89,8 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
 
   /** Turns a command that the policy holds into a question. */
   function askForCommand(error: unknown, call: ToolUse): CallResult {
+    if (isAsking) return afterQuestion()
+    isAsking = true
     const { decision, key: onceKey = terminalCallKey(call.input as unknown as TerminalCall) } =
       error as Partial<CommandPolicyHold> & Pick<CommandPolicyHold, 'decision'>
     const { command, reason, verdict, grant = '' } = decision

@@ -7,13 +7,12 @@ import { elapsedText } from '../elapsed.ts'
 import { type ToolUse, textOfBlocks, toolResult } from '../turns/messages.ts'
 import type { Observation } from './call-keys.ts'
 import { describeCall } from './describe-call.ts'
-import type { CallResult, Execute } from './execute-call.ts'
+import { AFTER_QUESTION, type CallResult, type Execute } from './execute-call.ts'
 
 /** Long enough for most tests and builds, and short enough for the model's cache to stay valid. */
 export const HEARTBEAT_MS = 180_000
 const IDLE_POLL_MS = 1000
 
-const AFTER_QUESTION = 'Not run: the user was asked first. Decide again when their reply is there.'
 const afterRunning = (label: string) =>
   `Not run: "${label}" is still running, and this call may need its result. Make the call again when that result is there.`
 
