@@ -22,6 +22,8 @@ export interface DelegateSource {
   section?: string
   /** The title of the browser tab that it comes from. */
   label?: string
+  /** A page of a connected service, whose own tools read it better than a browser. */
+  ofService?: true
 }
 
 type PathRules = Pick<OperatingSystem, 'path' | 'homeFolder' | 'name'>
@@ -47,7 +49,6 @@ function sourceOf(given: string, { tabs }: Surroundings, os: PathRules): Delegat
   return isPath ? { kind: 'path', ref: trimEndChars(path, '/\\') || path } : undefined
 }
 
-/** The service's own tools read its pages better than a browser. */
 function isServicePage(address: string, services: Surroundings['services']): boolean {
   const labels = siteHost(address).split('.')
   return services.some(({ id }) => labels.includes(id.toLowerCase().split('_')[0]!))
@@ -63,7 +64,8 @@ export function delegateSources(
   const texts = references.flat().filter((each) => typeof each === 'string')
   for (const text of texts.flatMap((each) => each.split(SEPARATOR))) {
     const source = sourceOf(text, surroundings, os)
-    if (!source || (source.kind === 'url' && isServicePage(source.ref, surroundings.services))) continue
+    if (!source) continue
+    if (source.kind === 'url' && isServicePage(source.ref, surroundings.services)) source.ofService = true
     const listed = sources.find(({ ref }) => ref === source.ref)
     if (!listed) sources.push(source)
     else if (source.section) listed.section ??= source.section

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile, lstat, mkdir, readdir, readFile, realpath } from 'node:fs/promises'
+import { copyFile, lstat, mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { TaskSource } from '../../../shared/tasks/task.ts'
 import { isProtectedName } from '../../projects/files/protected-names.ts'
@@ -50,6 +50,7 @@ export async function copyTaskSources(
   const inHome = [...USER_FOLDERS, ...CLOUD_FOLDERS].map((name) => paths.join(home, name))
   const roots = [...inHome, ...commonProjectRoots({ ...os, homeFolder: home })]
   const names = new Set<string>()
+  const left: string[] = []
   let total = 0
 
   /** Other folders of the home folder hold settings, keys and the data of applications. */
@@ -70,15 +71,24 @@ export async function copyTaskSources(
     let name = own
     for (let number = 2; names.has(name.toLowerCase()); number++) name = `${number}-${own}`
     names.add(name.toLowerCase())
-    await copyFile(path, paths.join(folder, name), constants.COPYFILE_FICLONE)
+    const copy = paths.join(folder, name)
+    try {
+      await copyFile(path, copy, constants.COPYFILE_FICLONE)
+    } catch (error) {
+      await rm(copy, { force: true }).catch(() => {})
+      // Nothing else would fit either.
+      if ((error as NodeJS.ErrnoException).code === 'ENOSPC') throw error
+      return undefined
+    }
     total += found.size
     return name
   }
 
-  async function filesIn(parent: string): Promise<string[]> {
+  async function visibleIn(parent: string) {
     const entries = await readdir(parent, { withFileTypes: true }).catch(() => [])
-    const files = entries.filter((entry) => entry.isFile() && !entry.name.startsWith('.'))
-    return files.slice(0, FOLDER_FILES).map(({ name }) => paths.join(parent, name))
+    const visible = entries.filter(({ name }) => !name.startsWith('.') && !isProtectedName(name))
+    const files = visible.filter((entry) => entry.isFile()).map(({ name }) => paths.join(parent, name))
+    return { files, count: visible.length }
   }
 
   async function takeAssets(page: string): Promise<void> {
@@ -86,7 +96,7 @@ export async function copyTaskSources(
     const named = async (path: string) =>
       referencedPaths(await readFile(path, 'utf8').catch(() => ''), parent)
     const wanted = await named(page)
-    let open = (await filesIn(parent)).filter((path) => path !== page && ASSET.test(path))
+    let open = (await visibleIn(parent)).files.filter((path) => path !== page && ASSET.test(path))
     for (;;) {
       const found = open.filter((path) => wanted.has(path))
       if (found.length === 0) return
@@ -104,10 +114,13 @@ export async function copyTaskSources(
     if ((await lstat(real)).isDirectory()) {
       if (real === home || roots.includes(real)) return []
       const copies: TaskSourceCopy[] = []
-      for (const file of await filesIn(real)) {
+      const { files, count } = await visibleIn(real)
+      for (const file of files.slice(0, FOLDER_FILES)) {
         const name = await take(file)
         if (name) copies.push({ name, from: file })
       }
+      const rest = count - copies.length
+      if (copies.length > 0 && rest > 0) left.push(`${rest} more of the files and folders in ${path}`)
       return copies
     }
     const name = await take(real)
@@ -117,7 +130,6 @@ export async function copyTaskSources(
   }
 
   const copies: TaskSourceCopy[] = []
-  const left: string[] = []
   for (const source of sources) {
     const taken = await copy(source)
     copies.push(...taken)

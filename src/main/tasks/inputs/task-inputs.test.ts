@@ -57,6 +57,27 @@ it('takes the visible files of a folder, but never a whole top folder, keys or w
   expect(note).toContain(`Not given, because Jarn may not or could not copy them: ${home}/Documents, `)
 })
 
+it('says how much of a folder it leaves out', async () => {
+  const pages = Array.from({ length: 45 }, (_, index) => [`Documents/book/page-${index}.md`, ''])
+  const { home, give, copied } = setUp({ ...Object.fromEntries(pages), 'Documents/book/maps/rome.md': '' })
+  const note = await give(['Documents/book'])
+  expect(copied()).toHaveLength(40)
+  expect(note).toContain(`6 more of the files and folders in ${home}/Documents/book`)
+})
+
+it('goes on after a file that cannot be copied', async () => {
+  // The number in front of the second copy makes its name too long for the disk.
+  const name = `${'x'.repeat(252)}.md`
+  const { home, give, copied } = setUp({
+    [`Documents/a/${name}`]: '',
+    [`Documents/b/${name}`]: '',
+    'Documents/plan.md': '',
+  })
+  const note = await give([`Documents/a/${name}`, `Documents/b/${name}`, 'Documents/plan.md'])
+  expect(copied()).toEqual(['plan.md', name])
+  expect(note).toContain(`could not copy them: ${home}/Documents/b/${name}.`)
+})
+
 it('brings the files that a web page shows, also those that its style sheet names', async () => {
   const { give, copied } = setUp({
     'Desktop/site/index.html':

@@ -62,6 +62,7 @@ it('passes on what the worker is to read and where the result goes', async () =>
     sources: [
       'file:///Users/ada/Desktop/plan.md#Costs',
       't3, ~/Desktop/plan.md',
+      'https://www.notion.so/Trip-1',
       '/code/shop/notes.md',
       'the notes',
     ],
@@ -69,7 +70,7 @@ it('passes on what the worker is to read and where the result goes', async () =>
   })
   await receipt
   expect(startTask.mock.calls[0]![0]).toMatchObject({
-    goal: 'Fix the failing test.\n\nRead these pages: https://fares.example/rome',
+    goal: 'Fix the failing test.\n\nRead these pages: https://fares.example/rome\n\nRead these with the tools of their connected service, or else in the browser: https://www.notion.so/Trip-1',
     sources: [{ path: '/Users/ada/Desktop/plan.md', section: 'Costs' }],
     deliver: { kind: 'app', app: 'Notes', display: 'Notes' },
   })
@@ -98,13 +99,15 @@ it.each([
   [{ cwd: 'blog' }, {}, 'unknown_project'],
   [{ cwd: '~/Archive' }, {}, 'too_large'],
   [{}, { said: 'Let Codex fix the test' }, 'named_agent'],
+  [{ cwd: 'garden', sources: ['~/plan.md'] }, { action: 'parallel' }, 'one_task_only'],
+  [{ cwd: 'garden', deliver: 'Notes' }, { action: 'parallel' }, 'one_task_only'],
   [{}, { said: 'Find a hotel and book it', confirm: async () => false }, 'declined'],
   [{}, { said: 'Find a hotel and book it' }, 'needs_user'],
   [{}, { said: 'Find a hotel and book it', effect: 'money' }, 'needs_user'],
 ])('starts nothing for %j with %j', async (input, more, error) => {
-  const { startTask, receipt } = run(input, more)
+  const { startTask, startCrew, receipt } = run(input, more)
   expect(await receipt).toMatchObject({ ok: false, error })
-  expect(startTask).not.toHaveBeenCalled()
+  expect([startTask, startCrew].flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
 it('starts several workers when asked for, and passes a refusal on', async () => {

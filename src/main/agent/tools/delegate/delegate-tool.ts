@@ -114,7 +114,9 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
 
       const referents = interpretation?.referents.map(({ id }) => id) ?? []
       const given = delegateSources([input.sources, step.target, referents].flat(), situation, os)
-      const pages = given.filter(({ kind }) => kind === 'url').map(({ ref }) => ref)
+      const links = given.filter(({ kind }) => kind === 'url')
+      const pages = links.filter(({ ofService }) => !ofService).map(({ ref }) => ref)
+      const servicePages = links.filter(({ ofService }) => ofService).map(({ ref }) => ref)
       // What lies in the project is in the worker's copy of it.
       const files = given.filter(
         ({ kind, ref }) => kind === 'path' && !(projectPath && isInside(projectPath, ref)),
@@ -131,9 +133,16 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         said,
       )
       const known = cutCharsSafe(trimmedText(input.known), KNOWN_MAX)
+      if (step.action === 'parallel' && (files.length > 0 || deliver))
+        return failure(
+          'one_task_only',
+          'several workers can take no sources from outside the project and deliver to no app; nothing was started. Start one task instead (action task)',
+        )
       const goal = [
         projectPath ? goalPaths(brief, { scope: projectPath, parent: folder, home }) : brief,
         pages.length > 0 && `Read these pages: ${pages.join(' ')}`,
+        servicePages.length > 0 &&
+          `Read these with the tools of their connected service, or else in the browser: ${servicePages.join(' ')}`,
         known && `What was read before this task began:\n${wrapUntrusted('earlier reads', known)}`,
       ]
         .filter(Boolean)
