@@ -12,6 +12,8 @@ export interface SkillsDeps {
 
 const COLUMNS = 'id,name,description,category,tags,content,status,updated_at'
 const LOGGED_REPLY_MAX = 300
+/** The start of a background task waits for the skills. */
+const FETCH_TIMEOUT_MS = 10_000
 
 /** Logs what the service said. */
 export async function refusalOf(what: string, response: Response) {
@@ -66,7 +68,7 @@ export function createSkillsStore({ config, getCurrentSession }: SkillsDeps) {
       if (!session?.access_token) return []
       const query = `?status=in.(active,paused)&order=updated_at.desc&select=${COLUMNS}`
       const headers = authHeaders(config.supabaseAnonKey, session.access_token)
-      const response = await fetch(table + query, { headers })
+      const response = await fetch(table + query, { headers, signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
       const rows: unknown = response.ok && (await response.json())
       if (!Array.isArray(rows)) throw new Error(`getSkills failed with status ${response.status}`)
       return rows

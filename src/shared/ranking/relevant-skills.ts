@@ -36,7 +36,11 @@ const terms = (text: string) =>
   )
 
 /** The user's active skills that fit the ask, best first. A skill that the ask names comes before all others. */
-export function relevantSkills<Skill extends UserSkill>(ask: string, skills: readonly Skill[]): Skill[] {
+export function relevantSkills<Skill extends UserSkill>(
+  ask: string,
+  skills: readonly Skill[],
+  contentMax = CONTENT_MAX,
+): Skill[] {
   const words = terms(ask)
   function scoreOf({ name, description, tags }: Skill): number {
     const key = name.trim().toLowerCase()
@@ -51,5 +55,5 @@ export function relevantSkills<Skill extends UserSkill>(ask: string, skills: rea
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
     .slice(0, SKILLS_MAX)
-    .map(({ skill }) => ({ ...skill, content: skill.content.slice(0, CONTENT_MAX) }))
+    .map(({ skill }) => ({ ...skill, content: skill.content.slice(0, contentMax) }))
 }

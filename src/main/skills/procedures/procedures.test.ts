@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { capabilityAvailability, PROJECT_CAPABILITY, type SkillRuntime } from './capability.ts'
 import { procedureNote, skillById, validatedSkillSelection } from './catalog.ts'
 import { PROCEDURES } from './procedures.ts'
+import { createSkillNote } from './worker-note.ts'
 
 it.each([
   ['The build fails since yesterday, fix it', 'failing-build'],
@@ -30,6 +31,13 @@ it('gives a worker the selected procedures in place of the one that fits', () =>
   )
   expect(procedureNote('fix the failing test')).toContain('(A failing test)')
   expect(procedureNote('plan a party')).toBe('')
+})
+
+it("gives a worker the user's own skill up to 6,000 characters, and starts without it when it can't be read", async () => {
+  const skill = { name: 'Invoices', status: 'active', content: 'x'.repeat(7000) }
+  expect(await createSkillNote(async () => [skill])('Write the invoices')).toMatch(/\n(?!x{6001})x{6000}$/)
+  const offline = createSkillNote(() => Promise.reject(new Error('offline')))
+  expect(await offline('Write the invoices')).toBe('')
 })
 
 const runtime: SkillRuntime = {
