@@ -98,9 +98,10 @@ it('lets the user work with an agent in its terminal, and takes its exit code as
   await expect(control('process-input', { text: 'x' })).rejects.toThrow('This terminal has ended.')
 })
 
-it('starts an agent without a request, and ends it when the task is canceled', async () => {
+it('starts an agent without a request, takes a long paste, and ends it when the task is canceled', async () => {
   const { task, terminals, control } = startAgent('')
   await soon(() => task.resources?.[0]?.output).toContain('[] in ')
+  await control('process-input', { text: 'x'.repeat(20_000) })
   await control('stop-resource')
   expect(terminals.close(task.id)).toMatchObject([
     { status: 'stopped', output: expect.stringContaining('[] in ') },

@@ -23,6 +23,8 @@ import type { StartedProcess, StartSetting } from './start/started-process.ts'
 
 const LABEL_CHARS = 80
 const INPUT_CHARS = 16_000
+/** For input that no policy checks, such as what the user pastes into an agent's terminal. */
+const PASTE_CHARS = 4_000_000
 const WAIT_MAX_MS = 120_000
 /** A listener compares and stores the whole task. */
 const OUTPUT_NOTICE_MS = 100
@@ -237,8 +239,13 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       input(id, text) {
         const row = rows.get(id)
         if (row?.status !== 'running') throw new Error('Choose a running process owned by this task.')
-        if (typeof text !== 'string' || text.length > INPUT_CHARS || text.includes('\0'))
+        const most = setting.policy ? INPUT_CHARS : PASTE_CHARS
+        if (typeof text !== 'string' || text.length > most || text.includes('\0'))
           throw new Error('Input is too large or invalid.')
+        if (!setting.policy) {
+          row.process.write(text)
+          return
+        }
         const { pending } = typedLine(row.typed, text)
         if (pending.length > INPUT_CHARS)
           throw new Error(
