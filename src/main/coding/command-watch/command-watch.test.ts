@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { TerminalWatchRecord } from '../../../shared/coding/terminal-watch.ts'
 import { isOpenEnded, jobOfCommand } from './command-kind.ts'
 import { outputOf } from './command-output.ts'
+import { firstShellOf } from './first-shell.ts'
 import { verdictOf } from './verdict.ts'
 import { createCommandWatcher } from './watcher.ts'
 
@@ -209,6 +210,16 @@ it.each([
   finish('s1', `ada@mac shop % ${command}\n${output}`)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(lines()).toEqual([line])
+})
+
+it('finds the first shell of a tab while a command runs whose shell has a lower process id', () => {
+  const rows = [
+    { pid: 310, ppid: 309, tty: 'ttys001', comm: 'sh' },
+    { pid: 309, ppid: 98_412, tty: 'ttys001', comm: 'npm test' },
+    { pid: 98_412, ppid: 98_411, tty: 'ttys001', comm: '-zsh' },
+    { pid: 98_411, ppid: 402, tty: 'ttys001', comm: 'login' },
+  ]
+  expect(firstShellOf(rows)).toBe(98_412)
 })
 
 it('ends a watch when a new tab has the tty', async () => {

@@ -2,13 +2,13 @@ import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
-import { processTree } from '../../desktop/terminals/processes.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
 import type { AgentWork } from '../agent-work.ts'
+import { firstShellOf } from './first-shell.ts'
 import { type CommandWatcherDeps, createCommandWatcher, type TerminalReads } from './watcher.ts'
 
 interface CommandWatchDeps extends Pick<CommandWatcherDeps, 'inMeeting' | 'operations'> {
@@ -25,10 +25,7 @@ function readsOf({ terminals, agentWork }: CommandWatchDeps): TerminalReads {
     return {
       text: terminals.ttyIo.text,
       state: terminals.ttyForegroundState,
-      async shell(tty) {
-        const rows = await terminals.processes.onTty(tty.replace(/^\/dev\//, ''))
-        return rows.find(processTree(rows, process.pid).isTabShell)?.pid
-      },
+      shell: async (tty) => firstShellOf(await terminals.processes.onTty(tty.replace(/^\/dev\//, ''))),
     }
   return {
     text: tabs.text,
