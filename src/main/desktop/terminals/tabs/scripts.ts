@@ -51,11 +51,11 @@ function inTab(host: TtyHost, body: Script, whenMissing = 'return "missing"'): S
 
 function scriptsFor(
   host: TtyHost,
-  steps: { read: string; write: string; raise: Script; refuseBusy: Script },
+  steps: { read: Script; write: string; raise: Script; refuseBusy: Script },
 ) {
   const { read, write, raise, refuseBusy } = steps
   return {
-    text: inTab(host, [read], 'error "no such tab"'),
+    text: inTab(host, read, 'error "no such tab"'),
     type: inTab(host, [write, 'return "OK"']),
     raise: inTab(host, [...raise, 'return "OK"']),
     run: inTab(host, [...refuseBusy, ...raise, write, 'return "ok"']),
@@ -65,13 +65,18 @@ function scriptsFor(
 
 export const TAB_SCRIPTS = {
   terminal: scriptsFor('terminal', {
-    read: 'return history of t',
+    // The whole history can have many megabytes.
+    read: [
+      'set recent to history of t',
+      'if length of recent > 200000 then set recent to text -200000 thru -1 of recent',
+      'return recent',
+    ],
     write: 'do script (item 2 of argv) in t',
     raise: ['set selected of t to true', 'set index of w to 1', 'activate'],
     refuseBusy: ['if busy of t then return "busy"'],
   }),
   iterm: scriptsFor('iterm', {
-    read: 'return text of s',
+    read: ['return text of s'],
     write: 'tell s to write text (item 2 of argv)',
     raise: ['select w', 'select t', 'select s', 'activate'],
     refuseBusy: ['if is processing of s then return "busy"'],
