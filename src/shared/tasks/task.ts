@@ -206,6 +206,8 @@ export interface BackgroundTask {
   /** Files that the task is given to read. */
   sources?: TaskSource[]
   deliver?: TaskDeliverTarget
+  /** A setup step had it collect values, so its folder and its steps may hold secrets. */
+  collectsValues?: true
   /** The finished draft was already handed on to `deliver`. */
   delivered?: boolean
   execution?: TaskExecution

@@ -3,7 +3,7 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { createCollectedValues } from './collected-values.ts'
 
 const recordWith = (fields: object) =>
-  ({ id: 'task', status: 'completed', ...fields }) as unknown as BackgroundTask
+  ({ id: 'task', status: 'completed', steps: [], ...fields }) as unknown as BackgroundTask
 
 function collect(answer: string, names = ['API_KEY']) {
   const values = createCollectedValues()
@@ -19,6 +19,8 @@ it.each([
     { API_KEY: 'sk-1234' },
     'The key [collected] is there.',
   ],
+  ['Done.\n- `JARN_VALUE API_KEY=sk-1234`\n', { API_KEY: 'sk-1234' }, 'Done.'],
+  ['**JARN_VALUE API_KEY = sk_1234**', { API_KEY: 'sk_1234' }, ''],
   ['Found abc.\nJARN_VALUE API_KEY=abc', { API_KEY: 'abc' }, 'Found abc.'],
   ['JARN_VALUE API_KEY=first\nJARN_VALUE API_KEY=second\nEnd.', { API_KEY: 'first' }, 'End.'],
   ['Other sk-9876.\nJARN_VALUE OTHER=sk-9876', undefined, 'Other [collected].'],
@@ -45,14 +47,29 @@ it('removes a value from the record in every form in which a command may have sh
   ])
 })
 
+it('removes the values of every answer, and leaves alone what the application finds the task by', () => {
+  const { values } = collect('JARN_VALUE API_KEY=shop')
+  values.take('task', 'JARN_VALUE OTHER=2026')
+  const own = { projectPath: '/code/shop', createdAt: '2026-05-01' }
+  const task = recordWith({ ...own, summary: 'shop 2026' })
+  values.scrub(task)
+  expect(task).toMatchObject({ ...own, summary: '[redacted] [redacted]' })
+})
+
 it('waits for the values over a question, and after a restart still keeps them out of the answer', () => {
   const values = createCollectedValues()
   values.expect('task', { names: ['API_KEY'], take() {} })
-  expect(values.scrub(recordWith({ status: 'waiting_for_input' }))).toBe(false)
-  expect(values.isExpected('task')).toBe(true)
-  // Nothing was reported, but the worker's folder may hold what it has read.
-  expect(values.scrub(recordWith({}))).toBe(true)
-  expect(values.isExpected('task')).toBe(false)
+  const task = recordWith({
+    collectsValues: true,
+    status: 'waiting_for_input',
+    steps: [{ output: 'sk-1234' }],
+  })
+  expect(values.scrub(task)).toBe(false)
+  // Nothing was reported, but the worker's folder and its steps may hold what it has read.
+  task.status = 'completed'
+  expect([values.scrub(task), task.steps[0]!.output, values.scrub(task)]).toEqual([true, '', false])
+  const dismissed = { collectsValues: true, status: 'failed', dismissedAt: '2026-05-01' }
+  expect(createCollectedValues().scrub(recordWith(dismissed))).toBe(true)
 
   const restarted = createCollectedValues()
   expect(restarted.take('task', 'Done.\nJARN_VALUE API_KEY=sk-1234')).toBe('Done.')

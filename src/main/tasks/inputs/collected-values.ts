@@ -2,8 +2,9 @@ import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import type { CollectedValues } from '../manager/deps.ts'
 
-/** The line on which a worker reports a value that it was told to collect. */
-const VALUE_LINE = /^[ \t]*JARN_VALUE[ \t]+([A-Za-z_]\w{0,99})[ \t]*=[ \t]*(.*?)[ \t]*$/gm
+/** The line on which a worker reports a value that it was told to collect. Models also write it as Markdown. */
+const VALUE_LINE =
+  /^[ \t]*(?:(?:[-*>]|\d{1,3}[.)])[ \t]+)*([`*_]*)JARN_VALUE[ \t]+([A-Za-z_]\w{0,99})[ \t]*=[ \t]*(.*?)[ \t]*\1[ \t]*$/gm
 const QUOTED = /^(['"])(.*)\1$/s
 const VALUE_CHARS = 10_000
 /** Shorter ones occur in ordinary text. */
@@ -44,7 +45,7 @@ interface TakenValues {
 function takeValues(answer: string, names: readonly string[]): TakenValues {
   const values: Record<string, string> = {}
   const secrets: string[] = []
-  const rest = answer.replace(VALUE_LINE, (_line, name: string, given: string) => {
+  const rest = answer.replace(VALUE_LINE, (_line, _mark, name: string, given: string) => {
     const value = QUOTED.exec(given)?.[2] ?? given
     if (PLACEHOLDER.test(value)) return ''
     secrets.push(value)
@@ -55,10 +56,14 @@ function takeValues(answer: string, names: readonly string[]): TakenValues {
   return { text: text.replace(/\n{3,}/g, '\n\n').trim(), values, secrets }
 }
 
-/** Replaces the values in every text of the record. */
+/** What the application finds and orders tasks by. A short value may occur in it. */
+const OWN_FIELD = /^(?:id|kind|status)$|(?:Id|At|Path)$/
+
+/** Replaces the values in every text of the record that may come from the worker. */
 function scrubDeep(node: object, values: readonly string[]): void {
   const fields = node as Record<string, unknown>
   for (const [key, member] of Object.entries(fields)) {
+    if (OWN_FIELD.test(key)) continue
     if (typeof member === 'string') fields[key] = replaceAny(member, values, '[redacted]')
     else if (typeof member === 'object' && member !== null) scrubDeep(member, values)
   }
@@ -71,13 +76,12 @@ export function createCollectedValues(): CollectedValues {
 
   return {
     expect: (taskId, wanted) => void sinks.set(taskId, wanted),
-    isExpected: (taskId) => sinks.has(taskId),
 
     /** Also when nobody waits any more: a restart has lost the setup step, and the answer must not keep the value. */
     take(taskId, answer) {
       const sink = sinks.get(taskId)
       const { text, values, secrets } = takeValues(answer, sink?.names ?? [])
-      if (secrets.length > 0) collected.set(taskId, secrets)
+      if (secrets.length > 0) collected.set(taskId, [...(collected.get(taskId) ?? []), ...secrets])
       if (Object.keys(values).length > 0) sink?.take(values)
       return text
     },
@@ -85,8 +89,14 @@ export function createCollectedValues(): CollectedValues {
     scrub(task: BackgroundTask) {
       const { id, status } = task
       // A failed task can be tried again, and one that has asked the user goes on.
-      const isOver = isFinished(task) && status !== 'failed'
-      const wasExpected = isOver && sinks.delete(id)
+      const isOver = Boolean(task.dismissedAt) || (isFinished(task) && status !== 'failed')
+      const wasExpected = isOver && task.collectsValues === true
+      if (wasExpected) {
+        sinks.delete(id)
+        delete task.collectsValues
+        // A command may have printed a value that the worker did not report.
+        for (const step of task.steps) step.output = ''
+      }
       const secrets = collected.get(id)
       if (secrets) scrubDeep(task, secrets.flatMap(formsOf))
       collected.delete(id)

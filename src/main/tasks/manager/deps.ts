@@ -36,7 +36,6 @@ export interface TaskInputs {
 /** Values that a setup step has a task collect. They must never be stored. */
 export interface CollectedValues {
   expect(taskId: string, wanted: NonNullable<TaskStartOptions['setupValues']>): void
-  isExpected(taskId: string): boolean
   /** Hands the values on, and returns the answer without them. */
   take(taskId: string, answer: string): string
   /** Removes them from the record. Returns whether the task's folder must be deleted, because it may hold them. */

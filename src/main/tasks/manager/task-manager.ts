@@ -404,7 +404,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   const manager: BackgroundTaskManager = {
     async start(input, options = {}) {
       const memoryScope = options.ownerScope ?? (await deps.memory.scope().catch(() => null))
-      const isExpected = (id: string) => values?.isExpected(id) === true
+      const isExpected = (id: string) => records.get(id)?.collectsValues === true
       const joined = options.setupValues ? undefined : taskToJoin(records.all(), input, now(), isExpected)
       if (joined) return join(joined, input.goal, input.askId)
       const task = newTask(input, {
@@ -417,7 +417,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
         throw new Error('Claude Code and Codex cannot be started from here yet.')
       if (task.kind !== 'agent-task' && !deps.commandTasks?.[task.kind])
         throw new Error('This kind of task is not available.')
-      if (options.setupValues) values?.expect(task.id, options.setupValues)
+      if (options.setupValues) {
+        values?.expect(task.id, options.setupValues)
+        task.collectsValues = true
+      }
       records.add(task)
       if (isCommandLineAgent(task)) {
         task.status = 'running'
@@ -453,6 +456,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       if (!task || task.status === 'running' || task.status === 'queued' || queue.holds(id)) return false
       if (task.dismissedAt) return true
       task.dismissedAt = isoNow()
+      if (values?.scrub(task)) runSteps('deleting a dismissed task', () => deleteFolder(task))
       changed(task)
       runSteps('cleaning up after a dismissed task', workspaces.prune)
       if (task.kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
