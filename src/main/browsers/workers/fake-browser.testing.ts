@@ -15,7 +15,7 @@ export function createFakeBrowser(target: BrowserJsTarget) {
   const windows = new Map<number, FakeTab[]>()
   const ran: string[] = []
   let lastId = 0
-  const state = { pid: 70, scripts: 'on' as 'on' | 'js-off' }
+  const state = { pid: 70, scripts: 'on' as 'on' | 'js-off', closes: true }
 
   function addTab(windowId: number, page = ''): number {
     const tabs = windows.get(windowId)!
@@ -46,6 +46,7 @@ export function createFakeBrowser(target: BrowserJsTarget) {
       )
     }
     if (script === scripts.closeWindowScript(target, windowId)) {
+      if (!state.closes) return { ok: false, error: 'timeout', detail: '' } as const
       windows.delete(windowId)
       return out('closed')
     }

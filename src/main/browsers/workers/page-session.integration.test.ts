@@ -24,7 +24,7 @@ const PAGES: Record<string, string> = {
   '/basket': `<title>Basket</title><form action="/paid"><p>Total 4 €</p><input aria-label="Note">
     <input type="password" aria-label="Password"><button>Weiter</button></form>
     <form role="search" action="/shop"><textarea aria-label="Search" name="q"></textarea><button>Submit</button></form>
-    <input type="file" aria-label="Receipt"><button disabled>Later</button>`,
+    <a href="mailto:shop@example.com">Ask us</a><input type="file" aria-label="Receipt"><button disabled>Later</button>`,
   '/paid': '<title>Paid</title>',
 }
 const server = createServer(({ url = '' }, response) => {
@@ -147,6 +147,7 @@ it('refuses to pay, to fill a password and to upload, and says why', async () =>
   expect(await refusal({ action: 'type', selector: '[type=password]', text: 'x' })).toMatch(/^Password/)
   expect(await refusal({ action: 'click', selector: '[type=file]' })).toMatch(/^Uploading/)
   expect(await refusal({ action: 'click', selector: 'button:disabled' })).toMatch(/disabled/)
+  expect(await refusal({ action: 'click', selector: '[href^=mailto]' })).toMatch(/another application/)
   mayAct = false
   expect(await refusal({ action: 'click', row })).toMatch(/turned off/)
   mayAct = true
@@ -163,6 +164,8 @@ it.each<[JsonObject, RegExp]>([
   [{ action: 'click' }, /^Click by row/],
   [{ action: 'type', selector: '#amount', text: 'x'.repeat(16_001) }, /^Give the text/],
   [{ action: 'key', key: 'k'.repeat(60) }, /^Give one key name/],
+  [{ action: 'key', key: 'F5', selector: '#amount' }, /without modifiers/],
+  [{ action: 'type', ref: 'e4', text: 'x' }, /^That row is not in the last inspect/],
   [{ action: 'dialog', accept: true }, /page dialog/],
   [{ action: 'open', url: 'file:///etc/passwd' }, /scheme/],
   [{ action: 'inspect', pageId: 'tab-9' }, /^Choose a pageId/],
@@ -171,6 +174,16 @@ it.each<[JsonObject, RegExp]>([
 ])('refuses a wrong call (%#)', async (input, line) => {
   await call({ action: 'open', url: address('/shop') })
   expect(await refusal(input)).toMatch(line)
+})
+
+it('opens two pages at once in tabs of their own', async () => {
+  const opened = await Promise.all(
+    ['/shop', '/basket'].map((path) => call({ action: 'open', url: address(path) })),
+  )
+  expect(opened).toMatchObject([
+    { pageId: 'tab-1', title: 'Shop' },
+    { pageId: 'tab-2', title: 'Basket' },
+  ])
 })
 
 it('does nothing in a tab that shows another page by now', async () => {

@@ -149,6 +149,7 @@ export function createPageSession<Tab extends WorkerTab>(
 
   /** Runs the script only while the tab still shows the page that was last read there. */
   async function runInPage({ tab }: Page<Tab>, script: string, timeoutMs: number): Promise<unknown> {
+    if (!tab.identity) await driver.checkTab?.(tab)
     const js = tab.identity ? identityGuardJs(tab.identity, guarded(script)) : guarded(script)
     return parseJson(await driver.evaluate(tab, js, timeoutMs))
   }
@@ -158,15 +159,21 @@ export function createPageSession<Tab extends WorkerTab>(
     tab.identity = identitySchema.safeParse(parseJson(await read.catch(() => ''))).data
   }
 
+  /** Later calls take another blank page, even before this one has loaded. */
+  function take(entry: [string, Page<Tab>]): [string, Page<Tab>] {
+    entry[1].isBlank = false
+    return entry
+  }
+
   async function pageToOpen({ pageId, newPage }: BrowserToolInput): Promise<[string, Page<Tab>]> {
-    if (pageId) return choose(pageId)
+    if (pageId) return take(choose(pageId))
     const blank = [...pages].find(([, { isBlank }]) => isBlank)
-    if (blank) return blank
+    if (blank) return take(blank)
     const newest = [...pages].at(-1)
     // The user's own window gets no more tabs than the worker needs.
     if (newest && !isOwnWindow && !newPage) return newest
     if (pages.size >= PAGES_MAX) throw new BrowserRefusal('Close a page before opening another.')
-    return addPage(await driver.createTab())
+    return take(addPage(await driver.createTab()))
   }
 
   async function open(input: BrowserToolInput): Promise<string> {
@@ -174,7 +181,6 @@ export function createPageSession<Tab extends WorkerTab>(
     if (!checked.ok) throw new BrowserRefusal(checked.error)
     const [pageId, page] = await pageToOpen(input)
     await driver.checkTab?.(page.tab)
-    page.isBlank = false
     page.rows.clear()
     await driver.navigate(page.tab, checked.href)
     await identify(page)
@@ -291,6 +297,7 @@ export function createPageSession<Tab extends WorkerTab>(
   async function dialog({ pageId: wanted, accept }: BrowserToolInput): Promise<string> {
     const [pageId, { tab }] = choose(wanted)
     if (accept) throw new BrowserRefusal(lines.notMouseFreeLine(lines.DIALOG_REFUSED))
+    await driver.checkTab?.(tab)
     const reply = await driver.evaluate(tab, guarded(PAGE_DIALOGS_JS), DIALOGS_TIMEOUT_MS)
     const dialogs = dialogsSchema.parse(parseJson(reply))
     return dialogs.length > 0 ? answer({ pageId, dialogs, note: DIALOG_NOTE }) : 'No pending dialog.'

@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { BrowserRefusal } from './contract.ts'
-import { CURSOR_ONLY, notMouseFreeLine } from './lines.ts'
+import { CURSOR_ONLY, notMouseFreeLine, STALE_ROW } from './lines.ts'
 
 const TEXT_MAX = 16_000
 const KEY_MAX = 59
+const ACTS = /^(?:click|type|key|scroll)$/
 
 const text = z.string().catch('')
 const BrowserToolInput = z.object({
@@ -21,6 +22,8 @@ const BrowserToolInput = z.object({
     .unknown()
     .optional()
     .transform((row) => (row === undefined || row === null ? undefined : Math.trunc(Number(row)))),
+  /** Names a control in Jarn's own browser, and none here. */
+  ref: z.unknown().optional(),
   selector: text.transform((selector) => selector.trim()),
   text: z.unknown().optional(),
   key: z.unknown().optional(),
@@ -32,11 +35,14 @@ const BrowserToolInput = z.object({
 /** One call of the tool "browser". */
 export type BrowserToolInput = z.infer<typeof BrowserToolInput>
 
-/** Throws for an action that only the real pointer can do. */
+/** Throws for an action that only the real pointer can do, and for one on a control that is not known here. */
 export function parseToolInput(input: JsonObject): BrowserToolInput {
   const parsed = BrowserToolInput.parse(input)
   if (Object.hasOwn(CURSOR_ONLY, parsed.action))
     throw new BrowserRefusal(notMouseFreeLine(CURSOR_ONLY[parsed.action]!))
+  const { action, ref, row, selector } = parsed
+  // Without the control that it names, the act would reach the focused one.
+  if (ref && ACTS.test(action) && row === undefined && !selector) throw new BrowserRefusal(STALE_ROW)
   return parsed
 }
 

@@ -69,6 +69,20 @@ describe.each([SAFARI, CHROME])('in $app', (target) => {
     expect(readFileSync(file, 'utf8')).toBe('[]')
   })
 
+  it('tries again at the next start to close a window that the browser did not close', async () => {
+    const browser = createFakeBrowser(target)
+    const users = start(browser, target.app)
+    await users.openUserBrowserSession(surfaceOf('one'))
+    browser.state.closes = false
+    await users.closeCrewBrowserWindows('crew')
+    expect(browser.pages()).toEqual([['']])
+    expect(users.leases.list()).toEqual([])
+    browser.state.closes = true
+    await start(browser, target.app).closeAllCrewBrowserWindows()
+    expect(browser.pages()).toEqual([])
+    expect(readFileSync(file, 'utf8')).toBe('[]')
+  })
+
   it('touches nothing once the browser has restarted', async () => {
     const browser = createFakeBrowser(target)
     const users = start(browser, target.app)
@@ -150,6 +164,15 @@ describe('in a Safari window with three pages of the worker', () => {
       ['c', 'c'],
     ])
     expect(registered.entry.tabs).toEqual([1, 2])
+  })
+
+  it('closes a tab that the browser makes while the session ends', async () => {
+    const { browser, driver } = await setUp()
+    const made = driver.createTab()
+    const ended = driver.close()
+    await expect(made).rejects.toThrow('This browser window is closed.')
+    await ended
+    expect(browser.pages()).toEqual([])
   })
 
   it('uses and closes only the pages that prove themselves, once the user has added a tab', async () => {

@@ -43,13 +43,20 @@ export function createUserBrowsers(deps: OpeningDeps & ProbeDeps) {
 
   async function recoverAll(entries: readonly UserBrowserWindowEntry[]): Promise<void> {
     if (entries.length === 0) return
-    const apps = await runningApps({ fresh: true }).catch(() => [])
+    const apps = await runningApps({ fresh: true }).catch(() => null)
+    if (!apps) return
     for (const entry of entries) {
       const { app, pid, windowId, workerId } = entry
       // A browser that has restarted may have given the window's id to one of the user's.
-      if (!(pid > 0 && apps.some((each) => each.name === app && each.pid === pid))) continue
-      const outcome = await recover(entry).catch((error) => `left open (${error})`)
-      console.log(`[jarn-user-browser] recovery: ${app} window ${windowId} of ${workerId} ${outcome}`)
+      const isSameBrowser = pid > 0 && apps.some((each) => each.name === app && each.pid === pid)
+      const outcome = isSameBrowser
+        ? await recover(entry).catch((error: Error) => error)
+        : 'is gone with its browser'
+      // A window that could not be closed stays registered for the next attempt.
+      if (typeof outcome === 'string') registry.forget(entry)
+      console.log(
+        `[jarn-user-browser] recovery: ${app} window ${windowId} of ${workerId} ${typeof outcome === 'string' ? outcome : `left open (${outcome.message})`}`,
+      )
     }
   }
 
@@ -74,13 +81,13 @@ export function createUserBrowsers(deps: OpeningDeps & ProbeDeps) {
 
     async closeCrewBrowserWindows(crewId: string): Promise<void> {
       await closeLive(crewId)
-      await recoverAll(registry.takeCrew(crewId))
+      await recoverAll(registry.leftBy(crewId))
     },
 
     /** Closes also what an earlier run of the application has left. */
     async closeAllCrewBrowserWindows(): Promise<void> {
       await closeLive()
-      await recoverAll(registry.takeAll())
+      await recoverAll(registry.leftBy())
     },
 
     /** The workers' own windows of a browser, which are none of the user's. */

@@ -10,7 +10,7 @@ import { crewRules } from '../rules/worker-rules.ts'
 import { createCrewHooks } from './crew-hooks.ts'
 
 const toolOf = (output: string): WorkerTool => ({ isReadOnly: () => false, run: vi.fn(async () => output) })
-const call = {} as ToolCall
+const call = { signal: new AbortController().signal } as ToolCall
 
 function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'js-off', detail: 'Off.' })) {
   const events: CrewRuntimeEvent[] = []
@@ -73,6 +73,25 @@ it('browses in the user’s browser, or else in its own after telling the crew o
   const signedIn = setUp(async () => ({ ok: true, window }))
   expect(await signedIn.hooks.browserWindow()).toBe(window)
   signedIn.hooks.end()
+  await soon(() => window.close.mock.calls.length).toBe(1)
+})
+
+it('opens no second window for a worker that is stopped while the first one opens', async () => {
+  const window = { tool: vi.fn(), currentUrl: () => undefined, close: vi.fn(async () => {}) }
+  const opening = Promise.withResolvers<void>()
+  const { hooks } = setUp(async () => {
+    await opening.promise
+    return { ok: true, window }
+  })
+  const own = toolOf('read')
+  const { browser } = hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
+  const stop = new AbortController()
+  const running = browser!.run({}, { ...call, signal: stop.signal })
+  stop.abort()
+  hooks.end()
+  opening.resolve()
+  await expect(running).rejects.toThrow(/abort/)
+  expect(own.run).not.toHaveBeenCalled()
   await soon(() => window.close.mock.calls.length).toBe(1)
 })
 

@@ -48,7 +48,11 @@ export function createWorkerBrowser(
     tool: (own: WorkerTool): WorkerTool => ({
       ...own,
       async run(input, call) {
-        if (await userWindow()) return own.run(input, call)
+        // After the worker's end nobody would close a window that is opened now.
+        call.signal.throwIfAborted()
+        const window = await userWindow()
+        call.signal.throwIfAborted()
+        if (window) return own.run(input, call)
         const lease = leases.acquire(`browser:${context.taskId}`, context.holder)
         return lease.ok ? own.run(input, call) : refuse(lease.line)
       },

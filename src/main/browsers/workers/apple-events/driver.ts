@@ -26,6 +26,7 @@ const CLOSE_TIMEOUT_MS = 5000
 const PROBE_TIMEOUT_MS = 1500
 const SETTLE_MS = 8000
 const FRAME_TOLERANCE = 4
+const BLANK = 'about:blank'
 
 export const jsOffHint = ({ app, family }: BrowserJsTarget): string =>
   `Turn on "Allow JavaScript from Apple Events" in ${app} (${family === 'safari' ? 'Develop menu' : 'View > Developer'}).`
@@ -61,15 +62,17 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
   const firstTab: Tab = { id: deps.firstTab }
   const tabs = new Set([firstTab])
   let isGone = false
+  let isClosing = false
   let serverId: number | undefined
 
   const log = (line: string) => console.log(`[jarn-user-browser] ${line}`)
   const refOf = ({ id }: Tab): BrowserTabRef => ({ app, family, windowId, tabId: id })
   const recordTabs = () => registered.update({ tabs: [...tabs].map(({ id }) => id) })
 
-  function release(): void {
+  /** A window that could not be closed stays registered, so that the end of the crew or the next start tries again. */
+  function release({ isClosed = true } = {}): void {
     isGone = true
-    registered.remove()
+    if (isClosed) registered.remove()
     deps.release()
   }
 
@@ -145,43 +148,52 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
   }
 
   /** Safari's highest places first, so that the lower ones stay right. */
-  async function closeOwnTabs(open: ReadonlySet<number>): Promise<number> {
-    let closed = 0
+  async function closeOwnTabs(open: ReadonlySet<number>): Promise<{ closed: number; failed: number }> {
+    let [closed, failed] = [0, 0]
     for (const tab of [...tabs].toSorted((one, other) => other.id - one.id)) {
       const isOwn = isSafari ? await provesItself(tab) : open.has(tab.id)
       if (!isOwn) continue
       const result = await runScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
       if (result.ok) closed++
+      else if (result.error !== 'no-tab') failed++
     }
-    return closed
+    return { closed, failed }
   }
 
-  /** The window closes only while it holds nothing but the worker's tabs. */
-  async function closeWorkerTabs(): Promise<void> {
+  /**
+   * The window closes only while it holds nothing but the worker's tabs. Returns false when something stayed open that
+   * a later attempt could close.
+   */
+  async function closeWorkerTabs(): Promise<boolean> {
     if (!(await isSameBrowser())) {
       log(`${app} restarted or quit; ${workerId}'s window id is not closed`)
-      return
+      return true
     }
     const listing = await runScript(listTabsScript(window, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
     if (!listing.ok) {
-      if (listing.error !== 'no-tab')
-        log(`could not list the tabs of ${workerId}'s window (${listing.error}); it is left open`)
-      return
+      if (listing.error === 'no-tab') return true
+      log(`could not list the tabs of ${workerId}'s window (${listing.error}); it is left open`)
+      return false
     }
-    const open = new Set(parseTabList(listing.out).map(({ tabId }) => tabId))
+    const listed = parseTabList(listing.out)
+    const open = new Set(listed.map(({ tabId }) => tabId))
     const own = new Set([...tabs].map(({ id }) => id))
-    const isShared = isSafari ? open.size > own.size : [...open].some((id) => !own.has(id))
+    const isShared = isSafari
+      ? open.size > own.size
+      : listed.some(({ tabId, url }) => !own.has(tabId) && url !== BLANK)
     if (inUserWindow || isShared) {
-      const closed = await closeOwnTabs(open)
+      const { closed, failed } = await closeOwnTabs(open)
       log(
         inUserWindow
           ? `closed ${closed} of ${workerId}'s own tab(s) in the user's ${app} window (window ${windowId}); the window and the user's tabs stay`
           : `${workerId}'s ${app} window holds tabs it did not open: closed its own ${closed} tab(s) and left the window`,
       )
-      return
+      return failed === 0
     }
     const result = await runScript(closeWindowScript(window, windowId), { timeoutMs: CLOSE_TIMEOUT_MS })
-    if (!result.ok) log(`closing the ${app} window of ${workerId} failed (${result.error})`)
+    if (result.ok || result.error === 'no-tab') return true
+    log(`closing the ${app} window of ${workerId} failed (${result.error})`)
+    return false
   }
 
   return {
@@ -208,9 +220,13 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
     },
 
     async createTab() {
-      const id = Number((await run(newTabScript(window, windowId), ['about:blank'])).trim())
+      const id = Number((await run(newTabScript(window, windowId), [BLANK])).trim())
       if (!(Number.isInteger(id) && id > 0)) throw new BrowserRefusal('The browser did not make the tab.')
       const tab = { id }
+      if (isGone || isClosing) {
+        await runScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
+        throw new BrowserRefusal(lines.closedLine(inUserWindow))
+      }
       tabs.add(tab)
       recordTabs()
       return tab
@@ -250,8 +266,10 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
 
     async close() {
       if (isGone) return
-      await closeWorkerTabs()
-      release()
+      isClosing = true
+      const isClosed = await closeWorkerTabs()
+      release({ isClosed })
+      if (!isClosed) return
       const what = inUserWindow ? `tab in the user's ${app} window` : `${app} window`
       log(`closed the ${what} of ${workerId}`)
     },

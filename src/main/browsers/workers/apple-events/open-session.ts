@@ -78,8 +78,9 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     const registered = registry.add(entry)
     async function undo(): Promise<void> {
       const close = inUserWindow ? closeTabScript(tab) : closeWindowScript(target, windowId)
-      await runScript(close, { timeoutMs: SCRIPT_TIMEOUT_MS })
-      registered.remove()
+      const closed = await runScript(close, { timeoutMs: SCRIPT_TIMEOUT_MS })
+      // Otherwise the end of the crew or the next start tries again.
+      if (closed.ok || closed.error === 'no-tab') registered.remove()
     }
 
     const key = inUserWindow ? `browser-tab:${app}:${tabId}` : `browser-window:${app}:${windowId}`

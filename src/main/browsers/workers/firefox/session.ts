@@ -39,7 +39,8 @@ const SHOWN_LABEL_MAX = 80
 const ACT_TIMEOUT_MS = 6000
 const READ_TIMEOUT_MS = 8000
 const NAVIGATE = { capMs: 10_000, timeoutMs: 14_000 }
-const ACTIVATES = /^(?:enter|return| |space|spacebar)$/i
+const ACTIVATES = /^(?:.+\+|numpad)?(?:enter|return|[ \r\n]|space|spacebar)$/i
+const DELETES = /^(?:.+\+)?(?:delete|backspace|#)$/i
 
 const text = z.string().catch('')
 const readSchema = z.object({
@@ -310,6 +311,9 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
     if (ACTIVATES.test(pressed)) {
       // After a Tab, nobody knows which control would be pressed.
       if (!row) throw new BrowserRefusal(`Give the row on which to press ${pressed.trim() || 'Space'}.`)
+      checkDanger('press', row, pressed)
+    } else if (DELETES.test(pressed)) {
+      if (!row) throw new BrowserRefusal(`Give the row on which to press ${pressed}.`)
       checkDanger('press', row, pressed)
     }
     const reply = await ask('key', { key: pressed, ...(row && refOf(row)) })

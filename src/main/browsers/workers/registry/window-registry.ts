@@ -48,7 +48,7 @@ export type WindowRegistry = ReturnType<typeof createWindowRegistry>
 export function createWindowRegistry(path: string) {
   const file = new DurableFile(path, { store: 'worker-windows' })
   const entries = new Map<string, UserBrowserWindowEntry>()
-  /** What an earlier run has left, until it is taken. Read at the first save, which would overwrite it. */
+  /** What an earlier run has left, until it is forgotten. Read at the first save, which would overwrite it. */
   let carried: UserBrowserWindowEntry[] | undefined
 
   function save(): void {
@@ -86,21 +86,18 @@ export function createWindowRegistry(path: string) {
       ),
     list: (): readonly UserBrowserWindowEntry[] => [...entries.values()],
 
-    /** Removes what this run has registered for a crew, and returns it. */
-    takeCrew(crewId: string): UserBrowserWindowEntry[] {
-      const taken = [...entries].filter(([, entry]) => entry.crewId === crewId)
-      for (const [key] of taken) entries.delete(key)
-      if (taken.length > 0) save()
-      return taken.map(([, entry]) => entry)
+    /** What this run has registered for a crew. Without one, everything, also what earlier runs have left. */
+    leftBy(crewId?: string): UserBrowserWindowEntry[] {
+      if (crewId !== undefined) return [...entries.values()].filter((entry) => entry.crewId === crewId)
+      carried ??= readEntries(path)
+      return [...new Map([...carried, ...entries.values()].map((entry) => [keyOf(entry), entry])).values()]
     },
 
-    /** Empties the registry, and returns what this run and earlier ones have left in it. */
-    takeAll(): UserBrowserWindowEntry[] {
-      const all = [...(carried ?? readEntries(path)), ...entries.values()]
-      entries.clear()
-      carried = []
+    forget(entry: UserBrowserWindowEntry): void {
+      const key = keyOf(entry)
+      if (entries.get(key) === entry) entries.delete(key)
+      carried = carried?.filter((each) => keyOf(each) !== key)
       save()
-      return [...new Map(all.map((entry) => [keyOf(entry), entry])).values()]
     },
   }
 }
