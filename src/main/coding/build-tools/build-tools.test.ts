@@ -141,6 +141,17 @@ it('says what the developer tools do, and claims nothing of what it could not re
   expect(hanging).not.toContain('Booted')
 })
 
+it("takes the result from Xcode's list of logs when the log doesn't state it", async () => {
+  const home = homeWith({ [project('Shop')]: activityLog('Compile Cart.swift') })
+  const logs = {
+    a: { fileName: '0.xcactivitylog', primaryObservable: { highLevelStatus: 'S' } },
+    b: { fileName: '1.xcactivitylog', primaryObservable: { highLevelStatus: 'E' } },
+  }
+  const os = macWith(home, { '-convert': JSON.stringify({ logs }), '-axo': '', list: '{"devices":{}}' })
+  const text = await readDeveloperTools({ os, runSimctl: simctlOn(os), servers: async () => [] })
+  expect(text).toContain('Result: failed with errors; 0 error lines')
+})
+
 it('lists a booted simulator with the task that uses it, and opens it while it runs', async () => {
   const outputs: Record<string, string> = { list: DEVICES, '-CurrentDeviceUDID': '' }
   const resources = [

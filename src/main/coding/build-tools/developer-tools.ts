@@ -7,6 +7,7 @@ import { countOf } from '../../../shared/util/words.ts'
 import { type BuildLog, newestBuildLog } from './build-log.ts'
 import { parseBuildProcesses } from './build-processes.ts'
 import { pickLogLines } from './log-lines.ts'
+import { recordedResult } from './recorded-result.ts'
 import type { RunSimctl } from './simctl.ts'
 import { parseRunningBundles, parseUserApps, type SimulatorApp } from './simulator-apps.ts'
 import { projectLiveSimulators } from './simulators.ts'
@@ -129,12 +130,18 @@ export async function readDeveloperTools(
     return (await Promise.all(logs)).flat()
   }
 
+  async function readBuildLog(): Promise<string[]> {
+    const log = await newestBuildLog(os.homeFolder, [project], now())
+    const isUnstated = log?.kind === 'Xcode build log' && !log.result
+    return buildLogLines(isUnstated ? { ...log, result: await recordedResult(os, log.path) } : log, project)
+  }
+
   const reads: Record<string, Promise<string[]>> = {
     simulators: devices.then((rows) =>
       rows.length > 0 ? rows.map(deviceLine) : ['Booted simulators: none.'],
     ),
     'build tools': readBuilds(),
-    'build logs': newestBuildLog(os.homeFolder, [project], now()).then((log) => buildLogLines(log, project)),
+    'build logs': readBuildLog(),
     'runtime logs': runtimeLogs(),
     'dev servers': servers().then((rows) => [
       `Dev servers listening: ${rows.map(({ url, cwd, command }) => `${command} at ${url} in ${cwd}`).join(', ') || 'none'}.`,
