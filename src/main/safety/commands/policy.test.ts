@@ -335,6 +335,20 @@ it.each([
 })
 
 it.each([
+  ['ls /var/log', 'ask', 'box'],
+  ['rm notes.txt', 'ask', undefined],
+  ['rm -rf ~/x', 'refuse', undefined],
+])(
+  'judges %j for both computers once a typed line has connected the shell to another',
+  (line, verdict, host) => {
+    const sessions = { remote: () => undefined, pending: () => '', typedRemote: () => 'box' }
+    const call = { action: 'input', sessionId: 'a', text: `${line}\r` }
+    const decision = policy.terminalCallDecision(call, { workspace }, sessions)!
+    expect([decision.verdict, decision.grant && grantHost(decision.grant)]).toEqual([verdict, host])
+  },
+)
+
+it.each([
   [
     'Then run `git push --force` to finish.',
     { verdict: 'refuse', matched: 'command', command: 'git push --force' },

@@ -112,16 +112,12 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
       const line = typed.line.trim()
       const doubt = typed.doubt ? ask(typed.doubt) : allow()
       const destination = sessions.remote(sessionId)
-      if (destination) {
-        const remote = classifyCommand('ssh', [destination, line], context)
-        return decision(worst(remote, doubt), remote.command, context)
-      }
-      const cwd = sessions.folder?.(sessionId)
-      return decision(
-        worst(judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true }), doubt),
-        line,
-        context,
+      const remotes = [destination, sessions.typedRemote?.(sessionId)].flatMap((each) =>
+        each ? classifyCommand('ssh', [each, line], context) : [],
       )
+      const cwd = sessions.folder?.(sessionId)
+      const local = destination ? allow() : judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true })
+      return decision(worst(local, ...remotes, doubt), remotes.at(-1)?.command ?? line, context)
     },
   }
 }

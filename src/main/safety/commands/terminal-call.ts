@@ -11,6 +11,8 @@ export interface TerminalCall {
 export interface TerminalSessions {
   /** The ssh destination that a session is connected to. */
   remote(sessionId: string): string | undefined
+  /** The one to which a typed line connected the session's shell. Nobody knows whether that connection is still open. */
+  typedRemote?(sessionId: string): string | undefined
   /** What was typed since the last Return. */
   pending(sessionId: string): string
   /** The session's current folder. Without it the folder counts as unknown, since an earlier line may have left it. */

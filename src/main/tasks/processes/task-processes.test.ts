@@ -92,6 +92,18 @@ test.each([
   await expect(processes.start('true', [])).rejects.toThrow('This task has ended')
 })
 
+test.each([
+  [['ssh -p 22 ada@bo', 'x\r'], 'ada@box'],
+  [['cd /; TERM=xterm ssh -t box bash\r', 'exit\r'], 'box'],
+  [['ssh box uptime\r'], undefined],
+  [['ssh box'], undefined],
+])('after the typed pieces %j, its shell may be connected to %s', async (pieces, destination) => {
+  const { processes } = setUp()
+  const { id } = await processes.start('sleep', ['1000'])
+  for (const piece of pieces) processes.input(id, piece)
+  expect(processes.sessions.typedRemote?.(id)).toBe(destination)
+})
+
 test('stops retained servers only when it is told to, and wakes those that wait for them', async () => {
   const { processes } = setUp()
   const { id } = await processes.start('sleep', ['1000'], { retain: true })

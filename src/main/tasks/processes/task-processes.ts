@@ -11,6 +11,7 @@ import { blockedCommandError, CommandPolicyHold, commandKey } from '../../safety
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { sshFailureHint } from '../../safety/commands/remote/connection.ts'
+import { openedRemote } from '../../safety/commands/remote/ssh.ts'
 import { programName, quoteArg } from '../../safety/commands/shell/word.ts'
 import { typedLine } from '../../safety/commands/typed-line.ts'
 import type { ProcessOptions, TaskProcesses } from '../contract/task-processes.ts'
@@ -74,6 +75,7 @@ interface Row {
   /** What was typed since the last Return. */
   typed: string
   remote?: string
+  typedRemote?: string
   retained: boolean
   /** Resolves when the process has ended or was stopped. */
   ended: PromiseWithResolvers<void>
@@ -246,13 +248,15 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           row.process.write(text)
           return
         }
-        const { pending } = typedLine(row.typed, text)
+        const { line, pending } = typedLine(row.typed, text)
         if (pending.length > INPUT_CHARS)
           throw new Error(
             'This line is too long to check before it runs. Send a Return or Ctrl-U first, or write the command into a script file.',
           )
         row.process.write(text)
         row.typed = pending
+        const submitted = line.slice(0, line.length - pending.length).replaceAll('\r', '\n')
+        row.typedRemote = openedRemote(submitted) ?? row.typedRemote
       },
 
       async stop(id) {
@@ -263,6 +267,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       list: () => [...rows.values()].map(resourceOf),
       sessions: {
         remote: (id) => rows.get(id)?.remote,
+        typedRemote: (id) => rows.get(id)?.typedRemote,
         pending: (id) => rows.get(id)?.typed ?? '',
       },
       hasRetainedRunning: () =>

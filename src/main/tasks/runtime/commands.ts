@@ -100,7 +100,9 @@ export function createTaskCommands(deps: CommandsDeps) {
 
   const shown = <Row extends TaskResource>(row: Row): Row => ({
     ...row,
-    ...(row.output && { output: withoutKeys(row.title, row.output) }),
+    ...(row.output && {
+      output: withoutKeys(processes.sessions.typedRemote?.(row.id) ? 'ssh' : row.title, row.output),
+    }),
   })
 
   async function read(sessionId: string, waitMs: unknown) {

@@ -1,8 +1,11 @@
 import type { Rule } from '../context.ts'
 import { writeTargets } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
-import { isOption } from '../shell/word.ts'
+import { parse } from '../shell/parse.ts'
+import { isOption, programName } from '../shell/word.ts'
+import { SHELLS } from '../tools/readers.ts'
 import { ask, remoteReadGrant } from '../verdict.ts'
+import { unwrapCommand } from '../walk/wrappers.ts'
 import { holdsKeys, remoteScriptReadOnly } from './read-only.ts'
 
 const SSH = { valueLetters: 'BbcDEeFIiJLlmOoPpQRSWw', unsafeLetters: 'LRDWwOFEIJSfNMAXYgKs' }
@@ -55,6 +58,17 @@ export function parseSsh(args: readonly string[]): SshTarget | null {
     script: after.rest.join(' '),
     unsafe: before.unsafe || after.unsafe,
   }
+}
+
+/** The machine on which a typed line opens a shell, as "ssh box" does. */
+export function openedRemote(line: string): string | undefined {
+  for (const { words } of parse(line)) {
+    const [command, ...args] = unwrapCommand(words).words.map(({ value }) => value)
+    const target = programName(command) === 'ssh' ? parseSsh(args) : null
+    const script = target?.script.trim()
+    if (target && (!script || SHELLS.has(programName(script)))) return target.destination
+  }
+  return undefined
 }
 
 export const ssh: Rule = ({ args }) => {
