@@ -54,6 +54,12 @@ it('reaches a tab by its ids in any window, and reports one that has closed', as
     await printed(scripts.windowBoundsScript(BROWSER, shop.windowId, true), '40', '60', '700', '500'),
   ).toBe('40 60 700 500\n')
 
+  for (const shown of [tabId, shop.tabId])
+    expect(await printed(scripts.showTabScript({ ...shop, tabId: shown }))).toBe(`${shown}\n`)
+  expect((await printed(scripts.windowIdsScript(BROWSER))).trim().split('\t')).toEqual(
+    expect.arrayContaining([String(shop.windowId), String(journal.windowId)]),
+  )
+
   await printed(scripts.closeTabScript(shop))
   await printed(scripts.closeWindowScript(BROWSER, journal.windowId))
   for (const tab of [shop, journal])

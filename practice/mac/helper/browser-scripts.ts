@@ -159,6 +159,18 @@ const SCRIPTS: [string, Script][] = [
         .map(({ id, url, title }) => [id, url, title].join('\x1f'))
         .join('\x1e'),
   ],
+  [
+    windowScripts.showTabScript(ANY),
+    async (mac, _, ids) => {
+      const { tab } = await find(mac, ids)
+      await mac.screen.call('showTab', { tab: tab.id })
+      return tab.id
+    },
+  ],
+  [
+    windowScripts.windowIdsScript(BROWSER),
+    async (mac) => (await stateOf(mac)).windows.map(({ id }) => `${id}\t`).join(''),
+  ],
   [windowScripts.windowBoundsScript(BROWSER, ANY.windowId), bounds],
   [windowScripts.windowBoundsScript(BROWSER, ANY.windowId, true), bounds],
   [windowScripts.closeWindowScript(BROWSER, ANY.windowId), changeWindow({ close: true }, 'closed')],

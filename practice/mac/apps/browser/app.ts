@@ -120,6 +120,10 @@ export const browserCalls: Answers<BrowserCalls> = {
     const { window, tab } = findTab(id)
     window.closeTab(tab)
   },
+  showTab({ tab: id }) {
+    const { window, tab } = findTab(id)
+    window.showTab(tab)
+  },
   tabGeometry({ tab: id }) {
     const { window, tab } = findTab(id)
     const { top } = window.window.element.getBoundingClientRect()

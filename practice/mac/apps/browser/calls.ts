@@ -33,6 +33,8 @@ export interface BrowserCalls {
   openBrowserTab(wish: { window: number; address: string; background?: true }): number
   navigateTab(wish: { tab: number; address: string }): void
   closeTab(wish: { tab: number }): void
+  /** The window stays where it is among the others. */
+  showTab(wish: { tab: number }): void
   /** The window's place and size as the tab's page would read them in a browser of its own. */
   tabGeometry(of: { tab: number }): Record<'screenX' | 'screenY' | 'outerWidth' | 'outerHeight', number>
   /** Returns the field's text, or null when the person cancels. */

@@ -15,7 +15,7 @@ export function createFakeBrowser(target: BrowserJsTarget) {
   const windows = new Map<number, FakeTab[]>()
   const ran: string[] = []
   let lastId = 0
-  const state = { pid: 70, scripts: 'on' as 'on' | 'js-off', closes: true }
+  const state = { pid: 70, scripts: 'on' as 'on' | 'js-off', closes: true, answersInTime: true }
 
   function addTab(windowId: number, page = ''): number {
     const tabs = windows.get(windowId)!
@@ -68,7 +68,12 @@ export function createFakeBrowser(target: BrowserJsTarget) {
 
   const runScript: RunBrowserScript = async (script, { argv = [] } = {}) => {
     ran.push(script)
+    if (script === scripts.windowIdsScript(target)) return out([...windows.keys()].join('\t'))
     if (script === scripts.newWindowScript(target, { behind: true })) {
+      if (!state.answersInTime) {
+        addWindow(argv[0]!)
+        return { ok: false, error: 'timeout', detail: '' }
+      }
       const windowId = addWindow('')
       return out(`${windowId}\t${isSafari ? 1 : windows.get(windowId)![0]!.id}`)
     }

@@ -83,6 +83,15 @@ describe.each([SAFARI, CHROME])('in $app', (target) => {
     expect(readFileSync(file, 'utf8')).toBe('[]')
   })
 
+  it('closes the window that opened after the browser had its time to answer', async () => {
+    const browser = createFakeBrowser(target)
+    browser.addWindow('about:blank')
+    browser.state.answersInTime = false
+    const opened = await start(browser, target.app).openUserBrowserSession(surfaceOf('one'))
+    expect(opened).toMatchObject({ reason: 'window-failed' })
+    expect(browser.pages()).toEqual([['about:blank']])
+  })
+
   it('touches nothing once the browser has restarted', async () => {
     const browser = createFakeBrowser(target)
     const users = start(browser, target.app)

@@ -93,6 +93,37 @@ export const listTabsScript = (target: BrowserJsTarget, windowId: number): strin
     'return listing',
   ])
 
+/** Shows the tab in its window, which stays where it is. Prints the id of the tab that the window shows then. */
+export function showTabScript(tab: BrowserTabRef): string {
+  const window = windowRef(tab.windowId)
+  if (tab.family === 'safari') {
+    return browserScript(tab, [
+      ...['try', `set current tab of ${window} to ${tabRef(tab)}`, 'end try'],
+      `return (index of current tab of ${window}) as text`,
+    ])
+  }
+  return browserScript(tab, [
+    `set wantedId to (id of ${tabRef(tab)}) as text`,
+    'set tabPlace to 0',
+    `repeat with t in tabs of ${window}`,
+    'set tabPlace to tabPlace + 1',
+    'if ((id of t) as text) is wantedId then exit repeat',
+    'end repeat',
+    ...['try', `set active tab index of ${window} to tabPlace`, 'end try'],
+    `return (id of active tab of ${window}) as text`,
+  ])
+}
+
+/** Prints the ids of the browser's windows, with TAB between them. */
+export const windowIdsScript = (target: BrowserJsTarget): string =>
+  browserScript(target, [
+    'set listing to ""',
+    'repeat with w in windows',
+    'set listing to listing & ((id of w) as text) & sep',
+    'end repeat',
+    'return listing',
+  ])
+
 export const windowCountScript = (target: BrowserJsTarget): string =>
   browserScript(target, ['return (count of windows) as text'])
 

@@ -9,6 +9,7 @@ import {
   listTabsScript,
   navigateTabScript,
   newTabScript,
+  showTabScript,
   windowBoundsScript,
 } from '../../apple-events/scripts/windows.ts'
 import type { TabRunner } from '../../apple-events/tab-runner.ts'
@@ -252,7 +253,12 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
     evaluate,
     pictureType: 'jpeg',
 
-    async capture(_tab, file) {
+    async capture(tab, file) {
+      if (tabs.size > 1 && Number((await run(showTabScript(refOf(tab)))).trim()) !== tab.id) {
+        throw new BrowserRefusal(
+          'The window shows another of its pages, so this one cannot be captured; use browser inspect to read it.',
+        )
+      }
       const id = await findServerId()
       if (id === undefined) {
         throw new BrowserRefusal(

@@ -1,11 +1,13 @@
 import type { OsaError } from '../../apple-events/osascript.ts'
-import { parseWindowReply } from '../../apple-events/replies.ts'
+import { parseTabList, parseWindowReply } from '../../apple-events/replies.ts'
 import {
   closeTabScript,
   closeWindowScript,
   frontWindowTabScript,
+  listTabsScript,
   newWindowScript,
   windowBoundsScript,
+  windowIdsScript,
 } from '../../apple-events/scripts/windows.ts'
 import type { BrowserJsTarget } from '../../apple-events/targets.ts'
 import { guarded } from '../../page-scripts/worker-scripts.ts'
@@ -19,6 +21,7 @@ import { type AppleEventsDeps, createAppleEventsDriver, jsOffHint } from './driv
 const OPEN_TIMEOUT_MS = 8000
 const SCRIPT_TIMEOUT_MS = 4000
 const FIRST_SCRIPT_TIMEOUT_MS = 3000
+const BLANK = 'about:blank'
 
 export interface OpeningDeps extends AppleEventsDeps, Omit<PageSessionDeps, 'surface'> {
   registry: WindowRegistry
@@ -121,6 +124,22 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     return { ok: true, session }
   }
 
+  async function windowIds(target: BrowserJsTarget): Promise<number[] | undefined> {
+    const listed = await runScript(windowIdsScript(target), { timeoutMs: SCRIPT_TIMEOUT_MS })
+    return listed.ok ? listed.out.trim().split('\t').map(Number).filter(Boolean) : undefined
+  }
+
+  /** A browser that answers too late has often opened the window all the same. */
+  async function closeUnreported(target: BrowserJsTarget, before: readonly number[]): Promise<void> {
+    for (const windowId of (await windowIds(target)) ?? []) {
+      if (before.includes(windowId) || registry.ownWindow({ app: target.app, windowId })) continue
+      const tabs = await runScript(listTabsScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
+      const [only, ...others] = tabs.ok ? parseTabList(tabs.out) : []
+      if (only?.url !== BLANK || others.length > 0) continue
+      await runScript(closeWindowScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
+    }
+  }
+
   async function openWindow(
     surface: WorkerSurface,
     target: BrowserJsTarget,
@@ -131,11 +150,13 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     const { workerId } = surface.link
     surface.watch?.noteAction({ workerId, tool: 'browser', action: 'open-window' })
     return watchingFront(frontApp, `opening ${workerId}'s window`, async () => {
+      const before = await windowIds(target)
       const made = await runScript(newWindowScript(target, { behind: true }), {
-        argv: ['about:blank'],
+        argv: [BLANK],
         timeoutMs: OPEN_TIMEOUT_MS,
       })
       if (!made.ok) {
+        if (before && made.error === 'timeout') await closeUnreported(target, before)
         return settingFailure(target, made.error) ?? failed(`${app} did not open a window (${made.error}).`)
       }
       const ids = parseWindowReply(made.out)
@@ -162,7 +183,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
         .filter((entry) => entry.app === app && !entry.inUserWindow && !entry.beside)
         .map(({ windowId }) => windowId)
       const made = await runScript(frontWindowTabScript(target, skip), {
-        argv: ['about:blank'],
+        argv: [BLANK],
         timeoutMs: OPEN_TIMEOUT_MS,
       })
       if (!made.ok) {

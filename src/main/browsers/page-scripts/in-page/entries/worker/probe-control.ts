@@ -66,7 +66,12 @@ function formOf(element: Element): ControlFacts['form'] {
   return {
     submit: submit ? labelOf(submit) : undefined,
     takesCard: takesCard(form),
-    isSearch: element.closest(SEARCH) !== null || form.closest(SEARCH) !== null || isSearchForm(form),
+    isSearch:
+      element.closest(SEARCH) !== null ||
+      form.closest(SEARCH) !== null ||
+      isSearchForm(form) ||
+      // Without a submit button, nothing but the search takes its Enter.
+      (!submit && element.matches(SEARCH_FIELD)),
   }
 }
 
