@@ -16,7 +16,10 @@ const lookUpPublic: LookupFunction = (host, options, callback) =>
     callback(null, options.all ? found : found[0]!.address, found[0]!.family)
   })
 
-/** Reads an https address on the public internet. Throws for any other address, also behind a redirect. */
+/**
+ * Reads an https address on the public internet. Throws for any other address, also behind a redirect. The cause of
+ * the error is the status when the site refused.
+ */
 export async function fetchPublic(address: URL, signal: AbortSignal): Promise<{ url: URL; body: Buffer }> {
   const dispatcher = new Agent({ connect: { lookup: lookUpPublic }, maxResponseSize: MAX_BYTES })
   try {
@@ -29,7 +32,8 @@ export async function fetchPublic(address: URL, signal: AbortSignal): Promise<{ 
       const { statusCode, headers, body } = await request(url, { dispatcher, signal })
       if (statusCode === 200) return { url, body: Buffer.from(await body.arrayBuffer()) }
       await body.dump()
-      if (typeof headers.location !== 'string') throw new Error(`${url.host} answered ${statusCode}.`)
+      if (typeof headers.location !== 'string')
+        throw new Error(`${url.host} answered ${statusCode}.`, { cause: statusCode })
       url = new URL(headers.location, url)
     }
     throw new Error('Too many redirects.')

@@ -9,6 +9,8 @@ import { subjectOf } from './subject.ts'
 import { summaryOf } from './summary.ts'
 
 const EVIDENCE_MAX = 6
+/** The phases that can be judged without a known framework. */
+const ANY_PROJECT: readonly PhaseId[] = ['plan', 'version_control', 'testing']
 
 export interface Assessment {
   survey: ProjectSurvey
@@ -39,22 +41,23 @@ export function phaseOf(id: PhaseId, rules: readonly StepRule[], at: string): Ro
   }
 }
 
-/** The phases that apply to this kind of project, in the graph's order. */
-export const phasesOf = (
-  nature: string,
-  steps: Record<PhaseId, readonly StepRule[]>,
-  at: string,
-): RoadmapPhase[] =>
-  PHASE_GRAPH.filter(({ na_for }) => !(na_for as readonly string[]).includes(nature)).map(({ id }) =>
-    phaseOf(id, steps[id], at),
-  )
+export const phasesOf = (steps: Record<PhaseId, readonly StepRule[]>, at: string): RoadmapPhase[] =>
+  PHASE_GRAPH.map(({ id }) => phaseOf(id, steps[id], at))
+
+/** Leaves out the phases that this kind of project does not have. */
+export function keepApplicable(roadmap: ProjectRoadmap): ProjectRoadmap {
+  const foreign = PHASE_GRAPH.filter(({ na_for }) => (na_for as readonly string[]).includes(roadmap.nature))
+  return { ...roadmap, phases: roadmap.phases.filter(({ id }) => !foreign.some((node) => node.id === id)) }
+}
 
 /** Judges a folder by plain rules, from the names of its files and packages. */
 export function assessFolder(key: string, { survey, site, at }: Assessment): ProjectRoadmap {
   const subject = subjectOf(projectName(key), survey)
   const stack = stackOf(subject)
   const steps = stepsOf(subject, stack, site?.isReached ? site.address : null)
-  const isEmpty = stack.surface === 'unknown'
+  const phases = phasesOf(steps, at)
+  const isEmpty = survey.files.length === 0
+  const isUnknown = stack.surface === 'unknown' && !isEmpty
   return {
     version: 1,
     generated_at: at,
@@ -72,7 +75,7 @@ export function assessFolder(key: string, { survey, site, at }: Assessment): Pro
     nature: stack.nature,
     live_url: site?.address ?? null,
     live_url_ok: site?.isReached ?? false,
-    phases: phasesOf(stack.nature, steps, at),
+    phases: isUnknown ? phases.filter(({ id }) => ANY_PROJECT.includes(id)) : phases,
   }
 }
 

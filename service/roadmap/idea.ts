@@ -77,8 +77,8 @@ export function planIdea(written: string, key: string, name: string, at: string)
   const webNature = isPage ? 'marketing_site' : isForTeam ? 'internal_tool' : 'consumer_product'
   const nature = NATURES[surface] ?? webNature
   const beginning = isPage ? ['Astro', 'Vercel'] : BEGINNINGS[surface]
-  const planned = beginning.map((tool) => `${tool} (recommended)`)
-  const [framework = 'unknown', hosting = 'unknown', ...notable_deps] = planned
+  const [framework = 'unknown', hosting = 'unknown', ...notable_deps] = beginning
+  const recommended = (tool: string) => `${tool} (recommended)`
   const stack: Stack = {
     assessed: { framework, hosting, notable_deps },
     nature,
@@ -112,11 +112,15 @@ export function planIdea(written: string, key: string, name: string, at: string)
     generated_at: at,
     repo: { full_name: key, default_branch: '', commit_sha: '', installation_id: 0, project_url: null },
     project_summary: ellipsize(text, QUOTE_CHARS),
-    stack: stack.assessed,
+    stack: {
+      framework: recommended(framework),
+      hosting: recommended(hosting),
+      notable_deps: notable_deps.map(recommended),
+    },
     stage: 'idea',
     nature,
     live_url: null,
     live_url_ok: false,
-    phases: phasesOf(nature, steps, at),
+    phases: phasesOf(steps, at),
   }
 }

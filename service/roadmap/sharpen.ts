@@ -4,6 +4,7 @@ import { PHASE_IDS } from '../../src/shared/roadmap/phase-graph.ts'
 import type { ProjectRoadmap, RoadmapPhase } from '../../src/shared/roadmap/roadmap.ts'
 import { cutCharsSafe } from '../../src/shared/util/cut-text.ts'
 import { oneLine } from '../../src/shared/util/one-line.ts'
+import { escapeRegExp } from '../../src/shared/util/phrase-pattern.ts'
 import type { Call, Service } from '../http/endpoint.ts'
 import { finished } from '../http/streamed-reply.ts'
 import { untrusted } from '../model/blocks.ts'
@@ -39,7 +40,15 @@ const format = outputFormat(Sharpened)
 
 const FILES_SHOWN = 600
 const STEPS_MAX = 4
+/**
+ * An address, or a path outside the project. The ask runs as the user's own words, and the files of a copied project
+ * can make the model write one that they never wanted.
+ */
+const OUTSIDE = /https?:|[^\s`'"(]@\S|(?:^|\s)[~/]/
 const EVIDENCE_MAX = 4
+
+/** Matches the name, but not as a part of another path or word. */
+const namePattern = (name: string) => new RegExp(`(?<![\\w@./-])${escapeRegExp(name)}(?![\\w@/-])`)
 
 /** Keeps only findings that name a file or package of the project, and takes nothing as done without one. */
 function phaseFrom(
@@ -49,7 +58,7 @@ function phaseFrom(
 ): RoadmapPhase | null {
   const proven = evidence
     .map((line) => oneLine(line, 200))
-    .filter((line) => known.some((name) => line.includes(name)))
+    .filter((line) => known.some((name) => line.includes(name) && namePattern(name).test(line)))
     .slice(0, EVIDENCE_MAX)
   const rules = steps.slice(0, STEPS_MAX).map(({ title, detail, ask, is_done }) => ({
     title: oneLine(title, 80),
@@ -57,7 +66,7 @@ function phaseFrom(
     ask: oneLine(ask, 900),
     found: is_done ? proven : [],
   }))
-  if (rules.length === 0 || rules.some(({ title, ask }) => !title || !ask)) return null
+  if (rules.length === 0 || rules.some(({ title, ask }) => !title || !ask || OUTSIDE.test(ask))) return null
   return { ...phaseOf(id, rules, at), evidence: proven }
 }
 

@@ -38,7 +38,7 @@ const FRAMEWORKS: [name: string, sign: RegExp, surface: Surface][] = [
   ['SwiftUI', /(?:^|\/)[^/]+\.xcodeproj\/.*|(?:^|\/)ContentView\.swift$/, 'phone'],
   ['Android', /(?:^|\/)AndroidManifest\.xml$/, 'phone'],
   ['Vite', /^vite$/, 'web'],
-  ['HTML', /^(?:(?:public|src|docs)\/)?index\.html$/, 'web'],
+  ['HTML', /^(?:(?:public|src)\/)?index\.html$/, 'web'],
   ['Swift', /^Package\.swift$/, 'tool'],
   ['Rust', /^Cargo\.toml$/, 'tool'],
   ['Go', /^go\.mod$/, 'tool'],
@@ -111,7 +111,7 @@ export interface Stack {
 }
 
 const SERVER =
-  /^(?:express|fastify|hono|koa|fastapi|flask|django|rails|@nestjs\/core|axum|actix-web|github\.com\/gin-gonic\/gin)$|(?:^|\/)artisan$|(?:^|\/)(?:api|functions|server|backend)\/.+\.(?:[jt]sx?|py|go|rb|php|rs)$/
+  /^(?:express|fastify|hono|koa|fastapi|flask|django|rails|@nestjs\/core|axum|actix-web|github\.com\/gin-gonic\/gin)$|(?:^|\/)artisan$|(?:(?:^|(?:^|\/)(?:app|pages|apps|packages)\/)api|(?:^|(?:^|\/)(?:supabase|netlify)\/)functions|(?:^|\/)(?:server|backend))\/.+\.(?:[jt]sx?|py|go|rb|php|rs)$/
 const SITE_MAKERS = ['Astro', 'Gatsby', 'Eleventy', 'HTML', 'Vite']
 /** A package of these shows that a site is more than pages to read. */
 const HAS_ACCOUNTS = /supabase|firebase|clerk|next-auth|convex/
@@ -129,12 +129,12 @@ export function stackOf(subject: Subject): Stack {
   const hosting =
     HOSTS.find(([, sign]) => subject.files(sign).length > 0)?.[0] ??
     HOST_OF_SITE.find(([, end]) => site.some((host) => end.test(host)))?.[0]
-  const tools = [...TOOLS.filter(([, sign]) => has(sign)).map(([name]) => name), ...survey.analytics]
+  const tools = TOOLS.filter(([name, sign]) => name !== framework && has(sign)).map(([name]) => name)
   return {
     assessed: {
       framework,
       hosting: hosting ?? 'unknown',
-      notable_deps: [...new Set(tools)].filter((name) => name !== framework).slice(0, TOOLS_MAX),
+      notable_deps: [...new Set([...tools.slice(0, TOOLS_MAX), ...survey.analytics])],
     },
     surface,
     hasServer,

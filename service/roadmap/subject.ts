@@ -20,6 +20,8 @@ const ASIDE = /(?:^|\/)(?:examples?|fixtures?|__mocks__|samples?)\//i
 
 const TEST_FILE =
   /(?:^|\/)(?:tests?|__tests__|specs?|e2e)\/.+\.\w+$|[._-](?:test|spec)s?\.\w+$|(?:^|\/)test_[^/]+\.py$|Tests?\.swift$|Test\.kt$/i
+/** The folders of tests also hold their data. */
+const CODE_FILE = /\.(?:[cm]?[jt]sx?|py|rb|php|go|rs|swift|kts?|java|cs|dart|exs?|c|cc|cpp|sh)$/i
 
 const NOTHING: ProjectSurvey = {
   folder: '',
@@ -48,7 +50,7 @@ export function subjectOf(name: string, survey = NOTHING): Subject {
         .slice(0, EVIDENCE_MAX)
         .map((each) => `The package ${each}`),
     files: (pattern) => own.filter((path) => pattern.test(path)).slice(0, EVIDENCE_MAX),
-    tests: files.filter((path) => TEST_FILE.test(path)).slice(0, EVIDENCE_MAX),
+    tests: files.filter((path) => TEST_FILE.test(path) && CODE_FILE.test(path)).slice(0, EVIDENCE_MAX),
     has: (pattern) =>
       survey.packages.some((each) => pattern.test(each)) || files.some((path) => pattern.test(path)),
   }

@@ -31,17 +31,20 @@ export function ownReadme({ readme }: Pick<ProjectSurvey, 'readme'>): string {
 }
 
 /** Says in a sentence or two what the project is, in its own words where it has some. */
-export function summaryOf({ survey, name }: Subject, { assessed, nature }: Stack): string {
+export function summaryOf({ survey, name }: Subject, { assessed, nature, surface }: Stack): string {
   const own = ownReadme(survey) || survey.description
   if (own) return oneLine(splitSentences(own).slice(0, 2).join(' '), SUMMARY_CHARS)
   if (survey.files.length === 0) return `${name} has no files yet.`
   const { framework, notable_deps: tools } = assessed
-  const kind = {
-    api_backend: 'server',
-    library_cli: 'tool',
-    mobile_app: 'phone app',
-    marketing_site: 'site',
-  }[nature]
+  const kind =
+    surface === 'unknown'
+      ? 'project'
+      : {
+          api_backend: 'server',
+          library_cli: 'tool',
+          mobile_app: 'phone app',
+          marketing_site: 'site',
+        }[nature]
   const made = framework === 'unknown' ? '' : ` made with ${listWords([framework, ...tools.slice(0, 2)])}`
   return `A ${kind ?? 'web app'}${made}.`
 }

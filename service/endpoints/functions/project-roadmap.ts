@@ -6,7 +6,7 @@ import {
 import { projectName } from '../../../src/shared/roadmap/project-name.ts'
 import { type Call, json, MEGABYTE, readJson, type Service, signedIn } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
-import { assessFolder, keepDates } from '../../roadmap/assess.ts'
+import { assessFolder, keepApplicable, keepDates } from '../../roadmap/assess.ts'
 import { ideaName, planIdea, readIdea } from '../../roadmap/idea.ts'
 import { findLiveSite } from '../../roadmap/live-site.ts'
 import { sharpen } from '../../roadmap/sharpen.ts'
@@ -32,7 +32,7 @@ async function assess({ call, service, projects }: Context, key: string, survey:
   const earlier = projects.find(from)
   if (before && !earlier) return
   projects.save({
-    roadmap: keepDates(roadmap, earlier?.roadmap),
+    roadmap: keepDates(keepApplicable(roadmap), earlier?.roadmap),
     idea: earlier?.idea ?? '',
     plan: earlier?.plan ?? {},
   })
@@ -45,7 +45,7 @@ async function plan({ call, service, projects }: Context, key: string, idea: str
   const roadmap = await sharpen(call, service, draft, { idea })
   const earlier = projects.find(key)
   if (before && !earlier) return
-  projects.save({ roadmap, idea, plan: earlier?.plan ?? {} })
+  projects.save({ roadmap: keepApplicable(roadmap), idea, plan: earlier?.plan ?? {} })
 }
 
 async function change(context: Context, request: RoadmapRequest): Promise<void> {

@@ -6,7 +6,6 @@ export const buildingSteps = ({
   survey,
   files,
   packages,
-  has,
   tools,
   isTool,
   isPhone,
@@ -36,7 +35,7 @@ export const buildingSteps = ({
     step(
       'Answer the first request',
       'Work that must not run on the user’s device belongs on a server.',
-      `Add the first server function of ${name}: one request that does its main work, with an answer for bad input.${has(/supabase/) && !hasServer ? ' Make it a Supabase Edge Function.' : ''}`,
+      `Add the first server function of ${name}: one request that does its main work, with an answer for bad input.${tools.usesSupabase && !hasServer ? ' Make it a Supabase Edge Function.' : ''}`,
       hasServer ? files(inFolder('api|functions|routes?|routers?|controllers|handlers|server|backend')) : [],
       hasServer ? files(/(?:^|\/)(?:server|app|main|index|views|urls)\.(?:[jt]s|mjs|py|go|rb|rs)$/) : [],
     ),
@@ -61,13 +60,17 @@ export const buildingSteps = ({
       packages(
         /clerk|next-auth|^@auth\/|better-auth|lucia|passport|supertokens|jsonwebtoken|^jose$|iron-session|pyjwt|python-jose|passlib|allauth|flask-login|devise|auth0|bcrypt/i,
       ),
-      files(named('auth(?!or)|login|log-in|sign-?in|session')),
+      files(named('auth(?!or)|(?<!b|dia|cata)log-?in|(?<!de|as)sign-?in|session')),
     ),
     step(
       'Protect what is private',
       'Every request for private data has to check who asks.',
       `List the pages and requests of ${name} that need a signed-in user, and refuse all others in one common place.`,
-      files(named('middleware|guard|protected|require-?(?:auth|user|login)|permissions?|polic(?:y|ies)')),
+      files(
+        named(
+          'middleware|guard|protected|require-?(?:auth|user|login)|permissions?|(?<!(?:privacy|cookie)[_-]?)polic(?:y|ies)',
+        ),
+      ),
     ),
   ],
   apis: [

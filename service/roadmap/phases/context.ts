@@ -17,10 +17,11 @@ export const inFolder = (names: string, ending = CODE) => new RegExp(`(?:^|/)(?:
 export const named = (names: string, ending = CODE) => new RegExp(`(?:^|/)[^/]*(?:${names}).*${ending}`, 'i')
 
 /** The words for the tools that fit the project, so that each ask names the right one. */
-function toolsFor(framework: string, { has }: Subject) {
+function toolsFor({ framework, notable_deps }: Stack['assessed'], { has }: Subject) {
   const isPython = /^(?:Django|FastAPI|Flask|Streamlit|Python)$/.test(framework)
   const isSwift = /^Swift/.test(framework)
-  const isNode = has(/^package\.json$/)
+  const isNode = has(/^package\.json$/) || /^(?:Next\.js|Astro|Fastify|React Native)/.test(framework)
+  const usesSupabase = has(/supabase/) || notable_deps.includes('Supabase')
   const pick = (python: string, swift: string, node: string, other = '') =>
     isPython ? python : isSwift ? swift : isNode ? node : other
   const ownSignIn = pick(
@@ -30,11 +31,12 @@ function toolsFor(framework: string, { has }: Subject) {
     'a proven library',
   )
   return {
+    usesSupabase,
     tests: pick(' with pytest', ' with XCTest', has(/^jest$/) ? ' with Jest' : ' with Vitest'),
     audit: pick(' with pip-audit', ' against their latest releases', ' with npm audit'),
     validation: pick('Pydantic', 'Codable', 'Zod', 'one common check'),
-    data: has(/supabase/) ? 'Supabase' : pick('SQLite', 'SwiftData', 'Postgres', 'SQLite'),
-    signIn: has(/supabase/) ? 'Supabase Auth' : has(/firebase/) ? 'Firebase Auth' : ownSignIn,
+    data: usesSupabase ? 'Supabase' : pick('SQLite', 'SwiftData', 'Postgres', 'SQLite'),
+    signIn: usesSupabase ? 'Supabase Auth' : has(/firebase/) ? 'Firebase Auth' : ownSignIn,
     registry: pick('PyPI', 'the Swift Package Index', 'npm', 'its registry'),
     settings: isSwift ? 'Config.example.xcconfig' : '.env.example',
   }
@@ -49,7 +51,7 @@ export function phaseContext(subject: Subject, stack: Stack, site: string | null
     ...stack,
     site,
     framework: stack.assessed.framework,
-    tools: toolsFor(stack.assessed.framework, subject),
+    tools: toolsFor(stack.assessed, subject),
     isTool: stack.surface === 'tool',
     isPhone: stack.surface === 'phone',
   }

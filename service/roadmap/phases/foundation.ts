@@ -57,7 +57,7 @@ export const foundationSteps = ({
       'Keep a copy elsewhere',
       'The code then survives this computer.',
       `Create a private repository for ${name} on GitHub with the gh command, and push the current branch to it.`,
-      survey.repository ? [survey.repository] : [],
+      survey.repository ? [survey.repository] : survey.hasRemote ? ['A remote repository'] : [],
     ),
   ],
   ui: isTool

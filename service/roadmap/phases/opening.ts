@@ -23,7 +23,7 @@ export const openingSteps = ({
       'Keep keys out of the code',
       'A key in a commit is public for ever.',
       `Search the files and the history of ${name} for keys, passwords and tokens. Move each one into the environment, and tell me which ones must be replaced.`,
-      files(/(?:^|\/)\.env\.(?:example|sample|template)$|(?:^|\/)\.gitleaks\.toml$|\.xcconfig$/),
+      files(/(?:^|\/)\.gitleaks\.toml$/),
     ),
     step(
       'Watch the packages',
@@ -37,7 +37,7 @@ export const openingSteps = ({
             'Slow down misuse',
             'Limits keep one caller from stopping everybody else.',
             `Add rate limits and safe headers to the requests of ${name}, the strictest ones for signing in.`,
-            packages(/helmet|rate-?limit|throttl|slowapi|limiter|secure-headers|^cors$|flask-talisman/i),
+            packages(/helmet|rate-?limit|throttl|slowapi|limiter|secure-headers|flask-talisman/i),
           ),
         ]
       : []),
@@ -100,7 +100,7 @@ export const openingSteps = ({
       'The visits, and the one action that matters most.',
       `Add analytics to ${name} that respect its visitors: count the views and the one action that matters most.`,
       survey.analytics,
-      packages(/posthog|plausible|mixpanel|amplitude|analytics|segment|umami|telemetrydeck/i),
+      packages(/posthog|plausible|mixpanel|amplitude|analytics|^@segment\/|umami|telemetrydeck/i),
     ),
     step(
       'Hear of errors first',

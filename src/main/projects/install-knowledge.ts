@@ -61,7 +61,7 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   })
 
   /** Whether a page may have the folder read. */
-  async function isReadable(folder: string, { isGranted } = guarded): Promise<boolean> {
+  async function isReadable(folder: string, { isGranted }: typeof opened = guarded): Promise<boolean> {
     if (!os.path.isAbsolute(folder) || isNonProjectFolder(os, folder) || isBlockedPath(folder)) return false
     const guard = guarded.folderOf(folder)
     return !guard || isGranted(guard)

@@ -64,10 +64,10 @@ async function openRoadmap() {
       isGuideActive: () => guide.isActive,
       nudgeFocus() {},
     },
-    projects: { git: { readChanges: async () => ({ head: 'abcd123', branch: 'main' }) } },
+    projects: { git: { readChanges: async () => ({ head: 'abcd123', branch: 'main', hasRemote: true }) } },
     projectKnowledge: {
       isReadable: async () => true,
-      readLinks: async () => [],
+      readLinks: async () => [{ service: 'Live site', url: 'https://template.vercel.app' }],
       readSignals: async () => ({}),
     },
     removePlans: () => false,
@@ -115,6 +115,23 @@ it('maps a folder with its commit, offers its next step, and keeps folders of on
       [third, third],
     ],
   )
+})
+
+it('reads the files of deep folders, and takes no site of another project for its own', async () => {
+  const { jarn } = await openRoadmap()
+  const folder = projectFolder('shop')
+  const page = join('apps', 'web', 'src', 'app', 'login', 'page.tsx')
+  mkdirSync(join(folder, page, '..'), { recursive: true })
+  writeFileSync(join(folder, page), '')
+  writeFileSync(join(folder, 'package.json'), '{"dependencies":{"next":"16"}}')
+  const { store } = await jarn.roadmapRefreshLocal('shop', folder, {})
+  const { live_url, phases } = store!.projects['local:shop']!
+  expect(live_url).toBeNull()
+  const evidence = Object.fromEntries(phases.map((phase) => [phase.id, phase.evidence]))
+  expect(evidence).toMatchObject({
+    auth: ['apps/web/src/app/login/page.tsx'],
+    version_control: ['The commit abcd123 on main', 'A remote repository'],
+  })
 })
 
 it('shows what the model makes of a folder, and the rules in its place when it fails', async () => {

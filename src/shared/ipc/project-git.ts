@@ -23,6 +23,8 @@ export interface GitSince {
   dirtyFiles: number
   /** The uncommitted changes could not be read. */
   statusFailed?: true
+  /** It has the address of another copy of the repository. */
+  hasRemote?: true
   /** The given commit is none of this repository. */
   unknownBase: boolean
   /** How many commits there are after the given one. */

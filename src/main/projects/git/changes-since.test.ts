@@ -31,9 +31,11 @@ function setUp(answerWaitMs = 60_000) {
 }
 
 it('tells the commits and files since a commit', async () => {
-  const { root, base, getGitSince } = setUp()
+  const { root, base, git, getGitSince } = setUp()
+  git('remote', 'add', 'backup', '/backup/shop.git')
   const changes = {
     ok: true,
+    hasRemote: true,
     branch: 'main',
     dirtyFiles: 1,
     commits: [{ subject: 'Rename a', files: 3, insertions: 1, deletions: 0 }],

@@ -79,11 +79,12 @@ export function createChangesSince(deps: ChangesDeps) {
       runGit(folder, args, { timeoutMs, environment: { GIT_CEILING_DIRECTORIES: os.homeFolder } }).catch(
         () => null,
       )
-    const [isInside, head, branch, status, known] = await Promise.all([
+    const [isInside, head, branch, status, remotes, known] = await Promise.all([
       read(['rev-parse', '--is-inside-work-tree']),
       read(['rev-parse', '--short', 'HEAD']),
       read(['symbolic-ref', '--quiet', '--short', 'HEAD']),
       read(['status', '--porcelain'], STATUS_TIMEOUT_MS),
+      read(['remote']),
       base ? read(['rev-parse', '--verify', '--quiet', `${base}^{commit}`]) : null,
     ])
     if (isInside?.trim() !== 'true') return { ...nothing(), unknownBase: base === undefined }
@@ -95,6 +96,7 @@ export function createChangesSince(deps: ChangesDeps) {
       branch: branch?.trim() ?? '',
       dirtyFiles: status?.split('\n').filter(Boolean).length ?? 0,
       ...(status === null && { statusFailed: true }),
+      ...(remotes?.trim() && { hasRemote: true }),
       unknownBase: base === undefined || (base !== '' && !known),
     }
     if (!result.head) return result

@@ -128,6 +128,7 @@ it('reads pull requests with the real command-line tool', async () => {
     runGit: async () => '',
     tasks: () => [],
     openFolders: async () => [],
+    isReadable: async () => true,
     identify: async () => ({ project: { id: 's', name: 'shop', repo }, isNamed: true }),
   })
   expect(await ask('when was the last PR merged?')).toMatchObject({

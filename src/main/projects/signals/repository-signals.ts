@@ -14,7 +14,8 @@ const LEVELS = 4
 const FILES_MAX = 2000
 const MANIFEST_BYTES = 256_000
 const SOURCE_BYTES = 64_000
-const NOT_SOURCE = /^(?:node_modules|dist|build|out|target|vendor|coverage|__pycache__|\.(?!github$).*)$/
+const NOT_SOURCE =
+  /^(?:node_modules|dist|build|out|target|vendor|coverage|__pycache__|\.(?!(?:github|circleci)$).*)$/
 const PAGES = ['index.html', 'public/index.html', 'src/index.html', 'app/index.html']
 const HOSTING_FILE =
   /^(?:vercel\.json|netlify\.toml|wrangler\.(?:toml|jsonc?)|render\.yaml|fly\.toml|Procfile|firebase\.json)$/
@@ -39,10 +40,10 @@ export interface LocalRepoSignals {
 }
 
 /** The files of the upper levels, relative, with "/" between their parts. */
-export async function filesIn({ path }: PathRules, folder: string): Promise<string[]> {
+export async function filesIn({ path }: PathRules, folder: string, levels = LEVELS): Promise<string[]> {
   const files: string[] = []
   let level = ['']
-  for (let depth = 0; depth < LEVELS && level.length > 0 && files.length < FILES_MAX; depth++) {
+  for (let depth = 0; depth < levels && level.length > 0 && files.length < FILES_MAX; depth++) {
     const entries = await pMap(
       level,
       async (parent) =>

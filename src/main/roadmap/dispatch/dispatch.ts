@@ -50,7 +50,7 @@ function askOf(target: DispatchTarget, request: Request): string {
     folder: cleanLine(repo?.project_path, 400),
     repo: /^(?:local|idea):/.test(key) ? '' : cleanLine(key, 120),
     stack: [stack?.framework, stack?.hosting]
-      .map((name) => cleanLine(name, 24))
+      .map((name) => cleanLine(name?.replace(/ \((?:recommended|planned)\)$/, ''), 24))
       .filter((name) => name && !/^unknown$/i.test(name))
       .join(' on '),
   })

@@ -11,6 +11,8 @@ import { filesIn } from '../../projects/signals/repository-signals.ts'
 import { readText } from '../../world/readers/files.ts'
 import { isManifest, readManifest } from './packages.ts'
 
+const LEVELS = 7
+const PATH_CHARS = 400
 const MANIFESTS_MAX = 16
 const MANIFEST_BYTES = 256_000
 const README_CHARS = 4000
@@ -35,7 +37,7 @@ const levelOf = (path: string) => path.split('/').length
 export const createSurvey =
   ({ os, readChanges, readLinks }: SurveyDeps) =>
   async (folder: string, signals: unknown): Promise<ProjectSurvey> => {
-    const files = await filesIn(os, folder)
+    const files = (await filesIn(os, folder, LEVELS)).filter((path) => path.length <= PATH_CHARS)
     const read = async (path: string, bytes: number) =>
       (await readText(os.path.join(folder, ...path.split('/')), bytes)) ?? ''
     const nearest = files.filter(isManifest).sort((a, b) => levelOf(a) - levelOf(b))
@@ -56,12 +58,16 @@ export const createSurvey =
     const linkTo = (...services: string[]) =>
       links.filter(({ service }) => services.includes(service)).map(({ url }) => url)
     const [repository] = linkTo('GitHub', 'GitLab')
-    const sites = [live_url, ...manifests.map(({ homepage }) => homepage), ...linkTo('Live site')]
+    // A README also names the sites of other projects.
+    const name = os.path.basename(folder).toLowerCase()
+    const ownSites = linkTo('Live site').filter((url) => URL.parse(url)?.hostname.startsWith(name))
+    const sites = [live_url, ...manifests.map(({ homepage }) => homepage), ...ownSites]
     return {
       folder,
       commit: git.head,
       branch: git.branch,
       ...(repository && { repository }),
+      ...(git.hasRemote && { hasRemote: true }),
       files,
       packages: [...new Set(manifests.flatMap(({ packages }) => packages))].slice(0, PACKAGES_MAX),
       scripts: [...new Set(manifests.flatMap(({ scripts }) => scripts))].slice(0, SCRIPTS_MAX),

@@ -13,6 +13,8 @@ export const ProjectSurvey = z.object({
   branch: z.string().max(250),
   /** The web page of its repository. */
   repository: z.url().max(2000).optional(),
+  /** There is a copy of its repository elsewhere, with or without a web page. */
+  hasRemote: z.boolean().optional(),
   /** Relative paths, with "/" between their parts. */
   files: names(3000),
   /** The packages that it depends on, and the names of its packages' scripts. */
