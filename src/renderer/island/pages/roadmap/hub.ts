@@ -1,5 +1,5 @@
 import type { RoadmapFolder } from '../../../../shared/ipc/roadmap.ts'
-import type { RoadmapResult } from '../../../../shared/roadmap/roadmap.ts'
+import type { RoadmapResult, StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { lastPart } from '../../../shared/projects/names.ts'
 import { shortRepoName } from '../../../shared/projects/roadmap/project-status.ts'
 import type { ProjectView } from './model/records.ts'
@@ -153,13 +153,6 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
     return expectOk(await jarn.roadmapRefreshLocal(name, path, signals))
   }
 
-  async function assess(key: string): Promise<void> {
-    const folder = (state.view?.key === key ? state.view : await source.project(key))?.roadmap.repo
-      .project_path
-    if (key.startsWith('local:') && folder) await assessFolder({ name: shortRepoName(key), path: folder })
-    else expectOk(await jarn.roadmapRefresh(key))
-  }
-
   /** Opens the project that an action has made. */
   async function showNewProject(
     { store }: RoadmapResult,
@@ -223,7 +216,7 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         { kind: 'refresh' },
         `Could not refresh ${shortRepoName(key)}. Its previous assessment is still here. Try again.`,
         async (isCurrent) => {
-          await assess(key)
+          expectOk(await jarn.roadmapRefresh(key))
           if (isCurrent() && (await loadOverview(true)) && isCurrent()) await reloadView()
         },
       ),
@@ -234,7 +227,8 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         const failed: string[] = []
         for (const key of keys) {
           if (!isCurrent()) return
-          await assess(key).catch(() => failed.push(shortRepoName(key)))
+          const result = await jarn.roadmapRefresh(key).catch(() => null)
+          if (!result?.ok) failed.push(shortRepoName(key))
         }
         if (!isCurrent()) return
         await loadOverview(true)
@@ -265,9 +259,9 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
           if (!isCurrent()) return
           const overview = await loadOverview(true)
           if (!overview || !isCurrent()) return
-          const mapped = new Set(overview.projects.map(({ key }) => key))
+          const mapped = new Set(overview.projects.map(({ folder }) => folderKey(folder)))
           const discovered = uniqueFolders([...found, ...overview.unmapped]).filter(
-            ({ name }) => !mapped.has(`local:${name}`),
+            ({ path }) => !mapped.has(folderKey(path)),
           )
           set({
             discovered,
@@ -278,6 +272,13 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
           })
         },
       ),
+
+    /** Resolves to whether the plan was saved. */
+    saveStackPlan: async (key: string, plan: StackPlan): Promise<boolean> => {
+      const isSaved = await source.saveStackPlan(key, plan)
+      if (isSaved) await reloadView()
+      return isSaved
+    },
 
     removeProject: (key: string): Promise<void> =>
       act(

@@ -56,9 +56,10 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
       <FactsGrid facts={view.facts} />
       <StackRow
         stack={view.stack}
+        saved={roadmap.stack_plan ?? {}}
         draft={stackDraft}
         onDraft={setStackDraft}
-        onSave={(plan) => window.jarn.roadmapSaveStackPlan(key, plan)}
+        onSave={(plan) => hub.saveStackPlan(key, plan)}
       />
       <ProjectTimeline {...project} repoKey={key} roadmap={roadmap} />
       <ProjectMemory {...project} repository={key} />

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import type { ProjectPlan } from '../../../../shared/ipc/project-plans.ts'
-import type { RoadmapResult } from '../../../../shared/roadmap/roadmap.ts'
+import type { RoadmapResult, StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { button, showIsland } from '../../show-island.testing.tsx'
 import { tourDemoRoadmap } from '../tour-samples/roadmap.ts'
 
@@ -130,6 +130,48 @@ test('plans an idea, and keeps its text when that fails', async () => {
   ])
 })
 
+test('refreshes all projects without a change of the active one', async () => {
+  const main = await openRoadmap('ada/shop', 'local:garden')
+  main.answer(background, 'jarn:roadmap:refresh', () => ({ ok: true }))
+  await button('More project actions').click()
+  await page.getByRole('menuitem', { name: 'Refresh all' }).click()
+  await soon(() => main.calls(background, 'jarn:roadmap:refresh').length).toBe(2)
+  expect(main.calls(background, 'jarn:roadmap:refreshLocal')).toEqual([])
+})
+
+test('finds a second folder with the name of a project', async () => {
+  const main = await openRoadmap('ada/shop', 'local:web')
+  main.answer(background, 'jarn:projects:coding', () => [
+    { name: 'web', path: '/work/web' },
+    { name: 'web', path: '/clients/web' },
+  ])
+  await button('Add a project').click()
+  await button('Find projects on this Mac').click()
+  await expect.element(button('Map web')).toBeVisible()
+})
+
+test('changes one choice of a stack plan and keeps the others', async () => {
+  const main = await openRoadmap('local:garden')
+  const withPlan = (stack_plan: StackPlan) => {
+    const result = storeOf('local:garden')
+    result.store!.projects['local:garden']!.stack_plan = stack_plan
+    return result
+  }
+  main.shown.result = withPlan({ frontend: 'Vue', hosting: 'Render' })
+  main.emit(auth, 'jarn:authChanged', true)
+  main.answer(background, 'jarn:roadmap:saveStackPlan', (_key, plan) => withPlan(plan))
+  await button('Plan your stack').click()
+  const hosting = page.getByRole('textbox', { name: 'Hosting' })
+  await expect.element(hosting).toHaveValue('Render')
+  await hosting.fill('Vercel')
+  await button('Save plan').click()
+  await shows(/Your technology plan is saved/)
+  expect(main.calls(background, 'jarn:roadmap:saveStackPlan')).toEqual([
+    ['local:garden', { frontend: 'Vue', backend: '', database: '', hosting: 'Vercel' }],
+  ])
+  await expect.element(hosting).toHaveValue('Vercel')
+})
+
 test('hands a step over although Jarn is busy only at the second press', async () => {
   const main = await openRoadmap('local:garden')
   main.answer(background, 'jarn:roadmap:dispatch', (request) =>
@@ -137,7 +179,10 @@ test('hands a step over although Jarn is busy only at the second press', async (
       ? { ok: true, ask: 'x' }
       : { ok: false, reason: 'session_active' },
   )
-  await page.getByRole('radio', { name: /^Build/ }).click({ force: true })
+  const stage = page.getByRole('radio', { name: /^Build/ })
+  await expect.element(stage).toBeInTheDocument()
+  // A click at a position can miss it while the panel still moves.
+  ;(stage.element() as HTMLElement).click()
   await page.getByRole('button', { name: /^Sign in/ }).click()
   const step = page.getByRole('listitem').filter({ hasText: 'Add Sign in with Apple' }).last()
   const handOver = step.getByRole('button').first()

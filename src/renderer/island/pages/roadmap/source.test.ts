@@ -34,6 +34,7 @@ function openSource(sample?: RoadmapResult) {
       roadmapGet: waiting(reads),
       roadmapSetActive: waiting(choices),
       roadmapLocalFolders: async () => [{ name: 'notes', path: '/work/notes' }],
+      roadmapSaveStackPlan: async () => ({ ok: false }),
       roadmapRemoveProject: async () => ({ ok: false }),
       getGitSince: () => Promise.reject(new Error('no git')),
       onAuthChanged(callback) {

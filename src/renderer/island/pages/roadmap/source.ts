@@ -1,5 +1,5 @@
 import type { RoadmapFolder } from '../../../../shared/ipc/roadmap.ts'
-import type { RoadmapResult, RoadmapStore } from '../../../../shared/roadmap/roadmap.ts'
+import type { RoadmapResult, RoadmapStore, StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { buildProjectStatus } from '../../../shared/projects/roadmap/project-status.ts'
 import { projectCardFrom, projectViewFromRoadmap } from './model/project-view.ts'
 import type { NextAction, ProjectCard, ProjectView } from './model/records.ts'
@@ -29,6 +29,7 @@ type Bridge = Pick<
   | 'roadmapGet'
   | 'roadmapLocalFolders'
   | 'roadmapSetActive'
+  | 'roadmapSaveStackPlan'
   | 'roadmapRemoveProject'
   | 'getGitSince'
   | 'onAuthChanged'
@@ -136,6 +137,18 @@ export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
       const result = await jarn.roadmapSetActive(key).catch(() => null)
       if (own !== latestChange || !result?.ok || result.saved === false) return false
       if (result.store) keep(result)
+      return true
+    },
+
+    /** Resolves to whether the plan was saved. */
+    async saveStackPlan(key: string, plan: StackPlan): Promise<boolean> {
+      if (sample) return false
+      const [ownAccount, own] = [account, {}]
+      latestChange = own
+      expire()
+      const result = await jarn.roadmapSaveStackPlan(key, plan).catch(() => null)
+      if (ownAccount !== account || !result?.ok || result.saved === false) return false
+      if (result.store && own === latestChange) keep(result)
       return true
     },
 

@@ -1,10 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import {
-  type RoadmapResult,
-  STACK_ROLES,
-  type StackPlan,
-  type StackRole,
-} from '../../../../../shared/roadmap/roadmap.ts'
+import { STACK_ROLES, type StackPlan, type StackRole } from '../../../../../shared/roadmap/roadmap.ts'
 import { validStackPlanChoices } from '../../../../../shared/roadmap/stack-plan.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import { Field, FieldLabel } from '../../../../ui/kit/forms/field.tsx'
@@ -20,16 +15,18 @@ const FIELDS: Record<StackRole, { label: string; example: string }> = {
 }
 
 interface StackPlanFormProps {
+  saved: StackPlan
   draft: StackPlan | null
   onDraft(draft: StackPlan | null): void
-  onSave(plan: StackPlan): Promise<RoadmapResult>
+  /** Resolves to whether the plan was saved. */
+  onSave(plan: StackPlan): Promise<boolean>
 }
 
 /** Takes what the user wants to build the project with. */
-export function StackPlanForm({ draft, onDraft, onSave }: StackPlanFormProps) {
+export function StackPlanForm({ saved, draft, onDraft, onSave }: StackPlanFormProps) {
   const [isSaving, setIsSaving] = useState(false)
   const [note, setNote] = useState<{ tone: 'good' | 'danger'; line: string } | null>(null)
-  const choices = draft ?? {}
+  const choices = draft ?? saved
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault()
@@ -44,9 +41,9 @@ export function StackPlanForm({ draft, onDraft, onSave }: StackPlanFormProps) {
     setIsSaving(true)
     setNote(null)
     const plan = Object.fromEntries(STACK_ROLES.map((role) => [role, choices[role]?.trim() ?? '']))
-    const result = await onSave(plan).catch(() => null)
+    const isSaved = await onSave(plan)
     setIsSaving(false)
-    if (!result?.ok || result.saved === false) {
+    if (!isSaved) {
       setNote({
         tone: 'danger',
         line: 'Could not save your plan. Your edits are still here. Try again.',

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { RoadmapResult, StackPlan } from '../../../../../shared/roadmap/roadmap.ts'
+import type { StackPlan } from '../../../../../shared/roadmap/roadmap.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import text from '../../../controls/text.module.css'
 import { ProfileSection } from '../../rows/section.tsx'
@@ -12,10 +12,12 @@ const SHOWN = 5
 
 interface StackRowProps {
   stack: readonly ToolRef[]
+  /** The user's own plan. */
+  saved: StackPlan
   /** What the user has typed into the plan and not saved. */
   draft: StackPlan | null
   onDraft(draft: StackPlan | null): void
-  onSave(plan: StackPlan): Promise<RoadmapResult>
+  onSave(plan: StackPlan): Promise<boolean>
 }
 
 /** The tools of the project, and the user's own plan for them. */

@@ -158,6 +158,7 @@ describe('the view of a project', () => {
 it.each([
   ['Register a new domain for the launch', 'none'],
   ['Pick a domain to use', 'do'],
+  ['Get the domain name connected', 'do'],
   ['Open a Stripe account', 'none'],
   ['Create an account settings screen', 'do'],
   ['Choose the pricing', 'none'],

@@ -91,5 +91,6 @@ export function projectCardFrom(view: ProjectView): ProjectCard {
     live: domainHost ? true : roadmap.live_url ? null : false,
     nextTitle: next.title,
     attention: attention.length,
+    folder: roadmap.repo.project_path ?? '',
   }
 }

@@ -114,6 +114,8 @@ export interface ProjectCard
   live: boolean | null
   nextTitle: string
   attention: number
+  /** Empty when it has none on this computer. */
+  folder: string
 }
 
 /** Who does a step: Jarn, the user with Jarn's help, or the user alone. */

@@ -15,7 +15,7 @@ const HUMAN_ONLY: readonly Rule[] = [
   [
     phrase`
       \b(?:buy|purchase|register|renew|transfer|get|choose|pick)(?: an?| the| your| yourself a)?
-      (?: new| custom| real)? domain(?: name)?\b
+      (?: new| custom| real)? domain(?: name)?\b(?! name\b)
       (?! (?:connected|verified|working|pointing|record|set ?up|is|to)\b)`,
     'Only you can buy a domain: it goes on your card and in your name.',
   ],

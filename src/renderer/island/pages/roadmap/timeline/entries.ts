@@ -41,7 +41,9 @@ export interface TimelineProject {
 function matchesProject(plan: ProjectPlan, target: TimelineProject): boolean {
   const path = target.path.trim()
   const repoKey = target.repoKey.trim()
-  const name = target.name.trim().toLowerCase()
+  // Another folder can have the same name.
+  const isElsewhere = path !== '' && plan.projectPath !== undefined && plan.projectPath !== path
+  const name = isElsewhere ? '' : target.name.trim().toLowerCase()
   return (
     (path !== '' && (plan.projectPath === path || plan.projectId === `path:${path}`)) ||
     (repoKey !== '' && (plan.repoKey === repoKey || plan.projectId === `repo:${repoKey}`)) ||

@@ -39,6 +39,7 @@ it('takes the latest form of each row from the plans of the project, and leaves 
         projectName: 'Store',
       }),
       plan([action('d')], { projectId: 'path:/work/other', projectName: 'other' }),
+      plan([action('e')], { projectId: 'path:/old/shop', projectPath: '/old/shop' }),
     ],
     SHOP,
     null,
