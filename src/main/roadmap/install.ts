@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import type { FileRequest } from '../../platform/file-picker.ts'
 import type { Platform } from '../../platform/platform.ts'
+import type { RoadmapRequest } from '../../shared/backend/protocol/roadmap.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { RoadmapFolder } from '../../shared/ipc/roadmap.ts'
 import { projectName } from '../../shared/roadmap/project-name.ts'
 import type { RoadmapResult, StackPlan } from '../../shared/roadmap/roadmap.ts'
 import { validStackPlanChoices } from '../../shared/roadmap/stack-plan.ts'
+import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import type { Account } from '../account/install.ts'
 import type { Backend } from '../backend/install.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
@@ -21,7 +23,7 @@ import type { Surfaces } from '../surfaces/install.ts'
 import { createDispatch } from './dispatch/dispatch.ts'
 import { createKeptLists, projectKey } from './kept-lists.ts'
 import { createLatestStore } from './latest-store.ts'
-import { type CallOptions, createRoadmapCalls } from './roadmap-calls.ts'
+import { createRoadmapCalls } from './roadmap-calls.ts'
 import { createRoadmapSelectionQueue } from './selection-queue.ts'
 import { createSurvey } from './survey/survey.ts'
 
@@ -45,6 +47,7 @@ const FOLDER_REQUEST: FileRequest = {
 }
 const KEY = z.string().transform(projectKey).pipe(z.string().min(1))
 const PATH = z.string().max(4096)
+const NAME_CHARS = 180
 
 /** Where the user's projects stand. The service assesses them; this process tells it what their folders hold. */
 export function installRoadmap(deps: RoadmapDeps) {
@@ -74,8 +77,8 @@ export function installRoadmap(deps: RoadmapDeps) {
   const publish = ({ store }: RoadmapResult): void => {
     if (store) latest.set(store)
   }
-  async function request(body: Parameters<typeof callRoadmapFn>[0], options?: CallOptions) {
-    const result = await callRoadmapFn(body, options)
+  async function request(body: RoadmapRequest) {
+    const result = await callRoadmapFn(body)
     publish(result)
     return result
   }
@@ -83,7 +86,7 @@ export function installRoadmap(deps: RoadmapDeps) {
   const select = createRoadmapSelectionQueue({
     generation: () => generation,
     account: accountId,
-    save: (key, owner) => callRoadmapFn({ mode: 'set_active', repo_full_name: key }, { owner }),
+    save: (key, owner) => callRoadmapFn({ mode: 'set_active', repo_full_name: key }, owner),
     publish,
   })
 
@@ -99,7 +102,8 @@ export function installRoadmap(deps: RoadmapDeps) {
       return !path || path === folder
     }
     if (isFree(wanted)) return wanted
-    const withParent = `${wanted} (${os.path.basename(os.path.dirname(folder))})`
+    // Keys are cut, and the number must stay.
+    const withParent = cutCharsSafe(`${wanted} (${os.path.basename(os.path.dirname(folder))})`, NAME_CHARS)
     let name = withParent
     for (let count = 2; !isFree(name); count++) name = `${withParent} ${count}`
     return name
@@ -119,10 +123,11 @@ export function installRoadmap(deps: RoadmapDeps) {
     const folder = lists.folderOf(path)
     if (!folder || !(await isReadable(folder))) return { ok: false }
     const key = projectKey(`local:${nameOf(folder, name.trim() || undefined)}`)
-    const result = await request(
-      { mode: 'map_folder', repo_full_name: key, survey: await survey(folder, signals) },
-      { showsActive: true },
-    )
+    const result = await request({
+      mode: 'map_folder',
+      repo_full_name: key,
+      survey: await survey(folder, signals),
+    })
     // The user may have removed the project while it was assessed.
     if (result.store?.projects[key]) lists.addFolder(folder)
     return result
@@ -200,7 +205,7 @@ export function installRoadmap(deps: RoadmapDeps) {
       (_event, key, plan) => request({ mode: 'save_stack_plan', repo_full_name: key, plan }),
     )
     handle('jarn:roadmap:fromIdea', { callers, args: [z.string().max(4000)] }, (_event, idea) =>
-      request({ mode: 'from_idea', idea }, { showsActive: true }),
+      request({ mode: 'from_idea', idea }),
     )
     handle('jarn:roadmap:dispatch', { callers }, (_event, payload) => startRoadmapDispatch(payload))
   })

@@ -19,12 +19,6 @@ export interface RoadmapOwner {
   generation: number
 }
 
-export interface CallOptions {
-  owner?: RoadmapOwner
-  /** The project that the reply makes active was removed before and is wanted again. */
-  showsActive?: boolean
-}
-
 interface CallsDeps {
   access: EdgeClientDeps
   lists: Pick<KeptLists, 'visible' | 'unmarkRoadmapDeleted'>
@@ -41,10 +35,7 @@ const storeOf = (value: unknown): RoadmapStore | null =>
 /** Returns the function that asks the service for the account's roadmaps. It never rejects. */
 export function createRoadmapCalls({ access, lists, account, generation }: CallsDeps) {
   const currentAccount = () => account().catch(() => undefined)
-  return async (
-    request: RoadmapRequest,
-    { owner, showsActive }: CallOptions = {},
-  ): Promise<RoadmapResult> => {
+  return async (request: RoadmapRequest, owner?: RoadmapOwner): Promise<RoadmapResult> => {
     const caller = await currentAccount()
     if (!caller) return { ok: false, signedOut: true }
     if (owner && (owner.account !== caller || owner.generation !== generation())) return NOT_SAVED
@@ -61,7 +52,11 @@ export function createRoadmapCalls({ access, lists, account, generation }: Calls
     if (!ok || !body) return { ok: false }
 
     const store = storeOf(body.store)
-    if (showsActive && store?.active_repo) lists.unmarkRoadmapDeleted(store.active_repo)
+    const active = store?.active_repo
+    // A project that was removed before is wanted again once it is mapped or planned anew.
+    const isWanted =
+      request.mode === 'from_idea' || (request.mode === 'map_folder' && request.repo_full_name === active)
+    if (isWanted && active) lists.unmarkRoadmapDeleted(active)
     return {
       ok: true,
       connected: body.connected === true,
