@@ -26,7 +26,9 @@ export function StepRow({ phase, step, handover, prompt, onPrompt }: StepRowProp
       <div>
         <h4>{step.title}</h4>
         {step.detail && <p className={text.note}>{step.detail}</p>}
-        {!isDone && ability.kind !== 'none' && <p className={text.note}>{step.ask}</p>}
+        {!isDone && ability.kind !== 'none' && step.ask !== step.title && (
+          <p className={text.note}>{step.ask}</p>
+        )}
         {!isDone && ability.kind === 'none' && <p className={text.note}>{ability.why}</p>}
         {!isDone && (
           <div className={styles.actions}>
