@@ -33,6 +33,8 @@ export interface PolicyContext {
    * are asked about. A task needs none, because its workspace is a copy.
    */
   written?: Set<string>
+  /** The user's other machines that run Windows, by the names in lower case under which ssh reaches them. */
+  windowsHosts?: ReadonlySet<string>
   /** The folder in which the shell stands. Without it, that is the workspace. */
   cwd?: string
   /** The shell may stand anywhere, so a relative path does not lie in the workspace. */

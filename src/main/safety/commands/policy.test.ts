@@ -310,6 +310,26 @@ it.each([
 })
 
 it.each([
+  [String.raw`type C:\app\error.log`, true],
+  [
+    `powershell -NoProfile -Command "Get-Content -Tail 9 -LiteralPath 'C:\\a & b.log' | Select-Object -First 2"`,
+    true,
+  ],
+  ["grep 'a & del b.txt & rem' c.txt", false],
+  [`powershell -Command "Get-Date" & del b.txt`, false],
+  [`powershell -Command "Get-Content '%USERPROFILE%'"`, false],
+  ['del b.txt', false],
+  [String.raw`type C:\Users\ada\.ssh\id_rsa`, false],
+  ['findstr /si password *.txt', false],
+])('reads %j as cmd.exe does on a machine that runs Windows', (script, readsOnly) => {
+  const { verdict, grant } = policy.classifyCommand('ssh', ['ada@Desk', script], {
+    workspace,
+    windowsHosts: new Set(['desk']),
+  })
+  expect([verdict, !!grant]).toEqual(['ask', readsOnly])
+})
+
+it.each([
   ["Get-Process | Where-Object Name -eq 'a;$b'", 'allow'],
   ['Get-Process | Stop-Process', 'ask'],
   ['Get-Date\nRemove-Item a', 'ask'],

@@ -7,6 +7,8 @@ export type SshArguments = readonly string[]
 export interface RemoteMachines {
   /** What the worker is told of them. Empty or begins with a space. */
   note: string
+  /** The names in lower case under which ssh reaches those that run Windows. */
+  windowsHosts: ReadonlySet<string>
   /** Return undefined when the input means this computer, and throw for a host that is no name. */
   read(input: JsonObject): SshArguments | undefined
   search(input: JsonObject): SshArguments | undefined

@@ -121,7 +121,14 @@ const commandFor = ({ destination }: Target, script: string): SshArguments =>
   sshWithDefaults([destination, script])
 
 /** Shapes what the tools for files do on another machine. */
-export const remoteCommands = (hosts: readonly RemoteHost[]): Pick<RemoteMachines, 'read' | 'search'> => ({
+export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachines, 'note'> => ({
+  windowsHosts: new Set(
+    hosts
+      .filter((host) => familyOf(host) === 'windows')
+      .flatMap(({ name, destination }) => [name, destination.replace(/^.*@/, '')])
+      .map((host) => host.toLowerCase()),
+  ),
+
   read(input) {
     const target = targetOf(input, hosts)
     if (!target) return undefined

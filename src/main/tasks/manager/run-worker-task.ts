@@ -194,6 +194,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       deps.connectedServices?.(task),
       hostFacts(task).then((facts) => places.machines(task.goal, facts)),
     ])
+    policy.windowsHosts = machines.windowsHosts
     const tools = deps.createTools({
       taskId: task.id,
       goal: task.goal,

@@ -135,7 +135,12 @@ export const plainGoals: Pick<TaskManagerDeps, 'inputs' | 'places'> = {
   },
   places: {
     folderGate: async () => {},
-    machines: async () => ({ note: '', read: () => undefined, search: () => undefined }),
+    machines: async () => ({
+      note: '',
+      windowsHosts: new Set(),
+      read: () => undefined,
+      search: () => undefined,
+    }),
     rememberHost() {},
     hostGrants: () => [],
   },

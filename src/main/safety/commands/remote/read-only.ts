@@ -93,3 +93,22 @@ export function powershellReadOnly(script: string): boolean {
   if (/\b(?:Env|Variable|Cert):/i.test(script) || remoteSecret(script)) return false
   return code.split('|').every((part) => POWERSHELL_READ.test(part))
 }
+
+/** Whole command lines of cmd.exe that only read. */
+const CMD_READ =
+  /^(?:(?:dir|type|findstr(?!.* \/\w*s)|tree|where|tasklist|netstat|more)(?: .*)?|hostname|whoami|ver|systeminfo|ipconfig(?: \/all)?|\S+ (?:--version|--help)|git (?:status|log|diff|show)(?: [^-\s]\S*| -\d+| --oneline| --stat)*)$/i
+const POWERSHELL_CALL =
+  /^powershell(?:\.exe)?(?: -(?:NoProfile|NonInteractive|NoLogo))* -c(?:ommand)? (?:"([^"]*)"|([\w .:\\/-]*))$/i
+
+/**
+ * The same for a Windows machine, where ssh leads to cmd.exe. It takes no single quote for a quote, so a line with any
+ * other sign than those of plain words and paths is not trusted.
+ */
+export function windowsScriptReadOnly(script: string): boolean {
+  const line = script.trim()
+  if (/[%^\r\n]/.test(line)) return false
+  const [, quoted, plain] = POWERSHELL_CALL.exec(line) ?? []
+  const inner = quoted ?? plain
+  if (inner !== undefined) return powershellReadOnly(inner)
+  return /^[\w .,:\\/=+@~*?-]+$/.test(line) && CMD_READ.test(line) && !remoteSecret(line)
+}

@@ -6,7 +6,7 @@ import { isOption, programName } from '../shell/word.ts'
 import { SHELLS } from '../tools/readers.ts'
 import { ask, remoteReadGrant } from '../verdict.ts'
 import { unwrapCommand } from '../walk/wrappers.ts'
-import { holdsKeys, remoteScriptReadOnly } from './read-only.ts'
+import { holdsKeys, remoteScriptReadOnly, windowsScriptReadOnly } from './read-only.ts'
 
 const SSH = { valueLetters: 'BbcDEeFIiJLlmOoPpQRSWw', unsafeLetters: 'LRDWwOFEIJSfNMAXYgKs' }
 const SCP = { valueLetters: 'PiFoSJlcDX', unsafeLetters: 'FSJDAT' }
@@ -71,13 +71,14 @@ export function openedRemote(line: string): string | undefined {
   return undefined
 }
 
-export const ssh: Rule = ({ args }) => {
+export const ssh: Rule = ({ args, context }) => {
   const target = parseSsh(args)
   if (!target) return ask('runs commands on another machine')
   const { host, script, unsafe } = target
   if (!script.trim()) return ask(`opens a shell on ${host}`)
   if (remoteSecret(script)) return ask(`reads keys or credentials on ${host}`)
-  return !unsafe && remoteScriptReadOnly(script)
+  const readsOnly = context.windowsHosts?.has(host) ? windowsScriptReadOnly : remoteScriptReadOnly
+  return !unsafe && readsOnly(script)
     ? { ...ask(`looks at ${host} over ssh (read-only)`), grant: remoteReadGrant(host) }
     : ask(`runs a command on ${host} that may change it`)
 }
