@@ -7,8 +7,19 @@ export type JobSchedule =
   /** `days` counts from 0 for Sunday. */
   | { kind: 'daily'; hour: number; minute: number; days?: number[] }
 
-export type JobTrigger =
-  { kind: 'folder'; folder: string; label?: string } | { kind: 'clock'; schedule: JobSchedule }
+export type JobTrigger = { kind: 'clock'; schedule: JobSchedule } | FolderTrigger
+
+export interface FolderTrigger {
+  kind: 'folder'
+  /** As the user named it, such as "Downloads". */
+  folder: string
+  /** The folder on the disk. The job store finds it when it creates the job. */
+  path?: string
+  /** The kind of file in the user's words, such as "PDF". */
+  label?: string
+  /** In lower case, without the dot. Any file counts when there are none. */
+  extensions?: string[]
+}
 
 export const DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
