@@ -19,7 +19,7 @@ import { fullDiskAccessState } from './access/full-disk-access.ts'
 import { LocalAccess } from './access/local-access.ts'
 import { createShellHooks } from './access/shell-hooks.ts'
 import { createLocalAnswers } from './answers/answer-local-ask.ts'
-import { parseEventRows } from './calendar/event-rows.ts'
+import { createReadCalendar } from './calendar/read-calendar.ts'
 import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
 import { spotifyReply } from './play-spotify.ts'
@@ -56,6 +56,7 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     ...createSpotlightTools(os, helper.runHelperOnce),
   })
 
+  const readCalendar = createReadCalendar(guarded)
   const entries = localSourceCatalog(os.name)
   const { openSettings, send, onAppActive } = createShellHooks({
     os,
@@ -100,15 +101,12 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
         ),
       entry: (service) => entries.find(({ id }) => id === service),
     }),
-    /** Null while Jarn may not read the calendar. It never asks for access. */
+    readCalendar,
+    /** Null while Jarn may not read the calendar. */
     async calendarEvents(fromMs: number, toMs: number) {
-      const range = { start: new Date(fromMs).toISOString(), end: new Date(toMs).toISOString(), limit: 50 }
-      const reply = await guarded('calendar_list_events', range)
-      if (!reply.ok) return null
-      return parseEventRows(reply.events).map(({ video, ...event }) => ({
-        ...event,
-        ...(video && { video }),
-      }))
+      const read = await readCalendar(fromMs, toMs)
+      if (!read.ok) return null
+      return read.events.map(({ video, ...event }) => ({ ...event, ...(video && { video }) }))
     },
   }
 }
