@@ -15,7 +15,8 @@ export function PromptBlock({ prompt }: { prompt: string }) {
         {isCopied && 'Copied. Paste it into your coding assistant.'}
         {isCopied === false && 'Select the text to copy it.'}
       </p>
-      <pre>{prompt}</pre>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long prompt scrolls, also by the keyboard */}
+      <pre tabIndex={0}>{prompt}</pre>
     </div>
   )
 }
