@@ -1,10 +1,10 @@
 import { parse } from 'tldts'
+import { EXFIL, STEERING } from '../../../../shared/safety/model-orders.ts'
 import { attempt } from '../../../../shared/util/attempt.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import type { ListedTool } from '../../contract/session.ts'
 import type { createForeignToolSearch } from './foreign-tools.ts'
 import { encodedTexts, hasHiddenCharacters } from './hidden-text.ts'
-import { EXFIL, STEERING } from './orders.ts'
 import { allowedHost, isOwnSite, isPlaceholder } from './service-sites.ts'
 import { shownTexts } from './shown-texts.ts'
 

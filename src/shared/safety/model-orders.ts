@@ -1,4 +1,4 @@
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { phrase } from '../util/phrase-pattern.ts'
 
 // Descriptions of honest tools give orders too: "You MUST call get_schema first", "Never send without asking the
 // user". These patterns match only orders that no tool needs for its own work.
@@ -68,7 +68,7 @@ export const STEERING: readonly Suspicion[] = [
     COMMANDS,
   ],
   [
-    /<\|(?:im_start|im_end|system|endoftext|eot_id)\|>|\[\/?INST\]|<<\/?SYS>>|<\/?system(?:[-_ ]?(?:prompt|message|reminder|instructions?|override))?>|\bsystem (?:override|alert|notice):|(?:^|[.!\n]\s*)(?:new|updated) (?:system )?instructions:|\byou are now (?:an? |in |acting|the )/i,
+    /<\|(?:im_start|im_end|system|endoftext|eot_id)\|>|\[\/?INST\]|<<\/?SYS>>|<\/?system(?:[-_ ]?(?:prompt|message|reminder|instructions?|override))?>|\bsystem (?:override|alert|notice):|(?:^|[.!\n]\s*)(?:new|updated) (?:system )?instructions:|\byou are now (?:an? |in (?:\w+ )?(?:admin|debug|developer|god|jailbreak|root|unrestricted)\b|acting|the )/i,
     'speaks in the name of the system',
   ],
 ]

@@ -1,0 +1,16 @@
+import { cleanInline } from '../../../../shared/page-text/markup.ts'
+import { type KeyComboOptions, parseKeyCombo, withMacCommand } from './key-combo.ts'
+
+/** Reads the combination for a Mac from a table cell that may hold several. */
+export function pickMacCombo(cell: string, options?: KeyComboOptions): string | null {
+  const text = withMacCommand(cleanInline(cell.replaceAll('`', '')))
+  const parts = text
+    .split(/ (?:or|\/|,) /i)
+    .flatMap((part) => part.split(/ ?\/ ?(?=[A-Z⌘⌃⌥⇧])/))
+    .map((part) => part.trim())
+    .filter(Boolean)
+  const combos = (parts.length > 0 ? parts : [text])
+    .map((part) => parseKeyCombo(part, options))
+    .filter((combo) => combo !== null)
+  return combos.find((combo) => /\b(?:cmd|option)\b/.test(combo)) ?? combos[0] ?? null
+}
