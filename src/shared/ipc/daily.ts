@@ -1,3 +1,5 @@
+import type { ClipboardCopyResult, ClipboardFilter, ClipboardItem } from '../daily/clipboard.ts'
+import type { HeadsUp, MeetingToPrepare, PrepBriefResult } from '../daily/meetings.ts'
 import type { NotifyOpened, NotifySettings, ReminderRequest, ReminderResult } from '../daily/notifications.ts'
 import type {
   DeliveryState,
@@ -5,6 +7,7 @@ import type {
   OperationReport,
   OperationsSnapshot,
 } from '../daily/operations.ts'
+import type { PrioritizeResult } from '../daily/priorities.ts'
 import type {
   TimerCancelResult,
   TimerEntry,
@@ -22,6 +25,19 @@ export const TIMER_IPC = {
 } as const
 
 export const DAILY_IPC = {
+  prioritize: 'jarn:daily:prioritize',
+  prepMeetingBrief: 'jarn:daily:prepMeetingBrief',
+  joinMeeting: 'jarn:daily:joinMeeting',
+  headsUpsList: 'jarn:daily:headsUps:list',
+  headsUpDismiss: 'jarn:daily:headsUps:dismiss',
+  headsUpEvent: 'jarn:daily:headsUp',
+  headsUpMinutes: 'jarn:daily:headsUps:minutes',
+  clipboardList: 'jarn:daily:clipboard:list',
+  clipboardPin: 'jarn:daily:clipboard:pin',
+  clipboardCopy: 'jarn:daily:clipboard:copy',
+  clipboardRemove: 'jarn:daily:clipboard:remove',
+  clipboardClear: 'jarn:daily:clipboard:clear',
+  clipboardChangedEvent: 'jarn:daily:clipboard:changed',
   timerQuick: 'jarn:daily:timer:quick',
   timerPomodoro: 'jarn:daily:timer:pomodoro',
   timerState: 'jarn:daily:timer:state',
@@ -63,6 +79,18 @@ declare module './ipc.ts' {
     [TIMER_IPC.cancel]: (which?: TimerSelector) => TimerCancelResult
     [TIMER_IPC.list]: () => TimerEntry[]
     [TIMER_IPC.reminderCreate]: (request: ReminderRequest) => ReminderResult
+    [DAILY_IPC.prioritize]: () => PrioritizeResult
+    [DAILY_IPC.prepMeetingBrief]: (meeting: MeetingToPrepare) => PrepBriefResult
+    [DAILY_IPC.joinMeeting]: (url: string, key?: string) => { ok: true } | { ok: false; error: string }
+    [DAILY_IPC.headsUpsList]: () => HeadsUp[]
+    [DAILY_IPC.headsUpDismiss]: (key: string) => boolean
+    /** Sets the minutes when they are given, and returns those in force. */
+    [DAILY_IPC.headsUpMinutes]: (minutes?: number) => number
+    [DAILY_IPC.clipboardList]: (filter?: ClipboardFilter) => ClipboardItem[]
+    [DAILY_IPC.clipboardPin]: (id: string, pinned: boolean) => boolean
+    [DAILY_IPC.clipboardCopy]: (id: string) => ClipboardCopyResult
+    [DAILY_IPC.clipboardRemove]: (id: string) => boolean
+    [DAILY_IPC.clipboardClear]: () => void
     [DAILY_IPC.timerQuick]: (presetId: string, label?: string) => TimerSetResult
     [DAILY_IPC.timerPomodoro]: (
       action: 'start' | 'skip' | 'stop',
@@ -81,6 +109,8 @@ declare module './ipc.ts' {
     [RESULT_CHECKS_IPC.mark]: (ids: readonly string[], mentioned: boolean) => boolean
   }
   interface BackgroundEvents {
+    [DAILY_IPC.headsUpEvent]: (headsUps: HeadsUp[]) => void
+    [DAILY_IPC.clipboardChangedEvent]: (items: ClipboardItem[]) => void
     [NOTIFY_IPC.speak]: (line: string) => void
     [NOTIFY_IPC.opened]: (notice: NotifyOpened) => void
     [OPERATIONS_IPC.update]: (snapshot: OperationsSnapshot) => void
