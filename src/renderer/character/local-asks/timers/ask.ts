@@ -1,8 +1,16 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { DURATION, NUM, parseDuration, withoutCommas } from '../../../../shared/asks/times/duration.ts'
+import {
+  CLOCK,
+  DAY,
+  HOUR,
+  resolveWhen,
+  splitWhen,
+  WHEN,
+  type WhenParts,
+} from '../../../../shared/asks/times/when.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { DURATION, NUM, parseDuration, withoutCommas } from './duration.ts'
 import { withoutTakenBackTime } from './self-correction.ts'
-import { CLOCK, DAY, HOUR, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
 
 export interface TimerSet {
   kind: 'timer-set'

@@ -1,3 +1,4 @@
+import { parseDuration } from '../../../../shared/asks/times/duration.ts'
 import type { TimerEntry, TimerRequest } from '../../../../shared/daily/timers/entry.ts'
 import {
   preciseDuration,
@@ -6,7 +7,6 @@ import {
   timersLeftLine,
 } from '../../../../shared/daily/timers/lines.ts'
 import type { TimerAsk } from './ask.ts'
-import { parseDuration } from './duration.ts'
 
 export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'listTimers' | 'createReminder'>
 

@@ -1,10 +1,10 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { NUM, numberOf, parseDuration } from '../../../../shared/asks/times/duration.ts'
 import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
-import { NUM, numberOf, parseDuration } from './duration.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS

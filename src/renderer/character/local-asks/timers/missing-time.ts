@@ -1,7 +1,7 @@
+import { DURATION, NUM } from '../../../../shared/asks/times/duration.ts'
+import { DAY, HOUR, WHEN } from '../../../../shared/asks/times/when.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { parseTimerAsk, plainAsk } from './ask.ts'
-import { DURATION, NUM } from './duration.ts'
-import { DAY, HOUR, WHEN } from './when.ts'
 
 const TIMER_RE = phrase`^(?:timer|(?:set|start) (?:an? |the |my )?(?:new )?(?:\w+ )?timer(?: for (?:the |my )?[a-z]+(?: [a-z]+)?)?)$`
 /** An ask that ends in a bracket was completed by `completedBy`, and is not asked about again. */

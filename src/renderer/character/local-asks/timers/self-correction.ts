@@ -1,6 +1,6 @@
+import { DURATION, NUM } from '../../../../shared/asks/times/duration.ts'
+import { DAY, HOUR } from '../../../../shared/asks/times/when.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { DURATION, NUM } from './duration.ts'
-import { DAY, HOUR } from './when.ts'
 
 const GAP = phrase`[\s,.;:…—–-]+(?:(?:u+m+|u+h+|erm?)[\s,.…—–-]+)*`
 const LEAD = phrase`(?:(?:no|wait|sorry|actually|(?:or )?rather|I meant?|make (?:that|it))${GAP}){1,4}`

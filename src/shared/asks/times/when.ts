@@ -1,5 +1,5 @@
-import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { NUMBER_WORD_VALUES } from '../../speech/number-words.ts'
+import { phrase } from '../../util/phrase-pattern.ts'
 
 export interface WhenParts {
   /** Such as "on friday", "tomorrow evening", "tonight" or "in the morning". */
@@ -68,7 +68,8 @@ function inDigits(clock: string): string {
   return `${hour}:${String(minutes).padStart(2, '0')}${rest}`
 }
 
-function readClock(clock: string, day: string): Time | null {
+/** `clock` is the time in words and `day` what was said of the day; both in lower case. */
+export function readClock(clock: string, day: string): Time | null {
   const [, partOfDay] = CLOCK_OF_DAY_RE.exec(clock) ?? []
   if (partOfDay) {
     const time = readClock(clock.replace(CLOCK_OF_DAY_RE, ''), `${day} ${partOfDay}`)

@@ -1,5 +1,5 @@
-import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { NUMBER_WORD_VALUES } from '../../speech/number-words.ts'
+import { phrase } from '../../util/phrase-pattern.ts'
 
 const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS
