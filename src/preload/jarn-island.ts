@@ -15,6 +15,7 @@ import { crewMembers } from './crews.ts'
 import { outcomeMembers } from './daily.ts'
 import { mailboxAnswerMember } from './mailbox.ts'
 import { projectKnowledgeMembers } from './project-knowledge.ts'
+import { setupRunMembers } from './setup-steps.ts'
 import { taskViewMembers } from './task-view.ts'
 
 export function createJarnIsland(client: IpcClient) {
@@ -30,6 +31,7 @@ export function createJarnIsland(client: IpcClient) {
     ...outcomeMembers(client),
     ...mailboxAnswerMember(client),
     ...codingWorkMembers(client),
+    ...setupRunMembers(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
     onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
     onShown: (callback: () => void) => onDomainEvent(island, 'island:shown', callback),

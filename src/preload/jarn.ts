@@ -28,6 +28,7 @@ import { projectKnowledgeMembers } from './project-knowledge.ts'
 import { pttMembers } from './ptt.ts'
 import { roadmapMembers } from './roadmap.ts'
 import { screenMembers } from './screen.ts'
+import { setupStepsMembers } from './setup-steps.ts'
 import { skillMembers } from './skills.ts'
 import { workspacesMembers } from './workspaces.ts'
 
@@ -53,6 +54,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...pttMembers(client),
     ...roadmapMembers(client),
     ...screenMembers(client),
+    ...setupStepsMembers(client),
     ...skillMembers(client),
     ...diagnosticsMembers(client),
     ...dictationMembers(client),

@@ -20,6 +20,7 @@ import { installCommandWatch } from '../coding/command-watch/install.ts'
 import { createEnhancer } from '../coding/enhancer/enhance.ts'
 import { installLiveLists } from '../coding/live-lists.ts'
 import { installAgentSessions } from '../coding/sessions/install.ts'
+import { installSetupSteps, type SetupSteps } from '../coding/setup-steps/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
@@ -358,6 +359,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     surfaces,
     callAsUser: createCallAsUser(backend.access),
+    attentionClaims: (ids) => setupSteps.attentionClaims(ids),
   })
   const world = installWorld({
     ...base,
@@ -606,6 +608,16 @@ export function installAreas(deps: AreasDeps) {
         userModel: memory.feeder,
       },
     },
+  })
+  const setupSteps: SetupSteps = installSetupSteps({
+    ...base,
+    surfaces,
+    toolchain,
+    coding,
+    agentWork,
+    callAsUser: createCallAsUser(backend.access),
+    tasks: backgroundTasks.manager,
+    defaultBrowser: browsers.defaultBrowser,
   })
   const crews = installCrews({
     ...base,

@@ -22,7 +22,7 @@ export type QuitPhase = keyof typeof CLEAN_UP_ORDER
  * the next account's stores, and show the result. Each row has one owner.
  */
 const ACCOUNT_CHANGE_ORDER = [
-  ...(['agent', 'terminal commands', 'tasks', 'connectors', 'phone'] as const),
+  ...(['agent', 'terminal commands', 'setup steps', 'tasks', 'connectors', 'phone'] as const),
   ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line'] as const),
   ...(['memory', 'skills', 'world', 'projects', 'daily'] as const),
   'menus',

@@ -4,6 +4,7 @@ import { Inline, TaskInline } from '../../../../src/renderer/island/results/inli
 import { SetupRunList } from '../../../../src/renderer/island/results/setup-run-list.tsx'
 import { TaskDiff } from '../../../../src/renderer/island/results/task-diff.tsx'
 import { NumberTicker } from '../../../../src/renderer/island/visuals/figures/number-ticker.tsx'
+import type { SetupRunView } from '../../../../src/shared/coding/setup-steps.ts'
 
 const DIFF = `diff --git a/src/totals.ts b/src/totals.ts
 --- a/src/totals.ts
@@ -31,10 +32,13 @@ const source = {
   ],
   links: items,
 }
-const steps = [
-  { id: 'key', label: 'Create an API key', status: 'done' },
-  { id: 'mail', label: 'Confirm the address', status: 'needs_you', taskId: 'task' },
-]
+const RUN: SetupRunView = {
+  ...{ id: 'run', title: 'Setup steps from Claude Code', done: 1, total: 2 },
+  steps: [
+    { id: 'key', label: 'create an API key in Stripe', status: 'done' },
+    { id: 'mail', label: 'confirm the address in Resend', status: 'needs_you', taskId: 'task' },
+  ],
+}
 
 const PAGE = { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 12, padding: 12 }
 
@@ -57,6 +61,6 @@ export const TaskViews = () => (
       />
     </p>
     <TaskDiff text={DIFF} />
-    <SetupRunList run={{ id: 'run', title: 'Setup steps', steps }} onOpenTask={() => {}} />
+    <SetupRunList run={RUN} onOpenTask={() => {}} />
   </div>
 )

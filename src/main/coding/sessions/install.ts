@@ -36,6 +36,8 @@ interface AgentSessionsDeps {
   mailbox: TaskMailbox
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'summonIslandForAttention'>
   callAsUser: CallAsUser
+  /** The sessions whose end of a turn is answered otherwise, so that they don't call for attention. */
+  attentionClaims(sessionIds: readonly string[]): Promise<ReadonlySet<string>>
 }
 
 export type AgentSessions = ReturnType<typeof installAgentSessions>
@@ -77,8 +79,19 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     relayToSurfaces('jarn:agentSessions', namer.withTitles(watch.sessions()))
   }
 
-  async function summon(sessions: readonly AgentSession[]): Promise<void> {
-    const reason = listWords(sessions.map(({ projectName, sessionId }) => projectName || sessionId))
+  const reasonOf = (sessions: readonly AgentSession[]) =>
+    listWords(sessions.map(({ projectName, sessionId }) => projectName || sessionId))
+
+  async function summon(newly: readonly AgentSession[]): Promise<void> {
+    // The change that brought them is still being reported.
+    await Promise.resolve()
+    const claims = await deps.attentionClaims(newly.map(({ sessionId }) => sessionId)).catch(() => new Set())
+    const claimed = newly.filter(({ sessionId }) => claims.has(sessionId))
+    const sessions = newly.filter((session) => !claimed.includes(session))
+    if (claimed.length > 0)
+      console.log(`[jarn-setup-steps] "${reasonOf(claimed)}" replaced by the setup offer for the same turn`)
+    if (sessions.length === 0) return
+    const reason = reasonOf(sessions)
     if (isTerminalApp((await apps.getFrontmostAppInfo({ quiet: true })).name)) {
       console.log(`[jarn-island] attention summon skipped (the user is in a terminal): ${reason}`)
       return

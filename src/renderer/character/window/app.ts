@@ -36,6 +36,7 @@ import { mountNextStepAsks } from './modules/projects/next-step-asks.ts'
 import { mountRepositoryAsks } from './modules/projects/repository-asks.ts'
 import { mountWorkMemory } from './modules/projects/work-memory.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
+import { mountSetupQuestions } from './modules/questions/setup-questions.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
 import { mountOwnDataBesideTask } from './modules/services/own-data-beside-task.ts'
@@ -137,6 +138,11 @@ export class App {
       vocabulary,
       isVoiceLive: () => line.host.liveSession() !== null,
     })
+    const setupQuestions = mountSetupQuestions({
+      controller,
+      service: jarn,
+      isVoiceLive: () => line.host.liveSession() !== null,
+    })
     const intake: AskIntake = new AskIntake({
       controller,
       jarn,
@@ -209,6 +215,7 @@ export class App {
       mountWorkMemory({ jarn, memory, storage: page.localStorage }),
       vocabulary.installSaidListener(),
       vocabQuestion.release,
+      setupQuestions.release,
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       workspaceAsks.release,

@@ -2,6 +2,7 @@ import { crewIdOf } from '../../../shared/crews/crew-task.ts'
 import { CrewList } from '../crews/crew-list.tsx'
 import { crewRowsModel } from '../crews/crew-model.ts'
 import { useCrews } from '../crews/use-crews.ts'
+import { SetupRunList } from '../results/setup-run-list.tsx'
 import { LiveTasks, liveTasks } from '../tasks/list/live-tasks.tsx'
 import { BackgroundTaskHistory } from '../tasks/list/task-history.tsx'
 import { taskOfAgent } from '../tasks/model/hosted-agents.ts'
@@ -59,10 +60,12 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
     )
   }
   const machineWork = sessions.length + tools.length + work.devServers.length + simulators.length
-  const isQuiet = machineWork + rows.length + cards.length + liveTasks(taskList).length === 0
+  const isQuiet =
+    !work.setupRun && machineWork + rows.length + cards.length + liveTasks(taskList).length === 0
   return (
     <div className={styles.list}>
       {isQuiet && <p className={styles.empty}>Nothing is running right now.</p>}
+      {work.setupRun && <SetupRunList run={work.setupRun} onOpenTask={onOpen} />}
       <CrewList rows={rows} cards={cards} onOpen={onOpen} />
       <LiveTasks list={taskList} onOpen={onOpen} />
       {sessions.map((session) => (

@@ -1,8 +1,8 @@
-import { AgentPlan, type AgentPlanRow } from '../tiles/agent-plan.tsx'
+import type { SetupRunView } from '../../../shared/coding/setup-steps.ts'
+import { AgentPlan } from '../tiles/agent-plan.tsx'
 
 interface SetupRunListProps {
-  /** `summary` is present once the run has ended, and a step's `taskId` once a background task runs it. */
-  run: { id: string; title: string; steps: (AgentPlanRow & { taskId?: string })[]; summary?: string }
+  run: SetupRunView
   onOpenTask?(taskId: string): void
 }
 

@@ -16,6 +16,7 @@ export function useTourWork(own: LiveWork): LiveWork {
     sessions: samples.sessions,
     tools: [],
     devServers: [],
+    setupRun: null,
     taskList: { ...own.taskList, tasks: samples.tasks, loaded: true, error: '' },
   }
 }

@@ -19,8 +19,14 @@ describe('a setup question', () => {
       setupStepsPresented: vi.fn(),
       setupStepsDismissed: vi.fn(),
       setupStepsAnswer: async () => result,
+      onSetupQuestion: () => () => {},
     }
-    return { ...page, service, ...mountSetupQuestions({ controller: page.app.controller, service }) }
+    const mounted = mountSetupQuestions({
+      controller: page.app.controller,
+      service,
+      isVoiceLive: () => false,
+    })
+    return { ...page, service, ...mounted }
   }
 
   it.each([

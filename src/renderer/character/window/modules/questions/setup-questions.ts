@@ -1,43 +1,30 @@
+import {
+  SETUP_CHOICES,
+  SETUP_QUEUE_MAX_MS,
+  type SetupAnswer,
+  type SetupQuestion,
+} from '../../../../../shared/coding/setup-steps.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
-const SETUP_QUEUE_MAX_MS = 180_000
 const SETUP_RECHECK_MS = 2000
 const SETUP_HOLD_MIN_MS = 5000
 const SETUP_LINE_MAX = 200
 const SETUP_OFFER_CLOSED_LINE =
   'That offer had already closed, so I did nothing. The steps are still in your terminal.'
 
-const SETUP_CHOICES = {
-  doAll: 'Do them',
-  pick: 'Pick',
-  notNow: 'Not now',
-  include: 'Include',
-  skip: 'Skip',
-  go: 'Go ahead',
-  add: 'Add it',
-  replace: 'Replace it',
-} as const
-
 const isSetupChoice = (reply: string) =>
   Object.values(SETUP_CHOICES).some((label) => label.toLowerCase() === reply.trim().toLowerCase())
 
-export interface SetupQuestion {
-  id: string
-  question: string
-  choices: string[]
-  holdMs: number
-  speak: boolean
-}
-
-type AnswerSetup = (id: string, reply: string) => Promise<{ claimed: boolean; line?: string } | undefined>
+type AnswerSetup = (id: string, reply: string) => Promise<SetupAnswer | undefined>
 
 /** The main process's service that runs a coding agent's setup steps. */
 export interface SetupStepsService {
   setupStepsPresented(id: string): unknown
   setupStepsDismissed(id: string): unknown
   setupStepsAnswer: AnswerSetup
+  onSetupQuestion(callback: (question: SetupQuestion) => void): () => void
 }
 
 interface SetupOptions {
@@ -50,9 +37,12 @@ interface SetupOptions {
 export function mountSetupQuestions({
   controller,
   service,
+  isVoiceLive,
 }: {
   controller: GuideController
   service: SetupStepsService
+  /** Whether the live voice line is live. */
+  isVoiceLive(): boolean
 }) {
   const { task, questions, session, local } = controller
   let pendingSetupQuestion: (SetupOptions & { q: SetupQuestion; at: number }) | null = null
@@ -99,17 +89,20 @@ export function mountSetupQuestions({
     else await controller.start(reply, { source })
   }
 
+  /** Returns true when the question is shown at once. A newer question replaces one that still waits. */
+  function offerSetupQuestion(q: SetupQuestion, options: SetupOptions = {}): boolean {
+    if (!q.id || !q.question.trim()) return false
+    clearPending()
+    pendingSetupQuestion = { ...options, q, at: Date.now() }
+    recheck = setInterval(presentSetupQuestion, SETUP_RECHECK_MS)
+    return presentSetupQuestion()
+  }
+
   return {
-    /** Returns true when the question is shown at once. A newer question replaces one that still waits. */
-    offerSetupQuestion(q: SetupQuestion, options: SetupOptions = {}): boolean {
-      if (!q.id || !q.question.trim()) return false
-      clearPending()
-      pendingSetupQuestion = { ...options, q, at: Date.now() }
-      recheck = setInterval(presentSetupQuestion, SETUP_RECHECK_MS)
-      return presentSetupQuestion()
-    },
+    offerSetupQuestion,
     release: releaseAll(
       clearPending,
+      service.onSetupQuestion((question) => offerSetupQuestion(question, { voiceLive: isVoiceLive() })),
       session.addQueuedQuestion(presentSetupQuestion),
       controller.onAccountReset(clearPending),
     ),

@@ -1,0 +1,34 @@
+import { SETUP_CHOICES } from '../../../shared/coding/setup-steps.ts'
+import { choiceIndexOf } from '../../../shared/replies/choices.ts'
+import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+
+export type SetupReply = 'yes' | 'pick' | 'no'
+
+const { doAll, pick, notNow, include, skip, go, add, replace } = SETUP_CHOICES
+const LABELS = new Map<string, SetupReply>([
+  ...[doAll, include, go, add, replace].map((label) => [label.toLowerCase(), 'yes'] as const),
+  [pick.toLowerCase(), 'pick'],
+  ...[notNow, skip].map((label) => [label.toLowerCase(), 'no'] as const),
+])
+const PICK =
+  /^(?:let me |i(?:'ll| will| want to) |i'd like to )?(?:pick|choose|select)(?: (?:them|some|which(?: ones?)?))?$|^(?:only )?some(?: of them)?$/
+const YES =
+  /^(?:(?:yes|yeah|sure|ok|okay|please)[, ]+)*(?:do|run|include|add|replace) (?:it|them|that|this|all(?: of them)?|them all|everything)$|^(?:yes )?all(?: of them)?$/
+const NO =
+  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: (?:alone|out|to me))?$|^(?:maybe )?later$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$/
+
+/** What a reply to a question with these choices means. Undefined when it is about something else. */
+export function setupReplyOf(reply: string, choices: readonly string[]): SetupReply | undefined {
+  const text = reply
+    .trim()
+    .toLowerCase()
+    .replaceAll('’', "'")
+    .replace(/[\s.!]+$/, '')
+    .replace(/,? (?:please|thanks|thank you|jarn)$/, '')
+  const label = choices[choiceIndexOf(text, choices.length)]?.toLowerCase() ?? text
+  const meant = LABELS.get(label)
+  if (meant) return meant
+  if (PICK.test(text)) return choices.includes(pick) ? 'pick' : undefined
+  if (YES.test(text)) return 'yes'
+  return NO.test(text) ? 'no' : (parseConfirmReply(text) ?? undefined)
+}
