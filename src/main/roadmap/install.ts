@@ -209,4 +209,9 @@ export function installRoadmap(deps: RoadmapDeps) {
     )
     handle('jarn:roadmap:dispatch', { callers }, (_event, payload) => startRoadmapDispatch(payload))
   })
+
+  return {
+    /** The roadmaps that the pages saw last. */
+    roadmaps: () => Object.values(latest.get()?.projects ?? {}),
+  }
 }

@@ -20,7 +20,5 @@ export interface PrioritizeResult {
   headline: string
   /** The most urgent first. */
   items: PrioritizedTask[]
-  /** The text of the plan for the day that the list was made from. */
-  rawBriefText?: string
   error?: string
 }

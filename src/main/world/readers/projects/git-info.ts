@@ -36,15 +36,27 @@ async function gitFolderOf(folder: string): Promise<string | undefined> {
   return named && resolve(folder, named.trim())
 }
 
+/** The git folder that all worktrees of a repository share. */
+const commonFolderOf = async (gitFolder: string): Promise<string> =>
+  resolve(gitFolder, (await readText(join(gitFolder, 'commondir'), 4096))?.trim() ?? '')
+
+/** Undefined when the folder is not the top of a checkout. Reads git's files without running git. */
+export async function commonGitFolder(folder: string): Promise<string | undefined> {
+  const gitFolder = await gitFolderOf(folder)
+  return gitFolder && commonFolderOf(gitFolder)
+}
+
+export const originOf = async (commonFolder: string): Promise<string | undefined> =>
+  originUrl((await readText(join(commonFolder, 'config'), 64_000)) ?? '')
+
 /** Reads git's files without running git. Resolves to null when the path is not a folder. */
 export async function gitInfo(folder: string): Promise<GitInfo | null> {
   if (!(await isDir(folder))) return null
   const gitFolder = await gitFolderOf(folder)
   if (!gitFolder) return {}
-  const common = resolve(gitFolder, (await readText(join(gitFolder, 'commondir'), 4096))?.trim() ?? '')
-  const [config, head] = await Promise.all([
-    readText(join(common, 'config'), 64_000),
+  const [remote, head] = await Promise.all([
+    commonFolderOf(gitFolder).then(originOf),
     readText(join(gitFolder, 'HEAD'), 1024),
   ])
-  return { remote: originUrl(config ?? ''), branch: /^ref:\s*refs\/heads\/(\S+)/.exec(head ?? '')?.[1] }
+  return { remote, branch: /^ref:\s*refs\/heads\/(\S+)/.exec(head ?? '')?.[1] }
 }

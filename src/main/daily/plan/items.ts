@@ -1,0 +1,210 @@
+import type { PlanAction, ProjectPlan } from '../../../shared/ipc/project-plans.ts'
+import { mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
+import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
+import { ellipsize } from '../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { countOf } from '../../../shared/util/words.ts'
+import { timeText } from '../../connectors/local/answers/time-words.ts'
+import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
+import type { PrSummary } from '../../projects/github/pull-request.ts'
+import type { PlanDayEvent, PlanDayEvidence, PlanDayTask } from './evidence.ts'
+import { humanizeBranch } from './project-goal.ts'
+import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
+
+const MINUTE_MS = 60_000
+const SOON_MINUTES = 45
+const STALE_DAYS = 7
+const STALE_ACTION_DAYS = 14
+const ACTIONS_MAX = 5
+const TITLE_MAX = 60
+const WHY_MAX = 160
+
+/** One thing that the user could do today. */
+export interface PlanItem {
+  key: string
+  /** Empty for an item of no listed project. */
+  projectId: string
+  projectName: string
+  /** A whole sentence. */
+  text: string
+  /** A sentence, or empty. */
+  why: string
+  /** The ask that does it; may be empty. */
+  ask: string
+  /** Jarn can do it by itself. */
+  byJarn: boolean
+  score: number
+  /** Something else waits for it. */
+  blocking: boolean
+  quickWin: boolean
+  /** Left behind some time ago. */
+  stale: boolean
+}
+
+type Given = Pick<PlanItem, 'key' | 'text' | 'score'> & Partial<PlanItem>
+
+const item = (given: Given): PlanItem => ({
+  ...{ projectId: '', projectName: '', why: '', ask: '' },
+  ...{ byJarn: false, blocking: false, quickWin: false, stale: false },
+  ...given,
+})
+
+const sentence = (text: string): string => (/[.!?]$/.test(text) ? text : `${text}.`)
+
+const TASK_ITEMS = {
+  waiting_for_input: { score: 78, text: (title: string) => `Answer the question of the task ${title}.` },
+  failed: { score: 74, text: (title: string) => `See why the task ${title} failed.` },
+  paused: { score: 64, text: (title: string) => `Resume or stop the task ${title}.` },
+}
+
+export function taskItem({ id, title, status, question = '' }: PlanDayTask): PlanItem {
+  const name = `"${ellipsize(oneLine(title), TITLE_MAX)}"`
+  const { score, text } = TASK_ITEMS[status]
+  const isWaiting = status === 'waiting_for_input'
+  return item({
+    ...{ key: `task:${id}`, text: text(name), score, ask: `How is the task ${name} going?` },
+    ...{
+      why: isWaiting ? ellipsize(oneLine(question), WHY_MAX) : '',
+      blocking: isWaiting,
+      quickWin: isWaiting,
+    },
+  })
+}
+
+const QUESTION_TEXTS = {
+  engine: 'Answer the question that Jarn has asked.',
+  delegated: 'Answer the coding agent that waits for you.',
+  connector: 'Decide on the change that waits for your yes.',
+  background: 'Answer the question of a background task.',
+}
+
+export const questionItem = ({ id, text, taskId }: PlanDayEvidence['questions'][number]): PlanItem =>
+  item({
+    ...{ key: `question:${id}`, text: QUESTION_TEXTS[mailboxTaskRef(taskId).owner ?? 'engine'] },
+    ...{ why: ellipsize(oneLine(text), WHY_MAX), score: 78, blocking: true, quickWin: true },
+  })
+
+export const meetingKey = (start: number): string => `meeting:${start}`
+
+/** Getting ready for a meeting comes first only when it is about to start. */
+export function meetingItem({ title, start }: PlanDayEvent, now: number): PlanItem {
+  const minutes = Math.round((start - now) / MINUTE_MS)
+  const isSoon = minutes <= SOON_MINUTES
+  return item({
+    ...{ key: meetingKey(start), text: `Get ready for ${title} at ${timeText(start)}.` },
+    ...{ why: isSoon ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '' },
+    ...{ score: isSoon ? 120 : 40, ask: `Prepare me for the meeting ${title}` },
+  })
+}
+
+/** What a pull request needs from the user, the most pressing first; undefined while it waits for others. */
+function pullRequestNeed({
+  checks,
+  reviewDecision,
+  mergeable,
+}: PrSummary): [text: string, score: number] | undefined {
+  if (checks.some(({ bucket }) => bucket === 'fail')) return ['Fix the failing check of', 72]
+  if (reviewDecision === 'CHANGES_REQUESTED') return ['Answer the review of', 70]
+  if (mergeable === 'CONFLICTING') return ['Resolve the conflicts of', 68]
+  const isPending = checks.some(({ bucket }) => bucket === 'pending')
+  return reviewDecision === 'APPROVED' && !isPending ? ['Merge', 66] : undefined
+}
+
+function pullRequestItem(pr: PrSummary): Given[] {
+  const need = pr.isDraft ? undefined : pullRequestNeed(pr)
+  if (!need) return []
+  const [text, score] = need
+  const name = `pull request ${pr.number}`
+  return [{ key: `pr:${pr.number}`, text: `${text} ${name}.`, why: sentence(oneLine(pr.title)), score }]
+}
+
+function actionItem(
+  { key, text, why = '', ask = '', owner, source, updatedAt }: PlanAction,
+  now: number,
+): Given {
+  return {
+    ...{ key, text: sentence(oneLine(text)), why, ask, byJarn: owner === 'jarn' },
+    score: source === 'watcher' || source === 'merge-review' ? 70 : 56,
+    stale: now - updatedAt > STALE_ACTION_DAYS * DAY_MS,
+  }
+}
+
+/** The work that the user has begun on the current branch. */
+function workItem(project: ProjectSummary, now: number): Given[] {
+  const { branch, changedFiles, lastCommitAt } = project
+  const words = isLongLivedBranch(branch) ? '' : humanizeBranch(branch)
+  const changes = countOf(changedFiles, 'changed file')
+  if (changedFiles > 0)
+    return [
+      {
+        ...{ key: 'changes', score: 50, text: words ? `Finish ${words}.` : `Finish and commit ${changes}.` },
+        ...(words && { why: `It has ${changes} to commit.` }),
+      },
+    ]
+  if (!words) return []
+  return [
+    {
+      key: 'branch',
+      score: 42,
+      text: `Finish ${words}.`,
+      why: `The last commit was ${agoPhrase(lastCommitAt, now)}.`,
+    },
+  ]
+}
+
+function roadmapItem(roadmap: ProjectRoadmap | undefined): Given[] {
+  const step = roadmap?.phases.flatMap((phase) => phase.steps).find(({ status }) => status === 'pending')
+  if (!step) return []
+  const { id, title, ask } = step
+  return [
+    {
+      key: `step:${id}`,
+      text: sentence(title),
+      why: 'It is next on the roadmap.',
+      ask,
+      score: 45,
+      byJarn: ask !== '',
+    },
+  ]
+}
+
+/** What there is to do in a project, apart from its background tasks. */
+export function projectItems(
+  project: ProjectSummary,
+  plan: ProjectPlan | undefined,
+  { prs, roadmaps, now }: Pick<PlanDayEvidence, 'prs' | 'roadmaps' | 'now'>,
+): PlanItem[] {
+  const { projectId, projectName, root, repoSlug, ahead, branch, lastCommitAt, inWorkContext } = project
+  const isLeft = !inWorkContext && now - lastCommitAt > STALE_DAYS * DAY_MS
+  const roadmap = roadmaps.find(
+    ({ repo }) => repo.project_path === root || (repoSlug !== '' && repo.full_name === repoSlug),
+  )
+  const unpushed: Given[] =
+    ahead > 0
+      ? [
+          {
+            ...{ key: 'unpushed', score: 60, quickWin: true, byJarn: true },
+            ...{
+              text: `Push ${countOf(ahead, 'commit')} of ${branch}.`,
+              ask: `Push my commits in ${projectName}`,
+            },
+            why: `${ahead === 1 ? 'It is' : 'They are'} only on this computer.`,
+          },
+        ]
+      : []
+  const actions = (plan?.actions ?? [])
+    .filter(({ status }) => status === 'open')
+    .sort((a, b) => b.updatedAt - a.updatedAt)
+    .slice(0, ACTIONS_MAX)
+  return [
+    ...(prs?.get(projectId) ?? []).flatMap(pullRequestItem),
+    ...actions.map((action) => actionItem(action, now)),
+    ...[...unpushed, ...workItem(project, now), ...roadmapItem(roadmap)].map((given) => ({
+      ...given,
+      stale: isLeft,
+    })),
+  ].map((given) => item({ ...given, projectId, projectName }))
+}
+
+export const toDoItem = ({ id, text }: { id: string; text: string }): PlanItem =>
+  item({ key: `to-do:${id}`, text: sentence(text), score: 58 })

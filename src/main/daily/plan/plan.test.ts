@@ -1,0 +1,217 @@
+import { expect, it } from 'vitest'
+import { planDayFocus } from '../../../shared/daily/plan/plan-day-ask.ts'
+import { wordCount } from '../../../shared/speech/word-count.ts'
+import type { PrSummary } from '../../projects/github/pull-request.ts'
+import { buildPlanBrief } from './brief.ts'
+import type { PlanDayEvidence, PlanDayTask } from './evidence.ts'
+import type { ProjectSummary } from './projects/project-summary.ts'
+import { planDayCard, planDaySpoken } from './texts.ts'
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+const at = (hour: number, day = 3) => new Date(2026, 2, day, hour).getTime()
+
+const projectOf = (projectName: string, given: Partial<ProjectSummary> = {}): ProjectSummary => ({
+  ...{ projectId: `path:/code/${projectName}`, projectName, root: `/code/${projectName}`, repoSlug: '' },
+  ...{ branch: 'main', upstream: 'origin/main', ahead: 0, behind: 0, changedFiles: 0, statusSkipped: false },
+  ...{ lastCommitAt: at(6), recentCommits: [], activeBranches: [], otherCheckouts: [], inWorkContext: false },
+  ...given,
+})
+const taskOf = (title: string, given: Partial<PlanDayTask>): PlanDayTask => ({
+  ...{ id: title, title, status: 'failed', projectName: '', projectPath: '', updatedAt: '' },
+  ...given,
+})
+const eventOf = (title: string, start: number, allDay = false) => ({
+  ...{ title, start, end: start + HOUR_MS, allDay, busy: !allDay, attendees: [] },
+})
+const calendarOf = (...events: PlanDayEvidence['calendar']['events']) => ({
+  ...{ state: 'read' as const, events },
+})
+
+function planOf(ask: string, given: Partial<PlanDayEvidence>) {
+  const evidence: PlanDayEvidence = {
+    ...{ now: at(9), projects: [], tasks: [], questions: [], plans: [], roadmaps: [] },
+    ...{ aims: { goals: [], toDos: [] }, calendar: calendarOf() },
+    ...given,
+  }
+  const brief = buildPlanBrief(evidence, planDayFocus(ask))
+  const spoken = planDaySpoken(brief, evidence.now)
+  const { text, sections, chips } = planDayCard(brief, spoken)
+  const rows = Object.fromEntries(
+    sections.map(({ visual }) => [
+      visual.title,
+      Object.fromEntries(visual.rows.map(({ label, value }) => [label, value])),
+    ]),
+  )
+  return { spoken, text, rows, chips }
+}
+
+const NOTHING = "I don't have much to go on yet. What's the one thing you most want to get done today?"
+const AHEAD = Array.from({ length: 8 }, (_, n) => projectOf(`repo-${n}`, { ahead: n + 1 }))
+
+it.each<[string, Partial<PlanDayEvidence>, string]>([
+  ['an empty day', {}, `Morning. ${NOTHING}`],
+  ['an empty Sunday evening', { now: at(20, 1) }, `Okay. ${NOTHING}`],
+  [
+    'a day of meetings',
+    { calendar: calendarOf(eventOf('Holiday', at(0), true), eventOf('Standup', at(14))) },
+    'Morning. First up: get ready for Standup at 2 PM.',
+  ],
+  [
+    'a meeting that starts soon, before waiting work',
+    {
+      projects: [projectOf('shop', { ahead: 1 })],
+      calendar: calendarOf(eventOf('Standup', at(9) + HOUR_MS / 2)),
+    },
+    'Morning. First up: get ready for Standup at 9:30 AM. It starts in 30 minutes. One more on the card.',
+  ],
+  [
+    'unpushed work in many projects',
+    { now: at(13), projects: AHEAD },
+    'Afternoon. First up in repo-0: push 1 commit of main. It is only on this computer. 7 more on the card.',
+  ],
+  [
+    'work that was left behind',
+    { projects: [projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 30 * DAY_MS })] },
+    'Morning. Nothing pressing today. The older open items are on the card, if you want to clear any.',
+  ],
+  [
+    'a question that would take too long to say',
+    {
+      projects: [projectOf('shop', { ahead: 1 })],
+      tasks: [
+        taskOf('Fix the login', {
+          ...{ status: 'waiting_for_input', projectPath: '/code/shop' },
+          question: 'Which of the two ports should the server use from now on, 3000 or 8080?',
+        }),
+      ],
+    },
+    'Morning. First up in shop: answer the question of the task "Fix the login". One more on the card.',
+  ],
+])('says what comes first on %s', (_day, evidence, expected) => {
+  const { spoken } = planOf('plan my day', evidence)
+  expect(spoken).toBe(expected)
+  expect(wordCount(spoken)).toBeLessThanOrEqual(24)
+})
+
+it('cuts a line that is too long to say', () => {
+  const toDos = [{ id: '1', text: `Write ${'a very long letter '.repeat(10)}` }]
+  expect(wordCount(planOf('plan my day', { aims: { goals: [], toDos } }).spoken)).toBe(24)
+})
+
+it('shows a section for each project, and what belongs to none', () => {
+  const { text, rows, chips } = planOf('plan my day', {
+    projects: [
+      projectOf('blog'),
+      projectOf('shop', {
+        ...{ branch: 'ada/checkout-flow', ahead: 3, changedFiles: 4, activeBranches: ['wip'] },
+        recentCommits: [{ subject: 'feat(cart): Add a cart — finally', at: at(6) }],
+      }),
+    ],
+    tasks: [taskOf('Compare hotels', {}), taskOf('Fix the login', { projectPath: '/code/shop' })],
+    questions: [{ id: 'q', taskId: 'delegated:1', text: 'May I run npm publish?' }],
+    aims: {
+      goals: [
+        { text: 'Launch in May', project: 'Shop', stated: true },
+        { text: 'Learn Italian', stated: true },
+      ],
+      toDos: [],
+    },
+    calendar: calendarOf(eventOf('Standup', at(10))),
+  })
+  expect(text.split('\n').filter(Boolean)).toEqual([
+    'Morning. First up: answer the coding agent that waits for you. May I run npm publish? 5 more on the card.',
+    'Before anything else: Answer the coding agent that waits for you.',
+    '1. shop: See why the task "Fix the login" failed.',
+    '2. blog: nothing open',
+  ])
+  expect(rows).toEqual({
+    '1. shop': {
+      'Where it stands': 'On ada/checkout-flow, last commit 3 hours ago: Add a cart, finally',
+      "What's open":
+        'See why the task "Fix the login" failed; Push 3 commits of ada/checkout-flow; Finish checkout flow; Work on the branch wip',
+      'Next goal': 'Launch in May',
+      'Next step': 'See why the task "Fix the login" failed.',
+    },
+    '2. blog': {
+      'Where it stands': 'On main, last commit 3 hours ago',
+      "What's open": 'Nothing open',
+      'Next goal': 'No goal saved yet. What are you going for here?',
+      'Next step': 'Nothing open.',
+    },
+    'Also open': {
+      1: 'See why the task "Compare hotels" failed.',
+      2: 'Get ready for Standup at 10 AM.',
+    },
+    'Your saved goals': { 'Goal 1': 'Learn Italian' },
+    'Today on your calendar': { '10 AM': 'Standup' },
+  })
+  expect(chips).toEqual(['How is the task "Fix the login" going?'])
+})
+
+it('says that the calendar could not be read', () => {
+  const calendar = { state: 'failed' as const, events: [] }
+  for (const projects of [[], [projectOf('shop', { ahead: 1 })]]) {
+    const { text } = planOf('plan my day', { calendar, projects })
+    expect(text).toContain("I couldn't read your calendar, so today's appointments may be missing.")
+    expect(text).not.toContain('goals and your calendar')
+  }
+})
+
+const prOf = (number: number, given: Partial<PrSummary>): PrSummary => ({
+  ...{ number, title: `Change ${number}`, author: 'ada', isDraft: false, branch: '', updatedAt: 0 },
+  ...{ reviewDecision: '', mergeable: 'MERGEABLE', checks: [] },
+  ...given,
+})
+const prs = new Map([
+  [
+    'path:/code/shop',
+    [
+      prOf(1, { reviewDecision: 'APPROVED' }),
+      prOf(2, { checks: [{ name: 'test', workflow: '', bucket: 'fail' }] }),
+      prOf(3, {}),
+    ],
+  ],
+])
+
+it.each<[string, Partial<PlanDayEvidence>, string]>([
+  [
+    'plan my day around my pull requests',
+    { prs },
+    'Morning. You have 3 open pull requests. First up in shop: fix the failing check of pull request 2. 3 more on the card.',
+  ],
+  [
+    'plan my day around my failing checks',
+    {},
+    'Morning. I couldn\'t read your pull requests. First up in shop: answer the question of the task "Fix it". One more on the card.',
+  ],
+  [
+    'plan my day for the blog project',
+    {},
+    'Morning. Nothing is open in blog. First up in shop: answer the question of the task "Fix it". One more on the card.',
+  ],
+])('weighs what %j singles out', (ask, given, expected) => {
+  const projects = [projectOf('shop', { ahead: 1 }), projectOf('blog')]
+  const tasks = [taskOf('Fix it', { status: 'waiting_for_input', projectPath: '/code/shop' })]
+  expect(planOf(ask, { projects, tasks, ...given }).spoken).toBe(expected)
+})
+
+it('takes the goal of a project from its plan, then from what was saved, then from the branch', () => {
+  const goal = { status: 'open', source: 'stated', confirmed: true, createdAt: 0, updatedAt: 0 } as const
+  const plan = {
+    ...{ version: 1, projectId: 'path:/code/shop', projectName: 'shop', actions: [], updatedAt: 0 },
+    goals: [
+      { ...goal, id: 'a', text: 'Finish the old branch', source: 'activity', evidence: 'branch:old' },
+      { ...goal, id: 'b', text: 'Ship the cart', confirmed: false },
+    ],
+    suppressed: ['finish new theme'],
+  }
+  const goalOf = (given: Partial<PlanDayEvidence>, project: Partial<ProjectSummary> = {}) =>
+    planOf('plan my day', { projects: [projectOf('shop', project)], ...given }).rows['1. shop']?.['Next goal']
+  const guess = '(my guess, tell me if that is wrong)'
+  expect(goalOf({ plans: [plan] })).toBe(`Ship the cart ${guess}`)
+  const saved = { goals: [{ text: 'Launch the shop in May', stated: true }], toDos: [] }
+  expect(goalOf({ aims: saved }, { branch: 'new-theme' })).toBe('Launch the shop in May')
+  expect(goalOf({}, { branch: 'new-theme' })).toBe(`Finish new theme ${guess}`)
+  expect(goalOf({ plans: [{ ...plan, goals: [] }] }, { branch: 'new-theme' })).toContain('No goal saved yet')
+})

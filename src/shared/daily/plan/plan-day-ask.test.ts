@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { isPlanDayAsk, NO_FOCUS, planDayFocus } from './plan-day-ask.ts'
+
+it.each([
+  ['Plan my day', true],
+  ['Good morning Jarn! Can you plan my day please?', true],
+  ['okay so help me plan out the rest of my day', true],
+  ['prioritize my tasks for today', true],
+  ['Prioritise my to-do list', true],
+  ["What's on my plate today?", true],
+  ['What should I work on first?', true],
+  ['what should I focus on this morning', true],
+  ['plan my day around my open pull requests', true],
+  ['what should I work on today given my pull requests', true],
+  ['plan my day for shop-api', true],
+  ['prioritize my failing tests', true],
+  ['hi', false],
+  ['plan my day in Paris', false],
+  ['plan my day around the weather', false],
+  ['plan my week', false],
+  ['plan my day for tomorrow', false],
+  ['what should I do next', false],
+  ['what should I work on in this document', false],
+  ["what's on my calendar today", false],
+  ['plan a birthday party', false],
+  ['remind me to plan my day', false],
+  [`plan my day around my tests ${'and my tests '.repeat(12)}`, false],
+])('decides whether %j asks for a plan of the day: %j', (ask, expected) => {
+  expect(isPlanDayAsk(ask)).toBe(expected)
+})
+
+it.each([
+  ['plan my day', {}],
+  ['plan my day around my open PRs and failing checks', { prs: true, ci: true }],
+  ['Plan my day around the production release', { deploys: true }],
+  ['plan my day around the products', {}],
+  ['Hey, plan my day for the Shop-API', { project: 'shop-api' }],
+  ['what should I work on in my shop project', { project: 'shop' }],
+])('reads what %j singles out', (ask, focus) => {
+  expect(planDayFocus(ask)).toEqual({ ...NO_FOCUS, ...focus })
+})
