@@ -19,6 +19,7 @@ const NOT_CONTENT =
 const innerText = (html: string) => replaceTags(html, '').trim()
 
 function inlineMarkdown(html: string): string {
+  if (!html.includes('<')) return html
   let text = replaceElements(html, 'kbd|code', ({ inner }) => `\`${innerText(inner)}\``)
   text = replaceElements(text, 'strong|b', ({ inner }) => `**${innerText(inner)}**`)
   text = replaceElements(text, 'a', ({ attributes, inner }) => {

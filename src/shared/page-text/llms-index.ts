@@ -14,8 +14,8 @@ export interface LlmsIndex {
   links: LlmsLink[]
 }
 
-const KIND_KEYWORDS: Readonly<Record<string, RegExp | undefined>> = {
-  shortcuts: /shortcut|hot ?key|key ?binding|keyboard/i,
+export const KIND_KEYWORDS: Readonly<Record<string, RegExp | undefined>> = {
+  shortcuts: /shortcut|hot ?key|key[ -]?(?:binding|map|reference)|keyboard/i,
   urlScheme: /ur[li][ _-]?scheme|deep[ _-]?link|x-callback|protocol handler/i,
   cli: /\bcli\b|command[ _-]line|terminal/i,
   scripting: /scripting|applescript|automation|\bjxa\b|\bmacros?\b/i,

@@ -9,7 +9,8 @@ const ENTITY = /&(?:#x([\da-f]+)|#(\d+)|[a-z][a-z\d]*);/gi
 
 export const replaceTags = (html: string, replacement: string): string => html.replace(TAG, replacement)
 
-export const cleanInline = (text: string): string => text.replace(/\s+/g, ' ').trim()
+/** Leaves single spaces alone, which saves most of the time on a long text. */
+export const cleanInline = (text: string): string => text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
 
 /** An unknown name stays as written; a number that is no character becomes `invalid`. */
 export function decodeEntities(text: string, invalid = ''): string {
@@ -40,10 +41,12 @@ export interface HtmlElement {
 export function* elementsOf(html: string, names: string): Generator<HtmlElement> {
   const opening = new RegExp(`<(${names})(?=[\\s>])(${ATTRIBUTES})>`, 'gi')
   const unclosed = new Set<string>()
+  const closings = new Map<string, RegExp>()
   for (let tag = opening.exec(html); tag; tag = opening.exec(html)) {
     const name = tag[1]!.toLowerCase()
     if (unclosed.has(name)) continue
-    const closing = new RegExp(`</${name}\\s*>`, 'gi')
+    const closing = closings.get(name) ?? new RegExp(`</${name}\\s*>`, 'gi')
+    closings.set(name, closing)
     closing.lastIndex = opening.lastIndex
     const close = closing.exec(html)
     if (!close) {
@@ -61,13 +64,13 @@ export function replaceElements(
   names: string,
   replace: (element: HtmlElement) => string,
 ): string {
-  let result = ''
+  const parts: string[] = []
   let position = 0
   for (const element of elementsOf(html, names)) {
-    result += html.slice(position, element.start) + replace(element)
+    parts.push(html.slice(position, element.start), replace(element))
     position = element.end
   }
-  return result + html.slice(position)
+  return parts.length > 0 ? parts.join('') + html.slice(position) : html
 }
 
 /** The markup without comments and without the elements that a browser does not show as text. */

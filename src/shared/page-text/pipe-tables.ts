@@ -5,6 +5,11 @@ export interface PipeTable {
 
 /** The cells of a row with its outer bars. A bar inside inline code or after a backslash belongs to the cell. */
 function splitPipeRow(row: string): string[] {
+  if (!/[`\\]/.test(row))
+    return row
+      .slice(1, -1)
+      .split('|')
+      .map((cell) => cell.trim())
   const cells = ['']
   let inCode = false
   for (const [token] of row.slice(1, -1).matchAll(/\\\||[\s\S]/g)) {

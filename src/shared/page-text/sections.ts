@@ -1,6 +1,6 @@
 import { trimEndChars } from '../util/trim-chars.ts'
-import { cleanInline } from './markup.ts'
 import { isFence } from './normalize-text.ts'
+import { stripMd } from './strip-markdown.ts'
 
 export interface DocSection {
   /** 0 for the text before the first heading. */
@@ -8,21 +8,6 @@ export interface DocSection {
   heading: string
   lines: string[]
   body: string
-}
-
-/** The plain one-line text of a Markdown fragment. */
-function stripMd(text: string): string {
-  const plain = text
-    .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
-    .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
-    .replace(/<[^<>]*>/g, '')
-    .replace(/(\*\*|__)(.*?)\1/g, '$2')
-    .replaceAll('**', '')
-    .replace(/(?<![\w*])\*(?!\s)([^*]+)\*(?!\w)/g, '$1')
-    .replace(/`([^`]*)`/g, '$1')
-    .replace(/^#+\s*/, '')
-    .replace(/\s?\{#[\w-]+\}/g, '')
-  return cleanInline(plain)
 }
 
 /** "## Title ##" loses its closing run, "## C#" keeps its sign. */

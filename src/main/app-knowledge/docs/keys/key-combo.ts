@@ -20,8 +20,9 @@ const SIGN_AS_KEY = new RegExp(
 )
 const PUNCTUATION = /^[`'"~!@#$%^&*()_+\-=[\]{}\\|;:,.<>/?§]$/
 const STRICT_ALONE: ReadonlySet<string> = new Set(['esc', 'enter', 'tab', 'space'])
+/** Some pages hold both keys and hide one of them, which leaves "Command Ctrl +S". */
 const EITHER_COMMAND =
-  /\b(?:(?:cmd|command)\s?\/\s?(?:ctrl|control)|(?:ctrl|control)\s?\/\s?(?:cmd|command))\b/gi
+  /\b(?:(?:cmd|command)\s?\/\s?(?:ctrl|control)|(?:ctrl|control)\s?\/\s?(?:cmd|command)|command ctrl)\b/gi
 const WRITTEN_SEPARATOR = /\s?, ?then\s|\sthen\s|\sfollowed by\s|\s?,\s(?=\S)/i
 
 /** Pages that are written for all systems name both keys, as in "Ctrl/Cmd + K". */
@@ -55,8 +56,9 @@ export function parseChord(text: string, loose = false): string | null {
     held.add(MOD_WORDS.get((found[1] ?? found[2]!).toLowerCase())!)
     rest = rest.slice(found[0].length)
   }
-  const key = keyName(rest.trim(), held.size > 0)
-  if (!key || (held.size === 0 && !standsAlone(rest.trim(), key, loose))) return null
+  const written = rest.replace(/ keys?$/i, '').trim()
+  const key = keyName(written, held.size > 0)
+  if (!key || (held.size === 0 && !standsAlone(written, key, loose))) return null
   return [...MOD_ORDER.filter((name) => held.has(name)), key].join('+')
 }
 

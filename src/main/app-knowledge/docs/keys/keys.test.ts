@@ -25,6 +25,8 @@ it.each([
   ['⌃⌥⌘.', 'cmd+ctrl+option+.'],
   ['⌘+', 'cmd++'],
   ['Hold Command.', null],
+  ['Command Ctrl +Shift+N', 'cmd+shift+n'],
+  ['Enter key', 'enter'],
   ['Press Enter to confirm.', null],
   ['Enter', 'enter'],
   ['F10', 'f10'],
@@ -53,6 +55,7 @@ it.each([
   ['`Ctrl+Shift+T`, or', null],
   ['Ctrl+Y or Ctrl+Shift+Z', 'ctrl+y'],
   ['⌘/', 'cmd+/'],
+  ['Command+Option+Shift+V Ctrl+Alt+Shift+V', 'cmd+option+shift+v'],
 ])('picks the Mac combination of the cell %s', (cell, combo) => {
   expect(pickMacCombo(cell)).toBe(combo)
 })

@@ -5,7 +5,7 @@ import { type KeyComboOptions, parseKeyCombo, withMacCommand } from './key-combo
 export function pickMacCombo(cell: string, options?: KeyComboOptions): string | null {
   const text = withMacCommand(cleanInline(cell.replaceAll('`', '')))
   const parts = text
-    .split(/ (?:or|\/|,) /i)
+    .split(/ (?:or|\/|,) |(?<=\b(?:command|cmd|option)\+\S{1,40}) (?=(?:ctrl|alt)\+)/i)
     .flatMap((part) => part.split(/ ?\/ ?(?=[A-Z⌘⌃⌥⇧])/))
     .map((part) => part.trim())
     .filter(Boolean)

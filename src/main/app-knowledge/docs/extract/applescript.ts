@@ -1,0 +1,21 @@
+import type { DocSection } from '../../../../shared/page-text/sections.ts'
+
+export interface AppleScriptSnippet {
+  code: string
+  section: string
+}
+
+const CODE_MAX = 600
+
+/** The fenced blocks of code in a text. */
+export const codeBlocks = (body: string): string[] =>
+  Array.from(body.matchAll(/```[^\n]*\n([\s\S]*?)```/g), ([, code = '']) => code)
+
+export function extractAppleScript(sections: readonly DocSection[]): AppleScriptSnippet[] {
+  return sections.flatMap(({ heading, body }) =>
+    codeBlocks(body)
+      .map((code) => code.trim())
+      .filter((code) => code.length <= CODE_MAX && /\btell application\b/i.test(code))
+      .map((code) => ({ code, section: heading })),
+  )
+}

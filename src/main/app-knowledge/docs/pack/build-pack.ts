@@ -1,0 +1,86 @@
+import { ATLAS_CAPS } from '../../../../shared/atlas/caps.ts'
+import type {
+  AtlasCommandSurface,
+  AtlasEntry,
+  AtlasInput,
+  AtlasKnowledgePack,
+} from '../../../../shared/atlas/document.ts'
+import { parseAtlasKnowledgePack } from '../../../../shared/atlas/validate/knowledge-pack.ts'
+import { sectionize } from '../../../../shared/page-text/sections.ts'
+import { isKept } from '../extract/prose.ts'
+import { nonMacSections } from '../keys/other-platforms.ts'
+import { candidateEntriesOf } from './candidate-entries.ts'
+import { cliCommandsOf, commandsOf, type Found, foundIn, menuPathsOf } from './commands.ts'
+import { controlsOf } from './controls.ts'
+import type { DocsPage, ReadPage } from './docs-page.ts'
+import { extractShortcuts, type ShortcutMention } from './shortcuts.ts'
+import { topicsOf } from './topics.ts'
+
+export interface DocumentedTool {
+  name: string
+  bundleId?: string
+  origin?: string
+}
+
+const PALETTE = /\b(?:command (?:palette|menu|bar)|quick actions)\b/i
+
+const SECTIONS_MAX = 1000
+/** "7.23. Add Layer Mask" */
+const NUMBERING = /^(?:\d+\.)+\d*\s+/
+
+function readPage(page: DocsPage): ReadPage {
+  const sections = sectionize(page.text)
+    .slice(0, SECTIONS_MAX)
+    .map((section) => ({ ...section, heading: section.heading.replace(NUMBERING, '') }))
+  const skipped = nonMacSections(sections)
+  return { ...page, sections: sections.filter((section) => !skipped.has(section)) }
+}
+
+/** An application whose commands can be typed into a list names the keys for it. */
+function paletteOf(shortcuts: readonly ShortcutMention[]): AtlasCommandSurface | undefined {
+  const palette = shortcuts.find(({ action, keys }) => keys && PALETTE.test(action))
+  if (!palette) return undefined
+  return {
+    kind: 'palette',
+    focus: { how: palette.action, keys: palette.keys! },
+    grammar: ["Type part of the command's name, choose it with Up and Down, and press Enter"],
+  }
+}
+
+const inputsOf = (shortcuts: readonly Found<ShortcutMention>[]): AtlasInput[] =>
+  shortcuts.flatMap(({ action, gesture, section, sourceUrl }) =>
+    gesture ? [{ input: gesture, does: action, sourceUrl, context: section }] : [],
+  )
+
+/** Puts together what the pages say of a tool. There is no pack when they say nothing usable. */
+export function buildPack(
+  tool: DocumentedTool,
+  docsPages: readonly DocsPage[],
+): { pack?: AtlasKnowledgePack; candidates: AtlasEntry[] } {
+  const pages = docsPages.filter(({ llms }) => !llms).map(readPage)
+  const { name, bundleId, origin } = tool
+  const app = { ...(bundleId && { bundleId }), ...(origin && { origin }) }
+  const shortcuts = foundIn(pages, ({ sections, kind }) =>
+    extractShortcuts(sections, { loose: kind === 'shortcuts' }),
+  )
+  const mentions = {
+    shortcuts,
+    menuPaths: menuPathsOf(pages),
+    cliCommands: cliCommandsOf(pages, [name.toLowerCase()]),
+  }
+  const stats = { droppedSuspect: 0 }
+  const topics = topicsOf(pages, stats).slice(0, ATLAS_CAPS.topics)
+  const parsed = parseAtlasKnowledgePack({
+    ...{ app, source: 'onTheFly' },
+    topics,
+    commandSurface: paletteOf(shortcuts),
+    commands: commandsOf(mentions, topics).filter(({ name: command, summary }) =>
+      isKept(`${command}. ${summary}`),
+    ),
+    controls: controlsOf(pages).filter(({ label, where }) => isKept(`${label} ${where}`)),
+    inputs: inputsOf(shortcuts).filter(({ does }) => isKept(does)),
+  })
+  if (!parsed.ok) return { candidates: [] }
+  const fetchedAt = pages[0]!.fetchedAt
+  return { pack: parsed.value, candidates: candidateEntriesOf({ pages, app, ...mentions }, fetchedAt) }
+}

@@ -1,0 +1,84 @@
+import type { AtlasCommand, AtlasTopic } from '../../../../shared/atlas/document.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { codeBlocks } from '../extract/applescript.ts'
+import { CAPS } from '../extract/caps.ts'
+import { type DocCliCommand, extractDocCliCommands } from '../extract/cli-commands.ts'
+import { type CliFlag, parseCliHelp } from '../extract/cli-help.ts'
+import { extractMenuPaths, type MenuPathMention } from '../extract/menu-paths.ts'
+import type { ReadPage } from './docs-page.ts'
+import type { ShortcutMention } from './shortcuts.ts'
+
+/** What the pages of one tool mention, with the address of the page. */
+export type Found<Mention> = Mention & { sourceUrl: string }
+
+const DEFAULT_SUMMARY = 'Keyboard shortcut'
+const HELP_USAGE = /^\s*usage:?\s+([a-z][\w-]*)/im
+
+export const foundIn = <Mention extends object>(
+  pages: readonly ReadPage[],
+  extract: (page: ReadPage) => Mention[],
+): Found<Mention>[] =>
+  pages.flatMap((page) => extract(page).map((mention) => ({ ...mention, sourceUrl: page.url })))
+
+const flagText = ({ name, value, description }: CliFlag) =>
+  [value ? `${name} ${value}` : name, description].filter(Boolean).join(': ')
+
+/** The commands that a help text in a code block lists. */
+function helpCommands(page: ReadPage): DocCliCommand[] {
+  return page.sections.flatMap(({ heading, body }) =>
+    codeBlocks(body).flatMap((code) => {
+      const program = HELP_USAGE.exec(code)?.[1]
+      if (!program) return []
+      const { subcommands } = parseCliHelp(code)
+      return subcommands.map(({ name, args, description }) => ({
+        command: [program, name, args].filter(Boolean).join(' '),
+        ...{ description, flags: [], section: heading },
+      }))
+    }),
+  )
+}
+
+/** The command lines that have a section of their own or stand in a help text. */
+export function cliCommandsOf(
+  pages: readonly ReadPage[],
+  toolNames: readonly string[],
+): Found<DocCliCommand>[] {
+  const programs = pages.flatMap(({ text }) => HELP_USAGE.exec(text)?.[1] ?? [])
+  const names = [...toolNames, ...programs]
+  return foundIn(pages, (page) => [...extractDocCliCommands(page.sections, names), ...helpCommands(page)])
+}
+
+export const menuPathsOf = (pages: readonly ReadPage[]): Found<MenuPathMention>[] =>
+  foundIn(pages, ({ sections }) => extractMenuPaths(sections))
+
+interface CommandMentions {
+  shortcuts: readonly Found<ShortcutMention>[]
+  menuPaths: readonly Found<MenuPathMention>[]
+  cliCommands: readonly Found<DocCliCommand>[]
+}
+
+/** One command for each name, with its keys and its menu path when the pages have both. */
+export function commandsOf(
+  { shortcuts, menuPaths, cliCommands }: CommandMentions,
+  topics: readonly AtlasTopic[],
+): AtlasCommand[] {
+  const commands = new Map<string, AtlasCommand>()
+  const summaries = new Map(topics.map(({ title, summary }) => [title.toLowerCase(), summary]))
+  const add = (command: AtlasCommand) => {
+    const name = command.name.replace(/(?:…|\.\.\.)$/, '')
+    const key = name.toLowerCase()
+    const held = commands.get(key)
+    const summary = cutCharsSafe(summaries.get(key) ?? held?.summary ?? command.summary, CAPS.summary)
+    commands.set(key, { ...command, ...held, name: held?.name ?? name, summary })
+  }
+  for (const { action, keys, section, sourceUrl } of shortcuts) {
+    if (keys) add({ name: action, summary: section || DEFAULT_SUMMARY, keys, sourceUrl })
+  }
+  for (const { path, context, sourceUrl } of menuPaths)
+    add({ name: path.at(-1)!, summary: context || path.join(' > '), menuPath: path, sourceUrl })
+  for (const { command, description, flags, section, sourceUrl } of cliCommands) {
+    const options = flags.map(flagText)
+    add({ name: command, summary: description || section || command, syntax: command, options, sourceUrl })
+  }
+  return [...commands.values()]
+}

@@ -1,0 +1,89 @@
+import { type PipeTable, parsePipeTables } from '../../../../shared/page-text/pipe-tables.ts'
+import type { DocSection } from '../../../../shared/page-text/sections.ts'
+import { stripMd } from '../../../../shared/page-text/strip-markdown.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import { pickMacCombo } from '../keys/mac-combo.ts'
+
+/** What a key combination or a gesture does. */
+export interface ShortcutMention {
+  action: string
+  /** Absent when it is done with the pointer. */
+  keys?: string
+  gesture?: string
+  section: string
+}
+
+const ACTION_MAX = 160
+const CELL_MAX = 80
+const ROWS_MAX = 500
+const JUDGED_ROWS = 40
+const KEY_COLUMN = /\b(?:shortcuts?|keys?|press|hotkeys?|keystrokes?|combinations?)\b/i
+const MAC_COLUMN = /\bmac(?:os)?\b|⌘/i
+const OTHER_COLUMN = /\b(?:windows|win|pc|linux|chrome ?os)\b/i
+const GESTURE = /\b(?:click|drag|scroll|wheel|mouse|swipe|pinch|hover)/i
+/** "- ⌘C: Copy" and "- Copy - ⌘C". */
+const LIST_LINE = /^- (.{1,160}?)(?:: | [-–—] )(.{1,160})$/gm
+
+interface Reading {
+  /** Accepts single keys, which only a page about shortcuts means as such. */
+  loose: boolean
+}
+
+/** The columns that hold keys, those for a Mac first. */
+function keyColumns({ header, rows }: PipeTable, reading: Reading): number[] {
+  const columns = header.map((title, at) => {
+    const filled = rows.slice(0, JUDGED_ROWS).filter((row) => row[at])
+    const read = filled.filter((row) => row[at]!.length <= CELL_MAX && pickMacCombo(row[at]!, reading))
+    const isFull = filled.length > 0 && read.length * 2 >= filled.length
+    const isTitled = read.length > 0 && (KEY_COLUMN.test(title) || MAC_COLUMN.test(title))
+    const rank = MAC_COLUMN.test(title) ? 0 : OTHER_COLUMN.test(title) ? 2 : 1
+    return { at, rank, hasKeys: isFull || isTitled }
+  })
+  return columns
+    .filter(({ hasKeys }) => hasKeys)
+    .sort((one, other) => one.rank - other.rank)
+    .map(({ at }) => at)
+}
+
+function mentionOf(action: string, cell: string, section: string, reading: Reading): ShortcutMention[] {
+  const text = trimEndChars(stripMd(action), '. ')
+  if (text.length < 2 || text.length > ACTION_MAX || !/\p{L}{2}/u.test(text)) return []
+  const keys = cell.length <= CELL_MAX ? pickMacCombo(cell, reading) : null
+  if (keys) return [{ action: text, keys, section }]
+  const gesture = stripMd(cell)
+  return gesture.length <= CELL_MAX && GESTURE.test(gesture) ? [{ action: text, gesture, section }] : []
+}
+
+function tableMentions(table: PipeTable, section: string, reading: Reading): ShortcutMention[] {
+  const columns = keyColumns(table, reading)
+  const [column] = columns
+  if (column === undefined) return []
+  const others = table.header.map((_, at) => at).filter((at) => !columns.includes(at))
+  const actionColumn = others.find(
+    (at) => !OTHER_COLUMN.test(table.header[at]!) && !MAC_COLUMN.test(table.header[at]!),
+  )
+  if (actionColumn === undefined) return []
+  // A table without a header has its first shortcut there.
+  const rows = pickMacCombo(table.header[column]!, reading) ? [table.header, ...table.rows] : table.rows
+  return rows
+    .slice(0, ROWS_MAX)
+    .flatMap((row) => mentionOf(row[actionColumn] ?? '', row[column] ?? '', section, reading))
+}
+
+function lineMentions({ heading, body }: DocSection, reading: Reading): ShortcutMention[] {
+  return [...body.matchAll(LIST_LINE)].flatMap(([, left = '', right = '']) => {
+    const isKeyFirst = pickMacCombo(left, reading) !== null
+    const [cell, action] = isKeyFirst ? [left, right] : [right, left]
+    // In prose, "Tab: …" explains a term.
+    return mentionOf(action, cell, heading, reading).filter(({ keys }) =>
+      reading.loose ? keys : keys?.includes('+'),
+    )
+  })
+}
+
+/** Reads the tables and lists of key combinations. */
+export const extractShortcuts = (sections: readonly DocSection[], reading: Reading): ShortcutMention[] =>
+  sections.flatMap((section) => [
+    ...parsePipeTables(section.body).flatMap((table) => tableMentions(table, section.heading, reading)),
+    ...lineMentions(section, reading),
+  ])

@@ -1,0 +1,72 @@
+import type { AtlasTopic, AtlasTopicKind } from '../../../../shared/atlas/document.ts'
+import type { DocSection } from '../../../../shared/page-text/sections.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { trimChars } from '../../../../shared/util/trim-chars.ts'
+import { type ExtractionStats, extractSummary, isKept } from '../extract/prose.ts'
+import { extractSteps } from '../extract/steps.ts'
+import { extractUiLabels } from '../extract/ui-labels.ts'
+import { KEY_WORDS, MOD_WORDS } from '../keys/key-names.ts'
+import type { ReadPage } from './docs-page.ts'
+
+const TITLE_MAX = 120
+const ID_MAX = 80
+/** Headings of what surrounds the documentation itself. */
+const NOT_A_TOPIC =
+  /^(?:related\b|see also|learn more|more (?:help|information|like this|resources)|in this article|on this page|contents?$|table of contents|feedback|was this|did this|need more help|still need help|next steps?$|what's next|contact|share this|legal|cookies?\b|privacy|sign in|subscribe|name$|references?$|comments?$|footer|navigation|get help|(?:gnu |end.user )?(?:.{0,20} )?licen[cs]e\b|copyright|trademarks?)/i
+const BASICS =
+  /\b(?:overview|basics|introduction|getting started|get started|workspace|interface|concepts?|essentials|how .+ works?)\b/i
+
+/** Pages set the names of keys in bold too. */
+const isLabel = (label: string) =>
+  !KEY_WORDS.has(label.toLowerCase()) && !MOD_WORDS.has(label.toLowerCase()) && !/^Figure\s\d/.test(label)
+
+const slug = (title: string) =>
+  trimChars(
+    cutCharsSafe(
+      title
+        .toLowerCase()
+        .normalize('NFKD')
+        .replace(/[^a-z\d]+/g, '-'),
+      ID_MAX,
+    ),
+    '-',
+  )
+
+function topicKind(title: string, steps: readonly string[]): AtlasTopicKind {
+  if (steps.length > 0) return 'howto'
+  return BASICS.test(title) ? 'fundamental' : 'reference'
+}
+
+function topicOf(
+  { heading, body }: DocSection,
+  page: ReadPage,
+  stats: ExtractionStats,
+): AtlasTopic | undefined {
+  const title = cutCharsSafe(heading, TITLE_MAX)
+  if (title.length < 3 || NOT_A_TOPIC.test(title) || !isKept(title, stats)) return undefined
+  const steps = extractSteps(body, stats)
+  const summary = extractSummary(body, stats)
+  if (steps.length === 0 && !summary) return undefined
+  return {
+    id: slug(title) || 'topic',
+    title,
+    summary: summary || title,
+    steps,
+    uiLabels: extractUiLabels(body).filter(isLabel),
+    sourceUrl: page.url,
+    fetchedAt: page.fetchedAt,
+    kind: topicKind(title, steps),
+  }
+}
+
+/** The sections of the pages that explain something. Each has an id of its own. */
+export function topicsOf(pages: readonly ReadPage[], stats: ExtractionStats): AtlasTopic[] {
+  const ids = new Map<string, number>()
+  return pages
+    .flatMap((page) => page.sections.flatMap((section) => topicOf(section, page, stats) ?? []))
+    .map((topic) => {
+      const count = (ids.get(topic.id) ?? 0) + 1
+      ids.set(topic.id, count)
+      return count === 1 ? topic : { ...topic, id: `${topic.id}-${count}` }
+    })
+}

@@ -1,0 +1,17 @@
+import { cleanInline } from './markup.ts'
+
+/** The plain one-line text of a Markdown fragment. */
+export function stripMd(text: string): string {
+  if (!/[[<*_`#]/.test(text)) return cleanInline(text)
+  const plain = text
+    .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
+    .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
+    .replace(/<[^<>]*>/g, '')
+    .replace(/(\*\*|__)(.*?)\1/g, '$2')
+    .replaceAll('**', '')
+    .replace(/(?<![\w*])\*(?!\s)([^*]+)\*(?!\w)/g, '$1')
+    .replace(/`([^`]*)`/g, '$1')
+    .replace(/^#+\s*/, '')
+    .replace(/\s?\{#[\w-]+\}/g, '')
+  return cleanInline(plain)
+}
