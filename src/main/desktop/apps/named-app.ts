@@ -35,7 +35,7 @@ const withoutTypedContent = (line: string) =>
   })
 
 /** Whether a name refers to the app. `text` is a lower-case line padded with spaces, with the name at `at`. */
-function appMentionCounts(text: string, name: string, at: number): boolean {
+export function appMentionCounts(text: string, name: string, at: number): boolean {
   const after = normText(text.slice(at + name.length))
   if (CLI_PRODUCT_AFTER_RE.test(after)) return false
   if (!COMMON_WORD_APPS.has(name)) return true

@@ -18,7 +18,7 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
   {
     id: 'illustrator',
     name: 'Illustrator',
-    names: ['illustrator', 'adobe illustrator', 'ai'],
+    names: ['illustrator', 'adobe illustrator'],
     bundleId: 'com.adobe.illustrator',
     toolPack: true,
     docs: { shortcuts: 'https://helpx.adobe.com/illustrator/using/default-keyboard-shortcuts.html' },

@@ -1,0 +1,28 @@
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { wordSet } from '../../../shared/util/words.ts'
+import { isWeakTerm, knowledgeTerms } from './ranking/terms.ts'
+import { wordMatch } from './ranking/word-match.ts'
+
+const HOW = phrase`\bhow (?:do|can|could|would|should|to)\b|\bwhere(?:'s| is| are| do| can)\b|\bis there (?:a|any) (?:way|shortcut|command|setting)\b|
+  \b(?:shortcut|hotkey|tastenkürzel)\b|\bwie (?:kann|mach|geht|stell|schalt|füg|änder)|\bwo (?:ist|sind|finde|kann)\b`
+
+/** Whether someone asks how an application is used. */
+export const asksHow = (ask: string): boolean => HOW.test(ask)
+
+const LAUNCH = wordSet(
+  'open launch start relaunch restart reopen close quit exit hide show bring app öffne starte',
+)
+
+/** Whether an ask wants more of a tool than that it opens or closes. */
+export const wantsMore = (ask: string, drop: ReadonlySet<string>): boolean =>
+  [...knowledgeTerms(ask, drop)].some((term) => !LAUNCH.has(term))
+
+const COVERED_SHARE = 0.5
+
+/** Whether the found texts are what an ask is about: its first meaningful word, or more than half of them. */
+export function coversAsk(ask: string, texts: readonly string[], drop: ReadonlySet<string>): boolean {
+  const terms = [...knowledgeTerms(ask, drop)].filter((term) => !isWeakTerm(term))
+  const found = [...knowledgeTerms(texts.join(' '))]
+  const covered = terms.map((term) => found.some((own) => wordMatch(term, own, 'ask') > 0))
+  return covered[0] === true || covered.filter(Boolean).length > COVERED_SHARE * terms.length
+}

@@ -1,0 +1,93 @@
+import { userTurnsOfAsk } from '../../../../shared/asks/ask-turns.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { wordSet } from '../../../../shared/util/words.ts'
+import { APP_FILLER_RE, APP_LEAD_RE } from '../../../desktop/apps/app-mention-words.ts'
+import { appMentionCounts } from '../../../desktop/apps/named-app.ts'
+import { editDistance } from '../ranking/word-match.ts'
+import type { KnowledgeTool } from './knowledge-tool.ts'
+
+/** Names that are also ordinary words or abbreviations: "resolve the conflict", "the premiere of the film". */
+const ORDINARY = wordSet('ae fusion illustrator premiere ps resolve rhino stripe')
+const DETERMINER = wordSet('a an the this that these those my our your his her their its some any no')
+const OTHER_LEAD = / (?:with|mit|im|bei|öffne) $/
+const FILLERS_MAX = 3
+
+const MISSPELT_MIN = 6
+const MISSPELT_WORDS = 3
+
+export interface ToolMention {
+  tool: KnowledgeTool
+  /** The position of the name in the line, by which the mentions are ordered. */
+  at: number
+  /** The ask wants something done in the tool: "in Photoshop", "open Blender and …". */
+  isPlace: boolean
+}
+
+function isLed(before: string): boolean {
+  let lead = before
+  for (let fillers = 0; fillers < FILLERS_MAX; fillers++) lead = lead.replace(APP_FILLER_RE, ' ')
+  return APP_LEAD_RE.test(lead) || OTHER_LEAD.test(lead)
+}
+
+/** Whether an ordinary word is meant as the tool's name, without a lead such as "in". */
+function isWrittenAsName(line: string, name: string, before: string, after: string): boolean {
+  const previous = before.trim().split(' ').at(-1)!
+  const next = after.split(' ')[0]!
+  const found = wholeWords(name).exec(line)
+  // At the start of a line every word has a capital.
+  if (!previous || !found || DETERMINER.has(next) || !/^\p{Lu}/u.test(found[0])) return false
+  const isPartOfLongerName = /^\s+\p{Lu}/u.test(line.slice(found.index + found[0].length))
+  return !(DETERMINER.has(previous) && isPartOfLongerName)
+}
+
+function mentionIn(line: string, padded: string, tool: KnowledgeTool): ToolMention | undefined {
+  const mentions = tool.names.flatMap((name) => {
+    const at = padded.indexOf(` ${name} `)
+    if (at < 0 || !appMentionCounts(padded, name, at + 1)) return []
+    const before = padded.slice(0, at + 1)
+    const after = padded.slice(at + name.length + 2)
+    const isPlace = isLed(before) || /^app(?:lication)?\b/.test(after)
+    const counts = isPlace || !ORDINARY.has(name) || isWrittenAsName(line, name, before, after)
+    return counts ? [{ tool, at, isPlace }] : []
+  })
+  return mentions.toSorted((one, other) => one.at - other.at)[0]
+}
+
+/** Finds a name with one wrong letter, or with its words divided otherwise, behind a lead such as "in". */
+function misspeltIn(padded: string, tools: readonly KnowledgeTool[]): ToolMention[] {
+  const words = padded.trim().split(' ')
+  let at = 0
+  for (const [index, word] of words.entries()) {
+    if (isLed(padded.slice(0, at + 1))) {
+      for (let count = MISSPELT_WORDS; count > 0; count--) {
+        const heard = words.slice(index, index + count).join('')
+        const isName = (name: string) =>
+          name.length >= MISSPELT_MIN && editDistance(heard, name.replaceAll(' ', ''), 1) <= 1
+        const tool = tools.find(({ names }) => names.some(isName))
+        if (tool) return [{ tool, at, isPlace: true }]
+      }
+    }
+    at += word.length + 1
+  }
+  return []
+}
+
+/** Finds the tools that an ask names, in the order of their first mention. */
+export function toolMentions(ask: string, tools: readonly KnowledgeTool[]): ToolMention[] {
+  const lines = userTurnsOfAsk(ask)
+    .reverse()
+    .map((line) => ({ line, padded: ` ${normText(line)} ` }))
+  const mentions = tools.flatMap((tool) => {
+    for (const { line, padded } of lines) {
+      const mention = mentionIn(line, padded, tool)
+      if (mention) return [mention]
+    }
+    return []
+  })
+  if (mentions.length > 0) return mentions.toSorted((one, other) => one.at - other.at)
+  return lines.flatMap(({ padded }) => misspeltIn(padded, tools)).slice(0, 1)
+}
+
+export const namedToolsIn = (ask: string, tools: readonly KnowledgeTool[]): KnowledgeTool[] =>
+  toolMentions(ask, tools).map(({ tool }) => tool)
