@@ -55,17 +55,20 @@ export function selectAtlasEntries(
   return found
 }
 
-/** Picks the packs of a bundle id, an https origin, or "tool:" with a tool id. */
-export function selectAtlasKnowledge<Pack extends Pick<AtlasKnowledgePack, 'app'>>(
-  packs: readonly Pack[],
-  knowledgeKey: string,
-): Pack[] {
-  const key = knowledgeKey.trim()
-  if (!key || key === TOOL_KEY_PREFIX) return []
-  if (key.startsWith(TOOL_KEY_PREFIX)) {
-    const toolId = key.slice(TOOL_KEY_PREFIX.length)
-    return packs.filter(({ app }) => app.toolId === toolId)
+/** The keys under which a pack is found: its bundle id, its origin, and "tool:" with its tool id. */
+export function knowledgeKeysOf({ app }: Pick<AtlasKnowledgePack, 'app'>): string[] {
+  const { bundleId, origin, toolId } = app
+  return [bundleId, origin, toolId && `${TOOL_KEY_PREFIX}${toolId}`].filter((key) => !!key) as string[]
+}
+
+/** Returns the packs that a key selects, in list order. Of a web address, only the origin counts. */
+export function indexAtlasKnowledge(packs: readonly AtlasKnowledgePack[]) {
+  const byKey = new Map<string, AtlasKnowledgePack[]>()
+  for (const pack of packs)
+    for (const key of knowledgeKeysOf(pack)) byKey.set(key, [...(byKey.get(key) ?? []), pack])
+  return (asked: string): readonly AtlasKnowledgePack[] => {
+    const key = asked.trim()
+    const origin = /^https:\/\//i.test(key) ? URL.parse(key)?.origin : undefined
+    return byKey.get(origin ?? key) ?? []
   }
-  const origin = /^https:\/\//i.test(key) && URL.parse(key)?.origin
-  return packs.filter(({ app }) => (origin ? app.origin === origin : app.bundleId === key))
 }
