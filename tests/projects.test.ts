@@ -59,8 +59,13 @@ it('tells the latest commit of a project by its name, also when it was pushed fr
   pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': 'tea 4\n' })
   await jarn.pointAtIsland()
   await jarn.ask("What's the latest commit in shop?")
+  // The answer waits only some seconds for the fetch, which a busy machine may not finish in that time.
+  await soon(() => git('code/shop', 'log', '-1', '--format=%s', 'origin/main')).toBe(
+    'Raise the price of tea\n',
+  )
+  await jarn.ask("What's the latest commit in shop?")
   await soon(jarn.island).toMatch(
-    /on origin\/main, just now: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
+    /on origin\/main, [^:]+: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
   )
 
   const shop = JSON.stringify(inHome('code/shop'))

@@ -101,7 +101,7 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Browser')
   jarn.model.queue({ holdUntil: new Promise(() => {}) })
   await jarn.ask('look at http://ferry.localhost/')
-  await soon(jarn.island).toContain('One moment')
+  await soon(() => jarn.model.requests('plan')).not.toEqual([])
   await jarn.run('island.html', `jarnIsland.submitAsk('finish that in the background')`)
   await jarn.press('Notes', '#dock')
   await soon(async () => (await handedOver())?.status).toBe('completed')

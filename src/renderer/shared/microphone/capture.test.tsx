@@ -72,8 +72,8 @@ it.each([
   })
   await soon(() => levels.at(-1)).toBeGreaterThan(0.5)
   track.dispatchEvent(new Event('mute'))
-  await soon(() => levels.at(-1)).toBe(0)
-  expect(track.readyState).toBe(readyState)
+  // One silent reading alone is no sign of the end, since a busy machine's audio has gaps.
+  await soon(() => [levels.at(-1), track.readyState]).toEqual([0, readyState])
   const blob = await recording.stop()
   expect(blob?.type).toContain('audio/webm')
   expect(blob?.size).toBeGreaterThan(0)

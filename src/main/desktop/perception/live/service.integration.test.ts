@@ -83,6 +83,8 @@ it('reports the changed areas of the screen through the watch process', async ()
     screenCaptureAllowed: () => true,
   })
   mac.atEnd(feed.stop)
+  // The feed gives up a helper that a busy machine starts too slowly, and starts another at the next call.
+  await soon(feed.changeState).toMatchObject({ available: true })
   const { observedFrom } = await feed.changeState()
   await mac.person.call('openApp', { name: 'Calculator' })
   const { changed, dirty } = await feed.waitChange({ sinceTs: observedFrom, timeoutMs: 20_000 })
