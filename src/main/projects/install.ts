@@ -9,6 +9,7 @@ import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import { StoredList } from '../storage/stored-list.ts'
 import { createDoctor } from './doctor/doctor.ts'
 import { createConflictScan } from './doctor/stuck-repositories.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
@@ -20,7 +21,6 @@ import { createFolderAccessCache, probeTwice } from './registry/folder-access.ts
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
 import { createOpenedFolders } from './registry/opened-folders.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
-import { StoredList } from './stored-list.ts'
 
 const OPENED_FILE = 'opened-folders.json'
 

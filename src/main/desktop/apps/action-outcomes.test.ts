@@ -55,6 +55,12 @@ test('names the action’s target where it is known', () => {
     outcome: 'landed',
     ...target,
   })
+  const pressed = outcomeOf(
+    { ...scope, channel: 'menuPress', target },
+    { path: ['File', 'Send'] },
+    { ok: true },
+  )
+  expect(pressed).toMatchObject({ kind: 'press', route: 'menu', label: 'Send' })
   const receipt = { role: 'axlink', label: '' }
   expect(outcomeOf({ ...scope, target, receipt }, click, { ok: true })).not.toHaveProperty('label')
 })

@@ -4,16 +4,21 @@ import { createListeners } from '../../../shared/util/listeners.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
 /** The actions that lessons are learned from. */
-const OUTCOME_KINDS: ReadonlySet<string> = new Set([
+export const OUTCOME_KINDS = [
   ...INPUT_ACTIONS,
   'press',
   'focus',
   'select',
   'set-value',
   'scroll-to-visible',
-])
+] as const
+type OutcomeKind = (typeof OUTCOME_KINDS)[number]
 /** The ways by which they reach an application. */
-const OUTCOME_ROUTES: ReadonlySet<string> = new Set(['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'])
+export const OUTCOME_ROUTES = ['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'] as const
+type OutcomeRoute = (typeof OUTCOME_ROUTES)[number]
+/** What is known of an action by its channel alone. */
+const CHANNEL_KINDS: Readonly<Record<string, OutcomeKind>> = { menuPress: 'press' }
+const CHANNEL_ROUTES: Readonly<Record<string, OutcomeRoute>> = { axAction: 'ax', menuPress: 'menu' }
 /** Errors that require a new observation first. */
 const OUTDATED = new Set(['capture-required', 'layout-shifted', 'no-capture'])
 
@@ -21,8 +26,8 @@ const OUTDATED = new Set(['capture-required', 'layout-shifted', 'no-capture'])
 export interface ActionOutcome {
   /** The application in front as it began; empty when unknown. */
   app: { id: string; name: string }
-  kind: string
-  route: string
+  kind: OutcomeKind | 'other'
+  route: OutcomeRoute
   /** The role of its target. */
   role?: string
   label?: string
@@ -53,13 +58,8 @@ export function outcomeOf(
   const { role, label } = scope.receipt ?? scope.target ?? {}
   return {
     app: scope.app ?? { id: '', name: '' },
-    kind: typeof action === 'string' && OUTCOME_KINDS.has(action) ? action : 'other',
-    route:
-      typeof route === 'string' && OUTCOME_ROUTES.has(route)
-        ? route
-        : scope.channel === 'axAction'
-          ? 'ax'
-          : 'pixel',
+    kind: OUTCOME_KINDS.find((kind) => kind === action) ?? CHANNEL_KINDS[scope.channel] ?? 'other',
+    route: OUTCOME_ROUTES.find((each) => each === route) ?? CHANNEL_ROUTES[scope.channel] ?? 'pixel',
     ...(role && { role }),
     ...(label && { label }),
     ...(ok === true ? { outcome: 'landed' } : { outcome: isRefused ? 'refused' : 'error', error: code }),

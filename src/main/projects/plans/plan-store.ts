@@ -1,7 +1,7 @@
 import type { ProjectPlan, ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { presentFields } from '../../../shared/util/present.ts'
-import { StoredList } from '../stored-list.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 import { applyOps } from './apply-ops.ts'
 import { emptyPlan, storedPlan } from './project-plan.ts'
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
-import { StoredList } from '../stored-list.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 import { resolveProjectByAsk } from './asks/project-in-ask.ts'
 import { ingest } from './claims/ingest.ts'
 import { coerceRecord, type ProjectRecord, withoutFolder } from './project-record.ts'

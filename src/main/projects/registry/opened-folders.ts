@@ -1,5 +1,5 @@
 import { asObject } from '../../../shared/util/json.ts'
-import type { StoredList } from '../stored-list.ts'
+import type { StoredList } from '../../storage/stored-list.ts'
 import type { FolderAccess } from './folder-access.ts'
 
 /**

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, realpathSync, symlinkSync, writeF
 import { dirname, join, posix, win32 } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
-import { StoredList } from '../stored-list.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 import { commonProjectRoots, isUnderWindowsDevRoot } from './common-roots.ts'
 import { createFolderAccessCache, type FolderAccess, type FolderAccessState } from './folder-access.ts'
 import { folderAccessLine, protectedFolderOf } from './guarded-folders.ts'

@@ -1,6 +1,6 @@
 import type { HostGrant } from '../../../shared/tasks/host-grant.ts'
 import { asObject } from '../../../shared/util/json.ts'
-import { StoredList } from '../../projects/stored-list.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 import { HOST_NAME } from './remote-host.ts'
 
 const GRANTS_MAX = 50

@@ -65,7 +65,7 @@ export function createActTable(desktop: Desktop, checks: Checks) {
     computerToolset: toolset.runToolsetCall,
     computerToolsetSignal: toolset.signalToolset,
     activateApp: decorate.activateApp(createActivation(desktop, checks, opening.openOnWindows)),
-    menuPress: inputOps.handleMenuPress,
+    menuPress: decorate.menuPress(inputOps.handleMenuPress),
     taskFocusPin: taskFocus.handleTaskFocusPin,
     dangerConsent: run.consents.dangerConsent,
     endDangerConsent: run.consents.clear,

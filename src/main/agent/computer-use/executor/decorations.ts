@@ -1,4 +1,5 @@
 import { asObject } from '../../../../shared/util/json.ts'
+import { listOf } from '../../../../shared/util/present.ts'
 import { reportActionOutcome } from '../../../desktop/apps/action-outcomes.ts'
 import {
   resolveActivationIdentity,
@@ -9,7 +10,7 @@ import { createInstalledBundleInfo, installedBundleDeps } from '../../../desktop
 import { withReadyAfterOpen } from '../../../desktop/apps/open-outcome.ts'
 import { withReachability } from '../../../desktop/apps/site-reachability.ts'
 import { withActionScope } from '../../../desktop/input/action-scope.ts'
-import { clickReceiptFromRow } from '../../../desktop/input/click-receipt.ts'
+import { clickReceiptFrom, clickReceiptFromRow } from '../../../desktop/input/click-receipt.ts'
 import { probeSiteReachable } from '../../../network/site-probe.ts'
 import type { RunState } from '../focus/run-state.ts'
 import type { Desktop } from './deps.ts'
@@ -38,18 +39,21 @@ export function createDecorations({ platform, apps, perception }: Desktop, run: 
     return app?.name ? { id: app.bundle, name: app.name } : undefined
   }
 
-  const scoped = (channel: 'execAction' | 'axAction') =>
+  const scoped = (channel: 'execAction' | 'axAction' | 'menuPress') =>
     applying(
       withActionScope<unknown>(channel, reportActionOutcome, (scope, input) => {
         scope.app = actionOutcomeApp()
         if (channel === 'axAction')
           scope.target = clickReceiptFromRow(run.memory.lastElements()[Number(asObject(input)?.index)])
+        if (channel === 'menuPress')
+          scope.target = clickReceiptFrom({ role: 'menuitem', label: listOf(asObject(input)?.path).at(-1) })
       }),
     )
 
   return {
     execAction: scoped('execAction'),
     axAction: scoped('axAction'),
+    menuPress: scoped('menuPress'),
     activateApp: applying(withResolvedActivation(resolve)),
     openUrl: applying(withReachability((origin) => probeSiteReachable(network, origin))),
     openApp: applying(

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/util/message-of.ts'
-import { moveAside } from '../storage/atomic-files.ts'
-import { errorCode } from '../storage/disk-full.ts'
-import { DurableFile } from '../storage/durable-file.ts'
+import { moveAside } from './atomic-files.ts'
+import { errorCode } from './disk-full.ts'
+import { DurableFile } from './durable-file.ts'
 
 /** A file with a JSON list. A damaged one is moved aside, and one that can't be read is never overwritten. */
 export class StoredList {
@@ -22,7 +22,7 @@ export class StoredList {
       return stored
     } catch (error) {
       if (errorCode(error) === 'ENOENT') return []
-      console.warn(`[jarn-project] the ${this.#store} could not be read:`, messageOf(error))
+      console.warn(`[jarn-durable] the ${this.#store} could not be read:`, messageOf(error))
       try {
         moveAside(path)
       } catch {

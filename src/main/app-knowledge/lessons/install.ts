@@ -1,0 +1,33 @@
+import { join } from 'node:path'
+import type { Platform } from '../../../platform/platform.ts'
+import { onActionOutcome } from '../../desktop/apps/action-outcomes.ts'
+import type { AppIdentity } from '../../desktop/apps/app-identity.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import { onTraceLive } from '../../telemetry/trace/store.ts'
+import type { AppLesson } from './app-lesson.ts'
+import { openLessonStore } from './lesson-store.ts'
+import { createLessonRecorder } from './recorder.ts'
+
+interface LessonsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  /** Returns the installed version, or "" when it is not known yet. */
+  appVersion(bundleId: string): string
+}
+
+/** Learns from the actions of each ask which ways fail in which application. */
+export function installLessons({ platform, lifecycle, appVersion }: LessonsDeps) {
+  let store: ReturnType<typeof openLessonStore> | undefined
+  let stops: (() => void)[] = []
+  lifecycle.onStart('lessons', () => {
+    const path = join(platform.application.paths.userData, 'app-lessons.json')
+    const opened = openLessonStore({ path, appVersion })
+    store = opened
+    const recorder = createLessonRecorder({ platform: platform.os.name, appVersion, record: opened.record })
+    stops = [onActionOutcome(recorder.onOutcome), onTraceLive(recorder.onTraceEvent)]
+  })
+  lifecycle.onCleanUp('will-quit', 'lessons', () => {
+    for (const stop of stops) stop()
+  })
+  return { lessonsFor: (app: AppIdentity): AppLesson[] => store?.lessonsFor(app) ?? [] }
+}
