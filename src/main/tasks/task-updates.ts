@@ -91,7 +91,8 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
         () => deps.recordTelemetry(tasks),
         () => deps.followInPip(tasks),
         () => jobs?.onTasks(tasks),
-        () => userModel.onBackgroundTasks(tasks),
+        // A job is learnt from once, and not from each of its runs.
+        () => userModel.onBackgroundTasks(tasks.filter(({ job }) => !job)),
         () => jobs && userModel.onJobs(jobs.list()),
         () => recordResults(tasks),
         ...tasks.map((task) => () => followUp(task)),

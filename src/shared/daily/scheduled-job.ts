@@ -1,4 +1,3 @@
-import type { StandingGrant } from '../loop/standing-grant.ts'
 import type { JobTrigger } from './job-wording.ts'
 
 /** 1 suggests, 2 asks first, 3 runs and reports, 4 runs without a notice that interrupts. */
@@ -6,8 +5,8 @@ export type TrustRung = 1 | 2 | 3 | 4
 
 export interface JobRun {
   id: string
-  /** The background task that does the work. */
-  taskId: string
+  /** The background task that does the work. A reminder has none. */
+  taskId?: string
   status: 'running' | 'completed' | 'failed' | 'canceled'
   startedAt: string
   endedAt?: string
@@ -57,18 +56,25 @@ export interface ScheduledJob {
   nextRun?: string
   /** Why the user got the latest notice. */
   lastRunWhy?: string
-  standingGrants?: StandingGrant[]
   surface?: 'desk'
+  /** The planner wrote the ask, which may repeat what it has read. */
+  isPlanned?: true
   /** Keys of the files in the folder that need no run. */
   seen?: string[]
   pendingFileAction?: PendingFileAction
 }
+
+const REMINDER_RE = /^remind me\b/i
+
+/** A reminder needs no background task: it is only told. */
+export const isReminderJob = ({ ask }: Pick<ScheduledJob, 'ask'>): boolean => REMINDER_RE.test(ask)
 
 export interface JobDraft {
   ask: string
   trigger: JobTrigger
   askFirst?: boolean
   surface?: 'desk'
+  isPlanned?: true
 }
 
 export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'apply'
@@ -78,6 +84,7 @@ export type JobCommand =
   | { kind: 'list' }
   /** `ref` has the words that name the job. Without any, the job that was spoken of last is meant. */
   | { kind: JobRefKind; ref: string }
+  | { kind: JobRefKind; jobId: string }
 
 export interface JobCommandResult {
   /** The command did what was asked. */

@@ -10,6 +10,7 @@ export interface BackgroundTaskStartInput {
   provider?: TaskProvider
   surface?: BackgroundTask['surface']
   askId?: string
+  job?: BackgroundTask['job']
   crew?: TaskCrewLink
   budget?: { maxCostUsd: number }
   skillSelection?: { skills: { id: string; version: string }[] }
@@ -26,7 +27,7 @@ export type StartedTask = BackgroundTask & {
 }
 
 /** What a page may ask for. */
-export interface PageStartInput extends Omit<BackgroundTaskStartInput, 'crew' | 'budget' | 'window'> {
+export interface PageStartInput extends Omit<BackgroundTaskStartInput, 'crew' | 'job' | 'budget' | 'window'> {
   /** `observationId` names what Jarn saw of the window when the user asked. */
   window?: { app: string; front?: string; observationId?: string }
 }

@@ -164,6 +164,8 @@ export interface BackgroundTask {
   title: string
   goal: string
   askId?: string
+  /** Set for a run of a scheduled job. `isPlanned`: the planner wrote what the job does. */
+  job?: { id: string; isPlanned?: true }
   /** Later asks that were added to this task. */
   joinedAskIds?: string[]
   status: BackgroundTaskStatus

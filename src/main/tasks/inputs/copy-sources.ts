@@ -43,6 +43,8 @@ export async function copyTaskSources(
   { os, isBlockedPath }: CopySourcesDeps,
   sources: readonly TaskSource[],
   folder: string,
+  /** The user named the folder of the files, which may then lie anywhere. */
+  isChosen = false,
 ): Promise<{ copies: TaskSourceCopy[]; left: string[] }> {
   const { path: paths } = os
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -110,7 +112,7 @@ export async function copyTaskSources(
 
   async function copy({ path, section }: TaskSource): Promise<TaskSourceCopy[]> {
     const real = paths.isAbsolute(path) ? await realpath(path).catch(() => undefined) : undefined
-    if (!real || !isUsers(real) || isBlockedPath(real)) return []
+    if (!real || !(isChosen || isUsers(real)) || isBlockedPath(real)) return []
     if ((await lstat(real)).isDirectory()) {
       if (real === home || roots.includes(real)) return []
       const copies: TaskSourceCopy[] = []

@@ -7,8 +7,9 @@ import { trackPlan } from './track-plan.ts'
 export const createTaskInputs = (deps: CopySourcesDeps): TaskInputs => ({
   parsePlan,
   trackPlan,
-  async give({ sources = [], deliver }, folder) {
-    const given = sources.length > 0 ? await copyTaskSources(deps, sources, folder) : { copies: [] }
+  async give({ sources = [], deliver, job }, folder) {
+    const given =
+      sources.length > 0 ? await copyTaskSources(deps, sources, folder, job !== undefined) : { copies: [] }
     const note = delegateNote({ ...given, deliver })
     return note && `\n\n${note}`
   },

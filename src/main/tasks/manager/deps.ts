@@ -30,7 +30,7 @@ export interface TaskInputs {
   parsePlan(goal: string): TaskPlanStep[]
   trackPlan(task: BackgroundTask, changed: () => void): PlanTracker
   /** Copies the task's sources into the folder. Returns what the worker is told of them and of where its result goes. */
-  give(task: Pick<BackgroundTask, 'sources' | 'deliver'>, folder: string): Promise<string>
+  give(task: Pick<BackgroundTask, 'sources' | 'deliver' | 'job'>, folder: string): Promise<string>
 }
 
 /** Values that a setup step has a task collect. They must never be stored. */

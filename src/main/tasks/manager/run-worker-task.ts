@@ -207,8 +207,9 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       crew,
     })
     // The planner's goal may repeat the order of a page, so it is no word of the user's.
-    if (crew || task.trigger === 'delegate') runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
-    if (task.trigger !== 'delegate') runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
+    const isPlanned = task.trigger === 'delegate' || task.job?.isPlanned
+    if (crew || isPlanned) runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
+    if (!isPlanned) runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
     const { browser, ...resourceTools } = runtime.tools
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint

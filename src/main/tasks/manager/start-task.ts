@@ -40,6 +40,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     provider = 'jarn',
     surface,
     askId,
+    job,
     handoff,
     window,
     sources,
@@ -81,6 +82,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     ...(kind === 'agent-task' && { budget }),
     ...(trigger && { trigger }),
     ...(askId && { askId }),
+    ...(job && { job }),
     ...(crew && { crew }),
     ...(memoryScope && { memoryScope }),
     ...(planSteps.length > 0 && { planSteps }),
@@ -103,7 +105,15 @@ export function taskToJoin(
   collectsValues: (id: string) => boolean,
 ): BackgroundTask | undefined {
   const { kind, goal, provider = 'jarn', projectPath, crew, handoff, window, sources = [], deliver } = input
-  if (kind !== 'agent-task' || isCommandLineAgent({ kind, provider }) || crew || handoff || window)
+  // The goals of two jobs differ in few words.
+  if (
+    kind !== 'agent-task' ||
+    isCommandLineAgent({ kind, provider }) ||
+    crew ||
+    input.job ||
+    handoff ||
+    window
+  )
     return undefined
   const path = projectPath && normalize(projectPath)
   const isCandidate = (task: BackgroundTask): boolean => {
@@ -115,7 +125,7 @@ export function taskToJoin(
       (task.surface ? '' : task.projectPath) === path &&
       age >= 0 &&
       age < FOLLOW_UP_JOIN_MS &&
-      !(task.crew || task.handoff || task.window || collectsValues(task.id)) &&
+      !(task.crew || task.job || task.handoff || task.window || collectsValues(task.id)) &&
       isSame(task.sources ?? [], sources) &&
       isSame(task.deliver, deliver) &&
       sameBackgroundGoal(task.goal, goal)

@@ -46,7 +46,7 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
   function isNeeded(task: BackgroundTask): boolean {
     if (task.workspacePruned || !isFinished(task) || task.recovery?.required) return true
     // Without a project to apply it to, the result exists only in the copy.
-    if (task.surface) return true
+    if (task.surface && !task.job) return true
     return !task.dismissedAt && !task.applied && now() - Date.parse(task.updatedAt) <= KEEP_MS
   }
 

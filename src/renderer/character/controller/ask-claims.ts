@@ -16,6 +16,7 @@ const CLAIMANTS = [
   { name: 'explanation-card', runningTask: 'goesOn' },
   // Before the others: it must see every ask to know whether a later yes still answers its question.
   { name: 'memory', runningTask: 'goesOn' },
+  { name: 'jobs', runningTask: 'goesOn' },
   { name: 'background-tasks', runningTask: 'goesOn' },
   { name: 'workspaces', runningTask: 'ends' },
   { name: 'arithmetic', runningTask: 'goesOn' },

@@ -13,6 +13,8 @@ export interface ReportedTask extends SpokenTask {
   recovery?: { required?: boolean }
   /** Present for the task of a crew's worker. */
   crew?: object
+  /** Present for a run of a scheduled job, whose end the job's own notice tells. */
+  job?: object
 }
 
 function spokenLine(task: ReportedTask): string {
@@ -42,9 +44,9 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
     kind: 'background-task',
     status: task.outcome === 'uncertain' ? 'waiting_for_input' : status,
     // A cancel is the user's own act.
-    announce: task.status !== 'canceled',
+    announce: task.status !== 'canceled' && !(task.job && ended),
     ...presentFields({
-      title: task.goal || task.title,
+      title: task.job ? task.title : task.goal || task.title,
       label: task.projectName,
       projectKey: task.projectPath,
       result: ended && task.summary,

@@ -1,0 +1,119 @@
+import { constants, type Stats } from 'node:fs'
+import { copyFile, link, lstat, rename, rm, unlink } from 'node:fs/promises'
+import { basename, dirname, extname, isAbsolute, join } from 'node:path'
+import type { JobRun, PendingFileAction } from '../../../../shared/daily/scheduled-job.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { removeQuietly } from '../../../storage/atomic-files.ts'
+import { errorCode } from '../../../storage/disk-full.ts'
+import { resolveFolder } from './job-folder.ts'
+
+export interface ProposedFileAction {
+  kind: PendingFileAction['kind']
+  /** The new name or the folder, as the run wrote it. */
+  target: string
+}
+
+const MAX_NAME_CHARS = 200
+const PROPOSAL_RE = /^(?:\*\*)?(RENAME|MOVE)\s+TO:(?:\*\*)?\s*["'`]?(.*?)["'`]?\s*$/i
+const EXTENSION_RE = /\.(?=[a-z\d]*[a-z])[a-z\d]{1,8}$/i
+
+/** Reads the last line of a run's answer that proposes a change of the file. */
+export function proposedFileAction(answer: string): ProposedFileAction | null {
+  for (const line of answer.split('\n').reverse()) {
+    const [, verb, target = ''] = PROPOSAL_RE.exec(line.trim()) ?? []
+    if (verb && target.trim())
+      return { kind: verb.toLowerCase() as ProposedFileAction['kind'], target: target.trim() }
+  }
+  return null
+}
+
+/** Makes a file name of a text, with the extension of the user's file unless it has one. */
+function fileNameOf(text: string, from: string): string {
+  const name = text
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system shows them in a name
+    .replace(/[/\\:\u0000-\u001f]/g, '-')
+    .replace(/^\.+/, '')
+    .trim()
+  const [extension = ''] = EXTENSION_RE.exec(name) ?? []
+  const stem = cutCharsSafe(name.slice(0, name.length - extension.length), MAX_NAME_CHARS).trim()
+  return stem && stem + (extension || extname(from))
+}
+
+/**
+ * Returns the new path of the file, or null when there is no such folder or nothing would change. A folder may be named
+ * relative to the file's own.
+ */
+export function fileTarget(
+  from: string,
+  { kind, target }: ProposedFileAction,
+  homeFolder: string,
+): string | null {
+  const folder = dirname(from)
+  const isFullPath = target.startsWith('~') || isAbsolute(target)
+  const inside = isFullPath ? null : resolveFolder(join(folder, target), homeFolder)
+  const into = kind === 'rename' ? folder : (inside ?? resolveFolder(target, homeFolder))
+  const name = kind === 'rename' ? fileNameOf(target, from) : basename(from)
+  if (!into || !name) return null
+  const to = join(into, name)
+  return to === from ? null : to
+}
+
+/** Returns the change that a run's answer proposes for its file, if it can be made. */
+export function pendingActionOf(
+  { id, file, endedAt }: JobRun,
+  answer: string,
+  homeFolder: string,
+): PendingFileAction | null {
+  const proposal = file ? proposedFileAction(answer) : null
+  const to = proposal && fileTarget(file!, proposal, homeFolder)
+  return to ? { kind: proposal!.kind, from: file!, to, at: endedAt!, runId: id } : null
+}
+
+const statsOf = (path: string): Promise<Stats | null> => lstat(path).catch(() => null)
+
+/** Some disks have no hard links, and none go from one disk to another. */
+const NO_LINK_CODES = new Set(['EXDEV', 'EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EMLINK'])
+
+async function putInPlace(from: string, to: string): Promise<void> {
+  try {
+    await link(from, to)
+  } catch (error) {
+    if (!NO_LINK_CODES.has(errorCode(error) ?? '')) throw error
+    try {
+      await copyFile(from, to, constants.COPYFILE_EXCL)
+    } catch (failure) {
+      if (errorCode(failure) !== 'EEXIST') await rm(to, { force: true })
+      throw failure
+    }
+  }
+}
+
+/**
+ * Gives the file its new path. A rename would replace a file that is there already, so the file gets its second name
+ * first, which fails when the name is taken, and loses the first one afterwards.
+ */
+export async function moveWithoutOverwrite(from: string, to: string): Promise<'moved' | 'gone' | 'taken'> {
+  const [source, target] = await Promise.all([statsOf(from), statsOf(to)])
+  if (!source) return 'gone'
+  if (target) {
+    // Where case does not count, "Report.PDF" is in the way of its own new name "report.pdf".
+    const isItself =
+      target.ino === source.ino && target.dev === source.dev && from.toLowerCase() === to.toLowerCase()
+    if (!isItself) return 'taken'
+    await rename(from, to)
+    return 'moved'
+  }
+  try {
+    await putInPlace(from, to)
+  } catch (error) {
+    if (errorCode(error) === 'EEXIST') return 'taken'
+    throw error
+  }
+  try {
+    await unlink(from)
+  } catch (error) {
+    removeQuietly(to)
+    throw error
+  }
+  return 'moved'
+}

@@ -1,0 +1,150 @@
+import { stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { FolderTrigger } from '../../../../shared/daily/job-wording.ts'
+import type { ScheduledJob } from '../../../../shared/daily/scheduled-job.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
+import { type FolderEntry, fileKey, isKeyOf, isWanted, listFiles, watchFolder } from './job-folder.ts'
+
+const SWEEP_DEBOUNCE_MS = 1000
+/** A file that has kept its size for this long is complete. */
+const SETTLE_MS = 3000
+const MAX_FILES_PER_SWEEP = 5
+
+export interface NewFile {
+  file: string
+  /** When it landed. Set when Jarn was closed or the computer slept then. */
+  late?: { dueAt: number }
+}
+
+interface FolderJobsDeps {
+  /** The job itself, or undefined unless it is live. */
+  liveJob(id: string): ScheduledJob | undefined
+  /** Starts a run for the file. */
+  onFile(job: ScheduledJob, file: NewFile): void
+  save(): void
+}
+
+interface Arrival {
+  since: number
+  isLate: boolean
+}
+
+/** Watches the folders of the live folder jobs, and reports each new file once it is complete. */
+export class FolderJobs {
+  readonly #deps: FolderJobsDeps
+  readonly #watches = new Map<string, () => void>()
+  readonly #timers = new Map<string, NodeJS.Timeout>()
+  /** By job: the files that may still be growing. */
+  readonly #arriving = new Map<string, Map<string, Arrival>>()
+
+  constructor(deps: FolderJobsDeps) {
+    this.#deps = deps
+  }
+
+  /** Starts to watch the job's folder, unless it is watched already. */
+  arm({ id, trigger }: ScheduledJob): void {
+    if (trigger.kind !== 'folder' || !trigger.path || this.#watches.has(id)) return
+    try {
+      this.#watches.set(
+        id,
+        watchFolder(trigger.path, () => this.queueSweep(id)),
+      )
+    } catch (error) {
+      console.warn(`[jarn-jobs] cannot watch ${trigger.path}:`, messageOf(error))
+    }
+  }
+
+  disarm(id: string): void {
+    this.#watches.get(id)?.()
+    this.#watches.delete(id)
+    clearTimeout(this.#timers.get(id))
+    this.#timers.delete(id)
+    this.#arriving.delete(id)
+  }
+
+  dispose(): void {
+    for (const id of new Set([...this.#watches.keys(), ...this.#timers.keys()])) this.disarm(id)
+  }
+
+  /** Records what the folder holds, so that it starts no runs. */
+  async markPresent(job: ScheduledJob): Promise<void> {
+    job.seen = (await this.#candidates(job.trigger).catch(() => [])).map(fileKey)
+    this.#deps.save()
+  }
+
+  /** Returns the path of the newest file that the job would work on. */
+  async newest({ trigger }: ScheduledJob): Promise<string | undefined> {
+    const files = await this.#candidates(trigger).catch(() => [])
+    const newest = files.sort((one, other) => other.mtimeMs - one.mtimeMs)[0]
+    return newest && trigger.kind === 'folder' ? join(trigger.path!, newest.name) : undefined
+  }
+
+  /** Records a file that the user let the job change. */
+  async markFile(job: ScheduledJob, file: string): Promise<void> {
+    const { size } = await stat(file)
+    job.seen = [...(job.seen ?? []), fileKey({ name: basename(file), size })]
+  }
+
+  /** Lets the file start a run once more. */
+  tryAgain(job: ScheduledJob, file: string, delayMs: number): void {
+    const name = basename(file)
+    job.seen = job.seen?.filter((key) => !isKeyOf(key, name))
+    this.queueSweep(job.id, delayMs)
+  }
+
+  queueSweep(id: string, delayMs = SWEEP_DEBOUNCE_MS): void {
+    clearTimeout(this.#timers.get(id))
+    const timer = setTimeout(() => {
+      this.#timers.delete(id)
+      const job = this.#deps.liveJob(id)
+      if (job) void this.sweep(job)
+    }, delayMs)
+    unrefTimer(timer)
+    this.#timers.set(id, timer)
+  }
+
+  /** `isLate` tells that new files may have come while nothing was watching. */
+  async sweep(job: ScheduledJob, isLate = false): Promise<void> {
+    const { id, trigger } = job
+    if (trigger.kind !== 'folder' || !trigger.path) return
+    let files: FolderEntry[]
+    try {
+      files = await this.#candidates(trigger)
+    } catch (error) {
+      console.warn(`[jarn-jobs] cannot read ${trigger.path}:`, messageOf(error))
+      return
+    }
+    if (this.#deps.liveJob(id) !== job) return
+
+    const now = Date.now()
+    const seen = new Set(job.seen)
+    const before = this.#arriving.get(id)
+    const fresh = files.filter((file) => !seen.has(fileKey(file)))
+    const arriving = new Map(
+      fresh.map((file) => [fileKey(file), before?.get(fileKey(file)) ?? { since: now, isLate }]),
+    )
+    const ready = fresh
+      .filter((file) => now - arriving.get(fileKey(file))!.since >= SETTLE_MS)
+      .sort((one, other) => one.mtimeMs - other.mtimeMs)
+      .slice(0, MAX_FILES_PER_SWEEP)
+    // A file that is still there is never forgotten, or it would start a run again.
+    job.seen = files.map(fileKey).filter((key) => seen.has(key))
+    for (const file of ready) {
+      const key = fileKey(file)
+      job.seen.push(key)
+      const late = arriving.get(key)!.isLate && { late: { dueAt: file.mtimeMs } }
+      arriving.delete(key)
+      this.#deps.onFile(job, { file: join(trigger.path, file.name), ...late })
+    }
+    this.#arriving.set(id, arriving)
+    if (ready.length > 0 || job.seen.length < seen.size) this.#deps.save()
+    if (arriving.size > 0) this.queueSweep(id, SETTLE_MS)
+  }
+
+  async #candidates(trigger: ScheduledJob['trigger']): Promise<FolderEntry[]> {
+    if (trigger.kind !== 'folder' || !trigger.path) return []
+    const files = await listFiles(trigger.path)
+    return files.filter((file) => isWanted(trigger as FolderTrigger, file))
+  }
+}

@@ -1,0 +1,56 @@
+import { namesJob, parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
+import type { JobCommand, JobCommandResult } from '../../../shared/daily/scheduled-job.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { jobWords } from './find-jobs.ts'
+import type { CommandJobs } from './job-commands.ts'
+import type { JobStore } from './job-store.ts'
+
+const NOT_HANDLED: JobCommandResult = { ok: false, handled: false, line: '' }
+const PAUSE_RE = phrase`^\W*(?:un)?pause\b|^\W*resume\b`
+
+interface JobAsksDeps {
+  store: JobStore
+  command: CommandJobs
+  /** Whether another application plays music or a video. */
+  isPlaying(): Promise<boolean>
+  /** Whether a background task runs that is no run of a job. */
+  isWorking(): boolean
+}
+
+export interface JobAskOptions {
+  surface?: 'desk'
+  /** The planner wrote the text, and not the user. */
+  isPlanned?: true
+}
+
+export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksDeps) {
+  /** Whether "pause it" and the like mean music, a background task or what is on the screen. */
+  async function meansOther(text: string, wanted: JobCommand): Promise<boolean> {
+    if (!('ref' in wanted) || wanted.kind === 'confirm' || wanted.kind === 'apply') return false
+    if (jobWords(wanted.ref).length > 0) return false
+    if (namesJob(text)) return !store.last.isTalkedOf && isWorking()
+    if (PAUSE_RE.test(text)) return (await isPlaying()) || (!store.last.isTalkedOf && isWorking())
+    return !store.last.isTalkedOf
+  }
+
+  /** Carries out an ask that makes, lists or steers jobs. Any other is not handled. */
+  return async function askJobs(
+    text: string,
+    { surface, isPlanned }: JobAskOptions = {},
+  ): Promise<JobCommandResult> {
+    const wanted = parseJobAsk(text, { isPlanned })
+    if (!wanted) {
+      if (!isPlanned) store.last.movedOn()
+      return NOT_HANDLED
+    }
+    if (await meansOther(text, wanted)) return NOT_HANDLED
+    if (wanted.kind !== 'create') return command(wanted)
+    const { draft } = wanted
+    return command({
+      kind: 'create',
+      draft: { ...draft, ...(surface && { surface }), ...(isPlanned && { isPlanned }) },
+    })
+  }
+}
+
+export type AskJobs = ReturnType<typeof createJobAsks>

@@ -1,0 +1,231 @@
+import { randomUUID } from 'node:crypto'
+import { basename, dirname } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { describeTrigger, isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
+import {
+  isReminderJob,
+  type JobCommand,
+  type JobCommandResult,
+  type JobDraft,
+  type JobRefKind,
+  type ScheduledJob,
+} from '../../../shared/daily/scheduled-job.ts'
+import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { findJobs, jobWords } from './find-jobs.ts'
+import { moveWithoutOverwrite } from './folders/file-changes.ts'
+import { resolveFolder } from './folders/job-folder.ts'
+import { createdLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
+import { isArmed, isOnce, type JobStore, MAX_JOBS } from './job-store.ts'
+
+const MAX_ASK_CHARS = 1000
+
+type Told = Pick<JobCommandResult, 'ok' | 'line'>
+
+/** The trigger as the user gave it. */
+const givenTrigger = (trigger: JobTrigger): JobTrigger =>
+  trigger.kind === 'folder' ? { ...trigger, path: undefined } : trigger
+
+/** Carries out what the user wants of their jobs, and words the answers. */
+export function createJobCommands(store: JobStore, homeFolder: string) {
+  const { last } = store
+
+  async function create(draft: JobDraft): Promise<Told & { job?: ScheduledJob }> {
+    const { askFirst = false, surface, isPlanned } = draft
+    const now = Date.now()
+    const ask = draft.ask.trim()
+    if (!ask || ask.length > MAX_ASK_CHARS)
+      return { ok: false, line: 'Tell me what the job should do, in a sentence.' }
+    let { trigger } = draft
+    if (trigger.kind === 'folder') {
+      const path = resolveFolder(trigger.folder, homeFolder)
+      if (!path)
+        return {
+          ok: false,
+          line: `I couldn't find a folder called ${trigger.folder}. Tell me its full path.`,
+        }
+      trigger = { ...trigger, path }
+    } else if (nextRunAfter(trigger.schedule, now) === null)
+      return {
+        ok: false,
+        line: "I couldn't work out when that should run. Try something like every weekday at 9.",
+      }
+
+    const known = store
+      .own()
+      .find(
+        (job) =>
+          job.ask.toLowerCase() === ask.toLowerCase() &&
+          isDeepStrictEqual(givenTrigger(job.trigger), givenTrigger(trigger)),
+      )
+    if (known) {
+      last.touch(known, true)
+      const line = `You already have that job: "${known.name}", ${describeTrigger(known.trigger, now)}. I kept the one you have.`
+      return { ok: true, line, job: known }
+    }
+    if (store.isFull)
+      return { ok: false, line: `You have ${MAX_JOBS} jobs, the most I keep. Delete one first.` }
+
+    // Neither needs a trial run: a single run is what the user wants, and a reminder changes nothing.
+    const isPlain = isOnce({ trigger }) || isReminderJob({ ask })
+    const at = new Date(now).toISOString()
+    const title = taskDisplayTitle(ask)
+    const job = store.add({
+      id: randomUUID(),
+      name: store.own().some((job) => job.name === title)
+        ? `${title} ${describeTrigger(trigger, now)}`
+        : title,
+      ask,
+      trigger,
+      createdAt: at,
+      updatedAt: at,
+      runs: [],
+      failures: 0,
+      paused: false,
+      dryRunDone: isPlain,
+      confirmed: isPlain,
+      askFirst,
+      trustRung: isPlain ? (askFirst ? 2 : 3) : 1,
+      ...(surface && { surface }),
+      ...(isPlanned && { isPlanned }),
+    })
+    last.touch(job, true)
+    if (isPlain) await store.goLive(job)
+    else if (typeof (await startRun(job)) === 'string')
+      return { ok: true, line: withoutTrialLine(job, now), job }
+    return { ok: true, line: createdLine(job, now), job }
+  }
+
+  /** A folder job works on the newest file that is there. */
+  async function startRun(job: ScheduledJob) {
+    const file = await store.folders.newest(job)
+    return store.run(job, { dryRun: !job.confirmed, ...(file && { file }) })
+  }
+
+  function resolve(ref: string, kind: JobRefKind): ScheduledJob | undefined {
+    const jobs = store.own()
+    if (jobWords(ref).length > 0) {
+      const found = findJobs(jobs, ref)
+      return found.length === 1 ? found[0] : undefined
+    }
+    const touched = jobs.find(({ id }) => id === last.id)
+    if (kind === 'confirm') {
+      const isWaiting = ({ confirmed, dryRunDone }: ScheduledJob) => !confirmed && dryRunDone
+      return touched && !touched.confirmed ? touched : jobs.findLast(isWaiting)
+    }
+    if (kind === 'apply') {
+      if (touched?.pendingFileAction) return touched
+      const proposedAt = (job: ScheduledJob) => job.pendingFileAction?.at ?? ''
+      return jobs.filter(proposedAt).sort((a, b) => proposedAt(b).localeCompare(proposedAt(a)))[0]
+    }
+    return touched ?? (kind !== 'delete' && jobs.length === 1 ? jobs[0] : undefined)
+  }
+
+  const withNextRun = (line: string, job: ScheduledJob): Told => ({
+    ok: true,
+    line: `${line} ${nextRunLine(job, Date.now())}`.trim(),
+  })
+
+  const ACTS: Record<JobRefKind, (job: ScheduledJob) => Told | Promise<Told>> = {
+    pause(job) {
+      const { name } = job
+      if (job.paused) return { ok: true, line: `"${name}" is already paused.` }
+      store.pause(job, 'user')
+      return { ok: true, line: `Paused "${name}". Say "resume the ${name} job" to turn it back on.` }
+    },
+
+    async resume(job) {
+      const { name } = job
+      if (!job.paused) return { ok: true, line: `"${name}" is already on.` }
+      if (job.confirmed) {
+        await store.goLive(job)
+        return withNextRun(`Resumed "${name}".`, job)
+      }
+      store.unpause(job)
+      return {
+        ok: true,
+        line: `"${name}" is unpaused, and still waits for you to keep it after its trial run.`,
+      }
+    },
+
+    delete(job) {
+      store.remove(job)
+      return { ok: true, line: `Deleted "${job.name}".` }
+    },
+
+    async confirm(job) {
+      const { name } = job
+      if (isArmed(job)) return withNextRun(`"${name}" is already on.`, job)
+      if (!job.dryRunDone)
+        return {
+          ok: true,
+          line: `The trial run for "${name}" is still going. I'll tell you what it found, then you can keep it.`,
+        }
+      if ((job.trustRung ?? 1) === 1) job.trustRung = job.askFirst || isConsequentialJob(job) ? 2 : 3
+      if (job.trustRung === 2) job.askFirst = true
+      await store.goLive(job)
+      return withNextRun(`Kept. "${name}" is live.`, job)
+    },
+
+    async run(job) {
+      return typeof (await startRun(job)) === 'string'
+        ? { ok: false, line: `I couldn't start "${job.name}" right now.` }
+        : { ok: true, line: `Running "${job.name}" now in the background.` }
+    },
+
+    async apply(job) {
+      const { pendingFileAction: pending } = job
+      if (!pending) return { ok: false, line: `"${job.name}" has no change waiting for you.` }
+      const { kind, from, to } = pending
+      let outcome: Awaited<ReturnType<typeof moveWithoutOverwrite>>
+      try {
+        outcome = await moveWithoutOverwrite(from, to)
+      } catch (error) {
+        return { ok: false, line: `I couldn't ${kind} it: ${messageOf(error)}` }
+      }
+      if (outcome === 'taken')
+        return {
+          ok: false,
+          line: `There's already a file called ${basename(to)} there, so I didn't overwrite it.`,
+        }
+      delete job.pendingFileAction
+      if (outcome === 'moved') await store.folders.markFile(job, to)
+      store.changed(job)
+      if (outcome === 'gone')
+        return { ok: false, line: `${basename(from)} isn't there any more, so I left it.` }
+      return {
+        ok: true,
+        line: kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}.`,
+      }
+    },
+  }
+
+  async function steer(kind: JobRefKind, ref: string): Promise<JobCommandResult> {
+    const job = resolve(ref, kind)
+    if (job) return act(kind, job)
+    const tied = findJobs(store.own(), ref)
+    if (tied.length < 2) return { ok: false, handled: false, line: '' }
+    const names = tied.map(({ name }) => `"${name}"`).join(' or ')
+    return { ok: false, handled: true, line: `Which one? ${names}.` }
+  }
+
+  async function act(kind: JobRefKind, job: ScheduledJob): Promise<JobCommandResult> {
+    last.touch(job, true)
+    return { ...(await ACTS[kind](job)), handled: true, job: structuredClone(job) }
+  }
+
+  return async function command(wanted: JobCommand): Promise<JobCommandResult> {
+    if (wanted.kind === 'create') {
+      const { job, ...told } = await create(wanted.draft)
+      return { ...told, handled: true, ...(job && { job: structuredClone(job) }) }
+    }
+    if (wanted.kind === 'list')
+      return { ok: true, handled: true, line: listLine(store.own(), Date.now()), jobs: store.list() }
+    if ('ref' in wanted) return steer(wanted.kind, wanted.ref)
+    const job = store.own().find(({ id }) => id === wanted.jobId)
+    return job ? act(wanted.kind, job) : { ok: false, handled: false, line: '' }
+  }
+}
+
+export type CommandJobs = ReturnType<typeof createJobCommands>

@@ -1,0 +1,74 @@
+import { randomUUID } from 'node:crypto'
+import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { jobRunGoal, type RunContext } from './run-goal.ts'
+
+const SUMMARY_CHARS = 2000
+const MAX_RUNS = 20
+const DONE_PREFIX_RE = /^Done(?: for [^:\n]{1,80})?:\s*/i
+const GONE = 'Jarn was closed before it finished'
+
+export function runInput(job: ScheduledJob, context: RunContext): BackgroundTaskStartInput {
+  const { id, name, surface, isPlanned } = job
+  return {
+    kind: 'agent-task',
+    projectPath: '',
+    goal: jobRunGoal(job, context),
+    title: name,
+    trigger: 'job',
+    job: { id, ...(isPlanned && { isPlanned }) },
+    ...(surface && { surface }),
+    ...(context.file && { sources: [{ path: context.file }] }),
+  }
+}
+
+/** Adds a run to the job. Returns the runs that the job no longer keeps. */
+export function addRun(
+  job: ScheduledJob,
+  fields: Omit<JobRun, 'id' | 'startedAt'>,
+): { run: JobRun; dropped: JobRun[] } {
+  const run = { id: randomUUID(), startedAt: new Date().toISOString(), ...fields }
+  job.runs.push(run)
+  job.lastRun = { ...run }
+  return { run, dropped: job.runs.splice(0, job.runs.length - MAX_RUNS) }
+}
+
+const ENDS: Partial<Record<BackgroundTask['status'], JobRun['status']>> = {
+  completed: 'completed',
+  failed: 'failed',
+  canceled: 'canceled',
+}
+
+export interface RunEnd {
+  status: JobRun['status']
+  /** What the run says of itself. */
+  text: string
+  /** Why it failed. */
+  why: string
+}
+
+/** Returns null while the task has not ended. A task that is no longer listed has failed. */
+export function endOf(task: BackgroundTask | undefined): RunEnd | null {
+  if (!task) return { status: 'failed', text: GONE, why: GONE }
+  const ended = ENDS[task.status]
+  if (!ended) return null
+  const said = (task.spokenSummary || task.summary).trim()
+  const text = said.replace(DONE_PREFIX_RE, '') || said
+  return {
+    status: ended === 'completed' && task.outcome === 'failed' ? 'failed' : ended,
+    text,
+    why: ended === 'canceled' ? 'it was stopped' : task.error || text,
+  }
+}
+
+export function endRun(job: ScheduledJob, run: JobRun, { status, text }: RunEnd): void {
+  Object.assign(run, {
+    status,
+    endedAt: new Date().toISOString(),
+    summary: cutCharsSafe(text, SUMMARY_CHARS),
+  })
+  if (job.lastRun?.id === run.id) job.lastRun = { ...run }
+  job.updatedAt = run.endedAt!
+}

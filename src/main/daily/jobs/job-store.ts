@@ -1,0 +1,344 @@
+import { isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
+import {
+  isReminderJob,
+  type JobRun,
+  type ScheduledJob,
+  type TrustRung,
+} from '../../../shared/daily/scheduled-job.ts'
+import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
+import { pendingActionOf } from './folders/file-changes.ts'
+import { FolderJobs } from './folders/folder-jobs.ts'
+import { JobFile } from './job-file.ts'
+import { type JobNotice, shortId } from './job-notice.ts'
+import { addRun, endOf, endRun, type RunEnd, runInput } from './job-runs.ts'
+import { LastJob } from './last-job.ts'
+import type { RunContext } from './run-goal.ts'
+import {
+  failureNotice,
+  fileActionNotice,
+  pausedNotice,
+  reminderNotice,
+  resultNotice,
+  trialNotice,
+} from './run-notices.ts'
+
+export const MAX_JOBS = 50
+const MAX_CONSECUTIVE_FAILURES = 3
+/** A run that is noticed later than this after its time was held up by sleep or by a closed Jarn. */
+const LATE_GRACE_MS = 2 * 60_000
+/** A timeout does not advance while the machine sleeps, so that a long one would fire too late. */
+const MAX_WAIT_MS = 60 * 60_000
+/** A single run, or the run for a file, that could not start is tried again after this time. */
+const RETRY_MS = 5 * 60_000
+
+export interface JobStoreDeps {
+  storagePath: string
+  homeFolder: string
+  tasks: Pick<BackgroundTaskManager, 'start' | 'list' | 'control' | 'cancel' | 'dismiss'>
+  notify(notice: JobNotice): void
+}
+
+export const isOnce = ({ trigger }: Pick<ScheduledJob, 'trigger'>): boolean =>
+  trigger.kind === 'clock' && trigger.schedule.kind === 'once'
+/** Whether the job runs by itself. */
+export const isArmed = ({ confirmed, paused }: ScheduledJob): boolean => confirmed && !paused
+
+/** Keeps the user's jobs, starts their runs as background tasks, and tells what came of them. */
+export class JobStore {
+  readonly last = new LastJob()
+  readonly folders: FolderJobs
+  readonly #deps: JobStoreDeps
+  readonly #file: JobFile
+  #jobs: ScheduledJob[] = []
+  #account: string | undefined
+  #timer: NodeJS.Timeout | undefined
+  #isDisposed = false
+
+  constructor(deps: JobStoreDeps) {
+    this.#deps = deps
+    this.#file = new JobFile(deps.storagePath)
+    this.folders = new FolderJobs({
+      liveJob: (id) => this.own().find((job) => job.id === id && isArmed(job)),
+      onFile: (job, file) => void this.#runByItself(job, file),
+      save: () => this.#save(),
+    })
+  }
+
+  /** Sets the signed-in account. The jobs of others are neither shown nor run. Call it before `load` and at every change. */
+  setAccount(account: string | undefined): void {
+    this.#account = account
+    for (const job of this.#jobs) if (!this.own().includes(job)) this.folders.disarm(job.id)
+  }
+
+  load(): void {
+    this.#jobs = this.#file.read().slice(0, MAX_JOBS)
+  }
+
+  /** The records themselves, oldest first. */
+  own(): ScheduledJob[] {
+    return this.#jobs.filter(({ ownerScope }) => ownerScope === undefined || ownerScope === this.#account)
+  }
+
+  list(): ScheduledJob[] {
+    return structuredClone(this.own())
+  }
+
+  get isFull(): boolean {
+    return this.#jobs.length >= MAX_JOBS
+  }
+
+  /** Runs what is due. After "launch" and "resume", also looks for files that came meanwhile. */
+  wake(reason: 'launch' | 'resume' | 'timer'): void {
+    if (this.#isDisposed) return
+    const now = Date.now()
+    const armed = this.own().filter(isArmed)
+    for (const job of armed) {
+      const dueAt = job.nextRun ? Date.parse(job.nextRun) : Number.NaN
+      if (!(dueAt <= now)) continue
+      const isLate = now - dueAt > LATE_GRACE_MS
+      // However many runs were missed, only one runs now.
+      setNextRun(job, isOnce(job) ? null : nextFor(job, now))
+      if (isLate)
+        console.log(
+          `[jarn-jobs] ${shortId(job)} "${job.name}" ran late (${reason}): due ${new Date(dueAt).toISOString()}`,
+        )
+      if (this.#isAtWork(job))
+        console.log(`[jarn-jobs] ${shortId(job)} skips a run: the last one still works`)
+      else void this.#runByItself(job, isLate ? { late: { dueAt } } : {})
+    }
+    if (reason !== 'timer')
+      for (const job of armed) {
+        this.folders.arm(job)
+        void this.folders.sweep(job, true)
+      }
+    this.#save()
+    this.#schedule()
+  }
+
+  /** Settles the runs whose tasks have ended. `tasks` is the whole list. */
+  onTasks(tasks: readonly BackgroundTask[]): void {
+    if (this.#isDisposed) return
+    let count = 0
+    for (const job of this.#jobs)
+      for (const run of job.runs) {
+        if (run.status !== 'running') continue
+        const task = tasks.find(({ id }) => id === run.taskId)
+        const end = endOf(task)
+        if (!end) continue
+        count++
+        endRun(job, run, end)
+        this.#report(job, run, end, task?.summary)
+      }
+    if (count === 0) return
+    this.#save()
+    this.#schedule()
+  }
+
+  /** Goes on with the runs that were cut off when Jarn was closed. */
+  async resumeRuns(): Promise<void> {
+    const { tasks } = this.#deps
+    const runs = this.#jobs.flatMap((job) => job.runs.filter(({ status }) => status === 'running'))
+    const running = new Set(runs.map(({ taskId }) => taskId))
+    for (const { id, status, execution } of tasks.list())
+      if (running.has(id) && status === 'paused' && execution?.interruptedAt)
+        await tasks.control(id, 'resume', {}).catch((error) => {
+          // The user must look at its card first.
+          console.warn('[jarn-jobs] a run could not go on:', messageOf(error))
+        })
+  }
+
+  /** Returns the job's record. */
+  add(fields: ScheduledJob): ScheduledJob {
+    const job = { ...fields, ...(this.#account && { ownerScope: this.#account }) }
+    this.#jobs.push(job)
+    this.#save()
+    return job
+  }
+
+  remove(job: ScheduledJob): void {
+    const { tasks } = this.#deps
+    this.folders.disarm(job.id)
+    this.#jobs = this.#jobs.filter(({ id }) => id !== job.id)
+    for (const { taskId, status } of job.runs) {
+      if (!taskId) continue
+      if (status === 'running') tasks.cancel(taskId)
+      tasks.dismiss(taskId)
+    }
+    this.#save()
+    this.#schedule()
+  }
+
+  /** Records a change of the job. */
+  changed(job: ScheduledJob): void {
+    job.updatedAt = new Date().toISOString()
+    this.#save()
+    this.#schedule()
+  }
+
+  /** Lets the job run by itself from now on. What its folder holds already starts no runs. */
+  async goLive(job: ScheduledJob): Promise<void> {
+    // Files whose runs failed until the job was paused are still to be done.
+    const keepsFiles = job.pausedReason === 'failures'
+    const now = Date.now()
+    job.confirmed = true
+    this.unpause(job)
+    job.armedAt = new Date(now).toISOString()
+    setNextRun(job, nextFor(job, now))
+    if (job.trigger.kind === 'folder') {
+      if (!keepsFiles) await this.folders.markPresent(job)
+      this.folders.arm(job)
+      this.folders.queueSweep(job.id)
+    }
+    this.changed(job)
+  }
+
+  /** Changes when the job runs. Whether it runs by itself stays as it is. */
+  reschedule(job: ScheduledJob, trigger: JobTrigger): void {
+    job.trigger = trigger
+    if (isArmed(job)) setNextRun(job, nextFor(job, Date.now()))
+    this.changed(job)
+  }
+
+  pause(job: ScheduledJob, reason: 'user' | 'failures'): void {
+    job.paused = true
+    job.pausedReason = reason
+    delete job.nextRun
+    this.folders.disarm(job.id)
+    this.changed(job)
+  }
+
+  unpause(job: ScheduledJob): void {
+    job.paused = false
+    delete job.pausedReason
+    job.failures = 0
+    this.changed(job)
+  }
+
+  /** Returns null when there is no such job. Throws when it may not stand on that rung. */
+  async setTrustRung(id: string, rung: TrustRung, paused?: boolean): Promise<ScheduledJob | null> {
+    const job = this.own().find((each) => each.id === id)
+    if (!job) return null
+    if (![1, 2, 3, 4].includes(rung)) throw new Error('Trust rung must be 1, 2, 3, or 4.')
+    if (rung > 2 && isConsequentialJob(job))
+      throw new Error('Actions involving money or deletion cannot move to Rung 3 or 4.')
+    job.trustRung = rung
+    job.askFirst = rung <= 2
+    const wasLive = isArmed(job)
+    if (paused) this.pause(job, 'user')
+    else if ((paused === false || !job.paused) && !wasLive && (job.confirmed || rung >= 2))
+      await this.goLive(job)
+    else if (paused === false) this.unpause(job)
+    else this.changed(job)
+    return structuredClone(job)
+  }
+
+  /** Returns the run, or the reason why it did not start. */
+  async run(job: ScheduledJob, context: RunContext): Promise<JobRun | string> {
+    const { tasks, notify } = this.#deps
+    const { dryRun, file } = context
+    if (isReminderJob(job)) {
+      notify(reminderNotice(job))
+      return addRun(job, { status: 'completed', dryRun }).run
+    }
+    try {
+      const { id } = await tasks.start(runInput(job, context), { ownerScope: job.ownerScope })
+      const { run, dropped } = addRun(job, { taskId: id, status: 'running', dryRun, ...(file && { file }) })
+      for (const { taskId } of dropped) if (taskId) tasks.dismiss(taskId)
+      this.#save()
+      // A short task may have ended before its run was recorded.
+      this.onTasks(tasks.list())
+      return run
+    } catch (error) {
+      console.warn(`[jarn-jobs] ${shortId(job)} could not start a run:`, messageOf(error))
+      return messageOf(error)
+    }
+  }
+
+  dispose(): void {
+    clearTimeout(this.#timer)
+    this.folders.dispose()
+    this.#file.close()
+    this.#isDisposed = true
+  }
+
+  #save(): void {
+    if (!this.#isDisposed) this.#file.write(this.#jobs)
+  }
+
+  /** Sets one timeout for the next run of all jobs. */
+  #schedule(): void {
+    clearTimeout(this.#timer)
+    if (this.#isDisposed) return
+    const times = this.own().flatMap((job) => (isArmed(job) && job.nextRun ? Date.parse(job.nextRun) : []))
+    if (times.length === 0) return
+    const delayMs = clamp(Math.min(...times) - Date.now(), 0, MAX_WAIT_MS)
+    this.#timer = setTimeout(() => this.wake('timer'), delayMs).unref()
+  }
+
+  /** Whether a run of the job is under way. One that waits for the user does not hold up the next. */
+  #isAtWork({ runs }: ScheduledJob): boolean {
+    const ids = runs.filter(({ status }) => status === 'running').map(({ taskId }) => taskId)
+    const isUnderWay = ({ id, status }: BackgroundTask) =>
+      ids.includes(id) && (status === 'running' || status === 'queued')
+    return ids.length > 0 && this.#deps.tasks.list().some(isUnderWay)
+  }
+
+  async #runByItself(job: ScheduledJob, context: Partial<RunContext>): Promise<void> {
+    const started = await this.run(job, { dryRun: false, ...context })
+    if (typeof started !== 'string') return
+    if (context.file) this.folders.tryAgain(job, context.file, RETRY_MS)
+    else if (isOnce(job)) setNextRun(job, Date.now() + RETRY_MS)
+    this.#countFailure(job, started)
+    this.changed(job)
+  }
+
+  /** Tells the user what came of a run. `written` is its whole answer. */
+  #report(job: ScheduledJob, run: JobRun, end: RunEnd, written = end.text): void {
+    if (run.dryRun) {
+      job.dryRunDone = true
+      this.last.touch(job, false)
+      this.#tell(job, trialNotice(job, end))
+    } else if (run.status === 'failed') this.#countFailure(job, end.why)
+    else if (run.status === 'completed') {
+      job.failures = 0
+      const pending = pendingActionOf(run, written, this.#deps.homeFolder)
+      if (pending) {
+        job.pendingFileAction = pending
+        this.last.touch(job, false)
+      }
+      this.#tell(job, pending ? fileActionNotice(job, pending) : resultNotice(job, run, end.text))
+    }
+  }
+
+  #countFailure(job: ScheduledJob, reason: string): void {
+    job.failures++
+    const isPausedNow = job.failures >= MAX_CONSECUTIVE_FAILURES && !job.paused
+    if (isPausedNow) {
+      this.pause(job, 'failures')
+      console.log(`[jarn-jobs] ${shortId(job)} "${job.name}" paused after ${job.failures} failures`)
+    }
+    this.#tell(job, isPausedNow ? pausedNotice(job) : failureNotice(job, reason))
+  }
+
+  #tell(job: ScheduledJob, notice: JobNotice): void {
+    if (notice.why) job.lastRunWhy = notice.why
+    this.#deps.notify(notice)
+  }
+}
+
+function nextFor({ trigger, armedAt, runs }: ScheduledJob, now: number): number | null {
+  if (trigger.kind === 'folder') return null
+  if (trigger.schedule.kind === 'once')
+    // Its time may have passed while the job was paused.
+    return runs.length > 0 ? null : Math.max(now, Date.parse(trigger.schedule.at))
+  return nextRunAfter(trigger.schedule, now, armedAt ? Date.parse(armedAt) : now)
+}
+
+function setNextRun(job: ScheduledJob, at: number | null): void {
+  if (at === null) delete job.nextRun
+  else job.nextRun = new Date(at).toISOString()
+}

@@ -1,0 +1,219 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { openJobs } from './jobs.testing.ts'
+
+/** A Tuesday morning. */
+const NOW = new Date(2026, 2, 10, 8)
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute)
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW, toFake: ['Date', 'setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+
+const MAIL = 'every weekday at 9, summarize my unread email'
+
+async function withMailJob() {
+  const jobs = openJobs()
+  await jobs.say(MAIL)
+  jobs.end()
+  await jobs.say('keep it')
+  return jobs
+}
+
+it('tries a new job once, and runs it by itself only after the user keeps it', async () => {
+  const jobs = openJobs()
+  expect(await jobs.say(MAIL)).toContain(
+    "Every weekday at 9:00 AM I'll summarize your unread email. I'm doing a trial run",
+  )
+  expect(jobs.inputs).toMatchObject([
+    { goal: expect.stringContaining('THIS IS A TRIAL RUN'), title: 'Summarize my unread email' },
+  ])
+  expect(await jobs.say('keep it')).toContain('is still going')
+  await vi.advanceTimersByTimeAsync(2 * 60 * 60_000)
+  expect(jobs.inputs).toHaveLength(1)
+
+  jobs.end()
+  expect(jobs.notices).toMatchObject([
+    {
+      type: 'job-trial',
+      body: 'You have 3 unread emails. Say "keep it" to let it run every weekday at 9:00 AM.',
+    },
+  ])
+  expect(await jobs.say('keep it')).toBe(
+    'Kept. "Summarize my unread email" is live. Next run tomorrow at 9 AM.',
+  )
+  expect(await jobs.say('what jobs do I have')).toContain('next tomorrow at 9:00 AM')
+  await vi.advanceTimersByTimeAsync(23 * 60 * 60_000)
+  expect(jobs.inputs).toHaveLength(2)
+  expect(jobs.inputs[1]!.goal).not.toMatch('late')
+  jobs.end({ spokenSummary: 'Done for today: nothing new.' })
+  expect(jobs.notices[1]).toMatchObject({ type: 'job-result', body: 'nothing new.', actionTag: 'FYI' })
+})
+
+it('runs once, marked late, after several runs were missed', async () => {
+  const before = await withMailJob()
+  before.store.dispose()
+  vi.setSystemTime(at(12, 20))
+  const jobs = openJobs(before.homeFolder)
+  jobs.store.wake('launch')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(jobs.inputs).toMatchObject([
+    { goal: expect.stringContaining('This run is late: it was due 3/10/2026, 9:00:00 AM') },
+  ])
+  expect(jobs.job().nextRun).toBe(at(13, 9).toISOString())
+})
+
+it('tries a single run again when it could not start, and pauses the job after three failures', async () => {
+  const jobs = openJobs()
+  expect(await jobs.say('in 30 minutes, check the build')).toBe(
+    "Got it. In 30 minutes (at 8:30 AM), I'll check the build.",
+  )
+  jobs.world.refusal = 'The disk is full.'
+  await vi.advanceTimersByTimeAsync(36 * 60_000)
+  expect(jobs.notices).toMatchObject([
+    { type: 'job-failed', body: '"Check the build" didn\'t work this time: The disk is full.' },
+    { type: 'job-failed' },
+  ])
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect([jobs.notices.length, jobs.notices[2]?.type, jobs.job().pausedReason]).toEqual([
+    3,
+    'job-paused',
+    'failures',
+  ])
+
+  jobs.world.refusal = ''
+  await jobs.say('resume the build job')
+  await vi.advanceTimersByTimeAsync(1)
+  expect([jobs.inputs.length, jobs.job().nextRun]).toEqual([1, undefined])
+  jobs.end()
+  expect(await jobs.say('list my jobs')).toContain('completed')
+})
+
+it('settles a run as failed when its task is no longer listed', async () => {
+  const before = openJobs()
+  await before.say(MAIL)
+  before.store.dispose()
+  const jobs = openJobs(before.homeFolder)
+  jobs.store.onTasks([])
+  expect(jobs.notices).toMatchObject([
+    { type: 'job-trial', body: expect.stringContaining('Jarn was closed') },
+  ])
+  expect(await jobs.say('keep it')).toContain('is live')
+})
+
+it('goes on with a run that was cut off, and starts no second one beside it', async () => {
+  const jobs = await withMailJob()
+  await jobs.say('run the mail job')
+  Object.assign(jobs.tasks.at(-1)!, { status: 'paused', execution: { interruptedAt: 'now' } })
+  await jobs.store.resumeRuns()
+  expect(jobs.control.mock.calls).toEqual([['task-2', 'resume', {}]])
+  jobs.tasks.at(-1)!.status = 'running'
+  await vi.advanceTimersByTimeAsync(2 * 60 * 60_000)
+  expect(jobs.inputs).toHaveLength(2)
+})
+
+it('moves a damaged file aside', () => {
+  const { homeFolder, storagePath, store } = openJobs()
+  store.dispose()
+  writeFileSync(storagePath, '[{"id":')
+  const jobs = openJobs(homeFolder)
+  jobs.store.wake('launch')
+  const kept = readdirSync(homeFolder).find((name) => name.includes('.invalid-'))
+  expect([readFileSync(join(homeFolder, kept!), 'utf8'), jobs.store.list()]).toEqual(['[{"id":', []])
+})
+
+it('reminds without a background task or a trial run', async () => {
+  const jobs = openJobs()
+  expect(await jobs.say('remind me every day at 9 to take my pills')).toBe(
+    "Okay. Every day at 9:00 AM I'll remind you to take your pills.",
+  )
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  expect(jobs.notices).toMatchObject([{ type: 'job-reminder', title: 'Reminder', body: 'Take your pills.' }])
+  expect(jobs.inputs).toEqual([])
+})
+
+it('keeps one job for the same ask and schedule, and asks which one fits equally well', async () => {
+  const jobs = openJobs()
+  await jobs.say(MAIL)
+  expect(await jobs.say(MAIL.toLowerCase())).toContain('You already have that job')
+  await jobs.say('every evening, summarize my unread email')
+  expect(await jobs.say('pause the email job')).toBe(
+    'Which one? "Summarize my unread email" or "Summarize my unread email every day at 6:00 PM".',
+  )
+  expect(await jobs.say('pause the evening job')).toContain('Paused')
+  expect(jobs.store.list().map(({ paused }) => paused)).toEqual([false, true])
+  expect(await jobs.say('when a PDF lands in Nowhere, read it')).toContain(
+    "couldn't find a folder called Nowhere",
+  )
+})
+
+it('leaves "it" to music, to running work and to later asks', async () => {
+  const jobs = await withMailJob()
+  jobs.world.isPlaying = true
+  expect(await jobs.ask('pause it')).toMatchObject({ handled: false })
+  jobs.world.isPlaying = false
+  expect(await jobs.say('pause it')).toContain('Paused')
+  expect(await jobs.say('resume it')).toContain('Next run today at 9 AM')
+
+  expect(await jobs.ask("what's the weather?")).toMatchObject({ handled: false })
+  for (const text of ['delete it', 'stop that', 'run it'])
+    expect(await jobs.ask(text)).toMatchObject({ handled: false })
+  jobs.world.isWorking = true
+  expect(await jobs.ask('stop the job')).toMatchObject({ handled: false })
+  expect(await jobs.say('delete the mail job')).toBe('Deleted "Summarize my unread email".')
+  expect([jobs.dismissed, jobs.store.list()]).toEqual([['task-1'], []])
+})
+
+it('keeps jobs that spend or delete on a rung that asks', async () => {
+  const jobs = openJobs()
+  await jobs.say('every night, delete old screenshots')
+  const { id } = jobs.job()
+  await expect(jobs.store.setTrustRung(id, 4)).rejects.toThrow('cannot move to Rung 3 or 4')
+  expect(await jobs.store.setTrustRung(id, 2)).toMatchObject({
+    confirmed: true,
+    askFirst: true,
+    nextRun: at(10, 21).toISOString(),
+  })
+  expect(await jobs.store.setTrustRung(id, 2, true)).toMatchObject({ paused: true })
+  expect(jobs.job()).not.toHaveProperty('nextRun')
+  expect(await jobs.store.setTrustRung('other', 2)).toBeNull()
+})
+
+it('neither shows nor runs the jobs of another account', async () => {
+  const jobs = openJobs()
+  jobs.store.setAccount('ada')
+  await jobs.say('remind me every day at 9 to call Ben')
+  jobs.store.setAccount('bo')
+  await vi.advanceTimersByTimeAsync(2 * 60 * 60_000)
+  expect([jobs.store.list(), jobs.notices]).toEqual([[], []])
+  jobs.store.setAccount('ada')
+  jobs.store.wake('resume')
+  expect(jobs.notices).toHaveLength(1)
+})
+
+it('renames a file once the user agrees, and never over another', async () => {
+  const jobs = openJobs()
+  const downloads = join(jobs.homeFolder, 'Downloads')
+  mkdirSync(downloads)
+  writeFileSync(join(downloads, 'scan1.pdf'), 'Lease')
+  expect(await jobs.say('when a PDF lands in Downloads, rename it by its title')).toContain(
+    'When a PDF lands in Downloads',
+  )
+  expect(jobs.inputs).toMatchObject([{ sources: [{ path: join(downloads, 'scan1.pdf') }] }])
+  jobs.end()
+  await jobs.say('keep it')
+  await jobs.say('run it')
+  jobs.end({ summary: 'This is a lease.\n\n**RENAME TO:** "Lease: 2026"\n' })
+  expect(jobs.notices.at(-1)).toMatchObject({
+    type: 'job-file-action',
+    body: 'I\'d rename scan1.pdf to Lease- 2026.pdf. Say "do the rename" to do it.',
+  })
+  writeFileSync(join(downloads, 'Lease- 2026.pdf'), 'Other')
+  expect(await jobs.say('do the rename')).toContain("so I didn't overwrite it")
+  expect(readFileSync(join(downloads, 'Lease- 2026.pdf'), 'utf8')).toBe('Other')
+
+  rmSync(join(downloads, 'Lease- 2026.pdf'))
+  expect(await jobs.say('yes, do the rename')).toBe('Renamed it to Lease- 2026.pdf.')
+  expect(readdirSync(downloads)).toEqual(['Lease- 2026.pdf'])
+  expect(await jobs.say('do the rename for the PDF job')).toContain('has no change waiting')
+})

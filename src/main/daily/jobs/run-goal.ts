@@ -1,0 +1,31 @@
+import { describeTrigger } from '../../../shared/daily/job-wording.ts'
+import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { trimEndChars } from '../../../shared/util/trim-chars.ts'
+
+export interface RunContext {
+  dryRun: boolean
+  /** The file that started the run. */
+  file?: string
+  /** For a run that was due while the computer slept or Jarn was closed. */
+  late?: { dueAt: number }
+}
+
+/** What the background task of one run is told to do. */
+export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late }: RunContext): string {
+  const isOnce = trigger.kind === 'clock' && trigger.schedule.kind === 'once'
+  const lead = isOnce
+    ? 'This is a delayed task the user asked you to run now'
+    : 'This is a scheduled job the user set up'
+  return [
+    `${lead} (${describeTrigger(trigger)}): ${trimEndChars(ask, '.!?')}.`,
+    file &&
+      `The file that started this run: ${file}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with exactly one line "RENAME TO: <new file name>" or "MOVE TO: <folder path>", and the user is asked before anything changes.`,
+    late &&
+      `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
+    dryRun
+      ? 'THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time.'
+      : "The user is not watching. Do not touch their screen. Any write, send, purchase or delete still needs the user's yes, as always.",
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

@@ -1,0 +1,74 @@
+import { basename, dirname } from 'node:path'
+import { describeTrigger } from '../../../shared/daily/job-wording.ts'
+import type { JobRun, PendingFileAction, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { capitalised } from '../../../shared/util/words.ts'
+import { pausedForFailuresLine, taskInWords, trialDoneLine, trialFailedLine } from './job-lines.ts'
+import type { JobNotice } from './job-notice.ts'
+import type { RunEnd } from './job-runs.ts'
+
+const RESULT_CHARS = 600
+const REASON_CHARS = 200
+const FAILED_WHY = 'Told you because this scheduled check ran into an error.'
+
+const of = ({ id, name }: ScheduledJob) => ({ jobId: id, title: name })
+
+export const trialNotice = (job: ScheduledJob, { status, text, why }: RunEnd): JobNotice => ({
+  type: 'job-trial',
+  jobId: job.id,
+  title: `Trial run: ${job.name}`,
+  body: status === 'completed' ? trialDoneLine(job, text, Date.now()) : trialFailedLine(job, why),
+  why: 'Told you because the trial run finished so you can keep or remove this job.',
+  actionTag: 'Needs review',
+})
+
+export function resultNotice(job: ScheduledJob, { file }: JobRun, text: string): JobNotice {
+  const trigger = describeTrigger(job.trigger)
+  return {
+    type: 'job-result',
+    ...of(job),
+    urgency: job.trustRung === 4 ? 'low' : 'normal',
+    body: cutCharsSafe(text, RESULT_CHARS) || `"${job.name}" finished.`,
+    why: file
+      ? `Told you because ${basename(file)} matched your ${trigger} rule.`
+      : `Told you because this scheduled check (${trigger}) finished.`,
+    actionTag: 'FYI',
+  }
+}
+
+export function fileActionNotice(job: ScheduledJob, { kind, from, to }: PendingFileAction): JobNotice {
+  const name = basename(from)
+  const target = kind === 'rename' ? basename(to) : dirname(to)
+  return {
+    type: 'job-file-action',
+    ...of(job),
+    body: `I'd ${kind} ${name} to ${target}. Say "do the ${kind}" to do it.`,
+    why: `Told you because ${name} matched your ${describeTrigger(job.trigger)} rule and needs your go-ahead before changing it.`,
+    actionTag: 'Needs review',
+  }
+}
+
+export function failureNotice(job: ScheduledJob, reason: string): JobNotice {
+  const told = cutCharsSafe(reason, REASON_CHARS)
+  const body = `"${job.name}" didn't work this time${told && `: ${told}`}`
+  return {
+    type: 'job-failed',
+    ...of(job),
+    body: /[.!?]$/.test(body) ? body : `${body}.`,
+    why: FAILED_WHY,
+    actionTag: 'Needs review',
+  }
+}
+
+export const pausedNotice = (job: ScheduledJob): JobNotice => ({
+  type: 'job-paused',
+  ...of(job),
+  body: pausedForFailuresLine(job),
+  why: FAILED_WHY,
+  actionTag: 'Needs review',
+})
+
+export function reminderNotice(job: ScheduledJob): JobNotice {
+  const task = taskInWords(job.ask.replace(/^remind me(?: to| that| about)?\s+/i, ''))
+  return { type: 'job-reminder', jobId: job.id, title: 'Reminder', body: `${capitalised(task)}.` }
+}
