@@ -37,7 +37,7 @@ const CHARACTER_ORDER = [
   // The controller, and what it hands a task to
   ...['speaking', 'controller', 'coach', 'confirm', 'spoken-turns', 'outcomes', 'offers', 'explain'],
   // The task, and pure functions on asks
-  ...['task', 'ask-kinds', 'diagnostics', 'local-asks', 'figure'],
+  ...['task', 'ask-kinds', 'diagnostics', 'learning', 'local-asks', 'figure'],
 ]
 
 const TESTS = '\\.(test|testing|bench)\\.tsx?$'

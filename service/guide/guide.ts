@@ -35,13 +35,14 @@ const Step = z
 function guideMode(prompt: string, schema: z.ZodType<object>): ModeHandler {
   const format = outputFormat(schema)
   return async (body, call, service) => {
-    const { ask, elements, screenshot, history, site, url, projectContext } = check(GuideRequest, body)
+    const { ask, elements, screenshot, history, site, url, projectContext, notes } = check(GuideRequest, body)
     const model = openModel(call, service, { tier: 'balanced' })
     const content = [
       ...(screenshot ? [imageFromAddress(screenshot)] : []),
       untrusted('screen', { app: site, url, elements }),
       untrusted('history', history),
       ...(projectContext ? [untrusted('route', projectContext)] : []),
+      ...(notes ? [untrusted('notes', notes)] : []),
       section('ask', ask),
     ]
     const { value } = await finished(

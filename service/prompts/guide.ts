@@ -1,6 +1,6 @@
 import { IDENTITY, UNTRUSTED_DATA, VOICE } from './ground-rules.ts'
 
-const SCREEN = `The picture is the user's display. <screen> names the app in front and lists its elements, each with an \`index\`, a \`tag\` and its \`label\`.`
+const SCREEN = `The picture is the user's display. <screen> names the app in front and lists its elements, each with an \`index\`, a \`tag\` and its \`label\`. <notes>, when present, tells what is known of the app and the task; where they differ, the screen is right.`
 
 const prompt = (task: string) => [IDENTITY, SCREEN, task, VOICE, UNTRUSTED_DATA].join('\n\n')
 

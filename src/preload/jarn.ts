@@ -5,6 +5,7 @@ import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
 import { agentSessionMembers } from './agent-sessions.ts'
+import { appLearningMembers } from './app-learning.ts'
 import { audioMembers } from './audio.ts'
 import { backendMembers } from './backend.ts'
 import { backgroundProjectMembers } from './background-projects.ts'
@@ -39,6 +40,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     platform,
     ...accountMembers(client),
     ...agentSessionMembers(client),
+    ...appLearningMembers(client),
     ...audioMembers(client),
     ...backendMembers(client),
     ...backgroundProjectMembers(client),

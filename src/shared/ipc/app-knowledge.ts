@@ -53,6 +53,5 @@ export const EMPTY_COMMAND_SEARCH: CommandSearchResult = { surface: null, comman
 declare module './ipc.ts' {
   interface PlainChannels {
     'jarn:atlas:forAsk'(request: KnowledgeRequest): KnowledgeAnswer
-    'jarn:atlas:commandSearch'(request: CommandSearchRequest): CommandSearchResult
   }
 }

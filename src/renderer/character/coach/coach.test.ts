@@ -194,6 +194,18 @@ describe('a walkthrough', () => {
     expect(page.desktop.card?.step).toBe(number)
   })
 
+  it('answers "What is Notes?" from what it knows of the computer, and passes on what the web says', async () => {
+    const page = await openCoach()
+    await page.walk({ action: 'ask', say: 'What is Notes?' }, CLICK)
+    await page.wait(NEXT_STEP_MS)
+    expect(page.desktop.card?.step).toBe(1)
+    const { notes, history } = page.sent.at(-1)!
+    expect(notes).toMatch(
+      /Notes is a real app on this Mac: installed, running, frontmost\..*Choose Share in/s,
+    )
+    expect(JSON.stringify(history)).toMatch(/What is Notes\?.*answered/)
+  })
+
   it('advances a copy step only when the clipboard has changed', async () => {
     const page = await openCoach()
     await page.walk({ action: 'click', say: 'Click Copy.', targetIndex: 3 }, TYPE)

@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
+import { EMPTY_KNOWLEDGE } from '../../../shared/ipc/app-knowledge.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { GuideEvent } from '../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
@@ -44,6 +45,9 @@ export async function openCoach() {
     frontmostApp: async () => desktop.front,
     runningAppsDetailed: async () => [{ name: 'Notes', pid: 7 }],
     readClipboard: async () => desktop.clipboard,
+    workspacesList: async () => [],
+    atlasKnowledgeForAsk: async () => EMPTY_KNOWLEDGE,
+    learnBackground: async () => ({ ok: true, text: 'Choose Share in the toolbar.' }),
     axDigest: async () => ({ ok: true, elements }),
     activateApp: vi.fn(async () => ({ ok: true })),
     execAction: vi.fn<CoachBridge['execAction']>(async () => ({ ok: true })),
@@ -96,7 +100,7 @@ export async function openCoach() {
     tour: (stops?: GuideEvent['stops']) => start('Give me a tour', { action: 'tour', stops }),
     walk(...given: CoachStep[]) {
       steps.push(...given)
-      return start('Show me how to share', { action: 'walk' })
+      return start('Show me how to share a note', { action: 'walk' })
     },
     async press(action: CoachAction) {
       page.main.emit(IPC_DOMAIN.overlay, 'overlay:coachAction', action)

@@ -4,6 +4,7 @@ import type { WaiterSlot } from './waiter-slot.ts'
 export type CoachBridge = Pick<
   Window['jarn'],
   | 'activateApp'
+  | 'atlasKnowledgeForAsk'
   | 'axDigest'
   | 'computerTurn'
   | 'edge'
@@ -12,6 +13,7 @@ export type CoachBridge = Pick<
   | 'getDeviceId'
   | 'getSession'
   | 'installedApps'
+  | 'learnBackground'
   | 'onRingSignal'
   | 'openApp'
   | 'openPlayground'
@@ -23,6 +25,7 @@ export type CoachBridge = Pick<
   | 'runningAppsDetailed'
   | 'showCoachStep'
   | 'verifyTarget'
+  | 'workspacesList'
 >
 
 /** One tour or walkthrough. Its work checks `stale` after every wait. */

@@ -20,5 +20,7 @@ export const GuideRequest = z.object({
   site: z.string().optional(),
   url: z.string().optional(),
   projectContext: z.string().optional(),
+  /** What is known of the app and the task beside the screen. */
+  notes: z.string().optional(),
 })
 export type GuideRequest = z.input<typeof GuideRequest>

@@ -25,12 +25,18 @@ export class Launcher {
     this.#task = task
   }
 
-  /** Brings up the app that the goal is about, or a terminal in a practice folder for a developer tool's setup. */
-  async openTarget({ text: goal, app: front = '' }: GuideEvent): Promise<void> {
+  /**
+   * Brings up the app that the goal is about, or a terminal in a practice folder for a developer tool's setup. Returns the
+   * app in which the walkthrough starts, or undefined when that is unknown.
+   */
+  async openTarget({
+    text: goal,
+    app: front = '',
+  }: GuideEvent): Promise<{ app: string; openedByJarn: boolean } | undefined> {
     const { jarn, stale, stage } = this.#run
     this.#installed = (await jarn.installedApps().catch(() => [])) ?? []
     const named = coachTargetAppOf(goal, this.#installed, { pointedOnly: true })
-    if (stale()) return
+    if (stale()) return undefined
     const isInFront = front !== '' && named.toLowerCase().includes(front.toLowerCase())
     let opened = ''
     if (!isTerminalApp(front) && isTerminalSetupAsk(goal, this.#installed)) {
@@ -43,7 +49,7 @@ export class Launcher {
     } else if (named && !isInFront && (await this.#openApp(named))) opened = named
 
     this.#targetApp = opened || front
-    if (!this.#targetApp || stale()) return
+    if (!this.#targetApp || stale()) return undefined
     const how = opened ? 'opened by Jarn' : 'already frontmost'
     noteContext(
       this.#task,
@@ -51,6 +57,7 @@ export class Launcher {
     )
     logCoach(`target app ${this.#targetApp} ${how}`)
     stage.noteApp(this.#targetApp)
+    return { app: this.#targetApp, openedByJarn: opened !== '' }
   }
 
   /** Resolves to true when Jarn carried the step out itself. Each place is tried once; after that the learner is asked. */

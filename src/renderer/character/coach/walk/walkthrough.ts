@@ -11,6 +11,7 @@ import { type CoachEnding, type CoachRun, STOPPED } from '../run.ts'
 import { observeScreen, waitCoachScreenSettle } from '../screen.ts'
 import { RepeatWatch } from '../steps/repeats.ts'
 import { type CoachStep, coachStepOf, coachStepSaysLoading } from '../steps/step.ts'
+import { Briefing } from './briefing.ts'
 import { coachStep } from './coach-step.ts'
 import { noteInHistory, noteLearnerWords } from './history.ts'
 import { Launcher } from './launcher.ts'
@@ -33,6 +34,7 @@ export class Walkthrough {
   readonly #guide: GuideEvent
   readonly #task: Pick<CurrentTask, 'history' | 'userAsk'>
   readonly #launcher: Launcher
+  readonly #briefing: Briefing
   readonly #typedCommands = new Set<string>()
   #repeats = new RepeatWatch()
   #plan: RoutePlan | null = null
@@ -49,13 +51,15 @@ export class Walkthrough {
     this.#guide = guide
     this.#task = task
     this.#launcher = new Launcher(run, task)
+    this.#briefing = new Briefing(run, guide)
     this.#needsPlan = !coachAskSkipsRoutePlan(task.userAsk)
   }
 
   async runCoachMode(): Promise<CoachEnding> {
     const run = this.#run
     run.stage.showThinking('Working out the first step…')
-    await this.#launcher.openTarget(this.#guide)
+    const target = await this.#launcher.openTarget(this.#guide)
+    if (target) void this.#briefing.gather(target)
     for (let turn = 0; turn < MAX_COACH_STEPS; turn++) {
       if (run.stale()) return STOPPED
       const ending = await this.#turn()
@@ -116,6 +120,11 @@ export class Walkthrough {
   }
 
   async #ask({ action, say, choices = [] }: CoachStep): Promise<CoachEnding | null> {
+    const known = this.#briefing.answerTo(say)
+    if (known && !this.#repeats.isStuckOn(say)) {
+      noteInHistory(this.#task, { say, action, result: 'answered', note: known })
+      return null
+    }
     const reply = await this.#run.stage.presentCoachAsk(say, choices)
     if (this.#run.stale()) return STOPPED
     if (reply === null) return LEFT_IDLE
@@ -159,6 +168,7 @@ export class Walkthrough {
       screenshot,
       site,
       url,
+      notes: this.#briefing.text,
       history: this.#task.history,
     })
   }

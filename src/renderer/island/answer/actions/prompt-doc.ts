@@ -1,3 +1,4 @@
+import { cleanTargetId } from '../../../../shared/coding/prompt-guide.ts'
 import { isPlainObject } from '../../../../shared/util/json.ts'
 
 export interface PromptDoc {
@@ -12,11 +13,6 @@ export interface PromptDoc {
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-
-function cleanTargetId(value: unknown): string {
-  const id = textOf(value).toLowerCase()
-  return /^[a-z\d][\w-]{0,39}$/.test(id) ? id : ''
-}
 
 /** Returns the prompt document only when it belongs to this answer. */
 export function promptDocFor(answer: string, doc: unknown): PromptDoc | undefined {

@@ -1,0 +1,24 @@
+import type { PromptGuideOutcome, PromptGuideRequest } from '../coding/prompt-guide.ts'
+
+export const APP_LEARNING_IPC = {
+  learnBackground: 'jarn:learnBackground',
+  writePrompt: 'jarn:writePrompt',
+} as const
+
+export interface LearnLookupRequest {
+  app: string
+  task: string
+}
+
+export type LearnLookupReply =
+  | { ok: true; text: string }
+  | { ok: false; reason: 'bad-request' | 'empty' | 'timeout' | 'signed-out' | 'failed' }
+
+declare module './ipc.ts' {
+  interface BackgroundOps {
+    /** Searches the web for how to do a task in an application. */
+    [APP_LEARNING_IPC.learnBackground]: (request: LearnLookupRequest) => LearnLookupReply
+    /** Writes a prompt for a coding tool, and copies it. */
+    [APP_LEARNING_IPC.writePrompt]: (request: PromptGuideRequest) => PromptGuideOutcome
+  }
+}
