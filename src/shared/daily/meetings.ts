@@ -14,6 +14,8 @@ export interface HeadsUp {
 
 export type MeetingToPrepare = Pick<HeadsUp, 'title' | 'attendees' | 'startsAt'>
 
+export type JoinResult = { ok: true } | { ok: false; error: string }
+
 /** The ask comes with every answer, so that the page can run it itself. */
 export type PrepBriefResult =
   { ok: true; ask: string; taskId: string } | { ok: false; ask: string; error: string }

@@ -1,5 +1,5 @@
 import type { ClipboardCopyResult, ClipboardFilter, ClipboardItem } from '../daily/clipboard.ts'
-import type { HeadsUp, MeetingToPrepare, PrepBriefResult } from '../daily/meetings.ts'
+import type { HeadsUp, JoinResult, MeetingToPrepare, PrepBriefResult } from '../daily/meetings.ts'
 import type { NotifyOpened, NotifySettings, ReminderRequest, ReminderResult } from '../daily/notifications.ts'
 import type {
   DeliveryState,
@@ -8,6 +8,8 @@ import type {
   OperationsSnapshot,
 } from '../daily/operations.ts'
 import type { PrioritizeResult } from '../daily/priorities.ts'
+import type { JobStep, RoutinePresetView, RoutineResult, RoutineRunResult } from '../daily/routines.ts'
+import type { JobCommandResult } from '../daily/scheduled-job.ts'
 import type {
   TimerCancelResult,
   TimerEntry,
@@ -32,6 +34,11 @@ export const DAILY_IPC = {
   headsUpDismiss: 'jarn:daily:headsUps:dismiss',
   headsUpEvent: 'jarn:daily:headsUp',
   headsUpMinutes: 'jarn:daily:headsUps:minutes',
+  routinesList: 'jarn:daily:routines:list',
+  routineToggle: 'jarn:daily:routines:toggle',
+  routineRun: 'jarn:daily:routines:run',
+  routineTime: 'jarn:daily:routines:time',
+  jobStep: 'jarn:daily:jobs:step',
   clipboardList: 'jarn:daily:clipboard:list',
   clipboardPin: 'jarn:daily:clipboard:pin',
   clipboardCopy: 'jarn:daily:clipboard:copy',
@@ -81,11 +88,17 @@ declare module './ipc.ts' {
     [TIMER_IPC.reminderCreate]: (request: ReminderRequest) => ReminderResult
     [DAILY_IPC.prioritize]: () => PrioritizeResult
     [DAILY_IPC.prepMeetingBrief]: (meeting: MeetingToPrepare) => PrepBriefResult
-    [DAILY_IPC.joinMeeting]: (url: string, key?: string) => { ok: true } | { ok: false; error: string }
+    [DAILY_IPC.joinMeeting]: (url: string, key?: string) => JoinResult
     [DAILY_IPC.headsUpsList]: () => HeadsUp[]
     [DAILY_IPC.headsUpDismiss]: (key: string) => boolean
     /** Sets the minutes when they are given, and returns those in force. */
     [DAILY_IPC.headsUpMinutes]: (minutes?: number) => number
+    [DAILY_IPC.routinesList]: () => RoutinePresetView[]
+    [DAILY_IPC.routineToggle]: (presetId: string, enabled?: boolean) => RoutineResult
+    [DAILY_IPC.routineRun]: (presetId: string) => RoutineRunResult
+    /** `time` is a time of day, such as "08:30". */
+    [DAILY_IPC.routineTime]: (presetId: string, time: string) => RoutineResult
+    [DAILY_IPC.jobStep]: (jobId: string, step: JobStep) => JobCommandResult
     [DAILY_IPC.clipboardList]: (filter?: ClipboardFilter) => ClipboardItem[]
     [DAILY_IPC.clipboardPin]: (id: string, pinned: boolean) => boolean
     [DAILY_IPC.clipboardCopy]: (id: string) => ClipboardCopyResult
