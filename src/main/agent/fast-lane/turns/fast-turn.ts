@@ -16,7 +16,7 @@ export interface FastSource {
 }
 
 /** Whether the words alone are the whole ask. The fast paths see neither pictures, files nor the ask before. */
-export const standsAlone = ({ input }: Ask, fast: FastDeps): boolean =>
+export const standsAlone = ({ input }: Ask, fast: Pick<FastDeps, 'hasAttachments'>): boolean =>
   !input.follows && !input.pending_confirm && !input.pointing && !fast.hasAttachments(input.ask_id)
 
 /** Logs why a fast path left the ask to the planner. */
