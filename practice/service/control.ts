@@ -1,4 +1,5 @@
 import type { RecordKind, ServiceRecord } from '../../service/records/records.ts'
+import type { AtlasDocument } from '../../src/shared/atlas/document.ts'
 import type { LoggedRequest, Outage } from './control-protocol.ts'
 import type { SentMail } from './mailbox.ts'
 
@@ -31,6 +32,12 @@ export function controlService(port: number) {
     /** Newest first; `name` finds any part of a name. */
     records: (search: { kind?: RecordKind; name?: string } = {}) =>
       read<ServiceRecord[]>(`records?${new URLSearchParams(search)}`),
+    /** Publishes rows of what is known of applications. */
+    async publishAtlas(document: Partial<AtlasDocument>) {
+      await call('POST', 'atlas', document)
+    },
+    /** The uploads that wait for a review, oldest first. */
+    atlasUploads: () => read<{ list: string; row: unknown }[]>('atlas'),
     /** Ends every outage and forgets the requests that came. What is stored stays. */
     async reset() {
       await call('POST', 'reset')

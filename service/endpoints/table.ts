@@ -17,6 +17,7 @@ export const ENDPOINTS: EndpointTable = {
 
   '/functions/v1/desktop-answer': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-answer-next': () => import('./functions/desktop-answer.ts'),
+  '/functions/v1/desktop-atlas': () => import('./functions/desktop-atlas.ts'),
   '/functions/v1/desktop-ax-ground': () => import('./functions/desktop-ax-ground.ts'),
   '/functions/v1/desktop-computer-turn': () => import('./functions/desktop-computer-turn.ts'),
   '/functions/v1/desktop-connector-request': () => import('./functions/desktop-connector-request.ts'),

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { DatabaseSync, type SQLTagStore } from 'node:sqlite'
 import { ACCOUNT_TABLES } from './accounts.ts'
+import { ATLAS_TABLES } from './atlas.ts'
 import { FRAME_TABLES } from './frames.ts'
 import { OBJECT_TABLES } from './objects.ts'
 import { RECORD_TABLES } from './records.ts'
@@ -14,9 +15,16 @@ export type Sql = SQLTagStore
 export function openDatabase(folder: string, moreTables = ''): { sql: Sql; close(): void } {
   const database = new DatabaseSync(join(folder, 'service.sqlite'), { timeout: 2000 })
   database.exec(
-    [PRAGMAS, ACCOUNT_TABLES, USER_DATA_TABLES, FRAME_TABLES, OBJECT_TABLES, RECORD_TABLES, moreTables].join(
-      '\n',
-    ),
+    [
+      PRAGMAS,
+      ACCOUNT_TABLES,
+      USER_DATA_TABLES,
+      FRAME_TABLES,
+      OBJECT_TABLES,
+      RECORD_TABLES,
+      ATLAS_TABLES,
+      moreTables,
+    ].join('\n'),
   )
   return { sql: database.createTagStore(), close: () => database.close() }
 }

@@ -22,6 +22,7 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/updates/*': () => import('./updates.ts'),
 
   '/control/access-tokens': () => import('./control/access-tokens.ts'),
+  '/control/atlas': () => import('./control/atlas.ts'),
   '/control/mail': () => import('./pages/mail.ts'),
   '/control/outages': () => import('./control/outages.ts'),
   '/control/records': () => import('./pages/records.ts'),

@@ -1,7 +1,10 @@
 import { answerAsk } from '../../asks/answer.ts'
+import { writePrompt } from '../../asks/write-prompt.ts'
 import { MEGABYTE, signedIn } from '../../http/endpoint.ts'
 import { byMode, type ModeHandler } from '../../http/modes.ts'
 import { Refusal } from '../../http/refusal.ts'
+import { lookUp } from '../../search/look-up.ts'
+import { searchDocs } from '../../search/search-docs.ts'
 
 const withoutSource =
   (what: string): ModeHandler =>
@@ -11,6 +14,9 @@ const withoutSource =
 
 export const ANSWER_MODES = {
   '': answerAsk,
+  lookup: lookUp,
+  prompt: writePrompt,
+  search: searchDocs,
   geo: withoutSource("the user's location"),
   audio_listen: withoutSource('describing sound'),
   spotify_resolve: withoutSource('searching music'),
