@@ -20,3 +20,19 @@ describe.each([
     expect((await call()).status).toBe(401)
   })
 })
+
+describe('a search for documentation', () => {
+  const service = serviceForTests({ search: provider.settings })
+
+  it('finds documentation pages as links with a title', async () => {
+    const ask = 'Tideline weather official documentation keyboard shortcuts'
+    const body = { mode: 'search', ask, surface: 'desktop-web-search', background: 'atlas-docs' }
+    const reply = await service.call('/functions/v1/desktop-answer', { body, token: await service.token() })
+    expect(await reply.json()).toMatchObject({
+      ...{ success: true, searched: true },
+      sources: expect.arrayContaining([
+        { label: expect.stringMatching(/./), url: 'https://tideline-journal.org/weather' },
+      ]),
+    })
+  })
+})

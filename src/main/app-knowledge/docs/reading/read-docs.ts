@@ -1,0 +1,72 @@
+import type { AtlasEntry, AtlasKnowledgePack } from '../../../../shared/atlas/document.ts'
+import { knowledgeTerms } from '../../for-ask/ranking/terms.ts'
+import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
+import { buildPack } from '../pack/build-pack.ts'
+import { createLinkChoice } from './choose-links.ts'
+import type { DocsSearchHit } from './docs-search.ts'
+import { FLY_TEXT_MAX } from './limits.ts'
+import { createPageFetcher, type FetcherOptions, hostOf } from './page-fetcher.ts'
+
+/** A tool whose documentation is wanted. */
+export interface DocsRequest {
+  name: string
+  bundleId?: string
+  origin?: string
+  /** What the user wants to know. It only decides which pages are read first. */
+  about?: string
+}
+
+interface ReadDocsDeps extends Omit<FetcherOptions, 'hosts'> {
+  tools: readonly KnowledgeTool[]
+  /** The hosts that may be read at all. */
+  allowHosts: ReadonlySet<string>
+  /** Finds documentation pages by a web search, when that is allowed now. */
+  search(name: string): Promise<DocsSearchHit[]>
+  resolveBundleId(name: string): Promise<string | undefined>
+}
+
+export interface DocsFinding {
+  pack?: AtlasKnowledgePack
+  candidates: AtlasEntry[]
+  docsHosts: string[]
+  /** Why there is no pack. */
+  empty?: string
+}
+
+const toolOf = ({ name, bundleId, origin }: DocsRequest, tools: readonly KnowledgeTool[]) =>
+  tools.find((tool) =>
+    bundleId
+      ? tool.bundleId === bundleId || tool.bundleIds?.includes(bundleId)
+      : tool.names.includes(name.toLowerCase()) && (!origin || tool.origin === origin),
+  )
+
+/** Reads a tool's official documentation and puts together what it says. */
+export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promise<DocsFinding> {
+  const { tools, allowHosts, signal } = deps
+  const known = toolOf(request, tools)
+  const isAllowed = (address: string) => allowHosts.has(hostOf(address))
+  let starts = Object.values(known?.docs ?? {}).filter(isAllowed)
+  if (starts.length === 0) starts = (await deps.search(request.name)).map(({ url }) => url).filter(isAllowed)
+  const docsHosts = [...new Set(starts.map(hostOf))]
+  const nothing = (empty: string): DocsFinding => ({ candidates: [], docsHosts, empty })
+  if (starts.length === 0) return nothing('no-docs')
+
+  const fetcher = createPageFetcher({ ...deps, hosts: new Set(docsHosts) })
+  const choice = createLinkChoice(starts, [...knowledgeTerms(request.about ?? '')])
+  const indexes = docsHosts.map((host) => `https://${host}/llms.txt`)
+  for (const address of [...starts, ...indexes]) choice.add((await fetcher.fetchPage(address))?.links ?? [])
+  let length = fetcher.pages.reduce((sum, { text }) => sum + text.length, 0)
+  for (let link = choice.next(); link && fetcher.isOpen() && length < FLY_TEXT_MAX; link = choice.next()) {
+    const page = await fetcher.fetchPage(link.url, link.title)
+    choice.add(page?.links ?? [])
+    length += page?.text.length ?? 0
+  }
+  if (fetcher.pages.length === 0) return nothing(signal.aborted ? 'out-of-time' : 'unreachable')
+
+  const bundleId = request.bundleId ?? (request.origin ? undefined : await deps.resolveBundleId(request.name))
+  const origin = request.origin ?? (bundleId ? undefined : known?.origin)
+  const { pack, candidates } = buildPack({ name: request.name, bundleId, origin }, fetcher.pages)
+  return pack
+    ? { pack, candidates, docsHosts }
+    : nothing(bundleId || origin ? 'nothing-found' : 'unknown-app')
+}

@@ -1,0 +1,187 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
+import { createDocsFly, type DocsFlyDeps } from './docs-on-the-fly.ts'
+import { createDocsSearch } from './docs-search.ts'
+import { FLY_EMPTY_TTL_MS, FLY_PACK_TTL_MS } from './limits.ts'
+
+const EASEL: KnowledgeTool = {
+  ...{ id: 'easel', name: 'Easel', names: ['easel'], bundleId: 'com.example.easel' },
+  docs: { help: 'https://docs.easel.example/en/start' },
+}
+const page = (title: string, more = '') =>
+  `<!doctype html><h1>${title}</h1><p>Here you learn about: ${title}.</p>${more}`
+const START = page(
+  'Basics',
+  `<a href="masks">Masks</a> <a href="/en/colours">Colours</a> <a href="/en/pricing">Pricing</a>
+   <a href="/shop/easel">Shop</a> <a href="https://other.example/en/x">Other</a>`,
+)
+
+interface World extends Partial<Omit<DocsFlyDeps, 'onPacks'>> {
+  pages?: Record<string, string | (() => Response)>
+}
+
+function startDocs({ pages = {}, ...more }: World = {}) {
+  const site: Record<string, string | (() => Response)> = {
+    'https://docs.easel.example/en/start': START,
+    'https://docs.easel.example/en/masks': page('Masks'),
+    'https://docs.easel.example/en/colours': page('Colours'),
+    ...pages,
+  }
+  const asked: string[] = []
+  const state = { now: Date.parse('2026-01-02') }
+  const deps = {
+    folder: join(tempFolder(), 'packs'),
+    tools: [EASEL],
+    fetch: vi.fn(async (address: string | URL | Request) => {
+      asked.push(String(address))
+      const answer = site[String(address)]
+      if (!answer) return new Response('', { status: 404 })
+      return typeof answer === 'string' ? new Response(answer) : answer()
+    }) as typeof fetch,
+    search: vi.fn(async () => [{ label: 'Easel', url: 'https://docs.easel.example/en/start' }]),
+    searchAllowed: () => true,
+    upload: vi.fn(),
+    onPacks: vi.fn<DocsFlyDeps['onPacks']>(),
+    resolveBundleId: async () => undefined,
+    now: () => state.now,
+    log: () => {},
+    perHostDelayMs: 0,
+    ...more,
+  }
+  const open = async () => {
+    const docs = createDocsFly(deps)
+    await docs.start()
+    return docs
+  }
+  const titles = () =>
+    deps.onPacks.mock.lastCall?.[0].flatMap(({ topics }) => topics.map(({ title }) => title))
+  return { deps, asked, state, open, titles }
+}
+
+it("reads a tool's documentation once and keeps it across restarts", async () => {
+  const { deps, asked, state, open, titles } = startDocs()
+  const docs = await open()
+  docs.request({ ...EASEL, about: 'how do I use colours?' })
+  await docs.idle()
+  expect(asked).toEqual(
+    ['start', 'colours', 'masks']
+      .map((path) => `https://docs.easel.example/en/${path}`)
+      .toSpliced(1, 0, 'https://docs.easel.example/llms.txt'),
+  )
+  expect(titles()).toEqual(['Basics', 'Colours', 'Masks'])
+  expect(deps.upload).toHaveBeenCalledWith(expect.objectContaining({ source: 'onTheFly' }), {
+    candidateCount: 0,
+  })
+
+  const next = await open()
+  expect(titles()).toEqual(['Basics', 'Colours', 'Masks'])
+  next.request(EASEL)
+  await next.idle()
+  expect(asked).toHaveLength(4)
+  state.now += FLY_PACK_TTL_MS
+  next.request(EASEL)
+  await next.idle()
+  expect(asked).toHaveLength(8)
+})
+
+it('moves a damaged ledger aside and skips damaged records', async () => {
+  const { deps, open, titles } = startDocs()
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  const [record = ''] = readdirSync(deps.folder).filter((file) => file !== 'ledger.json')
+  writeFileSync(join(deps.folder, 'ledger.json'), '{"triggers":')
+  writeFileSync(join(deps.folder, 'broken.json'), '{')
+  const stored = JSON.parse(readFileSync(join(deps.folder, record), 'utf8')) as object
+  writeFileSync(join(deps.folder, 'old.json'), JSON.stringify({ ...stored, key: 'old', pack: { app: {} } }))
+  await open()
+  expect(titles()).toEqual(['Basics', 'Masks', 'Colours'])
+  expect(readdirSync(deps.folder)).toContainEqual(expect.stringMatching(/^ledger\.json\.invalid-/))
+})
+
+it.each([
+  ['a redirect to another host', () => Response.redirect('https://other.example/en/masks')],
+  ['a redirect into the private network', () => Response.redirect('https://127.0.0.1/en/masks')],
+  ['a PDF', () => new Response('%PDF', { headers: { 'content-type': 'application/pdf' } })],
+  ['a page that is too long', () => new Response('a', { headers: { 'content-length': '99999999' } })],
+])('does not read %s', async (_name, answer) => {
+  const { asked, open, titles } = startDocs({ pages: { 'https://docs.easel.example/en/masks': answer } })
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  expect(titles()).toEqual(['Basics', 'Colours'])
+  expect(asked.every((address) => address.startsWith('https://docs.easel.example/'))).toBe(true)
+})
+
+it('follows a redirect within the documentation, and reads a page that is served as plain text', async () => {
+  const { open, titles } = startDocs({
+    pages: {
+      'https://docs.easel.example/en/masks': () => Response.redirect('https://docs.easel.example/en/masks-2'),
+      'https://docs.easel.example/en/masks-2': () =>
+        new Response(page('New masks'), { headers: { 'content-type': 'text/plain' } }),
+    },
+  })
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  expect(titles()).toContain('New masks')
+})
+
+it('searches for the documentation of an unknown tool, only while that is allowed', async () => {
+  const sharing = { on: false }
+  const { deps, asked, state, open, titles } = startDocs({
+    searchAllowed: () => sharing.on,
+    resolveBundleId: async () => 'com.example.quill',
+  })
+  const docs = await open()
+  docs.request({ name: 'Quill' })
+  await docs.idle()
+  expect(deps.search).not.toHaveBeenCalled()
+  expect(asked).toEqual([])
+  sharing.on = true
+  state.now += FLY_EMPTY_TTL_MS
+  docs.request({ name: 'quill' })
+  await docs.idle()
+  expect(deps.search).toHaveBeenCalledOnce()
+  expect(titles()).toContain('Basics')
+  expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual({ bundleId: 'com.example.quill' })
+})
+
+it('goes on with the next tool when one fails', async () => {
+  const log = vi.fn()
+  const { open, titles } = startDocs({
+    log,
+    resolveBundleId: () => Promise.reject(new Error('no plutil')),
+  })
+  const docs = await open()
+  docs.request({ name: 'Quill' })
+  docs.request(EASEL)
+  await docs.idle()
+  expect(log).toHaveBeenCalledWith('[jarn-atlas] docs on the fly failed for Quill: no plutil')
+  expect(titles()).toContain('Basics')
+})
+
+it('asks the service for nothing but the documentation of a named tool', async () => {
+  const sources = [
+    { label: 'Keys', url: 'https://docs.easel.example/keys' },
+    { label: 'Mirror', url: 'http://mirror.example/' },
+  ]
+  const callAsUser = vi.fn(async () => ({
+    ok: true,
+    status: 200,
+    body: { success: true, searched: true, sources },
+    ms: 1,
+  }))
+  const search = createDocsSearch(callAsUser)
+  expect(await search('Easel 2')).toEqual([sources[0]])
+  expect(callAsUser).toHaveBeenCalledExactlyOnceWith(
+    'desktop-answer',
+    expect.objectContaining({ ask: 'Easel 2 official documentation keyboard shortcuts', mode: 'search' }),
+    expect.anything(),
+  )
+  expect(await search("Ann's letter: draft")).toEqual([])
+  expect(callAsUser).toHaveBeenCalledOnce()
+})
