@@ -21,6 +21,7 @@ import { diagnosticsMembers } from './diagnostics.ts'
 import { dictationMembers } from './dictation.ts'
 import { fileMembers } from './files.ts'
 import { islandMembers } from './island.ts'
+import { jobMembers } from './jobs.ts'
 import { liveLineMembers } from './live-line.ts'
 import { createLoop } from './loop.ts'
 import { mailboxMembers } from './mailbox.ts'
@@ -62,6 +63,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...dictationMembers(client),
     ...fileMembers(client),
     ...islandMembers(client),
+    ...jobMembers(client),
     ...liveLineMembers(client),
     ...mailboxMembers(client),
     ...overlayMembers(client),

@@ -26,6 +26,7 @@ import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
 import { installCrews } from '../crews/install.ts'
 import { installDaily } from '../daily/install.ts'
+import { installJobs, type Jobs } from '../daily/jobs/install.ts'
 import { agentSessionOperations } from '../daily/operations/sources/agent-sessions.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
@@ -498,6 +499,7 @@ export function installAreas(deps: AreasDeps) {
     handsSources,
     startTask: (input) => backgroundTasks.manager.start(input),
     startCrew: (input) => crews.start(input),
+    askJobs: (text, options) => jobs.ask(text, options),
   })
   const voice = installVoice({
     ...base,
@@ -604,7 +606,7 @@ export function installAreas(deps: AreasDeps) {
         getIslandWindow: surfaces.getIslandWindow,
         publishOperations: backgroundTaskOperations(daily.hub),
         followInPip: (list): void => taskView.taskPipOnTasks(list),
-        getJobStore: () => null,
+        getJobStore: () => jobs.store,
         userModel: memory.feeder,
       },
     },
@@ -618,6 +620,13 @@ export function installAreas(deps: AreasDeps) {
     callAsUser: createCallAsUser(backend.access),
     tasks: backgroundTasks.manager,
     defaultBrowser: browsers.defaultBrowser,
+  })
+  const jobs: Jobs = installJobs({
+    ...base,
+    tasks: backgroundTasks.manager,
+    media,
+    memory,
+    notify: daily.notify,
   })
   const crews = installCrews({
     ...base,

@@ -15,6 +15,7 @@ import type { AgentWork } from '../../coding/agent-work.ts'
 import type { BuildTools } from '../../coding/build-tools/install.ts'
 import type { StartedCommand } from '../../coding/command-watch/watcher.ts'
 import { createSelectAgentTab } from '../../coding/tab-choice/select-tab.ts'
+import type { AskJobs } from '../../daily/jobs/job-asks.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -172,6 +173,7 @@ export interface LiveLoopParams {
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
+  askJobs: AskJobs
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -446,6 +448,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       classifyText: params.commandPolicy.classifyText,
       startTask: params.startTask,
       startCrew: params.startCrew,
+      askJobs: params.askJobs,
     }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),

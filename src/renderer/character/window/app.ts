@@ -26,6 +26,7 @@ import { mountDebug } from './modules/debug/mount.ts'
 import { mountExplanationCard } from './modules/explanation-card.ts'
 import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
+import { mountJobAsks } from './modules/job-asks.ts'
 import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
@@ -35,6 +36,7 @@ import { followAgentSessions } from './modules/projects/agent-sessions.ts'
 import { mountNextStepAsks } from './modules/projects/next-step-asks.ts'
 import { mountRepositoryAsks } from './modules/projects/repository-asks.ts'
 import { mountWorkMemory } from './modules/projects/work-memory.ts'
+import { mountPromptAsks } from './modules/prompt-asks.ts'
 import { mountQuestionMailbox } from './modules/question-mailbox.ts'
 import { mountSetupQuestions } from './modules/questions/setup-questions.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
@@ -119,7 +121,7 @@ export class App {
       personal: this.personal,
       micChooser: microphone.chooser,
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
-      concernsTasks: (words) => backgroundTasks.concerns(words),
+      concernsTasks: (words) => backgroundTasks.concerns(words) || jobAsks.concerns(words),
       workspaceQuestionPending: () => workspaceAsks.questionPending(),
       intake: {
         submitAsk: (text, options) => intake.submitAsk(text, options),
@@ -182,6 +184,7 @@ export class App {
       ...{ jarn, controller, intake, recent },
       reportTask: this.delivery.reportTask,
     })
+    const jobAsks = mountJobAsks({ jarn, controller, recent })
     const workspaceAsks = mountWorkspaceAsks({ jarn, controller })
     this.controller = controller
     this.intake = intake
@@ -196,6 +199,7 @@ export class App {
       line.release,
       this.delivery.dispose,
       backgroundTasks.release,
+      jobAsks.release,
       codingAgents.release,
       followAgentSessions({
         controller,
@@ -238,6 +242,7 @@ export class App {
       mountNextStepAsks({ jarn, controller }),
       mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
+      mountPromptAsks({ jarn, controller, recent, personal: this.personal }),
       mountOwnDataBesideTask({ jarn, connectors: page.jarnConnectors, controller, recent }),
       mountServiceAsks({ jarn, connectors: page.jarnConnectors, controller, intake }),
       mountReconnectOffer({ jarn, controller }),

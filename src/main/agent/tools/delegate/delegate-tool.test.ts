@@ -21,9 +21,15 @@ function run(
     said?: string
     confirm?: ToolRunContext['confirm']
     action?: string
+    text?: string
     effect?: string
   } = {},
 ) {
+  const askJobs = vi.fn(async (text: string) => ({
+    ok: true,
+    handled: text.startsWith('Every'),
+    line: 'Okay. Every day at 9:00 AM I check the build.',
+  }))
   const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
@@ -33,11 +39,12 @@ function run(
     classifyText: () => ({ verdict: 'allow', reason: '', command: '' }),
     startTask: startTask as never,
     startCrew,
+    askJobs,
   })
   const context = {
     ask_id: 'ask',
     signal: new AbortController().signal,
-    step: { text: 'Fix the failing test.', input, action: more.action, effect: more.effect },
+    step: { text: more.text ?? 'Fix the failing test.', input, action: more.action, effect: more.effect },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
   }
@@ -122,4 +129,16 @@ it('starts several workers when asked for, and passes a refusal on', async () =>
   expect(await run({}, { startTask }).receipt).toMatchObject({
     out: expect.stringContaining('nothing was started: The disk is full.'),
   })
+})
+
+it('makes a scheduled job of a text that names its times, and tells how to write any other', async () => {
+  const action = 'recurring'
+  const made = run({}, { action, text: 'Every day at 9am, check the build' })
+  expect(await made.receipt).toMatchObject({ ok: true, out: expect.stringContaining('Every day at 9:00 AM') })
+  const { receipt, startTask } = run({}, { action, text: 'Check the build monthly' })
+  expect(await receipt).toMatchObject({
+    error: 'not_a_schedule',
+    out: expect.stringContaining('"at 3pm, <task>"'),
+  })
+  expect(startTask).not.toHaveBeenCalled()
 })

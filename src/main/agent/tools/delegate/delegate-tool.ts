@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
+import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
@@ -26,6 +27,8 @@ interface DelegateDeps extends NamedProjects {
   classifyText(text: string): CommandDecision
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
+  /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
+  askJobs(text: string, options: { isPlanned: true }): Promise<JobCommandResult>
 }
 
 const failure = (error: string, out: string): ToolReceipt => ({
@@ -37,7 +40,7 @@ const failure = (error: string, out: string): ToolReceipt => ({
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
 export function delegateTool(deps: DelegateDeps): LoopTool {
-  const { os, narrowScope, classifyText, startTask, startCrew, ...named } = deps
+  const { os, narrowScope, classifyText, startTask, startCrew, askJobs, ...named } = deps
   const home = trimEndChars(os.homeFolder, '/\\')
 
   /** Returns null for a name that is no project's. */
@@ -84,6 +87,16 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       : failure('declined', started.line || 'the parallel crew runner did not take it; nothing was started')
   }
 
+  async function schedule(text: string): Promise<ToolReceipt> {
+    const { ok, handled, line } = await askJobs(text, { isPlanned: true })
+    if (!handled)
+      return failure(
+        'not_a_schedule',
+        'the job store did not read that as a schedule: write it as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>"',
+      )
+    return ok ? { ok, out: line, data: { task_state: 'started' } } : failure('declined', line)
+  }
+
   return {
     gate: 'none',
     async run(context) {
@@ -92,6 +105,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const { input } = step
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
+      // Its runs ask before they change anything.
+      if (step.action === 'recurring') return schedule(brief)
       const agent = namedCodingAgent(said)
       if (agent)
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)

@@ -11,6 +11,10 @@ export const delegate = plannerTool({
       description:
         'several workers share it, for a project whose work falls into parts, when the user asks for several',
     },
+    recurring: {
+      description:
+        'a later or repeated run, when the user names a time, a period or files that arrive. Write text as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>", and nothing else. Other periods, such as every month, are not kept: say so. Timers, reminders and appointments are not for this',
+    },
   },
   input: z.object({
     cwd: z.string().optional().describe("the project's folder or name, for work on a project"),

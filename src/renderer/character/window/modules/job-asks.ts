@@ -1,0 +1,89 @@
+import { namesJob, parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
+import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import { answerBesideTask } from './beside-task.ts'
+
+interface JobAsksDeps {
+  jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate'>
+  controller: GuideController
+  recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
+}
+
+/** Makes, lists and steers scheduled jobs without the loop. */
+export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
+  const { task, telemetry, local, questions } = controller
+  /** A trial run or a file is waiting for "keep it" or "do the rename". */
+  let isAnswerAwaited = false
+  let endedRuns = ''
+
+  async function answerTo(ask: string): Promise<JobCommandResult | null> {
+    const result = await jarn.jobAsk(ask).catch(() => null)
+    return result?.handled ? result : null
+  }
+
+  async function look(): Promise<void> {
+    const jobs = await jarn.jobs.list()
+    isAnswerAwaited = jobs.some(
+      ({ confirmed, dryRunDone, pendingFileAction }) => (!confirmed && dryRunDone) || pendingFileAction,
+    )
+  }
+
+  /** Whether an ask can be about nothing else. "Pause it" may mean music, or what runs. */
+  function isPlain(ask: string): boolean {
+    const wanted = parseJobAsk(ask)
+    if (!wanted) return false
+    if (wanted.kind === 'confirm' || wanted.kind === 'apply') return isAnswerAwaited || namesJob(ask)
+    return wanted.kind === 'create' || wanted.kind === 'list' || namesJob(ask)
+  }
+
+  async function answerBeside(ask: string, source: 'voice' | 'typed'): Promise<void> {
+    const result = await answerTo(ask)
+    if (!result) {
+      void controller.start(ask, { source })
+      return
+    }
+    recent.recordConversationTurn('user', ask, source)
+    recent.recordJarnTurn(result.line, 'local-answer')
+    answerBesideTask(controller, { line: result.line })
+  }
+
+  withoutWaiting(look)
+  return {
+    release: releaseAll(
+      jarn.onBackgroundTasksUpdate((tasks) => {
+        const ended = tasks
+          .filter((each) => each.job && isFinished(each))
+          .map(({ id }) => id)
+          .join()
+        if (ended !== endedRuns) withoutWaiting(look)
+        endedRuns = ended
+      }),
+      controller.askClaims.register('jobs', {
+        besideTask(ask, source) {
+          if (!task.active || questions.isUp || !isPlain(ask)) return false
+          void answerBeside(ask, source)
+          return true
+        },
+        async asTask(run) {
+          const { userAsk } = task
+          const result = await answerTo(userAsk)
+          if (!result) return false
+          withoutWaiting(look)
+          if (task.stale(run)) {
+            if (task.active) answerBesideTask(controller, { line: result.line })
+            return false
+          }
+          telemetry.routeLog('local', 'job')
+          local.finish(result.line, result.line, result.ok)
+          telemetry.finalizeTask('local', result.ok ? 'done' : 'error')
+          return true
+        },
+      }),
+    ),
+    concerns: isPlain,
+  }
+}
