@@ -63,7 +63,11 @@ const createStore = (anonKey = 'public') =>
     cachePath: join(folder, 'atlas.json'),
     suspectsPath: join(folder, 'suspects.json'),
     versions: { appVersion: async () => installed, cachedAppVersion: () => installed },
-    toolPacks: createToolPacks({ folders: [join(folder, 'missing'), folder], maxPacks: 1 }),
+    toolPacks: createToolPacks({
+      os: { name: 'darwin' },
+      folders: [join(folder, 'missing'), folder],
+      maxPacks: 1,
+    }),
     seed,
   })
 const reply = (given: object, etag = 'one') =>

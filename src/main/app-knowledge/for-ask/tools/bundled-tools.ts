@@ -142,7 +142,6 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     names: ['davinci resolve', 'da vinci resolve', 'davinci', 'resolve'],
     bundleId: 'com.blackmagic-design.DaVinciResolve',
     bundleIds: ['com.blackmagic-design.DaVinciResolveLite'],
-    toolPack: true,
   },
   {
     id: 'matlab',
