@@ -22,6 +22,7 @@ const CLAIMANTS = [
   { name: 'arithmetic', runningTask: 'goesOn' },
   { name: 'timers', runningTask: 'goesOn' },
   { name: 'home-city', runningTask: 'ends' },
+  { name: 'prompts', runningTask: 'ends' },
   { name: 'own-data', runningTask: 'goesOn' },
   { name: 'repositories', runningTask: 'goesOn' },
   { name: 'roadmap', runningTask: 'ends' },
