@@ -5,6 +5,7 @@ import { PRACTICE_CLIENTS } from '../../service/vendors/clients.ts'
 import { PUBLIC_NAMES } from '../apps/site-names.ts'
 import { serveSite } from '../apps/sites.ts'
 import { createAuthority } from './authority.ts'
+import { createDocsHost } from './docs-host.ts'
 import { createOtherHosts } from './other-hosts.ts'
 import { searchHosts } from './search-hosts.ts'
 import { createTrackerHost } from './tracker-host.ts'
@@ -14,13 +15,15 @@ const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 
 /** Serves the practice sites under their https names, which only this world's Chromium and Jarn resolve and trust. */
 export async function serveSecureSites(folder: string) {
+  const docs = createDocsHost()
   const others = createOtherHosts()
   const tracker = createTrackerHost(folder)
   const vendors = createVendorHosts()
-  const names = [...Object.values(PUBLIC_NAMES), ...others.names, ...tracker.names, ...vendors.names]
+  const hosts = [docs, others, tracker, vendors]
+  const names = [...Object.values(PUBLIC_NAMES), ...hosts.flatMap((each) => each.names)]
   const authority = createAuthority(folder)
   const server = createServer((request, response) => {
-    const serves = [serveSite, others.serve, searchHosts.serve, tracker.serve, vendors.serve]
+    const serves = [serveSite, searchHosts.serve, ...hosts.map((each) => each.serve)]
     const isServed = serves.some((serve) => serve(request, response))
     if (!isServed) response.writeHead(404).end('There is no such site.')
   })

@@ -12,6 +12,7 @@ import { keywordsOf } from '../../../src/shared/memory/keywords.ts'
 import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
 import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
 import { teachingPlan } from './guide.ts'
+import { howToAnswer } from './how-to.ts'
 import { targetOf } from './targets.ts'
 
 const QUOTE_MAX = 600
@@ -150,6 +151,8 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   }
   const port = /\b(?:running|listening) on port (\d+)/i.exec(askOf(body))?.[1]
   if (port) return portPlan(port, resultsOf(body))
+  const howTo = howToAnswer(askOf(body), situationOf(body))
+  if (howTo) return answerPlan(howTo)
   const teaching = teachingPlan(askOf(body), situationOf(body))
   if (teaching) return resultsOf(body).length > 0 ? closingPlan(resultsOf(body)) : teaching
   const asked = parseClauses(askOf(body))

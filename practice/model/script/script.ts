@@ -106,6 +106,12 @@ function sessionName(body: MessagesBody) {
   return { name: session?.firstUserAsk?.split(/\s+/).slice(0, 4).join(' ') ?? '' }
 }
 
+/** The user's own words, which a model would make into a prompt. */
+const writtenPrompt = (body: MessagesBody) => ({
+  ...{ title: 'Your words', say: 'Your words are copied.', prompt: `${askOf(body)}\n\n${NOT_A_MODEL}` },
+  ...{ question: '', target: '', targetLabel: '', alternatives: [], openUrl: '' },
+})
+
 /** The reply for each output schema, by the schema's title. */
 const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   plan: scriptedPlan,
@@ -120,6 +126,8 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   learn: () => ({ facts: [], rules: [] }),
   skill: writtenSkill,
   session_name: sessionName,
+  written_prompt: writtenPrompt,
+  setup_steps: () => ({ steps: [] }),
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {

@@ -42,7 +42,7 @@ export interface KnowledgeDeps {
   lessonsFor(app: AppIdentity): readonly ShownLesson[]
   installedApps(): readonly string[]
   /** Has a tool's documentation read in the background, unless it was read lately. */
-  requestDocs(tool: Pick<KnowledgeTool, 'name' | 'bundleId' | 'origin'>): void
+  requestDocs(tool: Pick<KnowledgeTool, 'name' | 'bundleId' | 'origin'> & { about: string }): void
   now?(): number
   log?(line: string): void
 }
@@ -109,7 +109,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     if (!wantsMore(ask, drop)) return []
     const reference = referenceFor(tool)
     const topics = selectKnowledgeTopics(reference.topics, ask, { drop, maxTopics: DOCS_TOPICS })
-    if (topics.length === 0 && (isCertain || asksHow(ask))) deps.requestDocs(tool)
+    if (topics.length === 0 && (isCertain || asksHow(ask))) deps.requestDocs({ ...tool, about: ask })
     const maxCommands = purpose === 'howto' ? HOWTO.maxCommands : undefined
     const picks = pickForAsk(reference, ask, { drop, topics, maxCommands })
     const found = [

@@ -17,8 +17,8 @@ const HEADING_ITEMS_MAX = 5
 
 /** "or" leads to the menu of the other system, as in "Edit > Preferences (Windows) or App > Settings (macOS)". */
 const IN_PROSE =
-  /(?:\b(?:[Cc]hoose|[Ss]elect|[Cc]lick|[Gg]o to|[Oo]pen|[Nn]avigate to|[Tt]ap|through|under|via|or)\s|^- Menu[ :]{1,4})([A-Z][\w&'’ -]{0,30}?(?:\s?[>›→»‣▸]\s?[A-Za-z\d][\w&'’.… -]{0,40}?){1,5})(?=\s?(?:[.,;:)\n]|$)|\s(?:\(|(?:to|and)\b(?! [A-Z])|(?:then|or|in|on|from|for|if|when|which|where|that|button|menu|tab|pane)\b))/gm
-const SEPARATOR = /\s?[>›→»‣▸]\s?/
+  /(?:\b(?:[Cc]hoose|[Ss]elect|[Cc]lick|[Gg]o to|[Oo]pen|[Nn]avigate to|[Tt]ap|through|under|via|or)\s|^- Menu[ :]{1,4})([A-Z][\w&'’ -]{0,30}?(?: > [A-Za-z\d][\w&'’.… -]{0,40}?){1,5})(?=\s?(?:[.,;:)\n]|$)|\s(?:\(|(?:to|and)\b(?! [A-Z])|(?:then|or|in|on|from|for|if|when|which|where|that|button|menu|tab|pane)\b))/gm
+const SEPARATOR = /\s?(?:-{1,2}>|[>›→»‣▸])\s?/g
 const HEADING_SEPARATOR = /\s[>›→»‣▸]\s/
 const FOR_WINDOWS = /^\s?\((?:on |in |for )?Windows\b/i
 
@@ -29,10 +29,10 @@ function proseMentions({ heading, body }: DocSection): MenuPathMention[] {
   const text = body
     .replaceAll('**', '')
     .replace(/`([^`\s][^`]*)`/g, '$1')
-    .replace(/-{1,2}>/g, '>')
+    .replace(SEPARATOR, ' > ')
   return [...text.matchAll(IN_PROSE)].flatMap(({ 0: match, 1: written = '', index }) => {
     const path = written
-      .split(SEPARATOR)
+      .split(' > ')
       .map((item) => trimEndChars(stripMd(item), '.,;: '))
       .filter(Boolean)
     const after = index + match.length
