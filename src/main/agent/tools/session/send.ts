@@ -27,6 +27,8 @@ export interface OpenSession {
   id: string
   handle: SessionHandle
   row?: SessionRow
+  /** All open sessions. */
+  rows: readonly SessionRow[]
   /** Unset for a shell. */
   agent?: StartableAgent
 }
@@ -40,12 +42,12 @@ export async function sendToSession(
   session: OpenSession,
 ): Promise<ToolReceipt> {
   const { step, situation } = context
-  const { id, agent } = session
+  const { id, agent, rows } = session
   const text = step.text?.trim()
   if (!text) return refusal('no_text', 'send needs the text to type')
-  const target = sendTargetCheck(id, trimmedText(step.input.named), situation.sessions, {
+  const target = sendTargetCheck(id, trimmedText(step.input.named), rows, {
     said: situation.ask.said,
-    talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt, situation.sessions, deps.home),
+    talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt, rows, deps.home),
   })
   if (!target.ok) return refusal(target.error, target.out, { reused: true, data: { id } })
   return agent

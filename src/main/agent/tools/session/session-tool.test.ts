@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
 import { sessionForTests } from './session.testing.ts'
 
 const RULE = '─'.repeat(80)
@@ -76,6 +78,18 @@ it.each([
     ok: false,
     error,
   })
+})
+
+it('types nothing into another session than the user named when the ask could not read the sessions', async () => {
+  const { run, typed } = sessionForTests()
+  const situation: Situation = {
+    ...bareSituation('a', { said: 'tell Codex to add tests', via: 'typed' }, [], 'now'),
+    manifest: [{ part: 'sessions', ok: false, ms: 700, why: 'timeout' }],
+  }
+  expect(await run('', { ...toAgent, text: 'add tests' }, undefined, { situation })).toMatchObject({
+    error: 'name_mismatch',
+  })
+  expect(typed).toEqual([])
 })
 
 it('asks before an agent gets a destructive job, and forbids the refused act after a no', async () => {

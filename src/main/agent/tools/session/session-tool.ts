@@ -1,6 +1,8 @@
+import type { SessionRow, Situation } from '../../../../shared/loop/situation.ts'
 import { agentName, agentOfRow, kindOf } from '../../../coding/agent-programs.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
+import { lastSegment } from '../../names/path-key.ts'
 import type { SessionToolDeps } from './deps.ts'
 import { refusal } from './gates/refusal.ts'
 import { createSessionMemory, type SessionMemory } from './memory.ts'
@@ -10,12 +12,24 @@ import { type OpenSession, sendToSession } from './send.ts'
 import { startAgent } from './start-agent.ts'
 import { startShell } from './start-shell.ts'
 
+/** The sessions that the ask has read. After a failed reading, those whose ids are still in use from the last ask. */
+function openRows(handles: Handles, { sessions, manifest }: Situation): readonly SessionRow[] {
+  if (manifest.every(({ part, ok }) => ok || part !== 'sessions')) return sessions
+  return handles.liveIds().flatMap((id) => {
+    const handle = handles.get(id)
+    if (handle?.kind !== 'session') return []
+    const { app, agent = 'shell', cwd } = handle
+    return { id, app, kind: agent, state: 'open', ...(cwd && { cwd, project: lastSegment(cwd) }) }
+  })
+}
+
 function openSession(handles: Handles, { step, situation }: ToolRunContext): OpenSession | undefined {
   const id = step.target?.trim() ?? ''
   const handle = handles.get(id)
   if (handle?.kind !== 'session') return undefined
-  const row = situation.sessions.find((each) => each.id === id)
-  return { id, handle, row, agent: agentOfRow(row ?? { kind: handle.agent ?? 'shell' }) }
+  const rows = openRows(handles, situation)
+  const row = rows.find((each) => each.id === id)
+  return { id, handle, row, rows, agent: agentOfRow(row ?? { kind: handle.agent ?? 'shell' }) }
 }
 
 async function readSession(
