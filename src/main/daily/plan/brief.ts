@@ -70,9 +70,8 @@ function focusNoteOf(
 }
 
 function standingOf(project: ProjectSummary, now: number): string {
-  const { branch, behind, upstream, lastCommitAt, recentCommits, statusSkipped } = project
-  const [latest] = recentCommits
-  const subject = latest && latest.at === lastCommitAt ? `: ${spokenSubject(latest.subject)}` : ''
+  const { branch, behind, upstream, lastCommitAt, lastSubject, statusSkipped } = project
+  const subject = lastSubject && `: ${spokenSubject(lastSubject)}`
   return [
     branch ? `On ${branch}` : 'On no branch',
     lastCommitAt > 0 && `last commit ${agoPhrase(lastCommitAt, now)}${subject}`,

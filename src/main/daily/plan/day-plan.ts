@@ -16,6 +16,7 @@ import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts
 import { buildPlanBrief, type PlanBrief } from './brief.ts'
 import { gatherPlanDayEvidence, type PlanDayCalendar, type SavedAims } from './evidence.ts'
 import { gatherPlanDayProjects } from './projects/gather-projects.ts'
+import { readProject } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
 const GOAL_RE =
@@ -100,7 +101,7 @@ export function createDayPlan(deps: DayPlanDeps) {
               ...records.list().flatMap(({ folder }) => folder ?? []),
               ...projects.registered().map(({ projectPath }) => projectPath),
             ],
-            read: (root) => projects.git.readState({}, [root]),
+            read: (repository, now) => readProject(projects.git.reads, repository, now),
           }),
         openQuestions: () => deps.mailbox.openQuestions(),
         plans: () => deps.getPlans()?.list() ?? [],

@@ -14,7 +14,7 @@ const TASKS_MAX = 10
 const QUESTIONS_MAX = 5
 const EVENTS_MAX = 20
 const PR_PROJECTS_MAX = 5
-const BUDGETS = { projects: 3200, calendar: 2000, memory: 800, prs: 6000 }
+const BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
 
 export type PlanDayTask = Pick<
   BackgroundTask,

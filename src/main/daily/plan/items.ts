@@ -3,7 +3,7 @@ import { mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
 import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { countOf } from '../../../shared/util/words.ts'
+import { capitalised, countOf } from '../../../shared/util/words.ts'
 import { timeText } from '../../connectors/local/answers/time-words.ts'
 import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
@@ -64,7 +64,7 @@ export function taskItem({ id, title, status, question = '' }: PlanDayTask): Pla
   return item({
     ...{ key: `task:${id}`, text: text(name), score, ask: `How is the task ${name} going?` },
     ...{
-      why: isWaiting ? ellipsize(oneLine(question), WHY_MAX) : '',
+      why: isWaiting ? ellipsize(capitalised(oneLine(question)), WHY_MAX) : '',
       blocking: isWaiting,
       quickWin: isWaiting,
     },

@@ -14,7 +14,7 @@ const at = (hour: number, day = 3) => new Date(2026, 2, day, hour).getTime()
 const projectOf = (projectName: string, given: Partial<ProjectSummary> = {}): ProjectSummary => ({
   ...{ projectId: `path:/code/${projectName}`, projectName, root: `/code/${projectName}`, repoSlug: '' },
   ...{ branch: 'main', upstream: 'origin/main', ahead: 0, behind: 0, changedFiles: 0, statusSkipped: false },
-  ...{ lastCommitAt: at(6), recentCommits: [], activeBranches: [], otherCheckouts: [], inWorkContext: false },
+  ...{ lastCommitAt: at(6), lastSubject: '', activeBranches: [], otherCheckouts: [], inWorkContext: false },
   ...given,
 })
 const taskOf = (title: string, given: Partial<PlanDayTask>): PlanDayTask => ({
@@ -105,7 +105,7 @@ it('shows a section for each project, and what belongs to none', () => {
       projectOf('blog'),
       projectOf('shop', {
         ...{ branch: 'ada/checkout-flow', ahead: 3, changedFiles: 4, activeBranches: ['wip'] },
-        recentCommits: [{ subject: 'feat(cart): Add a cart — finally', at: at(6) }],
+        lastSubject: 'feat(cart): Add a cart — finally',
       }),
     ],
     tasks: [taskOf('Compare hotels', {}), taskOf('Fix the login', { projectPath: '/code/shop' })],

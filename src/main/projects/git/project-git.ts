@@ -45,6 +45,7 @@ export function createProjectGit({ runGit, env, userData, opened, ...deps }: Pro
   }
 
   return {
+    reads,
     /** Finds the repository that a project's name means, or the one that the user is working in. */
     findRoot,
     readState,

@@ -61,7 +61,8 @@ interface RepositoryStateDeps {
   now?(): number
 }
 
-function isActive({ name, at, upstream, gone }: Ref, now: number): boolean {
+/** Whether somebody still works on a branch that is not merged. */
+export function isActive({ name, at, upstream, gone }: Ref, now: number): boolean {
   const days = at ? (now - at) / DAY_MS : Number.POSITIVE_INFINITY
   return !isAgentBranch(name) && (days <= RECENT_DAYS || (upstream !== '' && !gone && days <= ACTIVE_DAYS))
 }

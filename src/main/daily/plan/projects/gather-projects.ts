@@ -1,12 +1,16 @@
 import { isAbsolute } from 'node:path'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { GuardedFolders } from '../../../projects/git/repository-root.ts'
-import type { RepositoryState } from '../../../projects/git/repository-state.ts'
-import { isActiveProject, isAgentCheckout, type ProjectSummary, summarizeRepo } from './project-summary.ts'
+import {
+  type FoundRepository,
+  isActiveProject,
+  isAgentCheckout,
+  type ProjectSummary,
+} from './project-summary.ts'
 import { type RepoIdentity, readRepoIdentity } from './repo-identity.ts'
 
 /** In milliseconds. Each also ends at the deadline. */
-const LIMITS = { deadline: 3000, folderList: 600, identity: 700, project: 2000 }
+const LIMITS = { deadline: 6000, folderList: 1000, identity: 1000, project: 5000 }
 const FOLDERS_MAX = 60
 const PROJECTS_MAX = 8
 
@@ -18,8 +22,8 @@ export interface PlanDayProjectsDeps {
   knownPaths(): readonly string[]
   guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
   isBlockedPath(folder: string): boolean
-  /** Reads a repository. `ok` is false when that fails. */
-  read(root: string): Promise<RepositoryState | { ok: false }>
+  /** Resolves to null when the repository can't be read. */
+  read(repository: FoundRepository, now: number): Promise<ProjectSummary | null>
   now?(): number
   limits?: typeof LIMITS
 }
@@ -31,11 +35,6 @@ export interface PlanDayProjects {
   scanned: number
   /** How many repositories took too long to read. */
   timedOut: number
-}
-
-interface Repository extends Pick<RepoIdentity, 'repoSlug' | 'touchedAt'> {
-  root: string
-  inWorkContext: boolean
 }
 
 /** Finds the repositories that the user has worked on lately, each once however many worktrees it has. */
@@ -59,7 +58,7 @@ export async function gatherPlanDayProjects(deps: PlanDayProjectsDeps): Promise<
   const limit = within(limits.identity)
   const identities = await Promise.all(folders.map((folder) => settledWithin(identify(folder), limit, null)))
 
-  const repositories = new Map<string, Repository>()
+  const repositories = new Map<string, FoundRepository>()
   for (const [at, identity] of identities.entries()) {
     if (!identity) continue
     const folder = folders[at]!
@@ -67,22 +66,21 @@ export async function gatherPlanDayProjects(deps: PlanDayProjectsDeps): Promise<
     const earlier = repositories.get(commonDir)
     repositories.set(commonDir, {
       root: earlier?.root || ([mainRoot, folder].find((path) => path && !isAgentCheckout(path)) ?? ''),
-      repoSlug,
-      touchedAt,
+      ...{ commonDir, repoSlug, touchedAt },
       // A terminal in a folder that holds many projects tells nothing about any of them.
       inWorkContext: earlier?.inWorkContext || context.includes(folder),
     })
   }
   const ranked = [...repositories.values()]
-    .filter(({ root }) => root)
+    // A repository that is the whole home folder holds the user's settings, no project.
+    .filter(({ root }) => root && root !== homeFolder)
     .sort((a, b) => Number(b.inWorkContext) - Number(a.inWorkContext) || b.touchedAt - a.touchedAt)
     .slice(0, PROJECTS_MAX)
 
   let timedOut = 0
   const summaries = await Promise.all(
     ranked.map(async (repository) => {
-      const state = await settledWithin(read(repository.root), within(limits.project), null, () => timedOut++)
-      return state?.ok ? summarizeRepo(state, repository, now()) : undefined
+      return settledWithin(read(repository, now()), within(limits.project), null, () => timedOut++)
     }),
   )
   const byRoot = new Map<string, ProjectSummary>()

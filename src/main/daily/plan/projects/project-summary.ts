@@ -1,29 +1,35 @@
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { isAgentBranch } from '../../../projects/git/branch-names.ts'
-import type { RepositoryState } from '../../../projects/git/repository-state.ts'
+import type { GitReads, Ref } from '../../../projects/git/git-reads.ts'
+import { isActive } from '../../../projects/git/repository-state.ts'
+import { isDir } from '../../../world/readers/files.ts'
+import type { RepoIdentity } from './repo-identity.ts'
 
 export const DAY_MS = 86_400_000
 const ACTIVE_DAYS = 14
 /** Work that was left behind is forgotten after this time. */
 const UNFINISHED_DAYS = 60
-const COMMITS_MAX = 6
 const BRANCHES_MAX = 5
 const CHECKOUTS_MAX = 6
 
+/** A repository that may belong into the plan. */
+export interface FoundRepository extends Omit<RepoIdentity, 'mainRoot'> {
+  root: string
+  /** The user has one of its folders open. */
+  inWorkContext: boolean
+}
+
 /** A project as the plan for the day sees it. */
-export interface ProjectSummary {
+export interface ProjectSummary extends Pick<FoundRepository, 'root' | 'repoSlug' | 'inWorkContext'> {
   /** "path:" and the root folder. */
   projectId: string
   projectName: string
-  root: string
-  /** "owner/name" on GitHub, or empty. */
-  repoSlug: string
   /** Empty when no branch is checked out. */
   branch: string
   /** On any of the user's own branches; 0 when there is none. */
   lastCommitAt: number
-  /** Of the current branch, the newest first. */
-  recentCommits: { subject: string; at: number }[]
+  /** The subject of the current branch's latest commit. */
+  lastSubject: string
   changedFiles: number
   /** Git would have run a program that the repository names, so the changes are not known. */
   statusSkipped: boolean
@@ -35,8 +41,6 @@ export interface ProjectSummary {
   activeBranches: string[]
   /** The user's other worktrees. */
   otherCheckouts: { name: string; branch: string }[]
-  /** The user has one of its folders open. */
-  inWorkContext: boolean
 }
 
 /** A branch that holds no one piece of work. */
@@ -47,43 +51,44 @@ export const isLongLivedBranch = (name: string): boolean =>
 export const isAgentCheckout = (folder: string): boolean =>
   /[\\/]\.[^\\/]+[\\/](?:.+[\\/])?worktrees[\\/]/.test(folder)
 
-export function summarizeRepo(
-  state: RepositoryState,
-  { inWorkContext, repoSlug }: { inWorkContext: boolean; repoSlug: string },
+/** Reads a project with few processes, because a plan reads many. Null when git fails. */
+export async function readProject(
+  reads: Pick<GitReads, 'branches' | 'changes' | 'mergedInto' | 'worktrees'>,
+  { root, repoSlug, commonDir, inWorkContext }: FoundRepository,
   now: number,
-): ProjectSummary {
-  const { root, projectName, current, commits, changes, worktrees } = state
-  const own = state.branches.filter(({ agent }) => !agent)
+): Promise<ProjectSummary | null> {
+  const hasWorktrees = await isDir(join(commonDir, 'worktrees'))
+  const [refs, changes, worktrees] = await Promise.all([
+    reads.branches(root, 'local'),
+    reads.changes(root),
+    hasWorktrees ? reads.worktrees(root) : [],
+  ])
+  if (!refs || !changes) return null
+
+  const own = refs.filter(({ name }) => !isAgentBranch(name))
   const otherCheckouts = worktrees.filter(
-    ({ path, branch }) =>
-      path !== root && !path.endsWith('.git') && !isAgentCheckout(path) && !isAgentBranch(branch),
+    // One on no branch is a copy that a tool works in.
+    ({ path, branch }) => path !== root && branch && !isAgentCheckout(path) && !isAgentBranch(branch),
   )
-  const elsewhere = new Set(otherCheckouts.map(({ branch }) => branch))
+  const elsewhere = otherCheckouts.map(({ branch }) => branch)
+  const isUnfinished = (ref: Ref) =>
+    !ref.current && !isLongLivedBranch(ref.name) && !elsewhere.includes(ref.name) && isActive(ref, now)
+  const unfinished = own.filter(isUnfinished).map(({ name }) => name)
+  const base = refs.find(({ name }) => name === 'main' || name === 'master')?.name
+  const merged = unfinished.length > 0 && base ? await reads.mergedInto(root, base) : []
+
+  const current = refs.find((ref) => ref.current)
   return {
-    projectId: `path:${root}`,
-    projectName,
-    root,
-    repoSlug,
-    branch: current,
-    lastCommitAt: Math.max(0, ...[...own, ...commits].map(({ at }) => at)),
-    recentCommits: commits
-      .filter(({ at }) => now - at <= ACTIVE_DAYS * DAY_MS)
-      .slice(0, COMMITS_MAX)
-      .map(({ subject, at }) => ({ subject, at })),
-    changedFiles: changes.length,
-    statusSkipped: state.statusSkipped,
-    upstream: state.upstream,
-    ahead: state.ahead,
-    behind: state.behind,
-    activeBranches: own
-      .filter(({ active, merged, name }) => active && !merged && name !== current && !elsewhere.has(name))
-      .map(({ name }) => name)
-      .filter((name) => !isLongLivedBranch(name))
-      .slice(0, BRANCHES_MAX),
+    ...{ projectId: `path:${root}`, projectName: basename(root), root, repoSlug, inWorkContext },
+    ...{ branch: current?.name ?? '', upstream: current?.upstream ?? '' },
+    ...{ ahead: current?.ahead ?? 0, behind: current?.behind ?? 0, lastSubject: current?.subject ?? '' },
+    lastCommitAt: Math.max(0, ...own.map(({ at }) => at), current?.at ?? 0),
+    changedFiles: changes === 'skipped' ? 0 : changes.length,
+    statusSkipped: changes === 'skipped',
+    activeBranches: unfinished.filter((name) => !merged.includes(name)).slice(0, BRANCHES_MAX),
     otherCheckouts: otherCheckouts
       .slice(0, CHECKOUTS_MAX)
       .map(({ path, branch }) => ({ name: basename(path), branch })),
-    inWorkContext,
   }
 }
 

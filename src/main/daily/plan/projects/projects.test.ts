@@ -1,10 +1,10 @@
-import { join, posix } from 'node:path'
+import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createGitReads } from '../../../projects/git/git-reads.ts'
-import { createRepositoryState } from '../../../projects/git/repository-state.ts'
 import { gatherPlanDayProjects, type PlanDayProjectsDeps } from './gather-projects.ts'
+import { type FoundRepository, readProject } from './project-summary.ts'
 
 const DAY_MS = 86_400_000
 /** A busy machine must fail no test. */
@@ -13,15 +13,8 @@ const PATIENT = { deadline: 60_000, folderList: 60_000, identity: 60_000, projec
 function setUp() {
   const home = tempFolder()
   const reads = createGitReads(runGitOf(home), home)
-  const readState = createRepositoryState({
-    os: { path: posix },
-    reads,
-    findRoot: async (_name, [root = '']) => ({ ok: true, root, via: 'work-context', asked: '' }),
-    latestCommit: async () => null,
-    userData: join(home, 'data'),
-  })
   const documents = join(home, 'Documents')
-  const read = vi.fn((root: string) => readState({}, [root]))
+  const read = vi.fn((repository: FoundRepository, now: number) => readProject(reads, repository, now))
   const gather = (given: Partial<PlanDayProjectsDeps> & { open?: string[]; known?: string[] }) =>
     gatherPlanDayProjects({
       homeFolder: home,
@@ -84,7 +77,7 @@ it('leaves out guarded, blocked, forgotten and slow projects', async () => {
   expect(await gather({ known: [guarded!, blocked!, old!] })).toEqual({
     ...{ projects: [], scanned: 3, timedOut: 0 },
   })
-  expect(read.mock.calls.flat()).toEqual([old])
+  expect(read.mock.calls.map(([{ root }]) => root)).toEqual([old])
   const never = () => new Promise<never>(() => {})
   const limits = { ...PATIENT, project: 1 }
   expect(await gather({ known: [old!], read: never, limits })).toMatchObject({ projects: [], timedOut: 1 })
