@@ -11,6 +11,8 @@ import { installAgent } from '../agent/install.ts'
 import { nearScore } from '../agent/names/near-names.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { createWebSearch } from '../agent/tools/service/web-search.ts'
+import { createAppVersions } from '../app-knowledge/atlas/app-versions.ts'
+import { installAppKnowledge } from '../app-knowledge/install.ts'
 import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
@@ -53,9 +55,6 @@ import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
-import { appKnowledge } from '../not-yet/app-knowledge.ts'
-import { handsSources } from '../not-yet/hands-sources.ts'
-import { situationSources } from '../not-yet/situation-sources.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installProjects } from '../projects/install.ts'
 import { installProjectKnowledge } from '../projects/install-knowledge.ts'
@@ -196,11 +195,12 @@ export function installAreas(deps: AreasDeps) {
     desk,
     runningAppsDetailed: () => apps.runningAppsDetailed(),
   })
+  const versions = createAppVersions(platform.os)
   const apps = installApps({
     ...base,
     helper,
     windows,
-    appKnowledge,
+    appKnowledge: versions,
     captureWindow: async (id, size) => namedWindowPicture(await perception.png.captureWindowPng(id), size),
   })
   const input = installInput({ ...base, helper, windows, apps })
@@ -212,7 +212,10 @@ export function installAreas(deps: AreasDeps) {
     windows,
     apps,
     input,
-    appKnowledge,
+    appKnowledge: {
+      appVersion: versions.appVersion,
+      packControls: (app, label) => appKnowledge.packControls(app, label),
+    },
     desk,
   })
   const media = installMedia({ ...base, storage, helper, windows, apps })
@@ -263,6 +266,7 @@ export function installAreas(deps: AreasDeps) {
   const voiceSlot = createVoiceSlot()
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
+  const appKnowledge = installAppKnowledge({ ...base, backend, apps, versions })
   const memory = installMemory({ ...base, storage, account })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({
@@ -486,7 +490,13 @@ export function installAreas(deps: AreasDeps) {
     terminals,
     accessibility,
     situationSources: {
-      ...situationSources,
+      knowledge: async (ask, front) =>
+        appKnowledge.forAsk({
+          ask,
+          frontApp: front?.app ?? '',
+          frontUrl: front?.url ?? '',
+          purpose: 'computer',
+        }).block,
       shellTabs: agentWork.shellTabs,
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
@@ -496,7 +506,7 @@ export function installAreas(deps: AreasDeps) {
     },
     computerAct,
     browsers,
-    handsSources,
+    handsSources: { atlasKnowledge: async (query) => appKnowledge.forAsk(query) },
     startTask: (input) => backgroundTasks.manager.start(input),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
@@ -573,7 +583,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     commandPolicy,
     toolchain,
-    notes: [coding.history.contextNote, userSkills.skillNote],
+    notes: [coding.history.contextNote, userSkills.skillNote, appKnowledge.docsNote],
     parts: {
       ...taskParts,
       places,

@@ -51,6 +51,12 @@ export interface CommandSearchResult {
 export const EMPTY_COMMAND_SEARCH: CommandSearchResult = { surface: null, commands: [], known: false }
 
 declare module './ipc.ts' {
+  interface SettingsOps {
+    /** Whether the user shares what Jarn learns about applications. */
+    'jarn:atlasSharing:get': () => boolean
+    /** Returns what is stored. */
+    'jarn:atlasSharing:set': (on: boolean) => boolean
+  }
   interface PlainChannels {
     'jarn:atlas:forAsk'(request: KnowledgeRequest): KnowledgeAnswer
   }

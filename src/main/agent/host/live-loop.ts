@@ -111,6 +111,7 @@ import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
 import type { ReadAgentSession } from './live/session-readers.ts'
+import { createLoopSkills } from './live/skills.ts'
 import { createLiveStepShots } from './live/step-shots.ts'
 import { tileAfterHook } from './live/tile-after.ts'
 import { verifyShadowHook } from './live/verify-shadow.ts'
@@ -150,7 +151,7 @@ export interface LiveLoopParams {
   input: Input
   permissions: PermissionServices
   perception: Perception
-  connectors: Pick<ScopeDeps, 'connections'> & ConnectedServicesDeps
+  connectors: Pick<ScopeDeps, 'connections'> & Omit<ConnectedServicesDeps, 'findSkills'>
   media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
   commandPolicy: CommandPolicy
@@ -258,7 +259,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     },
     emit: bridge.emit,
   })
-  const connected = createConnectedServices(connectors)
+  const skills = createLoopSkills(world.worldParams)
+  const connected = createConnectedServices({ ...connectors, findSkills: skills.search })
   const services = createLiveServices({
     os: platform.os,
     access: backend.access,
@@ -283,6 +285,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     prefetchedText: perception.prefetch.text,
     log,
     handles,
+    skills: skills.rows,
   })
   const userFront = () => situation.frontNow({ user: true })
   const { os } = platform
@@ -384,6 +387,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     footprints,
     opener,
     isBlockedPath: blockedFolders.isBlockedPath,
+    skills: skills.forSteps,
   })
 
   const folderDeps = {

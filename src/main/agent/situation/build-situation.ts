@@ -20,7 +20,7 @@ import { boundLocation, coarseLocationMeta } from './pieces/location.ts'
 import { nearNameRows } from './pieces/near-names.ts'
 import { matchingRecentLinks } from './pieces/recent-links.ts'
 import { localIso, localTimezoneLabel, todayWords } from './pieces/time.ts'
-import type { SituationReaders } from './readers.ts'
+import type { LoopInventory, SituationReaders } from './readers.ts'
 import { appLists, frontRow, tabRows, windowRows } from './rows/desktop-rows.ts'
 import { sessionRows } from './rows/session-rows.ts'
 
@@ -29,12 +29,13 @@ type SituationInput = Pick<
   'ask_id' | 'said' | 'via' | 'reading' | 'pointing' | 'follows' | 'places'
 >
 
-export interface SituationOptions
-  extends Pick<Situation, 'tools' | 'os' | 'meta' | 'skills' | 'habits' | 'threads'> {
+export interface SituationOptions extends Pick<Situation, 'tools' | 'os' | 'meta' | 'habits' | 'threads'> {
   handles?: Handles
   now?(): number
   aiEnv?: string
   focus?(thread: readonly ThreadEntry[]): Situation['focus']
+  /** The skill cards that fit the ask and the running applications. */
+  skills?(said: string, running: readonly { name: string; bundle?: string }[]): Situation['skills']
   /** When the application started, as ISO text. Short ids in older thread entries belong to another run. */
   launchedAt?: string
 }
@@ -111,6 +112,12 @@ function desktopOf(parts: Parts, handles: Handles, nowMs: number) {
   }
 }
 
+/** The windows tell the bundle ids, which are the same in every language. */
+const runningApps = (inventory?: LoopInventory | null) => [
+  ...(inventory?.apps ?? []),
+  ...(inventory?.windows ?? []).map(({ app, bundle }) => ({ name: app, bundle })),
+]
+
 function assemble(
   input: SituationInput,
   parts: Parts,
@@ -158,7 +165,7 @@ function assemble(
       ),
       habits: options.habits,
       threads: options.threads,
-      skills: options.skills,
+      skills: options.skills?.(input.said, runningApps(parts.inventory.value)),
       ai_env: options.aiEnv,
       near_names: nearNameRows(input.said, { ...desktop, places: input.places, running, installed }),
       focus: options.focus?.(thread),

@@ -14,6 +14,12 @@ const keys = (does: string, actions: JsonObject[]): SkillVerb => ({
 const press = (does: string, key: string): SkillVerb => keys(does, [{ key }])
 const view = (does: string, key: string): SkillVerb => ({ ...press(does, key), effect: 'read' })
 
+/** Leaves the choice among what is found to the next step. */
+const find = (key: string): SkillVerb => ({
+  ...keys('searches the commands by name; Return runs the marked one', [{ key }, { type: '{command}' }]),
+  effect: 'read',
+})
+
 /** Types lines into an application's command line, each followed by Return. */
 const enter = (does: string, ...lines: readonly string[]): SkillVerb =>
   keys(
@@ -122,11 +128,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
     params: { command: "the command's name in English, such as Shade Smooth" },
     hazards: ['A key acts in the editor under the pointer, so point at the 3D view first.', SINGLE_KEYS],
     verbs: {
-      run_command: keys('finds a command by its name and runs it', [
-        { key: 'f3' },
-        { type: '{command}' },
-        { key: 'return' },
-      ]),
+      find_command: find('f3'),
       render_image: press('renders the current frame', 'f12'),
       add_object: press('opens the menu that adds a mesh, light, camera or text', 'shift+a'),
       duplicate: press('copies the selected objects; a click or Return puts them down', 'shift+d'),
@@ -143,11 +145,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
     params: { command: "the command's name, such as Extrude" },
     hazards: [SINGLE_KEYS],
     verbs: {
-      run_command: keys('finds a command by its name and starts it', [
-        { key: 's' },
-        { type: '{command}' },
-        { key: 'return' },
-      ]),
+      find_command: find('s'),
       measure: view('shows distance, angle or area of what is picked next', 'i'),
       fit_view: view('shows the whole model', 'f6'),
     },
@@ -206,11 +204,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
     bundles: ['com.rstudio.desktop', 'org.rstudio.RStudio'],
     params: { command: 'words of the command, such as "new script"' },
     verbs: {
-      run_command: keys('finds a command by its words and runs it', [
-        { key: 'cmd+shift+p' },
-        { type: '{command}' },
-        { key: 'return' },
-      ]),
+      find_command: find('cmd+shift+p'),
       run_line: press('runs the line or the selection in the console', 'cmd+return'),
       run_all: press('runs the whole document', 'cmd+alt+r'),
       run_chunk: press('runs the code chunk at the cursor', 'cmd+alt+c'),

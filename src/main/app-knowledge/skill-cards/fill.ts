@@ -1,10 +1,15 @@
 /** `{name}`; `{+name}` keeps the value's own "/" and "?" in a link. */
 const PARAMETER = /\{(\+?)([a-z][a-z\d_]*)\}/g
 
-type Params = Readonly<Record<string, string | undefined>>
+export type SkillParams = Readonly<Record<string, string | undefined>>
+
+/** The parameters that the texts inside a value name. */
+export const parameterNames = (value: unknown): string[] => [
+  ...new Set([...JSON.stringify(value).matchAll(PARAMETER)].map(([, , name]) => name!)),
+]
 
 /** Puts parameters into a text or a link. Returns null when one is missing or empty. */
-export function fill(template: string, params: Params, mode: 'text' | 'url'): string | null {
+export function fill(template: string, params: SkillParams, mode: 'text' | 'url'): string | null {
   let isComplete = true
   const filled = template.replace(PARAMETER, (_, whole: string, name: string) => {
     const value = Object.hasOwn(params, name) ? params[name] : undefined
@@ -16,7 +21,7 @@ export function fill(template: string, params: Params, mode: 'text' | 'url'): st
 }
 
 /** Fills every text inside a value. Returns null when a parameter is missing anywhere. */
-export function fillDeep(value: unknown, params: Params): unknown {
+export function fillDeep(value: unknown, params: SkillParams): unknown {
   if (typeof value === 'string') return fill(value, params, 'text')
   if (typeof value !== 'object' || value === null) return value
   const filled = Object.entries(value).map(([key, each]) => [key, fillDeep(each, params)] as const)

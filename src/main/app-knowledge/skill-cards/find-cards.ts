@@ -1,6 +1,7 @@
 import type { SkillRow } from '../../../shared/loop/situation.ts'
 import { normName } from '../../../shared/ranking/letter-bag.ts'
 import { wordsOf } from '../../../shared/ranking/words.ts'
+import { parameterNames } from './fill.ts'
 import { type SkillCard, type SkillVerb, verbRef } from './skill-card.ts'
 
 const WORD_MIN = 3
@@ -12,17 +13,18 @@ interface RunningApp {
   bundle?: string
 }
 
-const PARAMETER = /\{\+?([a-z][a-z\d_]*)\}/g
-
 /** "draw_line(from, to), change", and "suspect" when it kept failing. */
 function verbLine(name: string, { effect, status, rungs }: SkillVerb): string {
-  const params = new Set([...JSON.stringify(rungs).matchAll(PARAMETER)].map(([, param]) => param))
-  const call = params.size > 0 ? `${name}(${[...params].join(', ')})` : name
+  const params = parameterNames(rungs)
+  const call = params.length > 0 ? `${name}(${params.join(', ')})` : name
   return `${call}, ${effect}${status === 'suspect' ? ', suspect: it failed lately' : ''}`
 }
 
 /** "Adobe Photoshop 2026" is Photoshop. A bundle id is the same in every language. */
-function covers({ app, apps = [], bundles = [] }: SkillCard, { name, bundle = '' }: RunningApp): boolean {
+export function cardCovers(
+  { app, apps = [], bundles = [] }: SkillCard,
+  { name, bundle = '' }: RunningApp,
+): boolean {
   const running = name.toLowerCase().replace(/[\s\d.]+$/, '')
   return (
     [app, ...apps].some((each) => each.toLowerCase() === running) ||
@@ -35,7 +37,7 @@ export function skillIndex(cards: readonly SkillCard[], runningApps: readonly Ru
   const rows = cards.map((card) => ({
     id: card.id,
     app: card.app,
-    open: runningApps.some((running) => covers(card, running)),
+    open: runningApps.some((running) => cardCovers(card, running)),
     verbs: Object.entries(card.verbs).map(([name, verb]) => verbLine(name, verb)),
   }))
   return rows.toSorted((one, other) => Number(other.open) - Number(one.open))

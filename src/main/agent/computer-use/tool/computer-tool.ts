@@ -1,6 +1,9 @@
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { cardCovers } from '../../../app-knowledge/skill-cards/find-cards.ts'
 import type { SelectedTab } from '../../../coding/tab-choice/select-tab.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
+import { isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import { closeTabsOf } from '../../loop/checks/close-tabs.ts'
 import { type CloseTabsResult, closeTabsText } from '../../loop/os/close-tabs.ts'
 import type { LoopTool, StepTrace, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
@@ -16,6 +19,7 @@ import { traceText } from '../keys/trace.ts'
 import { type FrontWindowDeps, focusWindow } from './front-window.ts'
 import { gateStepOf } from './gate-step.ts'
 import { goalWithContent, goalWithEndState, sessionFromThread } from './goal.ts'
+import { type SkillActions, type SkillDeps, skillActions } from './skill-step.ts'
 import { createStepAsk, toOwnAssistant } from './step-questions.ts'
 import { withTrace } from './step-trace.ts'
 
@@ -38,6 +42,7 @@ export interface ComputerToolDeps extends FrontWindowDeps {
   selectTab(context: ToolRunContext): Promise<SelectedTab>
   dialogStep(request: DialogFileRequest, context: ToolRunContext): Promise<ToolReceipt>
   keysFor(askId: string): KeysDeps
+  skills: SkillDeps
 }
 
 function writesIntoChat({ step, situation, interpretation }: ToolRunContext): boolean {
@@ -46,7 +51,7 @@ function writesIntoChat({ step, situation, interpretation }: ToolRunContext): bo
   return CHAT_APP.test(app) || CHAT_APP.test(interpretation?.destination?.kind ?? '')
 }
 
-/** The tool for steps that act on the screen: by a list of keys, through a file dialog, or by the hands. */
+/** The tool for steps that act on the screen: by a list of keys, a skill, a file dialog or the hands. */
 export function computerTool(deps: ComputerToolDeps): LoopTool {
   async function closeTabs(ids: string[], { signal }: ToolRunContext): Promise<ToolReceipt> {
     const result = await deps.closeTabs(ids, signal)
@@ -58,37 +63,67 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
       : { ok: false, error: 'not_closed', out }
   }
 
-  async function keysStep(context: ToolRunContext): Promise<ToolReceipt> {
+  /** Carries out a list of actions, from the planner or from a skill card. */
+  async function keysStep(
+    context: ToolRunContext,
+    given: unknown = context.step.input.do,
+    skill?: SkillActions,
+  ): Promise<ToolReceipt> {
     const { step, signal, confirmed, confirm, interpretation } = context
-    const parsed = parseActions(step.input.do)
+    const parsed = parseActions(given)
     if (!parsed.ok)
       return {
         ok: false,
         error: 'bad_input',
         out: `input.do was refused (${parsed.error}); nothing was pressed`,
       }
+    const effect = isCommitEffect(skill?.verb.effect) ? skill.verb.effect : step.effect
     // Any chord may be the one that deletes, so the whole step is asked about first.
-    if (step.effect === 'delete' && !confirmed && !interpretation?.constraints.stop_before)
+    if (effect === 'delete' && !confirmed && !interpretation?.constraints.stop_before)
       return { ok: false, error: 'needs_confirm' }
     const refusal = await focusWindow(context, deps)
     if (refusal) return refusal
+    const keys = deps.keysFor(context.ask_id)
+    if (skill) {
+      const front = await keys.desktop.front()
+      if (!front || !cardCovers(skill.card, front))
+        return {
+          ok: false,
+          error: 'not_front',
+          out: `${skill.card.app} is not in front; nothing was pressed`,
+        }
+    }
 
     const { actions } = parsed
     const gateStep = gateStepOf(context, JSON.stringify(actions))
     const result = await deps.gateStep(context, gateStep, () =>
-      runKeys(actions, deps.keysFor(context.ask_id), {
-        effect: step.effect,
+      runKeys(actions, keys, {
+        effect,
         signal,
         confirmed,
         recipient: recipientOf(gateStep.destination),
         chat: writesIntoChat(context),
         ownAssistant: toOwnAssistant(context),
         confirm: confirm && (async (question) => (await confirm(question)) === true),
+        trusted: skill?.trusted,
+        composes: skill?.verb.composes,
+        never: skill?.verb.never,
       }),
     )
     const { stopped, trace, downloadedPath } = result
     const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass })
     return { ok: !stopped, out: traceText(result, actions), data, ...(stopped && { error: stopped.reason }) }
+  }
+
+  async function skillStep(context: ToolRunContext): Promise<ToolReceipt> {
+    const found = skillActions(context, deps.skills)
+    if ('ok' in found) return found
+    const receipt = await keysStep(context, found.actions, found)
+    const { ok, data } = receipt
+    // A step that waits for the user's yes or was stopped says nothing about the skill.
+    if (receipt.error !== 'needs_confirm' && !context.signal.aborted)
+      deps.skills.record(trimmedText(context.step.input.skill), { ok, verified: !data?.unread })
+    return receipt
   }
 
   async function handsStep(context: ToolRunContext): Promise<ToolReceipt> {
@@ -159,6 +194,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
       return deps.gateStep(context, gateStepOf(context, JSON.stringify(dialog)), () =>
         deps.dialogStep(dialog, context),
       )
+    if (trimmedText(step.input.skill)) return skillStep(context)
     return step.input.do === undefined ? handsStep(context) : keysStep(context)
   }
 

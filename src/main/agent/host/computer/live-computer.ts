@@ -8,6 +8,7 @@ import { createMainHands } from '../../computer-use/hands/main-hands.ts'
 import { createRefusedDrafts } from '../../computer-use/keys/refused-drafts.ts'
 import { type ComputerToolDeps, computerTool } from '../../computer-use/tool/computer-tool.ts'
 import { findRunningApp, frontIsApp } from '../../computer-use/tool/front-window.ts'
+import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
@@ -30,6 +31,7 @@ interface LiveComputerDeps extends HandsWiringDeps {
   isBlockedPath(path: string): boolean
   stepShots?: ComputerToolDeps['frames']
   selectAgentTab: SelectAgentTab
+  skills: SkillDeps
 }
 
 /** Connects the computer tool to this computer. */
@@ -130,6 +132,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     hands: createMainHands(createHandsDeps(deps, dialogs.operate)),
     dialogStep: dialogs.dialogStep,
     keysFor,
+    skills: deps.skills,
   })
 
   const hook: AskHook = {

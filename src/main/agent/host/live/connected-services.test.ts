@@ -27,6 +27,7 @@ function setUp() {
       async (_call: ServiceCall): Promise<ConnectedReply> => ({ text: 'MailboxNotEnabledForRESTAPI' }),
     ),
     catalogName: () => undefined,
+    findSkills: (goal: string) => [`A card for ${goal}`],
   }
   return { deps, services: createConnectedServices(deps) }
 }
@@ -54,6 +55,7 @@ it('lists the usable services with the tools that fit the ask', async () => {
 it('finds the tools that the ask did not bring along, and can call them then', async () => {
   const { deps, services } = setUp()
   const rows = await services.search('save an issue in linear')
+  expect(rows).toContain('A card for save an issue in linear')
   expect(rows).toContain('linear_save_issue (linear, write): \n  input: {id*: string}')
   await services.call({
     ...{ askId: '1', name: 'linear_get_issue', input: { id: 'T-1' } },

@@ -32,6 +32,8 @@ export interface ConnectedServicesDeps {
   callConnected(call: ServiceCall): Promise<ConnectedReply>
   /** The service's name in the catalog. */
   catalogName(service: string): string | undefined
+  /** The texts of the skill cards that fit a goal, the best first. */
+  findSkills(goal: string): string[]
 }
 
 /** The connected services as the planner sees and calls them. */
@@ -98,7 +100,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           shape: inputShape(inputSchema),
         })),
         names: deps.hotTools(query, tools, FOUND_MAX),
-        cards: [],
+        cards: deps.findSkills(query),
       })
     },
 

@@ -15,7 +15,7 @@ import { axControlAllowed } from '../../../storage/privacy-gate.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import { focusOf } from '../../loop/history/focus.ts'
 import type { Handles } from '../../names/handles.ts'
-import { buildSituation } from '../build-situation.ts'
+import { buildSituation, type SituationOptions } from '../build-situation.ts'
 import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
 import { localTimezoneLabel } from '../pieces/time.ts'
 import type { SituationReaders } from '../readers.ts'
@@ -50,6 +50,7 @@ interface LiveSituationDeps {
   prefetchedText(): Promise<ScreenText | null>
   log: Pick<ActionLog, 'thread'>
   handles: Handles
+  skills: SituationOptions['skills']
 }
 
 /** Builds each ask's Situation from the running application, with a cache in front of the slow readers. */
@@ -62,6 +63,7 @@ export function createLiveSituation({
   prefetchedText,
   log,
   handles,
+  skills,
 }: LiveSituationDeps) {
   const { os } = platform
   const launchedAt = new Date().toISOString()
@@ -138,11 +140,11 @@ export function createLiveSituation({
       recentLinks: sources.recentLinks,
       async context() {
         if (isPublicWeb) return null
-        const [knowledge, skills] = await Promise.all([
+        const [knowledge, userSkills] = await Promise.all([
           front.then((app) => sources.knowledge(said, app)).catch(() => null),
           userSkillsNow(),
         ])
-        return { knowledge, user_skills: relevantSkills(said, skills) }
+        return { knowledge, user_skills: relevantSkills(said, userSkills) }
       },
     }
   }
@@ -159,6 +161,7 @@ export function createLiveSituation({
       const { situation } = await buildSituation(request, readers(request, isPublicWeb), {
         tools,
         handles,
+        skills,
         launchedAt,
         aiEnv: sources.aiEnv() ?? undefined,
         ...sources.blocks(),

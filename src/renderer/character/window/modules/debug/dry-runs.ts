@@ -1,5 +1,4 @@
 import { stripUrl } from '../../../../../shared/asks/strip-url.ts'
-import { appKnowledge } from '../../../../not-yet/app-knowledge.ts'
 import { createAnswerCall } from '../../../../shared/ask-routing/answer-call.ts'
 import { createAskContext } from '../../../../shared/ask-routing/ask-context.ts'
 import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
@@ -25,6 +24,8 @@ export type DryRuns = ReturnType<typeof createDryRuns>
 /** Connects the dry runs to the backend and to what the window knows of the user. */
 export function createDryRuns({ page, choices, memory, personal, recent, sessionStore }: DryRunSources) {
   const { jarn } = page
+  const knowledge = (about: { ask: string; frontApp: string }) =>
+    jarn.atlasKnowledgeForAsk({ ...about, frontUrl: '', purpose: 'computer' })
   const { callAnswerEdge } = createAnswerCall({
     ...createAskContext({
       activeSession: () => sessionStore.getActive(),
@@ -45,7 +46,7 @@ export function createDryRuns({ page, choices, memory, personal, recent, session
 
   return {
     __jarnAnswerDry: (input: Parameters<typeof answerDry>[0]) =>
-      answerDry(input, { now: Date.now, knowledge: appKnowledge.forAsk, callAnswerEdge }),
+      answerDry(input, { now: Date.now, knowledge, callAnswerEdge }),
 
     async __jarnClickDry(input: Parameters<typeof clickDry>[0]) {
       const model = (await choices.resolveIdentity())?.model
@@ -53,7 +54,7 @@ export function createDryRuns({ page, choices, memory, personal, recent, session
         now: Date.now,
         platform: jarn.platform,
         bridge: computerTurnBridge(jarn.computerTurnEdge),
-        knowledge: async (about) => (await appKnowledge.forAsk(about)).block,
+        knowledge: async (about) => (await knowledge(about)).block,
         turnExtras: () => ({ caps: [], clientTools: [], headers: { model } }),
       })
     },

@@ -1,0 +1,81 @@
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { fill, fillDeep, parameterNames, type SkillParams } from '../../../app-knowledge/skill-cards/fill.ts'
+import {
+  type SkillCard,
+  type SkillRung,
+  type SkillVerb,
+  verbRef,
+} from '../../../app-knowledge/skill-cards/skill-card.ts'
+import type { SkillReceipt } from '../../../app-knowledge/skill-cards/skill-ledger.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+
+const PARAMETER_MAX = 4000
+/** Such a value cannot turn the command that it is typed into into another one. */
+const PLAIN_VALUE = /^[\p{L}\p{N}_.,+-]*$/u
+
+export interface SkillDeps {
+  cards(): readonly SkillCard[]
+  /** The parameters of a card that Jarn knows by itself. */
+  knownParams(cardId: string, given: { team?: string }): SkillParams
+  record(ref: string, receipt: SkillReceipt): void
+}
+
+/** The actions of one verb of a skill card, with their parameters filled in. */
+export interface SkillActions {
+  card: SkillCard
+  verb: SkillVerb
+  actions: unknown
+  /** All that is typed comes from the card, or is a plain value. */
+  trusted: boolean
+}
+
+const refused = (why: string): ToolReceipt => ({
+  ok: false,
+  error: 'bad_input',
+  out: `${why}; nothing was pressed`,
+})
+
+function givenParams(raw: unknown): Record<string, string> {
+  const entries = Object.entries(asObject(raw) ?? {}).map(([name, value]) => [
+    name,
+    trimmedText(typeof value === 'number' ? String(value) : value, PARAMETER_MAX),
+  ])
+  return Object.fromEntries(entries.filter(([, value]) => value))
+}
+
+/** A way that leads through another tool is left to the planner, so that it passes that tool's own checks. */
+function otherStep(rung: Exclude<SkillRung, { channel: 'keys' }>, params: SkillParams): string | null {
+  if (rung.channel === 'link') {
+    const url = fill(rung.url, params, 'url')
+    return url && `open target "${url}"`
+  }
+  const { tool, action, target, text } = rung
+  const parts = [target, text].map((each) => (each === undefined ? '' : fill(each, params, 'text')))
+  if (parts.includes(null)) return null
+  const labelled = parts.map((part, at) => part && ` ${['target', 'text'][at]} "${part}"`)
+  return `${tool}${action ? ` action ${action}` : ''}${labelled.join('')}`
+}
+
+/** Returns what a step with a skill presses and types, or the receipt when it presses nothing. */
+export function skillActions({ step }: ToolRunContext, skills: SkillDeps): SkillActions | ToolReceipt {
+  const [cardId = '', verbName = ''] = trimmedText(step.input.skill).toLowerCase().split('/')
+  const card = skills.cards().find(({ id }) => id === cardId)
+  const verb = card && Object.entries(card.verbs).find(([name]) => name === verbName)?.[1]
+  if (!card || !verb) return refused(`no skill is called "${verbRef(cardId, verbName)}"`)
+  const given = givenParams(step.input.params)
+  const params = { ...skills.knownParams(card.id, given), ...given }
+  for (const rung of verb.rungs) {
+    if (rung.channel === 'keys') {
+      const template = [...rung.do, ...(rung.expect ? [{ expect: rung.expect }] : [])]
+      const actions = fillDeep(template, params)
+      const trusted = parameterNames(template).every((name) => PLAIN_VALUE.test(params[name] ?? ''))
+      if (actions) return { card, verb, actions, trusted }
+      continue
+    }
+    const other = otherStep(rung, params)
+    if (other)
+      return { ok: false, error: 'other_tool', out: `nothing was pressed; plan this step instead: ${other}` }
+  }
+  return refused(`this skill needs the params ${parameterNames(verb.rungs).join(', ')}`)
+}

@@ -1,0 +1,31 @@
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { BUNDLED_CARDS } from '../../../app-knowledge/skill-cards/bundled-cards.ts'
+import { cardText, searchCards, skillIndex } from '../../../app-knowledge/skill-cards/find-cards.ts'
+import { loadCards } from '../../../app-knowledge/skill-cards/parse-card.ts'
+import { createSkillLedger } from '../../../app-knowledge/skill-cards/skill-ledger.ts'
+import { parseActions } from '../../computer-use/keys/grammar/parse.ts'
+import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
+
+/** The skill cards, with what this run of Jarn has learned of their verbs. */
+export function createLoopSkills(knownParams: SkillDeps['knownParams']) {
+  const { cards, errors } = loadCards(BUNDLED_CARDS, parseActions)
+  for (const error of errors) console.warn(`[jarn-loop] a skill card was left out: ${error}`)
+  const ledger = createSkillLedger()
+  const current = () => ledger.apply(cards)
+
+  /** The cards of the running applications, and of those that the ask names. */
+  function rows(said: string, running: Parameters<typeof skillIndex>[1]): Situation['skills'] {
+    const words = ` ${normText(said)} `
+    return skillIndex(current(), running).filter(
+      ({ open, app }) => open || words.includes(` ${normText(app)} `),
+    )
+  }
+
+  return {
+    rows,
+    /** The texts of the cards that fit a goal, the best first. */
+    search: (goal: string): string[] => searchCards(current(), goal).map(cardText),
+    forSteps: { cards: current, knownParams, record: ledger.recordReceipt } satisfies SkillDeps,
+  }
+}

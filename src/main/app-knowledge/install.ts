@@ -1,0 +1,86 @@
+import { join } from 'node:path'
+import type { Platform } from '../../platform/platform.ts'
+import { createCallAsUser } from '../backend/call-as-user.ts'
+import type { Backend } from '../backend/install.ts'
+import type { Apps } from '../desktop/apps/install.ts'
+import type { PackControl } from '../desktop/menus/ui-map/pack-controls.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { resourceCandidates } from '../surfaces/resource-files.ts'
+import type { AppVersions } from './atlas/app-versions.ts'
+import { createAtlasStore } from './atlas/store.ts'
+import { createToolPacks } from './atlas/tool-packs.ts'
+import { installDocs } from './docs/install.ts'
+import { createDocsNote } from './for-ask/background-note.ts'
+import { createAtlasKnowledge } from './for-ask/knowledge.ts'
+import { registerKnowledgeIpc } from './for-ask/knowledge-ipc.ts'
+import { BUNDLED_TOOLS } from './for-ask/tools/bundled-tools.ts'
+import { installLessons } from './lessons/install.ts'
+
+const PACK_CONTROLS_MAX = 12
+
+interface AppKnowledgeDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  backend: Pick<Backend, 'access'>
+  apps: Pick<Apps, 'installedAppsCached'>
+  versions: AppVersions
+}
+
+/** Returns the names as they were last read, and reads them again in the background. */
+function latestNames(read: () => Promise<string[]>): () => readonly string[] {
+  let names: readonly string[] = []
+  return () => {
+    read().then(
+      (read) => {
+        names = read
+      },
+      () => {},
+    )
+    return names
+  }
+}
+
+/** What Jarn knows of the user's applications: their commands, their documentation and its own experience. */
+export function installAppKnowledge({ platform, lifecycle, backend, apps, versions }: AppKnowledgeDeps) {
+  const folder = join(platform.application.paths.userData, 'atlas')
+  const store = createAtlasStore({
+    access: backend.access,
+    cachePath: join(folder, 'atlas.json'),
+    suspectsPath: join(folder, 'suspects.json'),
+    versions,
+    toolPacks: createToolPacks({ os: platform.os, folders: resourceCandidates(platform, 'tool-packs') }),
+  })
+  const installedApps = latestNames(apps.installedAppsCached)
+  const lessons = installLessons({ platform, lifecycle, appVersion: versions.cachedAppVersion })
+  const docs = installDocs({
+    platform,
+    lifecycle,
+    callAsUser: createCallAsUser(backend.access),
+    tools: BUNDLED_TOOLS,
+    onPacks: store.setLocalPacks,
+    // Neither a search nor an upload leaves this computer before the user can choose to share.
+    searchAllowed: () => false,
+    upload() {},
+  })
+  const { forAsk, commandSearch } = createAtlasKnowledge({
+    store,
+    tools: BUNDLED_TOOLS,
+    os: platform.os,
+    lessonsFor: lessons.lessonsFor,
+    installedApps,
+    requestDocs: docs.requestDocs,
+  })
+
+  lifecycle.onStart('app knowledge', () => {
+    registerKnowledgeIpc(platform.messages, forAsk)
+    installedApps()
+    return store.start()
+  })
+  return {
+    forAsk,
+    docsNote: createDocsNote(forAsk),
+    /** Finds the controls that an application's documentation calls by this label. */
+    packControls: (app: string, label: string): readonly PackControl[] =>
+      commandSearch({ app, query: label, limit: PACK_CONTROLS_MAX }).controls ?? [],
+  }
+}

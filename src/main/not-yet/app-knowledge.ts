@@ -1,6 +1,0 @@
-/** What is known of each application beforehand. */
-export const appKnowledge = {
-  appVersion: async () => '',
-  cachedAppVersion: () => '',
-  packControls: () => [],
-}
