@@ -1,8 +1,10 @@
 import type { ClipboardFilter, ClipboardItem } from '../shared/daily/clipboard.ts'
 import type { HeadsUp, MeetingToPrepare } from '../shared/daily/meetings.ts'
 import type { NotifySettings } from '../shared/daily/notifications.ts'
+import type { JobStep } from '../shared/daily/routines.ts'
 import { DAILY_IPC, NOTIFY_IPC } from '../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import { JOBS_IPC } from '../shared/ipc/jobs.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
@@ -19,6 +21,16 @@ export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
       invokeOp(background, DAILY_IPC.prepMeetingBrief, meeting),
     /** Sets how many minutes before a meeting the user is told, if given, and returns what is in force. */
     headsUpMinutes: (minutes?: number) => invokeOp(background, DAILY_IPC.headsUpMinutes, minutes),
+
+    routines: () => invokeOp(background, DAILY_IPC.routinesList),
+    toggleRoutine: (presetId: string, enabled?: boolean) =>
+      invokeOp(background, DAILY_IPC.routineToggle, presetId, enabled),
+    runRoutine: (presetId: string) => invokeOp(background, DAILY_IPC.routineRun, presetId),
+    setRoutineTime: (presetId: string, time: string) =>
+      invokeOp(background, DAILY_IPC.routineTime, presetId, time),
+    /** The jobs of the user, which include those of the routines. */
+    jobs: () => invokeOp(background, JOBS_IPC.list),
+    stepJob: (jobId: string, step: JobStep) => invokeOp(background, DAILY_IPC.jobStep, jobId, step),
 
     clipboard: (filter?: ClipboardFilter) => invokeOp(background, DAILY_IPC.clipboardList, filter),
     onClipboardChanged: (listener: (items: ClipboardItem[]) => void) =>

@@ -10,6 +10,7 @@ import type { Sample } from './sample.ts'
 import { SKILLS } from './skills.ts'
 import { STRIPS } from './strips.ts'
 import { TASKS } from './tasks.ts'
+import { TODAY } from './today.ts'
 import { USAGE } from './usage.ts'
 import { WORKSPACES } from './workspaces.ts'
 
@@ -17,6 +18,7 @@ export const SAMPLES: Record<string, Sample> = {
   ...STRIPS,
   ...PANELS,
   ...PAGES,
+  ...TODAY,
   ...HISTORY,
   ...WORKSPACES,
   ...SKILLS,

@@ -32,6 +32,7 @@ import { installJobs, type Jobs } from '../daily/jobs/install.ts'
 import { agentSessionOperations } from '../daily/operations/sources/agent-sessions.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
+import { installRoutines } from '../daily/routines/install.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
 import { createAppScriptRunner } from '../desktop/guards/app-script-runner.ts'
@@ -560,7 +561,17 @@ export function installAreas(deps: AreasDeps) {
     beforeQuit: () => Promise.all([crews.beforeQuit(), browsers.taskWindows.beforeQuit()]),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
-  const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
+  const daily = installDaily({
+    ...base,
+    surfaces,
+    helper,
+    media,
+    memory,
+    account,
+    storage,
+    readCalendar: localSources.readCalendar,
+    startTask: (input) => backgroundTasks.manager.start(input),
+  })
   mailbox.subscribe(mailboxOperations(daily.hub))
   coding.onAgentSessions(agentSessionOperations(daily.hub))
   const taskParts = createTaskParts({
@@ -638,6 +649,7 @@ export function installAreas(deps: AreasDeps) {
     memory,
     notify: daily.notify,
   })
+  installRoutines({ ...base, jobs, startTask: backgroundTasks.manager.start })
   const crews = installCrews({
     ...base,
     backend,

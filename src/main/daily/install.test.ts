@@ -3,7 +3,9 @@ import { tempFolder } from '../../../tests/temp-folder.testing.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { dailyMembers } from '../../preload/daily.ts'
+import { createJarnDaily } from '../../preload/jarn-daily.ts'
 import type { StoredSession } from '../account/session.ts'
+import type { LocalEvent } from '../connectors/local/calendar/event-rows.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import type { PageName } from '../ipc/own-pages.ts'
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
@@ -20,19 +22,23 @@ async function setUp({ locked = false } = {}) {
   function openPage(name?: PageName) {
     const { page, endpoint } = link.connectPage(name)
     const window = { page, isDestroyed: () => false, isVisible: () => true } as AppWindow
-    return { window, jarn: dailyMembers(createIpcClient(endpoint)) }
+    const client = createIpcClient(endpoint)
+    return { window, jarn: { ...dailyMembers(client), ...createJarnDaily(client) } }
   }
   const pages = { character: openPage(), island: openPage() }
   const lifecycle = createLifecycle()
   const inMeeting = vi.fn(async () => ({ quiet: false, reasons: [] as string[] }))
   const marked = new Set<string>()
   const session = { user: { id: 'ada' } }
+  const events: LocalEvent[] = []
+  const openAddress = vi.fn(async () => {})
+  const startTask = vi.fn(async () => ({ id: 'task' }))
   installDaily({
     platform: {
       application: { paths: { userData: tempFolder() } },
       messages: link.messages,
       notifications: { show: () => false },
-      os: { name: 'darwin' },
+      os: { name: 'darwin', openAddress },
       power: { isLocked: () => locked, idleSeconds: () => 0, on: () => () => {} },
       windows: { all: () => [pages.character.window, pages.island.window] },
     } as unknown as DailyDeps['platform'],
@@ -48,7 +54,10 @@ async function setUp({ locked = false } = {}) {
       endIslandPeek() {},
     },
     helper: { runHelperOnce: vi.fn() },
-    media: { inMeeting },
+    media: { inMeeting, busy: inMeeting },
+    storage: { settings: new Map<string, unknown>() as unknown as DailyDeps['storage']['settings'] },
+    readCalendar: async () => ({ ok: true, events }),
+    startTask,
     account: { auth: { sessions: { read: async () => session as StoredSession } } },
     memory: {
       mentioned: async () => [...marked],
@@ -66,7 +75,7 @@ async function setUp({ locked = false } = {}) {
     // The session is read asynchronously.
     await vi.advanceTimersByTimeAsync(0)
   }
-  return { pages, openPage, lifecycle, inMeeting, runTimer, signIn }
+  return { pages, openPage, lifecycle, inMeeting, runTimer, signIn, events, openAddress, startTask }
 }
 
 const reminderTo = (label: string) => `This is your reminder to ${label}.`
@@ -123,6 +132,38 @@ it('fires no timer once quitting has begun', async () => {
   lifecycle.runCleanUp('will-quit')
   await vi.advanceTimersByTimeAsync(2000)
   expect(await pages.character.jarn.listTimers()).toHaveLength(1)
+})
+
+it('says that a meeting starts soon, and joins it from the island', async () => {
+  const { pages, events, openAddress, startTask } = await setUp()
+  const { jarn } = pages.island
+  const spoken = vi.fn()
+  pages.character.jarn.onNotifySpeak(spoken)
+  await pages.character.jarn.takeNotifySpoken()
+  expect(await jarn.headsUpMinutes(2)).toBe(2)
+  const link = 'https://acme.zoom.us/j/1'
+  const start = Date.now() + 3 * 60_000
+  const video = { provider: 'Zoom', url: link }
+  events.push({
+    ...{ id: 'a', title: 'Standup', start, end: start, allDay: false, busy: true },
+    ...{ attendees: [], location: '', video },
+  })
+  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  expect(spoken.mock.calls).toEqual([['Standup starts in 2 minutes.']])
+  const [headsUp] = await jarn.headsUps()
+  expect(headsUp).toMatchObject({ title: 'Standup', joinUrl: link })
+
+  expect(await jarn.prepMeetingBrief(headsUp!)).toMatchObject({ ok: true, taskId: 'task' })
+  expect(startTask).toHaveBeenCalledWith(
+    expect.objectContaining({ goal: expect.stringContaining('"Standup"') }),
+  )
+
+  for (const address of ['http://acme.zoom.us/j/1', 'file:///etc/hosts', 'zoom', ''])
+    expect(await jarn.joinMeeting(address, headsUp!.key)).toEqual({ ok: false, error: 'invalid-url' })
+  expect(openAddress).not.toHaveBeenCalled()
+  expect(await jarn.joinMeeting(` ${link} `, headsUp!.key)).toEqual({ ok: true })
+  expect(openAddress).toHaveBeenCalledWith(link)
+  expect(await jarn.headsUps()).toEqual([])
 })
 
 it('refuses any page but the character and the island', async () => {

@@ -1,18 +1,24 @@
 import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
-import { NOTIFY_IPC, OPERATIONS_IPC, TIMER_IPC } from '../../shared/ipc/daily.ts'
+import { DAILY_IPC, NOTIFY_IPC, OPERATIONS_IPC, TIMER_IPC } from '../../shared/ipc/daily.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import type { SessionStore } from '../account/session-store.ts'
+import type { ReadCalendar } from '../connectors/local/calendar/read-calendar.ts'
 import { jarnAxLocalHelper } from '../connectors/local/helper.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import type { Media } from '../desktop/media/install.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { watchConsentPrompt } from '../permissions/consent-notice.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createRelayToSurfaces } from '../surfaces/relay-to-surfaces.ts'
+import { createBackgroundAsk, type StartTask } from './background-ask.ts'
 import { taskPageOps } from './ipc.ts'
+import { createMeetings } from './meetings/meetings.ts'
 import { createNoticeIsland, type NoticeSurfaces } from './notifications/notice-island.ts'
 import { recordNotification } from './notifications/record.ts'
 import { createReminder } from './notifications/reminders.ts'
@@ -36,13 +42,17 @@ export interface DailyDeps {
   lifecycle: Lifecycle
   surfaces: NoticeSurfaces & Pick<Surfaces, 'getCharacterWindow' | 'isIslandIdleVisible' | 'updateIsland'>
   helper: Pick<Helper, 'runHelperOnce'>
-  media: Pick<Media, 'inMeeting'>
+  media: Pick<Media, 'busy' | 'inMeeting'>
   memory: ResultCheckDeps['store']
   account: { auth: { sessions: Pick<SessionStore, 'read'> } }
+  storage: { settings: Pick<KeyValueStore, 'get' | 'set'> }
+  readCalendar: ReadCalendar
+  startTask: StartTask
 }
 
 /** Timers, notices from outside any ask, and the record of what the user has yet to be told. */
-export function installDaily({ platform, lifecycle, surfaces, helper, media, memory, account }: DailyDeps) {
+export function installDaily(deps: DailyDeps) {
+  const { platform, lifecycle, surfaces, helper, media, memory, account, storage } = deps
   const { application, messages, notifications, os, power, windows } = platform
   const pathOf = (name: string) => join(application.paths.userData, name)
   const relayToSurfaces = createRelayToSurfaces(surfaces)
@@ -76,6 +86,17 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     storagePath: pathOf('timers.json'),
     ...createTimerReports({ publish: (report) => hub.publish(report), notify, system: os.name }),
   })
+  const meetings = createMeetings({
+    storagePath: pathOf('heads-ups.json'),
+    settings: storage.settings,
+    readCalendar: deps.readCalendar,
+    busy: media.busy,
+    notify,
+    onHeadsUps: (headsUps) =>
+      emitDomainEvent(surfaces.getIslandWindow(), IPC_DOMAIN.background, DAILY_IPC.headsUpEvent, headsUps),
+    openAddress: os.openAddress,
+    startBackgroundAsk: createBackgroundAsk(deps.startTask),
+  })
 
   async function accountChanged(): Promise<void> {
     const session = await account.auth.sessions.read().catch(() => null)
@@ -93,6 +114,7 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     registerOperationOps(handle, hub)
     registerResultCheckIpc(handle, { meeting, isLocked: power.isLocked, store: memory, windows: windows.all })
     registerTimerOps(handle, timers)
+    meetings.registerOps(handle)
     handle(NOTIFY_IPC.getSettings, () => router.getSettings())
     handle(NOTIFY_IPC.setSettings, (_event, next) => router.setSettings(next))
     handle(NOTIFY_IPC.takeSpoken, (event) => spoken.take(event.sender.id))
@@ -108,8 +130,10 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     lifecycle.onCleanUp('will-quit', 'daily', () => {
       stopWatchingSleep()
       timers.dispose()
+      meetings.stop()
     })
     timers.start()
+    meetings.start()
   })
-  return { hub, timers, notify }
+  return { hub, timers, notify, headsUps: meetings.headsUps }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useReducer, useState } from 'react'
 import type { EmbedOf } from '../../../shared/answers/embeds/schemas.ts'
 import { Button } from '../controls/button.tsx'
+import { clockText } from '../controls/clock-text.ts'
 import { ProgressBar } from '../tiles/agent-plan.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './mini-apps.module.css'
@@ -15,12 +16,6 @@ interface TimerState {
   earlierMs: number
   /** Absent while paused. */
   startedAt?: number
-}
-
-function formatClockSeconds(total: number): string {
-  const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
-  const clock = `${twoDigits((total / 60) % 60)}:${twoDigits(total % 60)}`
-  return total >= 3600 ? `${Math.floor(total / 3600)}:${clock}` : clock
 }
 
 function Timer({ seconds, label, mode, autoStart }: EmbedOf<'timer'>) {
@@ -59,7 +54,7 @@ function Timer({ seconds, label, mode, autoStart }: EmbedOf<'timer'>) {
         <div className={kit.grow}>
           <small className={kit.sub}>{label}</small>
           <span role="timer" className={kit.figure} data-done={done}>
-            {done ? 'Done!' : formatClockSeconds(shownSeconds)}
+            {done ? 'Done!' : clockText(shownSeconds)}
           </span>
         </div>
         <Button small tone="ink" onClick={toggle}>

@@ -8,6 +8,7 @@ import { ProfilePage } from '../pages/profile/profile-page.tsx'
 import { ProjectHubPage } from '../pages/roadmap/roadmap-page.tsx'
 import { SkillFilesPage } from '../pages/skills/skills-page.tsx'
 import { dashToaster } from '../pages/toaster.ts'
+import { TodayPage } from '../pages/today/today-page.tsx'
 import { useTourDemo } from '../pages/tour-samples/tour-demo.ts'
 import { WorkspacesPage } from '../pages/workspaces/workspaces-page.tsx'
 import styles from './panel.module.css'
@@ -23,6 +24,7 @@ export type PanelPages = Record<string, ComponentType<PanelPageProps>>
 
 /** The page of each tab, by the tab's id. A tab without a page is not shown. */
 export const PANEL_PAGES: PanelPages = {
+  today: TodayPage,
   workspaces: WorkspacesPage,
   history: HistoryPage,
   profile: ProfilePage,

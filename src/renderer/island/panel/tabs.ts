@@ -5,11 +5,13 @@ import {
   LayoutGridIcon,
   MapIcon,
   PlugIcon,
+  SunIcon,
 } from '../../shared/icons/line-icons.tsx'
 
 export const LIVE_TAB = 'live'
 
 export const PANEL_TABS = [
+  { id: 'today', label: 'Today', Icon: SunIcon },
   { id: 'skills', label: 'Skills', Icon: BookOpenIcon },
   { id: 'roadmap', label: 'Roadmap', Icon: MapIcon },
   { id: 'workspaces', label: 'Workspaces', Icon: LayoutGridIcon },

@@ -14,6 +14,8 @@ import {
   PausedChip,
 } from '../chips/status-chips.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
+import { CountdownLine } from '../quick-tools/countdown-line.tsx'
+import { MeetingRows } from '../quick-tools/meeting-rows.tsx'
 
 interface PanelChipsInputs {
   mirror: IslandState
@@ -44,6 +46,8 @@ export function usePanelChips({
 
   return (
     <>
+      <MeetingRows />
+      <CountdownLine />
       {paused && <PausedChip {...paused} />}
       {closedReply && (
         <LastAnswerChip

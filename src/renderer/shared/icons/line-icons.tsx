@@ -22,6 +22,7 @@ import {
   Plug,
   RefreshCw,
   Sparkles,
+  Sun,
   Trash2,
 } from 'lucide-react'
 import type { SVGProps } from 'react'
@@ -73,4 +74,5 @@ export const PencilIcon = lineIcon(Pencil)
 export const PlugIcon = lineIcon(Plug)
 export const RefreshCwIcon = lineIcon(RefreshCw)
 export const SparklesIcon = lineIcon(Sparkles)
+export const SunIcon = lineIcon(Sun)
 export const TrashIcon = lineIcon(Trash2)

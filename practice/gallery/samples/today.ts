@@ -1,0 +1,127 @@
+import type { ClipboardItem } from '../../../src/shared/daily/clipboard.ts'
+import type { HeadsUp } from '../../../src/shared/daily/meetings.ts'
+import type { PrioritizedTask, PrioritizeResult } from '../../../src/shared/daily/priorities.ts'
+import { ROUTINE_PRESETS } from '../../../src/shared/daily/routine-presets.ts'
+import type { RoutinePresetView } from '../../../src/shared/daily/routines.ts'
+import type { ScheduledJob } from '../../../src/shared/daily/scheduled-job.ts'
+import type { TimerSnapshot } from '../../../src/shared/daily/timers/quick.ts'
+import { DAILY_IPC } from '../../../src/shared/ipc/daily.ts'
+import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
+import { JOBS_IPC } from '../../../src/shared/ipc/jobs.ts'
+import { type Main, openPage } from './open-page.ts'
+import type { Sample } from './sample.ts'
+
+const { background } = IPC_DOMAIN
+const inMinutes = (minutes: number) => Date.now() + minutes * 60_000
+
+const task = (fields: Partial<PrioritizedTask> & { title: string }): PrioritizedTask => ({
+  ...{ id: fields.title, bucket: 'work', urgency: 'today', blocking: false, quickWin: false },
+  ...{ ask: fields.title, source: 'plan-day', score: 1 },
+  ...fields,
+})
+
+const PRIORITIES: PrioritizeResult = {
+  ok: true,
+  generatedAt: 0,
+  headline: '1 overdue and 2 for today. Start with: Answer whether the migration may run',
+  items: [
+    task({
+      title: 'Answer whether the migration may run',
+      subtitle: 'billing: waits since yesterday',
+      urgency: 'overdue',
+    }),
+    task({
+      title: 'Push the three commits of storefront',
+      subtitle: 'storefront: they are only on this Mac',
+    }),
+    task({ title: 'Prep for Design review', subtitle: 'Design review starts in 5 minutes.' }),
+    task({ title: 'Book the dentist', bucket: 'personal', urgency: 'upcoming' }),
+  ],
+}
+
+const copied = (text: string, fields: Partial<ClipboardItem> = {}): ClipboardItem => ({
+  ...{ id: text, text, preview: text, category: 'text', pinned: false, copiedAt: inMinutes(-3) },
+  ...fields,
+})
+
+const CLIPBOARD = [
+  copied('Larkspur Goods, 14 Mill Lane, Bristol', { pinned: true, copiedAt: inMinutes(-3000) }),
+  copied('https://larkspur-goods.com/orders/2841?view=packing', { category: 'url' }),
+  copied('const total = lines.reduce((sum, line) => sum + line.price, 0)', { category: 'code' }),
+  copied('/Users/ada/code/storefront/src/cart/totals.ts', { category: 'path' }),
+]
+
+const jobOf = (
+  fields: Partial<ScheduledJob> & Pick<ScheduledJob, 'name' | 'ask' | 'trigger'>,
+): ScheduledJob => ({
+  ...{ id: fields.name, createdAt: '', updatedAt: '', runs: [], failures: 0, paused: false },
+  ...{ dryRunDone: true, confirmed: true, askFirst: false },
+  ...fields,
+})
+
+const OWN_JOB = jobOf({
+  name: 'Watch the prices of the supplier',
+  ask: 'Check the prices on larkspur-goods.com and put them into Notion',
+  trigger: { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 120 } },
+  nextRun: new Date(2027, 2, 5, 16).toISOString(),
+})
+
+const VIEWS = ROUTINE_PRESETS.map((preset, index): RoutinePresetView => {
+  if (index > 2) return { preset, job: null, enabled: false, running: false }
+  const state = [
+    { nextRun: new Date(2027, 2, 5, 8, 30).toISOString() },
+    {
+      confirmed: false,
+      lastRun: {
+        ...{ id: 'r', status: 'completed' as const, startedAt: '', dryRun: true },
+        summary:
+          'Two meetings are left: Design review at 3 PM and a call with Mia at 4:30 PM. Nothing is blocked.',
+      },
+    },
+    { paused: true, pausedReason: 'failures' as const },
+  ][index]
+  const job = jobOf({ name: preset.title, ask: preset.ask, trigger: preset.trigger, ...state })
+  return { preset, job, enabled: !job.paused, running: false }
+})
+
+const MEETING: HeadsUp = {
+  ...{ key: 'a', title: 'Design review', line: 'Design review starts in 5 minutes.' },
+  startsAt: new Date(inMinutes(5)).toISOString(),
+  joinUrl: 'https://example.zoom.us/j/1',
+  attendees: ['Mia', 'Robin', 'Sam', 'Tess'],
+}
+
+function playToday(main: Main): void {
+  main.answer(background, DAILY_IPC.prioritize, () => PRIORITIES)
+  main.answer(background, DAILY_IPC.clipboardList, () => CLIPBOARD)
+  main.answer(background, DAILY_IPC.routinesList, () => VIEWS)
+  main.answer(background, JOBS_IPC.list, () => [OWN_JOB])
+}
+
+/** With a meeting that starts soon and a running focus session. */
+function playLive(main: Main): void {
+  const now = Date.now()
+  const timer = { id: 't', durationMs: 1_500_000, createdAt: now, dueAt: now + 1_458_500 }
+  const timers: TimerSnapshot = {
+    timers: [timer],
+    pomodoro: { active: true, phase: 'work', workMin: 25, breakMin: 5, timer },
+  }
+  main.answer(background, DAILY_IPC.timerState, () => timers)
+  main.answer(background, DAILY_IPC.headsUpsList, () => [MEETING])
+  main.emit(background, DAILY_IPC.headsUpEvent, [MEETING])
+  main.emit(background, 'jarn:operations:update', {
+    operations: [],
+    outcomes: [],
+    available: 0,
+    delivered: 0,
+  })
+}
+
+const tool = (position: number) => `[aria-label="Quick tools"] [aria-expanded]:nth-of-type(${position})`
+
+export const TODAY: Record<string, Sample> = {
+  'panel meeting and focus': { events: playLive },
+  'page today': openPage('today', playToday),
+  'page today timer': openPage('today', playToday, [tool(2)]),
+  'page today clipboard': openPage('today', playToday, [tool(3)]),
+}

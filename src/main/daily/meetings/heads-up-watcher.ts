@@ -1,0 +1,104 @@
+import type { HeadsUp } from '../../../shared/daily/meetings.ts'
+import type { QuietState } from '../../../shared/ipc/audio.ts'
+import { presentFields } from '../../../shared/util/present.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import { countOf } from '../../../shared/util/words.ts'
+import type { LocalEvent } from '../../connectors/local/calendar/event-rows.ts'
+import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
+import type { AnnouncedMeetings } from './announced-meetings.ts'
+
+const TICK_MS = 30_000
+const MINUTE_MS = 60_000
+/** A meeting that has just started is still worth a word. */
+const LATE_MS = MINUTE_MS
+/** Each read starts a process, so an unreadable calendar is tried less often. */
+const CALENDAR_OFF_PAUSE_MS = 10 * MINUTE_MS
+
+interface HeadsUpWatcherDeps {
+  readCalendar: ReadCalendar
+  /** Whether a call is going on or the screen is being shared. Does not reject. */
+  busy(): Promise<QuietState>
+  /** How many minutes before a meeting the user is told; 0 when never. */
+  minutes(): number
+  announced: Pick<AnnouncedMeetings, 'has' | 'mark'>
+  notify(headsUp: HeadsUp): void
+}
+
+const keyOf = ({ id, start }: LocalEvent) => `${id}@${new Date(start).toISOString()}`
+
+function startsIn(start: number, now: number): string {
+  const minutes = Math.round((start - now) / MINUTE_MS)
+  return minutes > 0 ? `starts in ${countOf(minutes, 'minute')}` : 'starts now'
+}
+
+const headsUpOf = (event: LocalEvent, now: number): HeadsUp => ({
+  key: keyOf(event),
+  title: event.title,
+  line: `${event.title} ${startsIn(event.start, now)}.`,
+  startsAt: new Date(event.start).toISOString(),
+  ...presentFields({ joinUrl: event.video?.url, attendees: event.attendees }),
+})
+
+/** An appointment in the calendar is no call, so it holds back no news of the next one. */
+const isInCall = ({ quiet, reasons }: QuietState) => quiet && reasons.some((reason) => reason !== 'calendar')
+
+/** Tells the user once of each meeting that is about to start, but not during a call. */
+export class HeadsUpWatcher {
+  readonly #deps: HeadsUpWatcherDeps
+  #pausedUntil = 0
+  #isChecking = false
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(deps: HeadsUpWatcherDeps) {
+    this.#deps = deps
+  }
+
+  start(): void {
+    this.stop()
+    this.#timer = setInterval(() => void this.check(), TICK_MS)
+    unrefTimer(this.#timer)
+  }
+
+  stop(): void {
+    clearInterval(this.#timer)
+  }
+
+  async check(): Promise<void> {
+    if (this.#isChecking) return
+    this.#isChecking = true
+    try {
+      await this.#announceDue()
+    } finally {
+      this.#isChecking = false
+    }
+  }
+
+  async #announceDue(): Promise<void> {
+    const { readCalendar, busy, minutes, announced, notify } = this.#deps
+    const leadMs = minutes() * MINUTE_MS
+    const readAt = Date.now()
+    if (leadMs === 0 || readAt < this.#pausedUntil) return
+    const read = await readCalendar(readAt - LATE_MS, readAt + leadMs + MINUTE_MS)
+    if (!read.ok) {
+      if (['calendar_off', 'no_helper'].includes(read.error))
+        this.#pausedUntil = readAt + CALENDAR_OFF_PAUSE_MS
+      return
+    }
+    const due = read.events.filter(
+      (event) =>
+        event.busy &&
+        event.start > readAt - LATE_MS &&
+        event.start <= readAt + leadMs &&
+        !announced.has(keyOf(event)),
+    )
+    if (due.length === 0) return
+    const state = await busy()
+    if (isInCall(state)) {
+      console.log(`[jarn-calendar] heads-up held (${state.reasons.join(', ')}): ${due.length} meeting(s)`)
+      return
+    }
+    announced.mark(due.map(keyOf))
+    for (const event of due) notify(headsUpOf(event, Date.now()))
+    console.log(`[jarn-calendar] heads-up sent for ${due.length} meeting(s)`)
+  }
+}

@@ -1,0 +1,36 @@
+import type { HeadsUp } from '../../../shared/daily/meetings.ts'
+
+const MAX_KEPT = 6
+/** People join late, so a meeting stays for a while after its start. */
+const KEPT_AFTER_START_MS = 20 * 60_000
+
+/** The meetings that the user was told of, the latest first. They are forgotten at a restart. */
+export class KeptHeadsUps {
+  readonly #onChange: (headsUps: HeadsUp[]) => void
+  #kept: HeadsUp[] = []
+
+  constructor(onChange: (headsUps: HeadsUp[]) => void) {
+    this.#onChange = onChange
+  }
+
+  list(): HeadsUp[] {
+    const now = Date.now()
+    this.#kept = this.#kept.filter(({ startsAt }) => !(now - Date.parse(startsAt) > KEPT_AFTER_START_MS))
+    return structuredClone(this.#kept)
+  }
+
+  record(headsUp: HeadsUp): void {
+    const others = this.list().filter(({ key }) => key !== headsUp.key)
+    this.#kept = [structuredClone(headsUp), ...others].slice(0, MAX_KEPT)
+    this.#onChange(this.list())
+  }
+
+  /** Returns whether there was one with this key. */
+  dismiss(key: string): boolean {
+    const left = this.#kept.filter((headsUp) => headsUp.key !== key)
+    if (left.length === this.#kept.length) return false
+    this.#kept = left
+    this.#onChange(this.list())
+    return true
+  }
+}

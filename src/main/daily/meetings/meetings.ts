@@ -1,0 +1,52 @@
+import type { HeadsUp } from '../../../shared/daily/meetings.ts'
+import type { QuietState } from '../../../shared/ipc/audio.ts'
+import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
+import type { KeyValueStore } from '../../storage/key-value-store.ts'
+import type { Handle } from '../ipc.ts'
+import type { NotifyRequest } from '../notifications/router.ts'
+import { AnnouncedMeetings } from './announced-meetings.ts'
+import { readHeadsUpMinutes } from './heads-up-minutes.ts'
+import { HeadsUpWatcher } from './heads-up-watcher.ts'
+import { KeptHeadsUps } from './kept-heads-ups.ts'
+import { type MeetingActions, registerMeetingOps } from './ops.ts'
+
+interface MeetingsDeps extends MeetingActions {
+  /** The file of the meetings that the user was told of. */
+  storagePath: string
+  settings: Pick<KeyValueStore, 'get' | 'set'>
+  readCalendar: ReadCalendar
+  busy(): Promise<QuietState>
+  notify(notice: NotifyRequest): void
+  /** Gets the whole list after each change. */
+  onHeadsUps(headsUps: HeadsUp[]): void
+}
+
+/** Tells the user of meetings that are about to start, and keeps these for the island. */
+export function createMeetings(deps: MeetingsDeps) {
+  const { settings, readCalendar, busy, notify } = deps
+  const kept = new KeptHeadsUps(deps.onHeadsUps)
+  const watcher = new HeadsUpWatcher({
+    readCalendar,
+    busy,
+    minutes: () => readHeadsUpMinutes(settings),
+    announced: new AnnouncedMeetings(deps.storagePath),
+    notify(headsUp) {
+      // The notice opens the island, which then offers to join the meeting.
+      kept.record(headsUp)
+      notify({
+        kind: 'meeting',
+        title: headsUp.title,
+        body: headsUp.line,
+        urgency: 'high',
+        speak: true,
+        key: headsUp.key,
+      })
+    },
+  })
+  return {
+    headsUps: () => kept.list(),
+    registerOps: (handle: Handle) => registerMeetingOps(handle, { ...deps, kept }),
+    start: () => watcher.start(),
+    stop: () => watcher.stop(),
+  }
+}

@@ -1,0 +1,42 @@
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { Button, IconButton } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import { useRedrawAt } from '../tasks/use-redraw-at.ts'
+import { pickActiveCountdown, remainingClock } from './countdown.ts'
+import styles from './quick-tools.module.css'
+import { useTimers } from './use-timers.ts'
+
+/** The time left of the running pomodoro or timer. */
+export function CountdownLine() {
+  const timers = useTimers()
+  const now = Date.now()
+  const countdown = pickActiveCountdown(timers, now)
+  useRedrawAt(countdown && now + (countdown.remainingMs % 1000 || 1000))
+  if (!countdown) return null
+
+  const { kind, label, remainingMs, timer } = countdown
+  const steer = (action: 'skip' | 'stop') => void window.jarnDaily.pomodoro(action).catch(() => {})
+  return (
+    <div className={styles.live}>
+      <span className={text.oneLine} title={label}>
+        {label}
+      </span>
+      <span role="timer" aria-label={`${label}, time left`} className={styles.clock}>
+        {remainingClock(remainingMs)}
+      </span>
+      {kind === 'pomodoro' && (
+        <Button small onClick={() => steer('skip')}>
+          Skip
+        </Button>
+      )}
+      <IconButton
+        label={`Stop ${label}`}
+        onClick={() =>
+          kind === 'pomodoro' ? steer('stop') : void window.jarn.cancelTimer({ id: timer.id }).catch(() => {})
+        }
+      >
+        <XIcon />
+      </IconButton>
+    </div>
+  )
+}

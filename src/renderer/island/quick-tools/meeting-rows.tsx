@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react'
+import type { HeadsUp } from '../../../shared/daily/meetings.ts'
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
+import { IconButton } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import { useFetched } from '../pages/rows/use-fetched.ts'
+import { useRedrawAt } from '../tasks/use-redraw-at.ts'
+import { peopleWords, startWords } from './meeting-words.ts'
+import styles from './quick-tools.module.css'
+
+const REDRAW_MS = 30_000
+
+function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
+  const { key, title, startsAt, joinUrl, attendees = [] } = headsUp
+  const now = Date.now()
+  useRedrawAt(now + REDRAW_MS)
+  const [note, setNote] = useState('')
+
+  async function run(act: () => Promise<{ ok: boolean }>, failure: string, success = ''): Promise<void> {
+    setNote('')
+    const { ok } = await act().catch(() => ({ ok: false }))
+    setNote(ok ? success : failure)
+  }
+
+  const when = `${startWords(startsAt, now)}${peopleWords(attendees)}`
+  return (
+    <section className={styles.live} aria-label={`Upcoming meeting: ${title}`}>
+      <div className={styles.meeting}>
+        <strong className={text.oneLine} title={title}>
+          {title}
+        </strong>
+        <span className={text.oneLine} title={when}>
+          {when}
+        </span>
+        <span role="status">{note}</span>
+      </div>
+      <Button
+        small
+        onClick={() =>
+          run(() => window.jarnDaily.prepMeetingBrief(headsUp), 'Could not prepare brief.', 'Brief started')
+        }
+      >
+        Prep brief
+      </Button>
+      {joinUrl && (
+        <Button
+          small
+          tone="ink"
+          onClick={() =>
+            run(() => window.jarnDaily.joinMeeting(joinUrl, key), 'Could not open meeting link.')
+          }
+        >
+          Join
+        </Button>
+      )}
+      <IconButton
+        label={`Dismiss ${title}`}
+        title="Dismiss"
+        onClick={() => void window.jarnDaily.dismissHeadsUp(key).catch(() => {})}
+      >
+        <XIcon />
+      </IconButton>
+    </section>
+  )
+}
+
+/** The meetings that start soon. A row goes once the meeting is joined or dismissed. */
+export function MeetingRows() {
+  const { value: headsUps, set } = useFetched<HeadsUp[]>(window.jarnDaily.headsUps, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `set` only replaces the value
+  useEffect(() => window.jarnDaily.onHeadsUps(set), [])
+  return headsUps.map((headsUp) => <MeetingRow key={headsUp.key} headsUp={headsUp} />)
+}

@@ -1,0 +1,41 @@
+import { describeWhen } from '../../../shared/daily/job-wording.ts'
+import type { JobStep } from '../../../shared/daily/routines.ts'
+import { isReminderJob, type ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { capitalised } from '../../../shared/util/words.ts'
+
+interface JobState {
+  line: string
+  /** What the trial run found. */
+  found?: string
+  /** What the job waits for the user to do. */
+  step?: { step: JobStep; label: string }
+}
+
+const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+/** How a job stands, in a few words. */
+export function jobState(job: ScheduledJob, now: number): JobState {
+  const { paused, pausedReason, confirmed, dryRunDone, lastRun, nextRun, pendingFileAction, trigger } = job
+  if (pendingFileAction) {
+    const { kind, from, to } = pendingFileAction
+    const target = kind === 'rename' ? fileName(to) : to
+    return {
+      line: `Wants to ${kind} ${fileName(from)} to ${target}`,
+      step: { step: 'apply', label: capitalised(kind) },
+    }
+  }
+  if (paused) return { line: pausedReason === 'failures' ? 'Paused after it failed' : 'Paused' }
+  if (lastRun?.status === 'running')
+    return { line: lastRun.dryRun ? 'Trial run, which changes nothing…' : 'Running…' }
+  if (!confirmed)
+    return dryRunDone
+      ? {
+          line: 'Tried once. Keep it, and it runs by itself.',
+          step: { step: 'confirm', label: 'Keep' },
+          ...(lastRun?.summary && { found: lastRun.summary }),
+        }
+      : { line: 'Not tried yet', step: { step: 'run', label: 'Try it' } }
+  if (nextRun) return { line: `Next ${describeWhen(Date.parse(nextRun), now)}` }
+  if (trigger.kind === 'folder') return { line: `Watches ${trigger.folder}` }
+  return { line: isReminderJob(job) || lastRun ? 'Done' : 'On' }
+}

@@ -1,0 +1,89 @@
+import { type ReactNode, useId, useState } from 'react'
+import type { JobTrigger } from '../../../shared/daily/job-wording.ts'
+import type { JobStep } from '../../../shared/daily/routines.ts'
+import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { Switch } from '../../ui/glass/controls/switch.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
+import text from '../controls/text.module.css'
+import { type MenuAction, SettingsMenu } from '../pages/rows/menu.tsx'
+import { jobState } from './job-state.ts'
+import { routineTools } from './routine-tools.ts'
+import styles from './routines.module.css'
+import { RoutineToolDock } from './tool-dock.tsx'
+
+interface RoutineRowProps {
+  title: string
+  about?: string
+  ask: string
+  trigger: JobTrigger
+  tools?: readonly string[]
+  /** When it runs. */
+  schedule: ReactNode
+  job: ScheduledJob | null
+  enabled: boolean
+  /** Each returns a line to show; an empty one shows nothing. */
+  onToggle(on: boolean): Promise<string>
+  onRun(): Promise<string>
+  onStep(step: JobStep): Promise<string>
+}
+
+/** A routine or a job of the user's: what it does, when, and how it stands. */
+export function RoutineRow(props: RoutineRowProps) {
+  const { title, about, ask, trigger, tools, schedule, job, enabled, onToggle, onRun, onStep } = props
+  const [status, setStatus] = useState('')
+  const [isBusy, setIsBusy] = useState(false)
+  const titleId = useId()
+  const { line, found, step } = (job && jobState(job, Date.now())) ?? {}
+
+  async function act(run: () => Promise<string>): Promise<void> {
+    if (isBusy) return
+    setIsBusy(true)
+    setStatus('')
+    setStatus(await run())
+    setIsBusy(false)
+  }
+
+  const actions: MenuAction[] = [{ key: 'run', label: 'Run now', icon: 'play', run: () => void act(onRun) }]
+  if (job)
+    actions.push({
+      ...{ key: 'delete', label: 'Delete', danger: true },
+      icon: 'trash',
+      run: () => void act(() => onStep('delete')),
+    })
+  return (
+    <li className={styles.row} aria-labelledby={titleId}>
+      <h3 id={titleId}>{title}</h3>
+      <div className={styles.controls}>
+        <SettingsMenu label={`Actions for ${title}`} actions={actions} />
+        <Switch
+          size="sm"
+          label={title}
+          checked={enabled}
+          disabled={isBusy}
+          onChange={(on) => void act(() => onToggle(on))}
+        />
+      </div>
+      {about && <p className={styles.about}>{about}</p>}
+      <div className={styles.facts}>
+        <RoutineToolDock tools={routineTools({ ask, trigger, ...(tools && { tools }) })} />
+        {schedule}
+      </div>
+      {line && (
+        <div className={styles.state}>
+          <div>
+            <p>{line}</p>
+            {found && <p className={styles.found}>{found}</p>}
+          </div>
+          {step && (
+            <Button small tone="ink" onClick={() => act(() => onStep(step.step))}>
+              {step.label}
+            </Button>
+          )}
+        </div>
+      )}
+      <p role="status" className={text.note}>
+        {status}
+      </p>
+    </li>
+  )
+}

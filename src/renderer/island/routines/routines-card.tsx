@@ -1,0 +1,144 @@
+import { useEffect, useEffectEvent } from 'react'
+import { describeTrigger } from '../../../shared/daily/job-wording.ts'
+import { ROUTINE_PRESETS, type RoutinePreset } from '../../../shared/daily/routine-presets.ts'
+import type { JobStep, RoutinePresetView, RoutineResult } from '../../../shared/daily/routines.ts'
+import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { capitalised } from '../../../shared/util/words.ts'
+import { TimeInput } from '../../ui/kit/dates/date-input.tsx'
+import text from '../controls/text.module.css'
+import { ProfileSection } from '../pages/rows/section.tsx'
+import { useFetched } from '../pages/rows/use-fetched.ts'
+import { RoutineRow } from './routine-row.tsx'
+import styles from './routines.module.css'
+
+const defaultRoutineViews = (): RoutinePresetView[] =>
+  ROUTINE_PRESETS.map((preset) => ({ preset, job: null, enabled: false, running: false }))
+
+const NOT_UPDATED = 'Could not update routine.'
+const NOT_RUN = 'Could not run routine.'
+
+const routineTrustBadge = ({ askFirst }: Pick<RoutinePreset, 'askFirst'>): string =>
+  askFirst ? 'Asks first' : 'Read only'
+
+const failed = (error: string) => () => ({ ok: false, error }) as const
+
+/** Returns the routines and the user's other jobs, also after they have changed elsewhere. */
+function useRoutines() {
+  const views = useFetched(() => window.jarnDaily.routines(), defaultRoutineViews())
+  const jobs = useFetched<ScheduledJob[]>(() => window.jarnDaily.jobs(), [])
+  const reload = () => {
+    views.reload()
+    jobs.reload()
+  }
+  const readAgain = useEffectEvent(reload)
+  // The runs and the notices of a job are operations.
+  useEffect(() => window.jarnIsland.onOperationsUpdate(() => readAgain()), [])
+  const presetJobs = new Set(views.value.map(({ job }) => job?.id))
+  return { views: views.value, ownJobs: jobs.value.filter(({ id }) => !presetJobs.has(id)), reload }
+}
+
+interface ScheduleProps {
+  view: RoutinePresetView
+  onTime(time: string): void
+}
+
+/** When a routine runs. Once it is on, the time of day can be changed. */
+function Schedule({ view: { preset, job }, onTime }: ScheduleProps) {
+  const schedule = job?.trigger.kind === 'clock' ? job.trigger.schedule : undefined
+  if (!job || schedule?.kind !== 'daily') return preset.scheduleLabel
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return (
+    <>
+      {capitalised(describeTrigger(job.trigger)).replace(/ at .*/, ' at')}
+      <TimeInput
+        aria-label={`Time of ${preset.title}`}
+        className={styles.time}
+        value={`${twoDigits(schedule.hour)}:${twoDigits(schedule.minute)}`}
+        onValueChange={(time) => time && onTime(time)}
+      />
+    </>
+  )
+}
+
+/** The ready-made routines, and the jobs that the user made in words. */
+export function RoutinesCard() {
+  const { jarnDaily } = window
+  const { views, ownJobs, reload } = useRoutines()
+  const enabledCount = views.filter(({ enabled }) => enabled).length
+
+  async function told(answer: Promise<RoutineResult>): Promise<string> {
+    const result = await answer.catch(failed(NOT_UPDATED))
+    reload()
+    return result.ok ? '' : result.error || NOT_UPDATED
+  }
+
+  async function run(id: string): Promise<string> {
+    const result = await jarnDaily.runRoutine(id).catch(failed(NOT_RUN))
+    return result.ok ? 'Started' : result.error || NOT_RUN
+  }
+
+  async function step(job: ScheduledJob | null, kind: JobStep): Promise<string> {
+    if (!job) return ''
+    const { line } = await jarnDaily.stepJob(job.id, kind).catch(() => ({ line: NOT_UPDATED }))
+    reload()
+    return line
+  }
+
+  return (
+    <>
+      <ProfileSection title={enabledCount > 0 ? `Routines, ${enabledCount} on` : 'Routines'}>
+        <ul>
+          {views.map((view) => {
+            const { preset, job, enabled } = view
+            return (
+              <RoutineRow
+                key={preset.id}
+                title={preset.title}
+                about={preset.subtitle}
+                ask={preset.ask}
+                trigger={preset.trigger}
+                tools={preset.tools}
+                schedule={
+                  <>
+                    <span className={styles.when}>
+                      <Schedule
+                        view={view}
+                        onTime={(time) => void told(jarnDaily.setRoutineTime(preset.id, time))}
+                      />
+                    </span>
+                    <span className={text.tag}>{routineTrustBadge(preset)}</span>
+                  </>
+                }
+                job={job}
+                enabled={enabled}
+                onToggle={(on) => told(jarnDaily.toggleRoutine(preset.id, on))}
+                onRun={() => run(preset.id)}
+                onStep={(kind) => step(job, kind)}
+              />
+            )
+          })}
+        </ul>
+      </ProfileSection>
+      {ownJobs.length > 0 && (
+        <ProfileSection title="Your own">
+          <ul>
+            {ownJobs.map((job) => (
+              <RoutineRow
+                key={job.id}
+                title={job.name}
+                ask={job.ask}
+                trigger={job.trigger}
+                schedule={capitalised(describeTrigger(job.trigger))}
+                job={job}
+                enabled={!job.paused}
+                onToggle={(on) => step(job, on ? 'resume' : 'pause')}
+                onRun={() => step(job, 'run')}
+                onStep={(kind) => step(job, kind)}
+              />
+            ))}
+          </ul>
+        </ProfileSection>
+      )}
+    </>
+  )
+}
