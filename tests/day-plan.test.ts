@@ -1,0 +1,67 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { createRepository, writeFiles } from '../src/main/desktop/toolchain/git/git.testing.ts'
+import { wordCount } from '../src/shared/speech/word-count.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+/** A repository whose origin lacks the last commit. */
+function unpushed(name: string): string {
+  const { root, git } = createRepository(join(jarn.home, 'code'), name, { 'a.txt': 'a\n' })
+  git('clone', '-q', '--bare', root, join(jarn.home, 'shared', name))
+  git('remote', 'add', 'origin', join(jarn.home, 'shared', name))
+  git('fetch', '-q')
+  git('branch', '-q', '-u', 'origin/main')
+  git('commit', '-q', '--allow-empty', '-m', 'Add a cart')
+  return root
+}
+
+function writeAppointments(): void {
+  const folder = join(jarn.home, 'Library/Calendars')
+  mkdirSync(folder, { recursive: true })
+  const today = new Date().toLocaleDateString('sv-SE')
+  const events = [
+    { id: 'a', title: 'Offsite', start: today, end: today, all_day: true },
+    // It lasts all day, so that this test doesn't depend on the time.
+    { id: 'b', title: 'Design review', start: `${today}T00:00`, end: `${today}T23:59` },
+  ]
+  writeFileSync(join(folder, 'events.json'), JSON.stringify(events))
+}
+
+async function plan(said: string): Promise<string[]> {
+  await jarn.pointAtIsland()
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  return entriesOf(loggedAsk(jarn.userData, said), 'spoken').map(({ line }) => line.text)
+}
+
+beforeAll(() => jarn.signIn())
+
+it('plans the day from projects, a waiting task and appointments, and says when the calendar is closed', async () => {
+  const [shop, blog] = ['shop', 'blog'].map(unpushed)
+  writeFiles(blog!, { 'b.txt': 'b\n' })
+  writeAppointments()
+  await jarn.person.call('setPermission', { permission: 'calendar', word: 'granted' })
+  for (const folder of [shop, blog])
+    await jarn.run('island.html', `jarnIsland.addBackgroundProject(${JSON.stringify(folder)})`)
+  const task = { kind: 'agent-task', projectPath: shop, goal: 'Ask which port the server should use' }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(task)})`)
+  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+  await soon(async () => (await tasks())[0]?.status).toBe('waiting_for_input')
+
+  const spoken = await plan('Plan my day')
+  expect(spoken.at(-1)).toMatch(/First up in shop: answer the question of the task/)
+  expect(wordCount(spoken.at(-1)!)).toBeLessThanOrEqual(24)
+  for (const text of ['1. shop', '2. blog', 'Push 1 commit of main', 'Offsite', 'Design review'])
+    await soon(jarn.island).toContain(text)
+
+  await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
+  await plan('Prioritize my tasks for today')
+  await soon(jarn.island).toContain("I couldn't read your calendar")
+})
