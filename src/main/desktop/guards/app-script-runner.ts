@@ -42,6 +42,8 @@ interface PolicyDecision {
 export interface ScriptRequest {
   language: ScriptLanguage
   source: string
+  /** What the script gets as its run arguments. They are judged together with it. */
+  args?: readonly string[]
   /** What the user asked for. */
   ask: string
 }
@@ -232,10 +234,11 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
   }
 
   async function runJudged(
-    { language, source, ask }: ScriptRequest,
+    { language, source: script, args = [], ask }: ScriptRequest,
     app: string,
     signal: AbortSignal,
   ): Promise<ScriptResult> {
+    const source = [script, ...args].join('\n')
     const size = `${source.length} chars`
     const refuse = (reason: string): ScriptResult => {
       console.log(`[jarn-script] REFUSED (${size}): ${reason}`)
@@ -268,7 +271,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
       }
     }
 
-    const { code, stdout, stderr } = await runScript(os, language, source, signal)
+    const { code, stdout, stderr } = await runScript(os, language, { script, args }, signal)
     console.log(`[jarn-script] ran (${size}, ${effect}): ${code === 0 ? 'ok' : 'FAILED'}`)
     if (code === 0) return { ok: true, app, effect, output: stdout }
     const why = code === null ? 'it ran out of time' : oneLine(stderr, FAILURE_MAX)

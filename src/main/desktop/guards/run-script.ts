@@ -18,13 +18,13 @@ async function beginningOf(stream: Readable | null): Promise<string> {
 export async function runScript(
   os: Pick<OperatingSystem, 'spawn'>,
   language: ScriptLanguage,
-  source: string,
+  { script, args }: { script: string; args: readonly string[] },
   signal: AbortSignal,
 ): Promise<{ code: number | null; stdout: string; stderr: string }> {
   const options = { signal, timeout: SCRIPT_RUN_MS, killSignal: 'SIGKILL' } as const
-  const child = os.spawn('/usr/bin/osascript', ['-l', language, '-'], options)
+  const child = os.spawn('/usr/bin/osascript', ['-l', language, '-', ...args], options)
   child.stdin?.on('error', () => {})
-  child.stdin?.end(source)
+  child.stdin?.end(script)
   const [[code], stdout, stderr] = await Promise.all([
     once(child, 'exit'),
     beginningOf(child.stdout),

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { text } from './common.ts'
 
 export const WEB_QUERY_MAX = 400
 
@@ -25,3 +26,12 @@ export interface CoarseLocation {
   region?: string
   country?: string
 }
+
+/** "desktop-answer" in the mode "lookup". It replies like "desktop-web-search". */
+export const LookupRequest = z.object({
+  mode: z.literal('lookup'),
+  ask: z.string().trim().min(1).max(WEB_QUERY_MAX),
+  surface: text,
+  clientTime: text,
+})
+export type LookupRequest = z.input<typeof LookupRequest>
