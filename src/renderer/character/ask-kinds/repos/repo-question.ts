@@ -1,6 +1,6 @@
-import { askForms } from '../../../../shared/asks/ask-forms.ts'
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
+import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { isCommitQuestion } from './git-read.ts'
 import { slugIn } from './project-token.ts'
@@ -14,7 +14,6 @@ const QUESTION_RE = phrase`
   ^(?:what(?:'s)?|which|who|when|where|why|how(?:'s)?|is|are|was|were|did|do|does|has|have|can|am|any|my|our|status|prs?|pull requests?)\b`
 const HOW_TO_RE = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|explain|difference between)\b|^what(?:'s| is) an? `
 const OTHER_PROJECT_RE = phrase`\b(?:linux kernel|open[ -]source projects|popular repos\w*|trending)\b`
-const DAY_PLAN_RE = phrase`\b(?:plan (?:out )?my (?:day|morning|week)|what should i (?:work on|focus on|do) (?:today|first|next))\b`
 
 const STRONG_PR_RE = /\bpull requests?\b|\bpr ?#?\d|\b(?:open|draft|my|our) prs\b/i
 const HASH_NUMBER_RE = /(?:^|\s)#\d/
@@ -38,8 +37,7 @@ export function isRepoQuestion(ask: string): boolean {
   if (BARE_OPEN_LIST_RE.test(body)) return true
   const has = (...patterns: RegExp[]) => patterns.every((pattern) => pattern.test(body))
   const asks = has(READ_HEAD_RE) || (!hasVerbHead(body) && (has(QUESTION_RE) || ask.trimEnd().endsWith('?')))
-  if (!asks || has(HOW_TO_RE) || has(OTHER_PROJECT_RE) || DAY_PLAN_RE.test(askForms(body)[0] ?? ''))
-    return false
+  if (!asks || has(HOW_TO_RE) || has(OTHER_PROJECT_RE) || isPlanDayAsk(body)) return false
 
   const slug = slugIn(body) !== undefined && has(REPO_WORD_RE)
   const pointsAtCode = slug || has(HASH_NUMBER_RE)
