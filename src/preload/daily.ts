@@ -1,4 +1,4 @@
-import type { ReminderRequest } from '../shared/daily/notifications.ts'
+import type { NotifyOpened, ReminderRequest } from '../shared/daily/notifications.ts'
 import type { DeliveryState, OperationReport, OperationsSnapshot } from '../shared/daily/operations.ts'
 import type { TimerRequest, TimerSelector } from '../shared/daily/timers/entry.ts'
 import { NOTIFY_IPC, OPERATIONS_IPC, RESULT_CHECKS_IPC, TIMER_IPC } from '../shared/ipc/daily.ts'
@@ -34,6 +34,10 @@ export function dailyMembers(client: IpcClient) {
       onDomainEvent(background, NOTIFY_IPC.speak, callback),
     /** Returns the lines held for this page. Call it after subscribing with `onNotifySpeak`. */
     takeNotifySpoken: () => invokeOp(background, NOTIFY_IPC.takeSpoken),
+
+    /** The user has clicked the notice. */
+    onNotifyOpened: (callback: (notice: NotifyOpened) => void) =>
+      onDomainEvent(background, NOTIFY_IPC.opened, callback),
 
     resultCheckQuiet: (options?: { selfMicOpen?: boolean }) =>
       invokeOp(background, RESULT_CHECKS_IPC.quiet, options),

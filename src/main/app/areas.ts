@@ -646,7 +646,7 @@ export function installAreas(deps: AreasDeps) {
     ...base,
     tasks: backgroundTasks.manager,
     media,
-    memory,
+    account,
     notify: daily.notify,
   })
   installRoutines({ ...base, jobs, startTask: backgroundTasks.manager.start })

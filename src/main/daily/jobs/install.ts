@@ -4,8 +4,8 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { TrustRung } from '../../../shared/daily/scheduled-job.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { JOBS_IPC } from '../../../shared/ipc/jobs.ts'
-import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
+import type { SessionStore } from '../../account/session-store.ts'
 import type { Media } from '../../desktop/media/install.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
@@ -22,14 +22,14 @@ interface JobsDeps {
   lifecycle: Lifecycle
   tasks: BackgroundTaskManager
   media: Pick<Media, 'otherAppPlayingAudio'>
-  memory: { scope(): Promise<string | null> }
+  account: { auth: { sessions: Pick<SessionStore, 'read'> } }
   notify(request: NotifyRequest): void
 }
 
 export type Jobs = ReturnType<typeof installJobs>
 
 /** Asks that run by themselves: at their times, or for each new file in a folder. */
-export function installJobs({ platform, lifecycle, tasks, media, memory, notify }: JobsDeps) {
+export function installJobs({ platform, lifecycle, tasks, media, account, notify }: JobsDeps) {
   const { application, messages, os, power } = platform
   const store = new JobStore({
     storagePath: join(application.paths.userData, 'jobs.json'),
@@ -47,8 +47,8 @@ export function installJobs({ platform, lifecycle, tasks, media, memory, notify 
   })
 
   async function accountChanged(): Promise<void> {
-    const scope = await memory.scope().catch(() => null)
-    store.setAccount(scope && scope !== MEMORY_LOCAL_SCOPE ? scope : undefined)
+    const session = await account.auth.sessions.read().catch(() => null)
+    store.setAccount(session?.user.id)
   }
 
   function registerOps(): void {

@@ -245,7 +245,7 @@ export class JobStore {
       return addRun(job, { status: 'completed', dryRun }).run
     }
     try {
-      const { id } = await tasks.start(runInput(job, context), { ownerScope: job.ownerScope })
+      const { id } = await tasks.start(runInput(job, context))
       const { run, dropped } = addRun(job, { taskId: id, status: 'running', dryRun, ...(file && { file }) })
       for (const { taskId } of dropped) if (taskId) tasks.dismiss(taskId)
       this.#save()

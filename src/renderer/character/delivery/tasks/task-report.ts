@@ -6,6 +6,7 @@ import { backgroundTaskJobName } from '../../../../shared/speech/tasks/check-in.
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from '../../../../shared/speech/tasks/outcome.ts'
 import { backgroundPeekLine } from '../../../../shared/speech/tasks/peek-line.ts'
 import { signInChoices } from '../../../../shared/speech/tasks/sign-in.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SpeechContract } from '../../speaking/speech-contract.ts'
@@ -64,6 +65,8 @@ export function createTaskReport({ jarn, isBusy, contract, background }: TaskRep
   }
 
   return function reportTask(task: BackgroundTask): void {
+    // A notice of the scheduled job tells what came of its run.
+    if (task.job && isFinished(task)) return
     const line =
       task.status === 'paused'
         ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`

@@ -1,21 +1,24 @@
 import { namesJob, parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
+import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
+import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 interface JobAsksDeps {
-  jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate'>
+  jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate' | 'onNotifyOpened'>
   controller: GuideController
   recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
 }
 
 /** Makes, lists and steers scheduled jobs without the loop. */
 export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
-  const { task, telemetry, local, questions } = controller
+  const { island, task, telemetry, local, questions } = controller
   /** A trial run or a file is waiting for "keep it" or "do the rename". */
   let isAnswerAwaited = false
   let endedRuns = ''
@@ -51,9 +54,25 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     answerBesideTask(controller, { line: result.line })
   }
 
+  /** Shows the notice on a card that offers the replies which it names, such as "keep it". */
+  function showNotice({ title, body }: NotifyOpened): void {
+    const replies = [...body.matchAll(/\bsay "([^"]+)"/gi)].map(([, reply]) => capitalised(reply!))
+    island.islandUpdate({
+      ...NO_TASK,
+      ...NO_ANSWER,
+      answer: body,
+      answerTitle: title,
+      answerChips: replies,
+      contextChips: [],
+    })
+  }
+
   withoutWaiting(look)
   return {
     release: releaseAll(
+      jarn.onNotifyOpened((notice) => {
+        if (notice.kind === 'job' && !task.active && !questions.isUp) showNotice(notice)
+      }),
       jarn.onBackgroundTasksUpdate((tasks) => {
         const ended = tasks
           .filter((each) => each.job && isFinished(each))
