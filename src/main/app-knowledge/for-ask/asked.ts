@@ -1,5 +1,4 @@
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { wordSet } from '../../../shared/util/words.ts'
 import { isWeakTerm, knowledgeTerms } from './ranking/terms.ts'
 import { wordMatch } from './ranking/word-match.ts'
 
@@ -9,7 +8,7 @@ const HOW = phrase`\bhow (?:do|can|could|would|should|to)\b|\bwhere(?:'s| is| ar
 /** Whether someone asks how an application is used. */
 export const asksHow = (ask: string): boolean => HOW.test(ask)
 
-const LAUNCH = wordSet(
+const LAUNCH = knowledgeTerms(
   'open launch start relaunch restart reopen close quit exit hide show bring app öffne starte',
 )
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
+import { createDocsNote } from './background-note.ts'
 import { command, knowledgeOf, packOf, topic } from './known.testing.ts'
 
 const photoshop = packOf('photoshop', {
@@ -33,11 +34,13 @@ test.each([
   ['Crop this to a square', 'Adobe Photoshop CC', 'Photoshop'],
   ['Open Photoshop and save a copy of the logo', 'Blender', 'Photoshop'],
   ['add a bevel', 'Blender', 'Blender'],
+  ['Photoshop: how do I get rid of the layer?', 'Finder', 'Photoshop'],
   ['Run a regression of price on mpg', 'StataSE 19', 'Stata'],
   // The application in front says nothing of them.
   ['What time is it in Lima?', 'Adobe Photoshop 2026', ''],
   ["what's on my calendar tomorrow?", 'Adobe Photoshop 2026', ''],
   ['Open Photoshop', 'Finder', ''],
+  ['Quit Photoshop and open Mail', 'Adobe Photoshop 2026', ''],
   // A tool that is mentioned in passing
   ['Email Anna the Photoshop invoice', 'Mail', ''],
   ['open the copy of the Photoshop layer in Preview', 'Finder', ''],
@@ -110,4 +113,12 @@ test('finds the commands of an application by a part of their name, and none of 
     commands: [{ name: 'Quick Mask' }],
   })
   expect(commandSearch({ app: 'Tetris', query: 'qui' })).toMatchObject({ known: false, commands: [] })
+})
+
+test('keeps a background worker in the tool whose steps it is given', async () => {
+  const note = createDocsNote(knowledgeOf(packs).forAsk)
+  expect(await note('Mask the layer in Photoshop')).toMatch(
+    /^\n\nThe steps below .* way to do this in Photoshop\..*\nFROM THE OFFICIAL DOCUMENTATION/,
+  )
+  expect(await note('Fix the failing test in shop')).toBe('')
 })

@@ -98,10 +98,9 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     // "Open the Photoshop invoice in Preview" is about Preview.
     if (named && !toolForAppName(named, tools)) return []
     const front = frontWebToolFor(frontUrl, tools) ?? toolForAppName(frontApp, tools)
-    return [...new Set([...mentions.map(({ tool }) => tool), ...(front ? [front] : [])])].map((tool) => ({
-      tool,
-      isCertain: false,
-    }))
+    const others = new Set([...mentions.map(({ tool }) => tool), ...(front ? [front] : [])])
+    // "Photoshop: how do I remove a person?"
+    return [...others].map((tool) => ({ tool, isCertain: tool !== front && asksHow(ask) }))
   }
 
   function findingFor({ tool, isCertain }: Candidate, { ask, purpose }: KnowledgeRequest): Finding[] {

@@ -13,8 +13,8 @@ const STOP = wordSet(`
 /** Words of nearly every ask about an application. Alone they don't show that a command is meant. */
 const WEAK = wordSet(`
   add app application apply bring button change click command create dialog display document edit file files find get
-  give help key keyboard make menu move name new open option panel press put run set setting settings show start stop
-  switch time today tool turn use using view window work`)
+  give help key keyboard make menu move name new open option panel press put run search set setting settings show start
+  stop switch time today tool turn use using view web window work`)
 
 export const isStopWord = (word: string): boolean => STOP.has(word)
 

@@ -65,6 +65,7 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     id: 'aftereffects',
     name: 'After Effects',
     names: ['after effects', 'adobe after effects', 'aftereffects', 'ae'],
+    frontNames: ['afterfx'],
     bundleId: 'com.adobe.AfterEffects',
     bundleIds: ['com.adobe.AfterEffects.application'],
     toolPack: true,
@@ -98,6 +99,7 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     id: 'fusion',
     name: 'Fusion',
     names: ['fusion 360', 'autodesk fusion', 'autodesk fusion 360', 'fusion'],
+    frontNames: ['fusion360'],
     bundleId: 'com.autodesk.fusion360',
     bundleIds: ['com.autodesk.fusion'],
     toolPack: true,
@@ -170,6 +172,7 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     id: 'spss',
     name: 'SPSS Statistics',
     names: ['spss', 'spss statistics', 'ibm spss statistics', 'ibm spss', 'pasw'],
+    frontNames: ['stats'],
     toolPack: true,
     docs: {
       scripting:

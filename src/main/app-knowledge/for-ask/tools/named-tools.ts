@@ -11,6 +11,8 @@ import type { KnowledgeTool } from './knowledge-tool.ts'
 const ORDINARY = wordSet('ae fusion illustrator premiere ps resolve rhino stripe')
 const DETERMINER = wordSet('a an the this that these those my our your his her their its some any no')
 const OTHER_LEAD = / (?:with|mit|im|bei|öffne) $/
+/** Nothing is to be done in an application that closes. */
+const CLOSING_LEAD = / (?:close|hide|quit) $/
 const FILLERS_MAX = 3
 
 const MISSPELT_MIN = 6
@@ -27,7 +29,7 @@ export interface ToolMention {
 function isLed(before: string): boolean {
   let lead = before
   for (let fillers = 0; fillers < FILLERS_MAX; fillers++) lead = lead.replace(APP_FILLER_RE, ' ')
-  return APP_LEAD_RE.test(lead) || OTHER_LEAD.test(lead)
+  return !CLOSING_LEAD.test(lead) && (APP_LEAD_RE.test(lead) || OTHER_LEAD.test(lead))
 }
 
 /** Whether an ordinary word is meant as the tool's name, without a lead such as "in". */
