@@ -28,6 +28,20 @@ export const ANSWERS: Record<string, Sample> = {
       answerChips: ['What about a merge commit?', 'Show my last commits'],
     },
   },
+  'answer with advice': {
+    state: {
+      answerTitle: 'A database for orders',
+      answer: `${PARAGRAPH}Postgres fits well.`,
+      ctoNote: {
+        kind: 'best-practice',
+        badge: 'Best practice',
+        insight: 'Lock in ownership boundaries and indexes before you write queries around a new schema.',
+        question: 'Should each shop see only its own orders?',
+        tryAsk: 'Review the schema',
+        tryLabel: 'Review schema tradeoffs',
+      },
+    },
+  },
   'answer with marks': {
     state: {
       answerTitle: 'Reset the router',

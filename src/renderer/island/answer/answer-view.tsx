@@ -15,6 +15,7 @@ import { ActionRow } from './actions/action-row.tsx'
 import { actionsOf, linkAction } from './actions/actions.ts'
 import type { PromptDoc } from './actions/prompt-doc.ts'
 import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
+import { AdvisorNote } from './advisor-note.tsx'
 import styles from './answer.module.css'
 import { repeatsAnswer, textRepeatsTitle } from './answer-facts.ts'
 import { Attachments } from './attachments.tsx'
@@ -69,7 +70,15 @@ function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
 
 export function AnswerView(props: AnswerViewProps) {
   const { mirror, title, width, promptDoc, dismiss, onOpen, onSize } = props
-  const { answer = '', answerSections = [], answerDefinitions, answerLinks, readAlong } = mirror
+  const {
+    answer = '',
+    answerSections = [],
+    answerDefinitions,
+    answerLinks,
+    readAlong,
+    ctoNote,
+    answerBrief,
+  } = mirror
   const actions = useAnswerActions(props)
 
   const footer = (
@@ -91,7 +100,7 @@ export function AnswerView(props: AnswerViewProps) {
       <div
         className={styles.reading}
         data-answer
-        data-brief={decideBrief(mirror.answerBrief, answer, answerSections)}
+        data-brief={decideBrief(answerBrief, answer, answerSections)}
       >
         {promptDoc ? (
           <PromptPreview text={promptDoc.answer} />
@@ -120,6 +129,8 @@ export function AnswerView(props: AnswerViewProps) {
           ))}
         </dl>
       )}
+
+      {ctoNote && !answerBrief && <AdvisorNote note={ctoNote} onAsk={props.onAskMore} />}
 
       <div className={styles.wrapRow}>
         {answerLinks?.map(linkAction).map((link) => (

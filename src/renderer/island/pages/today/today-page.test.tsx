@@ -49,7 +49,7 @@ const jobOf = (fields: Partial<ScheduledJob>): ScheduledJob => ({
 
 test('hands the most urgent task to Jarn', async () => {
   const main = await openToday()
-  await page.getByRole('button', { name: 'Push the commits' }).click()
+  await page.getByRole('button', { name: /Push the commits/ }).click()
   await soon(main.asks).toEqual(['Push storefront'])
 })
 
