@@ -92,7 +92,7 @@ export interface ScreenCalls extends BrowserCalls {
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
   readClips(): Clips
-  writeClips(clips: Clips): void
+  writeClips(clips: Clips & { concealed?: boolean }): void
   /** `changes` counts how often something was copied, by whomever. */
   clipState(): { changes: number; types: string[] }
   /** From front to back, the minimized ones too. */

@@ -5,6 +5,9 @@ const CHANGE_TIMEOUT_MS = 500
 /** The engine's clipboard knows neither of these, so they are kept beside it. */
 type Beside = Pick<Clips, 'rtf' | 'files'>
 
+/** By this format name a password manager asks other programs not to keep the text. */
+const CONCEALED = 'ConcealedType'
+
 /** Emits whenever anything is copied. */
 type ChangingClipboard = Clipboard & EventTarget
 
@@ -21,19 +24,23 @@ async function textOf(blob: Blob): Promise<string> {
 export function createPasteboard(clipboard = navigator.clipboard as ChangingClipboard) {
   let changes = 1
   let beside: Beside = {}
+  let isConcealed = false
   let written: (() => void) | undefined
 
   clipboard.addEventListener('clipboardchange', (event) => {
     // The engine also fires for its first selection, which is empty and is not a copy.
     if (!written && (event as Event & { types: string[] }).types.length === 0) return
     changes++
-    if (!written) beside = {}
+    if (!written) {
+      beside = {}
+      isConcealed = false
+    }
     written?.()
     written = undefined
   })
 
   return {
-    async write({ rtf, files, ...clips }: Clips) {
+    async write({ rtf, files, concealed = false, ...clips }: Clips & { concealed?: boolean }) {
       const forms: Record<string, Blob> = {}
       const text = clips.text ?? files?.map((path) => path.split('/').at(-1)).join('\n')
       if (text !== undefined) forms['text/plain'] = new Blob([text], { type: 'text/plain' })
@@ -47,6 +54,7 @@ export function createPasteboard(clipboard = navigator.clipboard as ChangingClip
       })
       await clipboard.write([new ClipboardItem(forms)])
       await changed
+      isConcealed = concealed
       beside = { ...(rtf === undefined ? {} : { rtf }), ...(files ? { files } : {}) }
     },
     /** `changes` counts how often something was copied, by whomever. */
@@ -55,6 +63,7 @@ export function createPasteboard(clipboard = navigator.clipboard as ChangingClip
       const types = items.flatMap((item) => [...item.types])
       if (beside.rtf !== undefined) types.push('text/rtf')
       if (beside.files) types.push('text/uri-list')
+      if (isConcealed) types.push(CONCEALED)
       return { changes, types }
     },
     async read(): Promise<Clips> {

@@ -274,8 +274,8 @@ export interface PersonCalls extends HardwareCalls {
   /** Plugs in a second display to the right of the built-in one, or unplugs it. */
   setSecondDisplay(display: { on: boolean }): void
   openApp(app: { name: string }): void
-  /** Puts something on the clipboard, as if a person had copied it. */
-  copy(clips: Clips): void
+  /** Puts something on the clipboard, as if a person had copied it, or a password manager had for them. */
+  copy(clips: Clips & { concealed?: boolean }): void
   /** Shows another app's alert in front. Returns the index of the pressed button. */
   showAlert(alert: { app: string; message: string; buttons: string[] }): number
   /** Makes the native helper fail at a command; null clears the fault. */

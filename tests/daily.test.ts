@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { createRepository, writeFiles } from '../src/main/desktop/toolchain/git/git.testing.ts'
+import type { ClipboardItem } from '../src/shared/daily/clipboard.ts'
 import { wordCount } from '../src/shared/speech/word-count.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { loggedAsk } from './asks.testing.ts'
@@ -32,6 +33,15 @@ function writeAppointments(): void {
     { id: 'b', title: 'Design review', start: `${today}T00:00`, end: `${today}T23:59` },
   ]
   writeFileSync(join(folder, 'events.json'), JSON.stringify(events))
+}
+
+const copied = async () =>
+  (await jarn.run<ClipboardItem[]>('island.html', 'jarnDaily.clipboard()')).map(({ text }) => text)
+
+/** Copies a text, and moves the pointer as a person does meanwhile. */
+async function copy(text: string, concealed = false) {
+  await jarn.person.call('copy', { text, concealed })
+  await jarn.person.call('movePointer', { x: 300, y: 500 })
 }
 
 async function plan(said: string): Promise<string[]> {
@@ -64,4 +74,18 @@ it('plans the day from projects, a waiting task and appointments, and says when 
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
   await plan('Prioritize my tasks for today')
   await soon(jarn.island).toContain("I couldn't read your calendar")
+})
+
+it('remembers what the person copies, but no password', async () => {
+  // What was copied before the first look at the clipboard stays out.
+  await soon(async () => {
+    await copy(`Tulips ${Date.now()}`)
+    return (await copied()).length
+  }).toBeGreaterThan(0)
+  await copy('hunter2', true)
+  // It stays on the clipboard for some looks.
+  await plan("What's on my plate today?")
+  await copy('~/Documents/plan.md')
+  await soon(copied).toContain('~/Documents/plan.md')
+  expect(await copied()).not.toContain('hunter2')
 })
