@@ -5,6 +5,7 @@ import type { Backend } from '../backend/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { PackControl } from '../desktop/menus/ui-map/pack-controls.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Storage } from '../storage/install.ts'
 import { resourceCandidates } from '../surfaces/resource-files.ts'
 import type { AppVersions } from './atlas/app-versions.ts'
 import { createAtlasStore } from './atlas/store.ts'
@@ -14,13 +15,16 @@ import { createDocsNote } from './for-ask/background-note.ts'
 import { createAtlasKnowledge } from './for-ask/knowledge.ts'
 import { registerKnowledgeIpc } from './for-ask/knowledge-ipc.ts'
 import { BUNDLED_TOOLS } from './for-ask/tools/bundled-tools.ts'
+import { registerLearningIpc } from './learning-ipc.ts'
 import { installLessons } from './lessons/install.ts'
+import { installSharing } from './sharing/install.ts'
 
 const PACK_CONTROLS_MAX = 12
 
 interface AppKnowledgeDeps {
   platform: Platform
   lifecycle: Lifecycle
+  storage: Pick<Storage, 'settings'>
   backend: Pick<Backend, 'access'>
   apps: Pick<Apps, 'installedAppsCached'>
   versions: AppVersions
@@ -41,7 +45,9 @@ function latestNames(read: () => Promise<string[]>): () => readonly string[] {
 }
 
 /** What Jarn knows of the user's applications: their commands, their documentation and its own experience. */
-export function installAppKnowledge({ platform, lifecycle, backend, apps, versions }: AppKnowledgeDeps) {
+export function installAppKnowledge(deps: AppKnowledgeDeps) {
+  const { platform, lifecycle, storage, backend, apps, versions } = deps
+  const callAsUser = createCallAsUser(backend.access)
   const folder = join(platform.application.paths.userData, 'atlas')
   const store = createAtlasStore({
     access: backend.access,
@@ -52,15 +58,15 @@ export function installAppKnowledge({ platform, lifecycle, backend, apps, versio
   })
   const installedApps = latestNames(apps.installedAppsCached)
   const lessons = installLessons({ platform, lifecycle, appVersion: versions.cachedAppVersion })
+  const sharing = installSharing({ platform, lifecycle, storage, callAsUser })
   const docs = installDocs({
     platform,
     lifecycle,
-    callAsUser: createCallAsUser(backend.access),
+    callAsUser,
     tools: BUNDLED_TOOLS,
     onPacks: store.setLocalPacks,
-    // Neither a search nor an upload leaves this computer before the user can choose to share.
-    searchAllowed: () => false,
-    upload() {},
+    searchAllowed: sharing.sharingEnabled,
+    upload: sharing.uploadPack,
   })
   const { forAsk, commandSearch } = createAtlasKnowledge({
     store,
@@ -73,10 +79,12 @@ export function installAppKnowledge({ platform, lifecycle, backend, apps, versio
 
   lifecycle.onStart('app knowledge', () => {
     registerKnowledgeIpc(platform.messages, forAsk)
+    registerLearningIpc(platform, callAsUser)
     installedApps()
     return store.start()
   })
   return {
+    store,
     forAsk,
     docsNote: createDocsNote(forAsk),
     /** Finds the controls that an application's documentation calls by this label. */

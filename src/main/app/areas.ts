@@ -11,6 +11,7 @@ import { installAgent } from '../agent/install.ts'
 import { nearScore } from '../agent/names/near-names.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { createWebSearch } from '../agent/tools/service/web-search.ts'
+import { installAppActions } from '../app-knowledge/actions/install.ts'
 import { createAppVersions } from '../app-knowledge/atlas/app-versions.ts'
 import { installAppKnowledge } from '../app-knowledge/install.ts'
 import { createCallAsUser } from '../backend/call-as-user.ts'
@@ -267,7 +268,7 @@ export function installAreas(deps: AreasDeps) {
   const voiceSlot = createVoiceSlot()
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
-  const appKnowledge = installAppKnowledge({ ...base, backend, apps, versions })
+  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions })
   const memory = installMemory({ ...base, storage, account })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({
@@ -417,6 +418,19 @@ export function installAreas(deps: AreasDeps) {
     classifyShell: commandPolicy.classifyShell,
     blockedFolderInText: blockedFolders.inText,
   })
+  const appActions = installAppActions({
+    ...base,
+    store: appKnowledge.store,
+    toolchain,
+    helper,
+    apps,
+    windows,
+    input,
+    menus: appMenus,
+    accessibility,
+    scripts: appScripts,
+    policy: commandPolicy,
+  })
   const computerAct = installComputerAct({
     ...base,
     noteVerdictObservation: verdicts.noteObservation,
@@ -491,13 +505,11 @@ export function installAreas(deps: AreasDeps) {
     terminals,
     accessibility,
     situationSources: {
-      knowledge: async (ask, front) =>
-        appKnowledge.forAsk({
-          ask,
-          frontApp: front?.app ?? '',
-          frontUrl: front?.url ?? '',
-          purpose: 'computer',
-        }).block,
+      async knowledge(ask, front) {
+        const [frontApp, frontUrl] = [front?.app ?? '', front?.url ?? '']
+        const { block } = appKnowledge.forAsk({ ask, frontApp, frontUrl, purpose: 'computer' })
+        return [block, await appActions.offered(ask, front)].filter(Boolean).join('\n\n')
+      },
       shellTabs: agentWork.shellTabs,
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
@@ -507,6 +519,7 @@ export function installAreas(deps: AreasDeps) {
     },
     computerAct,
     browsers,
+    appActions,
     handsSources: { atlasKnowledge: async (query) => appKnowledge.forAsk(query) },
     startTask: (input) => backgroundTasks.manager.start(input),
     startCrew: (input) => crews.start(input),

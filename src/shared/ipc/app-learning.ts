@@ -3,6 +3,8 @@ import type { PromptGuideOutcome, PromptGuideRequest } from '../coding/prompt-gu
 export const APP_LEARNING_IPC = {
   learnBackground: 'jarn:learnBackground',
   writePrompt: 'jarn:writePrompt',
+  readSharing: 'jarn:atlasSharing:get',
+  writeSharing: 'jarn:atlasSharing:set',
 } as const
 
 export interface LearnLookupRequest {
@@ -15,6 +17,12 @@ export type LearnLookupReply =
   | { ok: false; reason: 'bad-request' | 'empty' | 'timeout' | 'signed-out' | 'failed' }
 
 declare module './ipc.ts' {
+  interface SettingsOps {
+    /** Whether the user shares what Jarn learns about applications. */
+    [APP_LEARNING_IPC.readSharing]: () => boolean
+    /** Returns the value that is stored now. */
+    [APP_LEARNING_IPC.writeSharing]: (on: boolean) => boolean
+  }
   interface BackgroundOps {
     /** Searches the web for how to do a task in an application. */
     [APP_LEARNING_IPC.learnBackground]: (request: LearnLookupRequest) => LearnLookupReply

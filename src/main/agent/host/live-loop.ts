@@ -9,6 +9,7 @@ import { isActingTool } from '../../../shared/loop/steps.ts'
 import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { Account } from '../../account/install.ts'
+import type { AppActions } from '../../app-knowledge/actions/fire.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Browsers } from '../../browsers/install.ts'
 import type { AgentWork } from '../../coding/agent-work.ts'
@@ -171,6 +172,7 @@ export interface LiveLoopParams {
   projects: Projects
   projectKnowledge: ProjectKnowledge
   computerAct: ComputerAct
+  appActions: AppActions
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
@@ -388,6 +390,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     opener,
     isBlockedPath: blockedFolders.isBlockedPath,
     skills: skills.forSteps,
+    appActions: params.appActions,
   })
 
   const folderDeps = {

@@ -1,5 +1,6 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import type { AppActions } from '../../../app-knowledge/actions/fire.ts'
 import { cardCovers } from '../../../app-knowledge/skill-cards/find-cards.ts'
 import type { SelectedTab } from '../../../coding/tab-choice/select-tab.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
@@ -16,6 +17,7 @@ import type { KeysDeps } from '../keys/deps.ts'
 import { parseActions } from '../keys/grammar/parse.ts'
 import { runKeys } from '../keys/run-keys.ts'
 import { traceText } from '../keys/trace.ts'
+import { commandStep } from './command-step.ts'
 import { type FrontWindowDeps, focusWindow } from './front-window.ts'
 import { gateStepOf } from './gate-step.ts'
 import { goalWithContent, goalWithEndState, sessionFromThread } from './goal.ts'
@@ -43,6 +45,7 @@ export interface ComputerToolDeps extends FrontWindowDeps {
   dialogStep(request: DialogFileRequest, context: ToolRunContext): Promise<ToolReceipt>
   keysFor(askId: string): KeysDeps
   skills: SkillDeps
+  appActions: AppActions
 }
 
 function writesIntoChat({ step, situation, interpretation }: ToolRunContext): boolean {
@@ -51,7 +54,7 @@ function writesIntoChat({ step, situation, interpretation }: ToolRunContext): bo
   return CHAT_APP.test(app) || CHAT_APP.test(interpretation?.destination?.kind ?? '')
 }
 
-/** The tool for steps that act on the screen: by a list of keys, a skill, a file dialog or the hands. */
+/** The tool for steps that act on the screen: by a list of keys, a skill, an app's command, a file dialog or the hands. */
 export function computerTool(deps: ComputerToolDeps): LoopTool {
   async function closeTabs(ids: string[], { signal }: ToolRunContext): Promise<ToolReceipt> {
     const result = await deps.closeTabs(ids, signal)
@@ -120,9 +123,8 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     if ('ok' in found) return found
     const receipt = await keysStep(context, found.actions, found)
     const { ok, data } = receipt
-    // A step that waits for the user's yes or was stopped says nothing about the skill.
-    if (receipt.error !== 'needs_confirm' && !context.signal.aborted)
-      deps.skills.record(trimmedText(context.step.input.skill), { ok, verified: !data?.unread })
+    // A step that pressed nothing, or was stopped, says nothing about the skill.
+    if (data && !context.signal.aborted) deps.skills.record(found.ref, { ok, verified: !data?.unread })
     return receipt
   }
 
@@ -195,6 +197,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         deps.dialogStep(dialog, context),
       )
     if (trimmedText(step.input.skill)) return skillStep(context)
+    if (trimmedText(step.input.command)) return commandStep(context, deps.appActions)
     return step.input.do === undefined ? handsStep(context) : keysStep(context)
   }
 

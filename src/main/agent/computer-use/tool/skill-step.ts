@@ -23,6 +23,8 @@ export interface SkillDeps {
 
 /** The actions of one verb of a skill card, with their parameters filled in. */
 export interface SkillActions {
+  /** Under this name the ledger counts it. */
+  ref: string
   card: SkillCard
   verb: SkillVerb
   actions: unknown
@@ -36,7 +38,8 @@ const refused = (why: string): ToolReceipt => ({
   out: `${why}; nothing was pressed`,
 })
 
-function givenParams(raw: unknown): Record<string, string> {
+/** The parameters that a step gives to a skill or an app's command. */
+export function givenParams(raw: unknown): Record<string, string> {
   const entries = Object.entries(asObject(raw) ?? {}).map(([name, value]) => [
     name,
     trimmedText(typeof value === 'number' ? String(value) : value, PARAMETER_MAX),
@@ -59,7 +62,9 @@ function otherStep(rung: Exclude<SkillRung, { channel: 'keys' }>, params: SkillP
 
 /** Returns what a step with a skill presses and types, or the receipt when it presses nothing. */
 export function skillActions({ step }: ToolRunContext, skills: SkillDeps): SkillActions | ToolReceipt {
-  const [cardId = '', verbName = ''] = trimmedText(step.input.skill).toLowerCase().split('/')
+  // The verb may come with its parameters, as the Situation lists it.
+  const [, cardId = '', verbName = ''] =
+    /^([^/]*)\/?(\w*)/.exec(trimmedText(step.input.skill).toLowerCase()) ?? []
   const card = skills.cards().find(({ id }) => id === cardId)
   const verb = card && Object.entries(card.verbs).find(([name]) => name === verbName)?.[1]
   if (!card || !verb) return refused(`no skill is called "${verbRef(cardId, verbName)}"`)
@@ -70,7 +75,7 @@ export function skillActions({ step }: ToolRunContext, skills: SkillDeps): Skill
       const template = [...rung.do, ...(rung.expect ? [{ expect: rung.expect }] : [])]
       const actions = fillDeep(template, params)
       const trusted = parameterNames(template).every((name) => PLAIN_VALUE.test(params[name] ?? ''))
-      if (actions) return { card, verb, actions, trusted }
+      if (actions) return { ref: verbRef(cardId, verbName), card, verb, actions, trusted }
       continue
     }
     const other = otherStep(rung, params)

@@ -32,6 +32,7 @@ interface LiveComputerDeps extends HandsWiringDeps {
   stepShots?: ComputerToolDeps['frames']
   selectAgentTab: SelectAgentTab
   skills: SkillDeps
+  appActions: ComputerToolDeps['appActions']
 }
 
 /** Connects the computer tool to this computer. */
@@ -133,6 +134,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     dialogStep: dialogs.dialogStep,
     keysFor,
     skills: deps.skills,
+    appActions: deps.appActions,
   })
 
   const hook: AskHook = {

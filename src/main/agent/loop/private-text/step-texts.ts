@@ -47,7 +47,14 @@ function sentToSession(
   return [agent ? { to: 'service', name: agentName(agent), text } : { to: 'command', line: text }]
 }
 
-/** What a step sends to the outside. The computer tool's texts are judged one by one, when they are typed. */
+/** A stored command gets its values at once. Its id holds its kind. */
+function sentByAppCommand(id: string, values: string): Outgoing[] {
+  if (!values) return []
+  if (id.includes(':webroute:')) return [{ to: 'service', name: id.split(':')[0]!, text: values }]
+  return id.includes(':cli:') ? [{ to: 'command', line: values }] : []
+}
+
+/** What a step sends to the outside. What the computer tool types is judged when it is typed. */
 export function sentByStep(step: LoopStep, sessions: readonly SessionRow[]): Outgoing[] {
   const { tool, target = '', text = '', input, effect } = step
   switch (tool) {
@@ -64,6 +71,8 @@ export function sentByStep(step: LoopStep, sessions: readonly SessionRow[]): Out
     }
     case 'run':
       return [{ to: 'command', line: text.trim() || target }]
+    case 'computer':
+      return sentByAppCommand(textOr(input.command, ''), textsIn(input.params))
     case 'session':
       return sentToSession(step, sessions)
     case 'service':

@@ -39,13 +39,14 @@ const keysAction = z.object({
 
 export const computer = plannerTool({
   description:
-    "Operates an open app on the user's screen, after bringing the target to the front. Take the first way that fits: `skill`, when the Situation lists a skill with that verb; `do`, when you know the keys and labels; otherwise only a goal in `text`, which a slower agent works towards by looking at the screen. That agent sees nothing of the conversation.",
+    "Operates an open app on the user's screen, after bringing the target to the front. Take the first way that fits: `skill`, when the Situation lists a skill with that verb; `command`, when `knowledge` lists an app command that does it; `do`, when you know the keys and labels; otherwise only a goal in `text`, which a slower agent works towards by looking at the screen. That agent sees nothing of the conversation.",
   target:
     'a window or tab handle, the name of an open app, or "front". An `open` step must come first when it is not open',
   text: 'the goal as one self-contained instruction, with the exact words to type and what not to do',
   input: z.object({
     skill: z.string().optional().describe('a skill id from the Situation, "/" and one of its verbs'),
-    params: z.record(z.string(), z.string()).optional().describe("the skill verb's parameters"),
+    command: z.string().optional().describe('the id of an app command from `knowledge`'),
+    params: z.record(z.string(), z.string()).optional().describe("the skill verb's or command's parameters"),
     do: z
       .array(keysAction)
       .optional()

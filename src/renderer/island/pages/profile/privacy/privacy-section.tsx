@@ -1,4 +1,5 @@
 import { ProfileSection } from '../../rows/section.tsx'
+import { AtlasSharingRow } from './atlas-sharing-row.tsx'
 import { BlockedFoldersRow } from './blocked-folders-row.tsx'
 import { BrowserPageRow } from './browser-page-row.tsx'
 import { PermissionRows } from './permission-rows.tsx'
@@ -7,6 +8,7 @@ export const PrivacySection = () => (
   <ProfileSection title="Permissions">
     <PermissionRows />
     <BrowserPageRow />
+    <AtlasSharingRow />
     <BlockedFoldersRow />
   </ProfileSection>
 )

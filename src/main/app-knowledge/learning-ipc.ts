@@ -1,0 +1,42 @@
+import { z } from 'zod'
+import type { Platform } from '../../platform/platform.ts'
+import { APP_LEARNING_IPC } from '../../shared/ipc/app-learning.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { CallAsUser } from '../backend/call-as-user.ts'
+import { createPromptGuideClient } from '../backend/prompt-guide/write-prompt.ts'
+import { createLearnBackgroundHandler } from '../backend/web-lookup/learn-notes.ts'
+import { createWebLookupClient } from '../backend/web-lookup/lookup.ts'
+import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
+import { createDomainIpcShim } from '../ipc/domain-channels.ts'
+
+const text = z.string()
+const LearnRequest = z.object({ app: text, task: text })
+const PromptRequest = z.object({
+  ask: text,
+  answer: text.optional(),
+  memory: text,
+  recentConversation: z.array(z.object({ ask: text, outcome: text, agoMin: z.number() })),
+})
+
+/** Lets the character page look tasks up on the web, and have prompts for coding tools written. */
+export function registerLearningIpc(
+  { messages, clipboard }: Pick<Platform, 'messages' | 'clipboard'>,
+  callAsUser: CallAsUser,
+): void {
+  const ipc = createDomainIpcShim(messages, IPC_DOMAIN.background)
+  const learn = createLearnBackgroundHandler(createWebLookupClient(callAsUser))
+  const writePrompt = createPromptGuideClient({
+    callAsUser,
+    writeClipboard: (prompt) => writeClipboardForUser(prompt, clipboard),
+  })
+  ipc.handle(
+    APP_LEARNING_IPC.learnBackground,
+    { callers: ['character'], args: [LearnRequest] },
+    (_event, request) => learn(request),
+  )
+  ipc.handle(
+    APP_LEARNING_IPC.writePrompt,
+    { callers: ['character'], args: [PromptRequest] },
+    (_event, request) => writePrompt(request),
+  )
+}

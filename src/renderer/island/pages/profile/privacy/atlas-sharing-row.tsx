@@ -1,0 +1,22 @@
+import { SwitchRow } from '../../rows/switch-row.tsx'
+import { useSetting } from '../../rows/use-setting.ts'
+
+/** Whether what Jarn learns about apps also helps other users. */
+export function AtlasSharingRow() {
+  const { readAtlasSharing, writeAtlasSharing } = window.jarnPrivacy
+  const [isSharing, setSharing] = useSetting(true, { read: readAtlasSharing, write: writeAtlasSharing })
+  return (
+    <SwitchRow
+      icon="sparkles"
+      tint="purple"
+      title="Share what Jarn learns about apps"
+      about={
+        isSharing
+          ? 'What it reads in public documentation helps everyone. Nothing of yours is sent.'
+          : 'Off. Jarn also searches for no documentation.'
+      }
+      checked={isSharing}
+      onChange={setSharing}
+    />
+  )
+}
