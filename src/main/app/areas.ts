@@ -28,11 +28,14 @@ import type { DesktopConfig } from '../config/configuration.ts'
 import { installConnectors } from '../connectors/install.ts'
 import { installLocalSources } from '../connectors/local/install.ts'
 import { installCrews } from '../crews/install.ts'
+import { installClipboardHistory } from '../daily/clipboard/install.ts'
 import { installDaily } from '../daily/install.ts'
 import { installJobs, type Jobs } from '../daily/jobs/install.ts'
 import { agentSessionOperations } from '../daily/operations/sources/agent-sessions.ts'
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
+import { createDayPlan } from '../daily/plan/day-plan.ts'
+import { installRooms } from '../daily/rooms/install.ts'
 import { installRoutines } from '../daily/routines/install.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
@@ -254,6 +257,9 @@ export function installAreas(deps: AreasDeps) {
     }),
   })
 
+  installClipboardHistory({ ...base, surfaces, helper })
+  installRooms({ ...base, storage, apps })
+
   const account = installAccount({
     ...base,
     releaseLocked,
@@ -335,7 +341,7 @@ export function installAreas(deps: AreasDeps) {
     onPlans: (plans) => memory.feeder.onPlans(plans),
     onErased: memory.onErased,
   })
-  installRoadmap({
+  const { roadmaps } = installRoadmap({
     ...base,
     storage,
     account,
@@ -475,6 +481,19 @@ export function installAreas(deps: AreasDeps) {
       deliver: (ids, state) => daily.hub.deliver(ids, state),
     },
   })
+  const dayPlan = createDayPlan({
+    homeFolder: platform.os.homeFolder,
+    terminals,
+    projects: userProjects,
+    projectKnowledge,
+    blockedFolders,
+    ...(platform.os.name === 'darwin' && { readCalendar: localSources.readCalendar }),
+    memory,
+    mailbox,
+    tasks: () => backgroundTasks.manager.list(),
+    getPlans: projectPlans.getPlans,
+    roadmaps,
+  })
   const agent = installAgent({
     ...base,
     media,
@@ -494,6 +513,7 @@ export function installAreas(deps: AreasDeps) {
     toolchain,
     projects: userProjects,
     projectKnowledge,
+    dayPlan,
     world,
     verdicts,
     coding,

@@ -17,6 +17,7 @@ import type { BuildTools } from '../../coding/build-tools/install.ts'
 import type { StartedCommand } from '../../coding/command-watch/watcher.ts'
 import { createSelectAgentTab } from '../../coding/tab-choice/select-tab.ts'
 import type { AskJobs } from '../../daily/jobs/job-asks.ts'
+import type { DayPlan } from '../../daily/plan/day-plan.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -51,6 +52,7 @@ import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
 import { instantStart } from '../fast-lane/turns/instant-start.ts'
+import { planDayStart } from '../fast-lane/turns/plan-day-start.ts'
 import { createSideCalls } from '../fast-lane/turns/side-calls.ts'
 import { createAccountLog } from '../loop/action-log/account-log.ts'
 import { createActionLog } from '../loop/action-log/action-log.ts'
@@ -171,6 +173,7 @@ export interface LiveLoopParams {
   terminals: Terminals
   projects: Projects
   projectKnowledge: ProjectKnowledge
+  dayPlan: Pick<DayPlan, 'planDay'>
   computerAct: ComputerAct
   appActions: AppActions
   handsSources: HandsWiringDeps['handsSources']
@@ -485,7 +488,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     hasAttachments: (askId) => attachments.of(askId) !== undefined,
   })
   /** Tried in this order before the first planner turn. */
-  const fastStarts: FastStart[] = [instantStart(fast)]
+  const fastStarts: FastStart[] = [planDayStart(fast, params.dayPlan.planDay), instantStart(fast)]
 
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
