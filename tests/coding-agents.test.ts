@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
@@ -118,6 +119,35 @@ it('starts one agent in a project, and writes to the agent that the user means',
   const other = await ask('Tell the other one to add tests', toBlog, { ...toShop, text })
   expect(other).toMatchObject([{ error: 'name_mismatch' }, { reused: true }])
   await soon(() => written('shop')).toBe('// add tests\n')
+})
+
+it('does the setup steps that an agent has left, and shows the key to nobody', async () => {
+  const key = 'shop-4f7Lq92Xw0'
+  const inBlog = join(jarn.home, 'code', 'blog')
+  execFileSync('git', ['init', '-q'], { cwd: inBlog })
+  writeFileSync(join(inBlog, '.gitignore'), '.env\n')
+  const step = { service: 'Larkspur', label: '', url: '', doable: true, risk: 'none', why_not: '' }
+  const steps = [
+    { ...step, action: 'Create a restricted API key', produces: { name: 'SHOP_KEY', secret: true } },
+    { ...step, action: 'Add a webhook for /api/paid', produces: null },
+  ]
+  const open = { name: 'browser', input: { action: 'open', url: 'https://larkspur-goods.com' } }
+  const text = 'wait for paid.txt, then add the checkout'
+  await ask('Tell the blog one to add the checkout', { action: 'send', target: 's2', text })
+  jarn.model.queue(
+    { kind: 'setup_steps', json: { steps } },
+    { kind: 'worker', calls: [open] },
+    { kind: 'worker', text: `The key is there.\nJARN_VALUE SHOP_KEY=${key}` },
+    { kind: 'worker', text: 'The webhook is there.' },
+  )
+  await jarn.press('Notes', '#dock')
+  writeFileSync(join(inBlog, 'paid.txt'), '')
+  await soon(jarn.island).toContain('Claude Code left you 2 setup steps')
+  await jarn.press('1 Do them', 'island.html')
+  await soon(() => readFileSync(join(inBlog, '.env'), 'utf8')).toBe(`SHOP_KEY=${key}\n`)
+  await soon(() => written('blog')).toContain('Added to .env: SHOP_KEY (values not shown).')
+  const files = execFileSync('grep', ['-rlaF', key, jarn.userData, jarn.home], { encoding: 'utf8' })
+  expect(files.trim().split('\n')).toEqual([join(inBlog, '.env')])
 })
 
 it('types nothing into the shell of a suspended agent', async () => {

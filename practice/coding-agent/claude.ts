@@ -1,6 +1,6 @@
 // A scripted coding agent with the screens, keys and files of Claude Code. What it does depends on the prompt:
 // "ask QUESTION?" asks the user, "run COMMAND" waits for a permission, and anything else adds a file to the project.
-// Before that, "wait for FILE" works until the project has that file. "crash" ends the agent with the code 2.
+// A prompt about the checkout ends with steps for the user. Before that, "wait for FILE" works until the project has that file. "crash" ends the agent with the code 2.
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +12,11 @@ const ONE_WRITE_MAX = 62
 const WORK_MS = 1500
 const POLL_MS = 100
 const RULE = '─'.repeat(78)
+
+const STEPS_LEFT = `The checkout is there. Two things are left for you:
+
+1. Create a restricted API key in the Larkspur dashboard (https://larkspur-goods.com) and put it into \`.env\` as SHOP_KEY.
+2. Add a webhook in the Larkspur dashboard for \`/api/paid\`.`
 
 const transcript = createTranscript(homedir(), process.cwd())
 const output: string[] = ['Claude Code v2.1.358', '']
@@ -71,7 +76,7 @@ async function act(prompt: string): Promise<string> {
   const content = `// ${prompt.replaceAll('\n', ' ')}\n`
   writeFileSync(path, content)
   done({ type: 'create', filePath: path, content, structuredPatch: [] })
-  return 'The page is there, and its tests pass.'
+  return /\bcheckout\b/i.test(prompt) ? STEPS_LEFT : 'The page is there, and its tests pass.'
 }
 
 async function take(prompt: string): Promise<void> {
