@@ -13,11 +13,15 @@ function dayFrom(days: number): string {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).toLocaleDateString('sv-SE')
 }
 
-function writeEvents(): void {
+function writeCalendar(events: object[]): void {
   const file = join(jarn.home, 'Library/Calendars/events.json')
   mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, JSON.stringify(events))
+}
+
+function writeEvents(): void {
   const [tomorrow, later] = [dayFrom(1), dayFrom(9)]
-  const events = [
+  writeCalendar([
     { id: 'a', title: 'Budget review', start: `${tomorrow}T09:00`, end: `${tomorrow}T10:00` },
     { id: 'b', title: 'Lunch with Mara', start: `${tomorrow}T12:30`, end: `${tomorrow}T13:30` },
     {
@@ -27,8 +31,7 @@ function writeEvents(): void {
       end: `${later}T16:00`,
       location: 'Harbour Street 4',
     },
-  ]
-  writeFileSync(file, JSON.stringify(events))
+  ])
 }
 
 const TOMORROW = 'You have 2 events tomorrow: Budget review at 9 AM and Lunch with Mara at 12:30 PM.'
@@ -100,4 +103,35 @@ it('offers to turn on reading messages, and goes on after a yes', async () => {
 
 it('did all this without a plan of the model', () => {
   expect(jarn.model.requests('plan')).toEqual([])
+})
+
+it('tells of a meeting once, but not during a call, and opens its link', async () => {
+  const link = 'https://acme.zoom.us/j/81234567890'
+  const [start, end] = [14, 44].map((minutes) => new Date(Date.now() + minutes * 60_000).toISOString())
+  const writeMeetings = (...titles: string[]) =>
+    writeCalendar(titles.map((title) => ({ id: title, title, start, end, notes: `Join here: ${link}` })))
+  /** Jarn looks into the calendar when it starts. */
+  async function restart(): Promise<void> {
+    await jarn.quit()
+    await jarn.start()
+  }
+  await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
+
+  writeMeetings('Design review')
+  await jarn.person.call('setHardware', { inCall: true })
+  await restart()
+  await soon(jarn.log).toContain('heads-up held (mic): 1 meeting(s)')
+  expect(await jarn.island()).not.toContain('Design review')
+
+  await jarn.person.call('setHardware', { inCall: false })
+  await restart()
+  await soon(jarn.island).toContain('Design review')
+  await jarn.press('Join', 'island.html')
+  await soon(async () => (await jarn.frontTab())?.url).toBe(link)
+  await soon(jarn.island).not.toContain('Design review')
+
+  writeMeetings('Design review', 'Budget call')
+  await restart()
+  await soon(jarn.island).toContain('Budget call')
+  expect(await jarn.island()).not.toContain('Design review')
 })

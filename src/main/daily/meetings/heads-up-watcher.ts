@@ -54,7 +54,7 @@ export class HeadsUpWatcher {
   }
 
   start(): void {
-    this.stop()
+    void this.check()
     this.#timer = setInterval(() => void this.check(), TICK_MS)
     unrefTimer(this.#timer)
   }
