@@ -116,8 +116,8 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     await mouse('mouseReleased', at, { button, clickCount, modifiers })
   }
 
-  /** Presses a key. Returns a function that releases it. */
-  async function pressKey(key: Key, held: Modifiers) {
+  /** Presses a key. Returns a function that releases it. The event is sent before the first wait. */
+  function pressKey(key: Key, held: Modifiers) {
     const { code, keyCode } = key
     const name = key.keys[held.shift ? 1 : 0]
     const typed = key.text ?? (name.length === 1 ? name : undefined)
@@ -125,11 +125,15 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     const event = { key: name, code, windowsVirtualKeyCode: keyCode, modifiers: bitsOf(held) }
     const commands = editingCommands({ code, ...held })
     const type = text === undefined ? 'rawKeyDown' : 'keyDown'
-    await send('dispatchKeyEvent', { ...event, type, text, commands })
-    return () => send('dispatchKeyEvent', { ...event, type: 'keyUp' })
+    const pressed = send('dispatchKeyEvent', { ...event, type, text, commands })
+    return { pressed, release: () => send('dispatchKeyEvent', { ...event, type: 'keyUp' }) }
   }
 
-  const strike = async (key: Key, held: Modifiers) => (await pressKey(key, held))()
+  async function strike(key: Key, held: Modifiers) {
+    const { pressed, release } = pressKey(key, held)
+    await pressed
+    await release()
+  }
 
   function readChord(keys: string): [Key, Modifiers] {
     const chord = parseChord(keys)
@@ -166,11 +170,16 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
       }),
     typeText: (who, text) =>
       act(who, null, async () => {
+        // Chromium takes the events in order. Waiting for each would cost a frame, and so most of the time.
+        const events: Promise<unknown>[] = []
         for (const { segment } of new Intl.Segmenter().segment(text.replaceAll('\r\n', '\n'))) {
           const known = segment === '\n' ? { key: keyAt('Enter'), shift: false } : keyFor(segment)
-          if (known) await strike(known.key, { ...noModifiers, shift: known.shift })
-          else await send('insertText', { text: segment })
+          if (known) {
+            const { pressed, release } = pressKey(known.key, { ...noModifiers, shift: known.shift })
+            events.push(pressed, release())
+          } else events.push(send('insertText', { text: segment }))
         }
+        await Promise.all(events)
       }),
     async pressKeys(who, keys) {
       const chord = readChord(keys)
@@ -178,7 +187,11 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     },
     async holdKeys(who, keys, during) {
       const chord = readChord(keys)
-      const release = await act(who, null, () => pressKey(...chord))
+      const { release } = await act(who, null, async () => {
+        const key = pressKey(...chord)
+        await key.pressed
+        return key
+      })
       // A person's input in the meantime is still recognised as theirs.
       try {
         await during()
