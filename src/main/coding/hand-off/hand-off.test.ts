@@ -22,6 +22,9 @@ it.each([
 it('names the project in the brief, which the user does not see in their prompt', () => {
   const prompt = withBrief('existing', 'Add a page', 'shop<b>')
   expect(prompt).toMatch(/existing project \(shopb\), .*\n\nAdd a page$/s)
+  const repair = withBrief('existing', 'Fix the login page', 'shop')
+  expect(repair).toContain('~/.jarn-undo')
+  expect(withoutBrief(repair)).toBe('Fix the login page')
   const shown = [prompt, withBrief('root', 'Add a page', ''), 'Add a page'].map(withoutBrief)
   expect(shown).toEqual(['Add a page', 'Add a page', 'Add a page'])
 })
