@@ -65,10 +65,10 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     callAsUser,
     tools: BUNDLED_TOOLS,
     onPacks: store.setLocalPacks,
-    searchAllowed: sharing.sharingEnabled,
+    searchAllowed: () => store.capabilities().docsSearch && sharing.sharingEnabled(),
     upload: sharing.uploadPack,
   })
-  const { forAsk, commandSearch } = createAtlasKnowledge({
+  const { forAsk, commandSearch, describeCommands } = createAtlasKnowledge({
     store,
     tools: BUNDLED_TOOLS,
     os: platform.os,
@@ -86,6 +86,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   return {
     store,
     forAsk,
+    describeCommands,
     docsNote: createDocsNote(forAsk),
     /** Finds the controls that an application's documentation calls by this label. */
     packControls: (app: string, label: string): readonly PackControl[] =>

@@ -540,7 +540,10 @@ export function installAreas(deps: AreasDeps) {
     computerAct,
     browsers,
     appActions,
-    handsSources: { atlasKnowledge: async (query) => appKnowledge.forAsk(query) },
+    handsSources: {
+      atlasKnowledge: async (query) => appKnowledge.forAsk({ ...query, actsInFront: true }),
+      findCommands: appKnowledge.describeCommands,
+    },
     startTask: (input) => backgroundTasks.manager.start(input),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),

@@ -53,6 +53,11 @@ export const HANDS_TOOLS = {
       path: z.array(z.string()).min(2).describe('The titles, outermost first: ["File", "New Note"].'),
     }),
   },
+  find_command: {
+    description:
+      'Searches the documented commands, shortcuts and controls of the app in front. Use it when neither the screen nor the notes about the app show how something is done.',
+    input: z.object({ query: z.string().describe('A few words, or the beginning of a name.') }),
+  },
   activate_app: {
     description:
       'Brings another app to the front, and launches it if needed. Only for an app that the task needs.',

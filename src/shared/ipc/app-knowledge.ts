@@ -7,6 +7,8 @@ export interface KnowledgeRequest {
   frontUrl: string
   /** "howto" for teaching and for background work, "computer" for acting on the screen. */
   purpose: 'computer' | 'howto'
+  /** The ask is already being carried out in the application in front. */
+  actsInFront?: boolean
 }
 
 export interface SourceLink {

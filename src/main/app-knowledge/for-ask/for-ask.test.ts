@@ -51,6 +51,13 @@ test.each([
   expect(block !== '').toBe(tool !== '')
 })
 
+test('tells how the application in front is operated while an ask is carried out there', () => {
+  const { forAsk } = knowledgeOf(packs)
+  const asked = request('draw a house', 'Blender')
+  expect(forAsk(asked).block).toBe('')
+  expect(forAsk({ ...asked, actsInFront: true }).block).toContain('Focus: F3; Point at the editor')
+})
+
 test('takes the editor of a Google page by its path', () => {
   const url = 'https://docs.google.com/spreadsheets/d/1/edit'
   expect(knowledgeOf(packs).forAsk(request('make a pivot table', 'Google Chrome', url)).tools).toEqual([
@@ -107,12 +114,16 @@ test('prefers the lessons of a named tool, then of a named application, over tho
 })
 
 test('finds the commands of an application by a part of their name, and none of an unknown one', () => {
-  const { commandSearch } = knowledgeOf(packs)
+  const { commandSearch, describeCommands } = knowledgeOf(packs)
   expect(commandSearch({ app: 'Adobe Photoshop 2026', query: 'qui' })).toMatchObject({
     known: true,
     commands: [{ name: 'Quick Mask' }],
   })
   expect(commandSearch({ app: 'Tetris', query: 'qui' })).toMatchObject({ known: false, commands: [] })
+  expect(describeCommands({ app: 'Photoshop', query: 'copy the layer' })).toContain(
+    '- Layer via Copy: Copies',
+  )
+  expect(describeCommands({ app: 'Photoshop', query: 'xylophone' })).toBe('')
 })
 
 test('keeps a background worker in the tool whose steps it is given', async () => {

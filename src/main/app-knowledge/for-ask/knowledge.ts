@@ -90,7 +90,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
   }
 
   /** The tools that an ask may concern, the likeliest first. */
-  function candidatesOf({ ask, frontApp, frontUrl }: KnowledgeRequest): Candidate[] {
+  function candidatesOf({ ask, frontApp, frontUrl, actsInFront = false }: KnowledgeRequest): Candidate[] {
     const mentions = toolMentions(ask, tools)
     const places = mentions.filter(({ isPlace }) => isPlace).map(({ tool }) => ({ tool, isCertain: true }))
     if (places.length > 0) return places
@@ -100,7 +100,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     const front = frontWebToolFor(frontUrl, tools) ?? toolForAppName(frontApp, tools)
     const others = new Set([...mentions.map(({ tool }) => tool), ...(front ? [front] : [])])
     // "Photoshop: how do I remove a person?"
-    return [...others].map((tool) => ({ tool, isCertain: tool !== front && asksHow(ask) }))
+    return [...others].map((tool) => ({ tool, isCertain: tool === front ? actsInFront : asksHow(ask) }))
   }
 
   function findingFor({ tool, isCertain }: Candidate, { ask, purpose }: KnowledgeRequest): Finding[] {
@@ -173,6 +173,13 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     return ''
   }
 
+  function search({ app, query, limit }: CommandSearchRequest): CommandSearchResult {
+    const name = trimmedText(app, APP_QUERY_MAX)
+    const tool = name && (toolForAppName(name, tools) ?? namedToolsIn(name, tools)[0])
+    if (!tool) return EMPTY_COMMAND_SEARCH
+    return searchCommands(referenceFor(tool), query, { limit, drop: nameWordsOf(tool) })
+  }
+
   return {
     forAsk(request: KnowledgeRequest): KnowledgeAnswer {
       const docs = docsFor(request)
@@ -183,11 +190,14 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
       return { ...docs, block: [docs.block, lessons].filter(Boolean).join('\n') }
     },
 
-    commandSearch({ app, query, limit }: CommandSearchRequest): CommandSearchResult {
-      const name = trimmedText(app, APP_QUERY_MAX)
-      const tool = name && (toolForAppName(name, tools) ?? namedToolsIn(name, tools)[0])
-      if (!tool) return EMPTY_COMMAND_SEARCH
-      return searchCommands(referenceFor(tool), query, { limit, drop: nameWordsOf(tool) })
+    /** The result of a search as a text for a model; empty when nothing fits. */
+    describeCommands(request: CommandSearchRequest): string {
+      const { surface, commands, controls = [], inputs = [] } = search(request)
+      if ([commands, controls, inputs].every((found) => found.length === 0)) return ''
+      const picks = { commands, controls, inputs, fundamentals: [], variantNames: new Set<string>() }
+      return renderCommandBlock(request.app, surface, picks).block
     },
+
+    commandSearch: search,
   }
 }

@@ -1,6 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ComputerTurnEvent } from '../../../shared/ipc/computer-turns.ts'
-import { readAtlasCommandReply } from './atlas-command-reply.ts'
 import { clickDry } from './dry-runs.ts'
 import { createFrameCaptioner } from './screen-texts.ts'
 import { type ComputerTurnApi, computerTurnBridge } from './turn-bridge.ts'
@@ -76,11 +75,4 @@ it('captions a frame with what changed since the last one', () => {
   expect(caption({ app: 'Notes' })).toBe('[screenshot +0.0s; first frame]')
   now = 1500
   expect(caption({ app: 'Files' })).toBe('[screenshot +1.5s; since +0.0s frame: front app Notes → Files]')
-})
-
-it('drops malformed commands before it cuts the list', () => {
-  const commands = Array.from({ length: 30 }, (_, at) => (at < 5 ? { summary: 'x' } : { name: `c${at}` }))
-  const reply = readAtlasCommandReply({ commands, surface: { kind: 'palette', focus: {} } })
-  expect(reply).toMatchObject({ surface: null, known: false, controls: [] })
-  expect(reply?.commands.map(({ name }) => name)).toEqual(Array.from({ length: 24 }, (_, at) => `c${at + 5}`))
 })

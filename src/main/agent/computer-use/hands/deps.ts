@@ -1,5 +1,6 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { CommandSearchRequest } from '../../../../shared/ipc/app-knowledge.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { Backend } from '../../../backend/install.ts'
 import type { Browsers } from '../../../browsers/install.ts'
@@ -73,6 +74,8 @@ export interface MainHandsDeps {
   journal?: ReturnType<typeof createTurnJournal>
   standingApprovals(): readonly StandingGrant[]
   atlasKnowledge: AtlasLookup
+  /** Describes the documented commands of an app that fit a query; empty when there are none. */
+  findCommands(request: CommandSearchRequest): string
   dialogFile(request: DialogFileRequest, signal: AbortSignal): Promise<DialogFileResult>
   /** The position is in desktop points. */
   resolveStableHandle(handleId: string): Promise<{ ok: boolean; x?: number; y?: number; bbox?: Frame }>

@@ -124,6 +124,8 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     standingApprovals: () => [],
     normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
     atlasKnowledge: async () => null,
+    findCommands: ({ app, query }: { app: string; query: string }) =>
+      query === 'gap' ? '' : `${query} in ${app}`,
     now: () => clock++,
   }
 

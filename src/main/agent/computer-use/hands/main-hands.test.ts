@@ -284,6 +284,14 @@ describe('endings', () => {
     })
   })
 
+  test('looks up the documented commands of the app in front', async () => {
+    const find = (query: string) => use('find_command', { query })
+    const { run, toldIn } = handsOnFakeScreen([[find('mask')], [find('gap')], [FINISH]])
+    await run()
+    expect(toldIn(2)).toContain('mask in Chat')
+    expect(toldIn(3)).toContain('Nothing that fits is documented')
+  })
+
   test('refuses a finish whose checks do not hold once, and then reports it as unresolved', async () => {
     const finish = use('finish', { wrap_up: 'Sent.', checks: [{ label: 'Send', state: 'appears' }] })
     const { run, toldIn } = handsOnFakeScreen([[finish], [finish]])

@@ -91,6 +91,12 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   return resultOf(noteOutcome(run, 'click', outcome))
 }
 
+function findCommand(run: Run, input: JsonObject): ToolResult {
+  const { app } = run.screen.current()
+  const found = run.deps.findCommands({ app, query: trimmedText(input.query) })
+  return { content: found || `Nothing that fits is documented for ${app || 'this app'}.` }
+}
+
 async function activateApp(run: Run, input: JsonObject): Promise<ToolResult> {
   const name = trimmedText(input.app)
   const { guard } = run.screen.current()
@@ -122,6 +128,7 @@ const OWN_TOOLS = new Map<string, (run: Run, input: JsonObject) => ToolResult | 
   ['screenshot', screenshot],
   ['zoom', zoom],
   ['ax_menu', pressMenu],
+  ['find_command', findCommand],
   ['activate_app', activateApp],
   ['dialog_file', dialogFile],
   ['highlight', highlight],

@@ -23,7 +23,7 @@ export interface HandsWiringDeps
   accessibility: Accessibility
   loopGate: LoopGate
   /** What the hands take from app knowledge. */
-  handsSources: Pick<MainHandsDeps, 'atlasKnowledge'>
+  handsSources: Pick<MainHandsDeps, 'atlasKnowledge' | 'findCommands'>
 }
 
 export function createHandsDeps(
@@ -59,7 +59,7 @@ export function createHandsDeps(
     },
     journal: createTurnJournal(os, application.paths.userData, process.env),
     standingApprovals: deps.standingApprovals,
-    atlasKnowledge: deps.handsSources.atlasKnowledge,
+    ...deps.handsSources,
     dialogFile,
     resolveStableHandle: (handleId) =>
       accessibility.resolveStableAxHandle(

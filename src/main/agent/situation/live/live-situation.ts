@@ -32,6 +32,8 @@ import { createUserSkillsCache } from './user-skills.ts'
 const SNAPSHOT_CAP_MS = 250
 /** The Situation goes without the screen text when that comes late. */
 const SELECTION_CAP_MS = 100
+/** What an ask names by itself is known without the app in front. */
+const KNOWLEDGE_FRONT_CAP_MS = 250
 /** Right after a prewarm, the older value was read while the user was typing this ask. */
 const PREWARMED_CAP_MS = 30
 const PREWARMED_FOR_MS = 2000
@@ -140,10 +142,9 @@ export function createLiveSituation({
       recentLinks: sources.recentLinks,
       async context() {
         if (isPublicWeb) return null
-        const [knowledge, userSkills] = await Promise.all([
-          front.then((app) => sources.knowledge(said, app)).catch(() => null),
-          userSkillsNow(),
-        ])
+        const knowledgeNow = async () =>
+          sources.knowledge(said, await settledWithin(front, KNOWLEDGE_FRONT_CAP_MS, null))
+        const [knowledge, userSkills] = await Promise.all([knowledgeNow().catch(() => null), userSkillsNow()])
         return { knowledge, user_skills: relevantSkills(said, userSkills) }
       },
     }
