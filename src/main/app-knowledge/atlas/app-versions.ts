@@ -11,7 +11,7 @@ export function createAppVersions(os: Pick<OperatingSystem, 'name' | 'run'>) {
   const lookups = new Map<string, Promise<string>>()
   const versions = new Map<string, string>()
 
-  async function readVersion(bundleId: string): Promise<string> {
+  async function resolveInstalledVersion(bundleId: string): Promise<string> {
     if (os.name !== 'darwin' || bundleId.startsWith('cli:')) return ''
     const options = { timeoutMs: TOOL_TIMEOUT_MS }
     // The form of a bundle id admits no quote, so it can't change the query.
@@ -34,7 +34,7 @@ export function createAppVersions(os: Pick<OperatingSystem, 'name' | 'run'>) {
     if (!isBundleId(bundleId)) return ''
     let lookup = lookups.get(bundleId)
     if (!lookup) {
-      lookup = readVersion(bundleId).catch(() => '')
+      lookup = resolveInstalledVersion(bundleId).catch(() => '')
       lookups.set(bundleId, lookup)
       versions.set(bundleId, await lookup)
     }

@@ -2,8 +2,8 @@ import type { AtlasDocument } from '../../../shared/atlas/document.ts'
 import { isAppVersion, isBundleId } from '../../../shared/atlas/validate/rules.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
 
-const MAX_APPS = 60
-const MAX_ORIGINS = 40
+const ATLAS_MAX_APPS = 60
+const ATLAS_MAX_ORIGINS = 40
 
 interface MetApp {
   bundleId: string
@@ -22,17 +22,17 @@ export function createMetApps(seed: AtlasDocument) {
   let met: MetApp[] = []
   let origins: string[] = []
 
-  const appKeys = () => [...new Set([...met, ...seedApps].map(keyOf))].slice(0, MAX_APPS)
+  const appKeys = () => [...new Set([...met, ...seedApps].map(keyOf))].slice(0, ATLAS_MAX_APPS)
 
   return {
     addApp(app: MetApp): void {
       if (!isMetApp(app)) return
-      met = [app, ...met.filter((each) => keyOf(each) !== keyOf(app))].slice(0, MAX_APPS)
+      met = [app, ...met.filter((each) => keyOf(each) !== keyOf(app))].slice(0, ATLAS_MAX_APPS)
     },
     addOrigin(address: string): void {
       const url = URL.parse(address)
       if (url?.protocol !== 'https:') return
-      origins = [url.origin, ...origins.filter((each) => each !== url.origin)].slice(0, MAX_ORIGINS)
+      origins = [url.origin, ...origins.filter((each) => each !== url.origin)].slice(0, ATLAS_MAX_ORIGINS)
     },
     apps: (): readonly MetApp[] => met,
     /** Adds the stored ones behind those that were met since the start. */
@@ -42,7 +42,7 @@ export function createMetApps(seed: AtlasDocument) {
         const app = { bundleId, version }
         return isMetApp(app) && !known.has(keyOf(app)) ? [app] : []
       })
-      met = [...met, ...apps].slice(0, MAX_APPS)
+      met = [...met, ...apps].slice(0, ATLAS_MAX_APPS)
     },
     /** What the service is to be asked for. */
     keys: () => [...appKeys(), ...origins],

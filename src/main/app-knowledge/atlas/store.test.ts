@@ -5,8 +5,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { AtlasDocument, AtlasEntry, AtlasKnowledgePack } from '../../../shared/atlas/document.ts'
 import { createAtlasStore, SYNC_DELAY_MS } from './store.ts'
-import { SUSPECT_MAX_AGE_MS } from './suspects.ts'
-import { CAPABILITIES_TTL_MS, MIN_SYNC_INTERVAL_MS, RETRY_AFTER_FAILURE_MS } from './sync.ts'
+import { ATLAS_SUSPECT_MAX_AGE_MS } from './suspects.ts'
+import {
+  ATLAS_CAPABILITIES_TTL_MS,
+  ATLAS_MIN_SYNC_INTERVAL_MS,
+  ATLAS_RETRY_AFTER_FAILURE_MS,
+} from './sync.ts'
 import { createToolPacks } from './tool-packs.ts'
 
 const NOTES = 'com.example.notes'
@@ -112,12 +116,12 @@ test('keeps what it has when the service fails, and asks again after a pause', a
     .mockReturnValue(new Response('', { status: 500 }))
   await store.sync()
   expect(await store.sync()).toBe('skipped')
-  vi.advanceTimersByTime(MIN_SYNC_INTERVAL_MS)
+  vi.advanceTimersByTime(ATLAS_MIN_SYNC_INTERVAL_MS)
   expect(await store.sync()).toBe('failed')
   expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('status 500'))
   expect(linksOf(store)[0]).toEqual(['notes://seed', 'notes://new'])
   expect(await store.sync()).toBe('skipped')
-  vi.advanceTimersByTime(RETRY_AFTER_FAILURE_MS)
+  vi.advanceTimersByTime(ATLAS_RETRY_AFTER_FAILURE_MS)
   expect(await store.sync()).toBe('failed')
   expect(await createStore('').sync(true)).toBe('skipped')
 })
@@ -145,7 +149,7 @@ test('turns everything off while the capabilities are too old, and asks for them
   const store = createStore()
   answer.mockImplementation(() => reply({}))
   await store.sync()
-  vi.advanceTimersByTime(CAPABILITIES_TTL_MS + 1)
+  vi.advanceTimersByTime(ATLAS_CAPABILITIES_TTL_MS + 1)
   expect([store.capabilities(), store.capabilities()]).toEqual([{ docsSearch: false }, { docsSearch: false }])
   await soon(() => store.capabilities()).toEqual({ docsSearch: true })
   expect(answer).toHaveBeenCalledTimes(2)
@@ -159,7 +163,7 @@ test('hides an entry that had no effect, also after a restart', () => {
   expect(linksOf(store)).toEqual([['notes://seed'], []])
   store.markSuspect(entry('notes://seed'))
   expect(linksOf(store)).toEqual([[], []])
-  vi.advanceTimersByTime(SUSPECT_MAX_AGE_MS + 1)
+  vi.advanceTimersByTime(ATLAS_SUSPECT_MAX_AGE_MS + 1)
   expect(linksOf(createStore())).toEqual([['notes://seed'], []])
 })
 

@@ -103,7 +103,8 @@ export function createAtlasStore(deps: AtlasStoreDeps): AtlasStore {
   return {
     async start() {
       await atlasSync.load()
-      scheduleSync()
+      // Asks the service when the stored answer is too old.
+      atlasSync.capabilities()
     },
     sync: atlasSync.sync,
     noteApp: (bundleId, version) => void noteApp(bundleId, version),

@@ -7,12 +7,12 @@ import { objectsOf } from '../../../shared/util/present.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
 
-const FILE_KIND = 'atlas-suspects'
-const FILE_VERSION = 1
-const FILE_MAX_CHARS = 2_000_000
+const SUSPECTS_FILE_KIND = 'atlas-suspects'
+const SUSPECTS_FILE_VERSION = 1
+const MAX_SUSPECTS_BYTES = 2_000_000
 const KEY_MAX_CHARS = 8192
-const SUSPECTS_MAX = 200
-export const SUSPECT_MAX_AGE_MS = 14 * 24 * 60 * 60_000
+const ATLAS_MAX_SUSPECTS = 200
+export const ATLAS_SUSPECT_MAX_AGE_MS = 14 * 24 * 60 * 60_000
 
 interface Suspect {
   at: number
@@ -32,7 +32,7 @@ interface SuspectsDeps {
 export function createSuspects({ path, installedVersion, now }: SuspectsDeps) {
   const file = new DurableFile(path, { store: 'atlas-suspects' })
   let loaded: Map<string, Suspect> | undefined
-  const isOld = ({ at }: Suspect) => now() - at > SUSPECT_MAX_AGE_MS
+  const isOld = ({ at }: Suspect) => now() - at > ATLAS_SUSPECT_MAX_AGE_MS
 
   function read(): Map<string, Suspect> {
     let text = ''
@@ -41,9 +41,9 @@ export function createSuspects({ path, installedVersion, now }: SuspectsDeps) {
     } catch {
       // Nothing was stored yet.
     }
-    const stored = text.length <= FILE_MAX_CHARS ? asObject(parseJson(text)) : null
-    if (stored?.kind !== FILE_KIND || stored.v !== FILE_VERSION) return new Map()
-    const rows = objectsOf(stored.suspects).slice(0, SUSPECTS_MAX)
+    const stored = text.length <= MAX_SUSPECTS_BYTES ? asObject(parseJson(text)) : null
+    if (stored?.kind !== SUSPECTS_FILE_KIND || stored.v !== SUSPECTS_FILE_VERSION) return new Map()
+    const rows = objectsOf(stored.suspects).slice(0, ATLAS_MAX_SUSPECTS)
     return new Map(
       rows.flatMap(({ key, at, bundleId, appVersion }): [string, Suspect][] => {
         if (typeof key !== 'string' || !key || key.length > KEY_MAX_CHARS) return []
@@ -61,7 +61,7 @@ export function createSuspects({ path, installedVersion, now }: SuspectsDeps) {
 
   function save(): void {
     const suspects = Array.from(all(), ([key, suspect]) => ({ key, ...suspect }))
-    file.write(JSON.stringify({ kind: FILE_KIND, v: FILE_VERSION, suspects }))
+    file.write(JSON.stringify({ kind: SUSPECTS_FILE_KIND, v: SUSPECTS_FILE_VERSION, suspects }))
   }
 
   return {
@@ -70,7 +70,7 @@ export function createSuspects({ path, installedVersion, now }: SuspectsDeps) {
       if (all().has(key)) return
       const { bundleId } = entry.app
       const appVersion = installedVersion(bundleId)
-      setNewest(all(), key, { at: now(), bundleId, appVersion }, SUSPECTS_MAX)
+      setNewest(all(), key, { at: now(), bundleId, appVersion }, ATLAS_MAX_SUSPECTS)
       save()
       console.log(
         `[jarn-atlas] marked suspect: ${bundleId}@${appVersion} ${entry.kind} (landed check failed)`,

@@ -14,10 +14,10 @@ import type { MetApps } from './met-apps.ts'
 const CACHE_FILE_VERSION = 1
 const MAX_CACHE_BYTES = 8_000_000
 const ETAG_MAX_CHARS = 200
-const FETCH_TIMEOUT_MS = 15_000
-export const MIN_SYNC_INTERVAL_MS = 6 * 60 * 60_000
-export const RETRY_AFTER_FAILURE_MS = 10 * 60_000
-export const CAPABILITIES_TTL_MS = 24 * 60 * 60_000
+const ATLAS_FETCH_TIMEOUT_MS = 15_000
+export const ATLAS_MIN_SYNC_INTERVAL_MS = 6 * 60 * 60_000
+export const ATLAS_RETRY_AFTER_FAILURE_MS = 10 * 60_000
+export const ATLAS_CAPABILITIES_TTL_MS = 24 * 60 * 60_000
 
 const NO_CAPABILITIES: AtlasCapabilities = { docsSearch: false }
 const readCapabilities = (value: unknown): AtlasCapabilities => ({
@@ -78,8 +78,8 @@ export function createAtlasSync({ access, cachePath, met, onDocument, now }: Atl
   /** Whether a sync would ask the service now. */
   function isDue(): boolean {
     if (!endpoint() || met.keys().length === 0) return false
-    if (failedAt && now() - failedAt < RETRY_AFTER_FAILURE_MS) return false
-    return now() - fetchedAt >= MIN_SYNC_INTERVAL_MS || met.keys().some((key) => !synced.includes(key))
+    if (failedAt && now() - failedAt < ATLAS_RETRY_AFTER_FAILURE_MS) return false
+    return now() - fetchedAt >= ATLAS_MIN_SYNC_INTERVAL_MS || met.keys().some((key) => !synced.includes(key))
   }
 
   function take(reply: JsonObject, newEtag: string): void {
@@ -96,7 +96,7 @@ export function createAtlasSync({ access, cachePath, met, onDocument, now }: Atl
 
   async function ask(address: string): Promise<SyncResult> {
     const wanted = met.keys()
-    const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS)
+    const signal = AbortSignal.timeout(ATLAS_FETCH_TIMEOUT_MS)
     const headers = etag ? { 'If-None-Match': etag } : undefined
     const response = await fetchAuthed(access, `${address}?${met.query()}`, {
       method: 'GET',
@@ -125,7 +125,7 @@ export function createAtlasSync({ access, cachePath, met, onDocument, now }: Atl
 
   async function run(force: boolean): Promise<SyncResult> {
     const address = endpoint()
-    if (!address || met.keys().length === 0 || !(force || isDue())) return 'skipped'
+    if (!address || !(force || isDue())) return 'skipped'
     try {
       return await ask(address)
     } catch (error) {
@@ -158,8 +158,8 @@ export function createAtlasSync({ access, cachePath, met, onDocument, now }: Atl
     isDue,
     /** Everything is off while the last answer is too old; the service is then asked in the background. */
     capabilities(): AtlasCapabilities {
-      if (capabilitiesAt && now() - capabilitiesAt <= CAPABILITIES_TTL_MS) return { ...capabilities }
-      if (now() - refreshedAt >= RETRY_AFTER_FAILURE_MS) {
+      if (capabilitiesAt && now() - capabilitiesAt <= ATLAS_CAPABILITIES_TTL_MS) return { ...capabilities }
+      if (now() - refreshedAt >= ATLAS_RETRY_AFTER_FAILURE_MS) {
         refreshedAt = now()
         void sync(true)
       }

@@ -7,8 +7,8 @@ import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
 
-const PACKS_IN_MEMORY = 8
-const PACK_MAX_CHARS = 1_000_000
+const TOOL_PACKS_IN_MEMORY = 8
+const TOOL_PACK_MAX_BYTES = 1_000_000
 
 interface ToolPacksDeps {
   os: { name: SystemName }
@@ -28,7 +28,7 @@ function withWindowsKeys(file: unknown): unknown {
 export type ToolPacks = ReturnType<typeof createToolPacks>
 
 /** Reads the packs that ship with Jarn, one file for each tool, when they are first asked for. */
-export function createToolPacks({ os, folders, maxPacks = PACKS_IN_MEMORY }: ToolPacksDeps) {
+export function createToolPacks({ os, folders, maxPacks = TOOL_PACKS_IN_MEMORY }: ToolPacksDeps) {
   const packs = new Map<string, AtlasKnowledgePack>()
   const failed = new Set<string>()
   let folder: string | undefined
@@ -38,7 +38,7 @@ export function createToolPacks({ os, folders, maxPacks = PACKS_IN_MEMORY }: Too
     folder ??= folders.find((each) => existsSync(each))
     if (!folder) return undefined
     const text = readFileSync(join(folder, `${toolId}.json`), 'utf8')
-    const file = text.length <= PACK_MAX_CHARS ? parseJson(text) : undefined
+    const file = text.length <= TOOL_PACK_MAX_BYTES ? parseJson(text) : undefined
     const result = parseAtlasKnowledgePack(os.name === 'win32' ? withWindowsKeys(file) : file)
     if (!result.ok) {
       console.warn(`[jarn-atlas] tool pack ${toolId} rejected: ${result.reason} at "${result.at}"`)
