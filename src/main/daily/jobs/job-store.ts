@@ -56,7 +56,8 @@ export class JobStore {
   #jobs: ScheduledJob[] = []
   #account: string | undefined
   #timer: NodeJS.Timeout | undefined
-  #isDisposed = false
+  /** Before the file is read, and after the end, nothing runs and nothing is written. */
+  #isOpen = false
 
   constructor(deps: JobStoreDeps) {
     this.#deps = deps
@@ -76,6 +77,7 @@ export class JobStore {
 
   load(): void {
     this.#jobs = this.#file.read().slice(0, MAX_JOBS)
+    this.#isOpen = true
   }
 
   /** The records themselves, oldest first. */
@@ -93,7 +95,7 @@ export class JobStore {
 
   /** Runs what is due. After "launch" and "resume", also looks for files that came meanwhile. */
   wake(reason: 'launch' | 'resume' | 'timer'): void {
-    if (this.#isDisposed) return
+    if (!this.#isOpen) return
     const now = Date.now()
     const armed = this.own().filter(isArmed)
     for (const job of armed) {
@@ -121,7 +123,7 @@ export class JobStore {
 
   /** Settles the runs whose tasks have ended. `tasks` is the whole list. */
   onTasks(tasks: readonly BackgroundTask[]): void {
-    if (this.#isDisposed) return
+    if (!this.#isOpen) return
     let count = 0
     for (const job of this.#jobs)
       for (const run of job.runs) {
@@ -262,17 +264,17 @@ export class JobStore {
     clearTimeout(this.#timer)
     this.folders.dispose()
     this.#file.close()
-    this.#isDisposed = true
+    this.#isOpen = false
   }
 
   #save(): void {
-    if (!this.#isDisposed) this.#file.write(this.#jobs)
+    if (this.#isOpen) this.#file.write(this.#jobs)
   }
 
   /** Sets one timeout for the next run of all jobs. */
   #schedule(): void {
     clearTimeout(this.#timer)
-    if (this.#isDisposed) return
+    if (!this.#isOpen) return
     const times = this.own().flatMap((job) => (isArmed(job) && job.nextRun ? Date.parse(job.nextRun) : []))
     if (times.length === 0) return
     const delayMs = clamp(Math.min(...times) - Date.now(), 0, MAX_WAIT_MS)

@@ -54,7 +54,8 @@ it('runs once, marked late, after several runs were missed', async () => {
   const before = await withMailJob()
   before.store.dispose()
   vi.setSystemTime(at(12, 20))
-  const jobs = openJobs(before.homeFolder)
+  // The account is signed in before the jobs are read.
+  const jobs = openJobs(before.homeFolder, (store) => store.wake('resume'))
   jobs.store.wake('launch')
   await vi.advanceTimersByTimeAsync(0)
   expect(jobs.inputs).toMatchObject([

@@ -10,7 +10,7 @@ import type { JobNotice } from './job-notice.ts'
 import { JobStore } from './job-store.ts'
 
 /** The user's jobs in a temporary home folder. The test plays the background tasks. */
-export function openJobs(homeFolder = tempFolder()) {
+export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) => void) {
   const storagePath = join(homeFolder, 'jobs.json')
   const tasks: BackgroundTask[] = []
   const inputs: BackgroundTaskStartInput[] = []
@@ -36,6 +36,7 @@ export function openJobs(homeFolder = tempFolder()) {
       dismiss: (id) => dismissed.push(id) > 0,
     },
   })
+  prepare?.(store)
   store.load()
   onTestFinished(() => store.dispose())
   const command = createJobCommands(store, homeFolder)

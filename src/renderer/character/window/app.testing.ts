@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { JOBS_IPC } from '../../../shared/ipc/jobs.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import { SKILLS_IPC } from '../../../shared/ipc/skills.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
@@ -40,6 +41,7 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
   )
   // Each heard turn is told of the user's skills.
   main.answer(memory, SKILLS_IPC.list, () => [])
+  main.answer(IPC_DOMAIN.background, JOBS_IPC.ask, () => ({ ok: false, handled: false, line: '' }))
   main.answer(IPC_DOMAIN.voice, 'jarn:audio:outputState', () => ({ muted: false, volume: 50 }))
   prepare?.(main)
 

@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import type { JobCommandResult, ScheduledJob } from '../../../../shared/daily/scheduled-job.ts'
+import { NOTIFY_IPC } from '../../../../shared/ipc/daily.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { JOBS_IPC } from '../../../../shared/ipc/jobs.ts'
+import { openWindow } from '../app.testing.ts'
+
+const { background } = IPC_DOMAIN
+const LINE = "Okay. Every hour I'll check your inbox."
+
+const openWithJobs = (waiting: Partial<ScheduledJob>[] = []) =>
+  openWindow((main) => {
+    main.answer(background, JOBS_IPC.list, () => waiting as ScheduledJob[])
+    main.answer(
+      background,
+      JOBS_IPC.ask,
+      (text): JobCommandResult => ({ ok: true, handled: text.includes('every hour'), line: LINE }),
+    )
+  })
+
+it('makes a job without the loop, also beside a running task, and leaves "pause it" to the task', async () => {
+  const page = await openWithJobs()
+  await page.ask('check my inbox every hour')
+  expect([page.island().answer, page.requests()]).toEqual([LINE, []])
+  await page.ask('find a flight to Rome')
+  await page.ask('every hour, check my inbox')
+  expect([page.requests().length, page.stops(), page.island().active]).toEqual([1, [], true])
+  await page.ask('pause it')
+  expect(page.main.calls(background, JOBS_IPC.ask).flat()).not.toContain('pause it')
+})
+
+it('offers the replies that an opened notice names', async () => {
+  const page = await openWithJobs()
+  const body = 'You have 3 emails. Say "keep it" to let it run every hour.'
+  page.main.emit(background, NOTIFY_IPC.opened, { kind: 'job', title: 'Trial run: Check my inbox', body })
+  expect(page.island()).toMatchObject({ answer: body, answerChips: ['Keep it'] })
+})

@@ -1,0 +1,66 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'automation', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+
+/** Notices go to the island or to the system, as the user is or isn't at the computer. */
+const shown = async () =>
+  [
+    await jarn.onScreen(`document.querySelector('.notifications')?.innerText ?? ''`),
+    await jarn.island(),
+  ].join('\n')
+const runs = async () =>
+  (await jarn.run<BackgroundTask[]>('index.html', 'jarn.getBackgroundTasks()')).filter(({ job }) => job)
+/** What the next background task reports. */
+const answerRun = (text: string) => jarn.model.queue({ kind: 'worker', text })
+
+it('tries a job, keeps it when asked, and runs it once after three missed days', async () => {
+  answerRun('Ben wrote about the lease.')
+  await jarn.ask('every weekday at 9, summarise my unread email')
+  await soon(jarn.island).toContain("I'm doing a trial run now that changes nothing")
+  await soon(shown).toContain(
+    'Ben wrote about the lease. Say "keep it" to let it run every weekday at 9:00 AM.',
+  )
+  await jarn.ask('keep it')
+  await soon(jarn.island).toContain('Kept. "Summarise my unread email" is live. Next run')
+
+  await jarn.quit()
+  const [job] = JSON.parse(jarn.read('jobs.json')) as ScheduledJob[]
+  const nextRun = new Date(Date.now() - 4 * 24 * 60 * 60_000).toISOString()
+  writeFileSync(join(jarn.userData, 'jobs.json'), JSON.stringify([{ ...job, nextRun }]))
+  answerRun('Nothing new since Friday.')
+  await jarn.start()
+  await soon(shown).toContain('Nothing new since Friday.')
+  expect(await runs()).toMatchObject([{}, { goal: expect.stringContaining('This run is late: it was due') }])
+  const [later] = await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')
+  expect(Date.parse(later!.nextRun!)).toBeGreaterThan(Date.now())
+})
+
+it('proposes a name for a PDF that lands in Downloads, and gives it only when asked', async () => {
+  const downloads = join(jarn.home, 'Downloads')
+  mkdirSync(downloads, { recursive: true })
+  const pdfs = () => readdirSync(downloads).filter((name) => name.endsWith('.pdf'))
+  answerRun('Each PDF gets its title as its name.')
+  await jarn.ask('when a PDF lands in Downloads, rename it by its title')
+  await soon(shown).toContain('Each PDF gets its title as its name.')
+  await jarn.ask('keep it')
+  await soon(jarn.island).toContain("I'm watching Downloads")
+  answerRun('This is the lease.\n\nRENAME TO: Lease 2026')
+  writeFileSync(join(downloads, 'scan1.pdf'), '%PDF-1.4')
+  await soon(shown).toContain(`I'd rename scan1.pdf to Lease 2026.pdf. Say "do the rename" to do it.`)
+  expect(pdfs()).toContain('scan1.pdf')
+  await jarn.ask('do the rename')
+  await soon(jarn.island).toContain('Renamed it to Lease 2026.pdf.')
+  expect(pdfs()).toEqual(expect.not.arrayContaining(['scan1.pdf']))
+})
