@@ -35,6 +35,7 @@ import { agentSessionOperations } from '../daily/operations/sources/agent-sessio
 import { backgroundTaskOperations } from '../daily/operations/sources/background-tasks.ts'
 import { mailboxOperations } from '../daily/operations/sources/mailbox.ts'
 import { createDayPlan } from '../daily/plan/day-plan.ts'
+import { installPriorities } from '../daily/priorities/install.ts'
 import { installRooms } from '../daily/rooms/install.ts'
 import { installRoutines } from '../daily/routines/install.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
@@ -684,6 +685,12 @@ export function installAreas(deps: AreasDeps) {
     media,
     account,
     notify: daily.notify,
+  })
+  installPriorities({
+    ...base,
+    openItems: dayPlan.openItems,
+    headsUps: daily.headsUps,
+    jobs: () => jobs.store.list(),
   })
   installRoutines({ ...base, jobs, startTask: backgroundTasks.manager.start })
   const crews = installCrews({
