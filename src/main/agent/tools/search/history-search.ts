@@ -5,6 +5,7 @@ import type { SearchWindow } from '../../loop/action-log/search.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { localIso } from '../../situation/pieces/time.ts'
 import { empty, found, free, wordsOf } from './free-tool.ts'
+import { recentAsksFromLog } from './recent-asks.ts'
 
 const HITS_MAX = 5
 const WINDOW_HITS_MAX = 8
@@ -42,9 +43,12 @@ function hitText(hit: ActionLogHit, resultOf?: ResultOf): string {
     .join('\n')
 }
 
-/** Finds the user's earlier asks by words, by time, or both, and by words also the work of their coding agents. */
+/**
+ * Finds the user's earlier asks by words, by time, or both, and by words also the work of their coding agents. Without
+ * either, returns how the last asks went.
+ */
 export function historySearchTool(
-  log: Pick<ActionLog, 'search'>,
+  log: Pick<ActionLog, 'search' | 'thread' | 'entries'>,
   resultOf?: ResultOf,
   searchCodingSessions = async (_words: string) => '',
 ): LoopTool {
@@ -55,7 +59,10 @@ export function historySearchTool(
       until: timeOf(step.input.until, '23:59:59.999'),
     })
     const hasWindow = Object.keys(window).length > 0
-    if (!query && !hasWindow) return { ok: false, error: 'no_query' }
+    if (!query && !hasWindow)
+      return Object.keys(step.input).length > 0
+        ? { ok: false, error: 'no_query' }
+        : found(await recentAsksFromLog(log, ask_id))
 
     const search = (within: SearchWindow) =>
       log.search(query, query ? HITS_MAX : WINDOW_HITS_MAX, within, { excludeAskId: ask_id }).catch(() => [])

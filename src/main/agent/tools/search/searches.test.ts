@@ -13,6 +13,7 @@ import { worldSearchTool } from './world-search.ts'
 const situation = { tabs: [{ id: 't2', url: 'https://example.com/account' }] }
 const run = (tool: LoopTool, step: Partial<LoopStep>) =>
   tool.run({ ask_id: 'now', step: loopStep('look', step), situation } as ToolRunContext)
+const NO_ASKS = { thread: async () => [], entries: async () => [] }
 const failing = () => Promise.reject(new Error('unreadable'))
 
 it.each([
@@ -46,7 +47,7 @@ it("lists matches outside an empty time window under a warning, with a delegated
     artifact: { ...report, text: 'High' },
   }
   const search = vi.fn<ActionLog['search']>(async (_query, _limit, window) => (window?.until ? [] : [hit]))
-  const tool = historySearchTool({ search }, () => ({ status: 'completed', gist: 'Twice a day' }))
+  const tool = historySearchTool({ ...NO_ASKS, search }, () => ({ status: 'completed', gist: 'Twice a day' }))
   const { out, data } = await run(tool, { target: 'tides', input: { until: '2025-03-04' } })
   expect(search.mock.calls[0]).toEqual([
     'tides',
@@ -63,13 +64,13 @@ it("lists matches outside an empty time window under a warning, with a delegated
 it('returns the whole text of the ask whose id is given', async () => {
   const said = 'word '.repeat(5000)
   const search = async () => [{ ask_id: 'old', at: 0, said, match: 'id', outputs: [] } satisfies ActionLogHit]
-  expect((await run(historySearchTool({ search }), { target: 'old' })).out).toContain(said)
+  expect((await run(historySearchTool({ ...NO_ASKS, search }), { target: 'old' })).out).toContain(said)
 })
 
 it.each([
   [
     'history without words or a readable time',
-    historySearchTool({ search: failing }),
+    historySearchTool({ ...NO_ASKS, search: failing }),
     { input: { since: 'soon', until: 'Dec 26' } },
     { error: 'no_query' },
   ],

@@ -5,7 +5,7 @@ export const historySearch = plannerTool({
   description:
     "Finds the user's earlier asks to Jarn, with what was done, read and written for them, and past sessions of their coding agents.",
   target:
-    'search words; may be empty when a time window is given. The id of an ask or output in the thread returns its whole text, for one that ends in "…"',
+    'search words; may be empty when a time window is given. Without either, it returns how the last asks went, step by step and why, for a user who asks about that. The id of an ask or output in the thread returns its whole text, for one that ends in "…"',
   input: z.object({
     since: z.string().optional().describe('an ISO time with offset'),
     until: z.string().optional().describe('an ISO time with offset'),
