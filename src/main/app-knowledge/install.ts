@@ -11,9 +11,9 @@ import type { AppVersions } from './atlas/app-versions.ts'
 import { createAtlasStore } from './atlas/store.ts'
 import { createToolPacks } from './atlas/tool-packs.ts'
 import { installDocs } from './docs/install.ts'
-import { createDocsNote } from './for-ask/background-note.ts'
+import { createBackgroundDocsNote } from './for-ask/background-note.ts'
 import { createAtlasKnowledge } from './for-ask/knowledge.ts'
-import { registerKnowledgeIpc } from './for-ask/knowledge-ipc.ts'
+import { registerAtlasKnowledgeIpc } from './for-ask/knowledge-ipc.ts'
 import { BUNDLED_TOOLS } from './for-ask/tools/bundled-tools.ts'
 import { registerLearningIpc } from './learning-ipc.ts'
 import { installLessons } from './lessons/install.ts'
@@ -78,7 +78,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   })
 
   lifecycle.onStart('app knowledge', () => {
-    registerKnowledgeIpc(platform.messages, forAsk)
+    registerAtlasKnowledgeIpc(platform.messages, forAsk)
     registerLearningIpc(platform, callAsUser)
     installedApps()
     return store.start()
@@ -87,7 +87,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     store,
     forAsk,
     describeCommands,
-    docsNote: createDocsNote(forAsk),
+    docsNote: createBackgroundDocsNote(forAsk),
     /** Finds the controls that an application's documentation calls by this label. */
     packControls: (app: string, label: string): readonly PackControl[] =>
       commandSearch({ app, query: label, limit: PACK_CONTROLS_MAX }).controls ?? [],

@@ -37,6 +37,7 @@ export const LESSON_ERRORS = [
   'element-not-found',
   'target-gone',
   'target-mismatch',
+  'focus-lost',
   'not-settable',
   'not-written',
   'text-not-applied',

@@ -8,8 +8,6 @@ export interface DeeplinkMention {
   scheme: string
   section: string
   context: string
-  /** The first two characters of the link's line, which tell a list item from prose. */
-  line: string
 }
 
 interface UrlParam {
@@ -38,9 +36,7 @@ export function extractDeeplinks(
       if (SKIP_SCHEMES.has(scheme) || !(anyScheme || schemes.includes(scheme))) continue
       const url = written.replaceAll('\\_', '_')
       if (url.length > CAPS.invoke || found.has(url)) continue
-      const lineStart = body.lastIndexOf('\n', index) + 1
-      const line = body.slice(lineStart, lineStart + 2)
-      found.set(url, { url, scheme, section: heading, context: sentenceAround(body, index), line })
+      found.set(url, { url, scheme, section: heading, context: sentenceAround(body, index) })
     }
   }
   return [...found.values()]

@@ -27,7 +27,8 @@ it('puts a how-to page together with the shortcuts and menus of others', () => {
      <tr><td>Copy a layer</td><td>Alt-drag</td><td>Option-drag</td></tr></table>
      <h2>Windows</h2><p>Alt+F4: Quit</p>`,
   )
-  const { pack, candidates } = buildPack(tool, [howTo, keys])
+  const { pack, candidates, droppedSuspect } = buildPack(tool, [howTo, keys])
+  expect(droppedSuspect).toBe(1)
   expect(pack).toEqual({
     app: { bundleId: tool.bundleId, origin: tool.origin },
     source: 'onTheFly',
@@ -96,5 +97,6 @@ it('lists the links of an app and the commands of its terminal tool as ways to t
 it('builds no pack from pages without usable content', () => {
   expect(buildPack(tool, [page('empty', '<h1>Sign in</h1><p>Enter your email address.</p>')])).toEqual({
     candidates: [],
+    droppedSuspect: 0,
   })
 })

@@ -22,6 +22,14 @@ export interface DocumentedTool {
   origin?: string
 }
 
+export interface BuiltPack {
+  pack?: AtlasKnowledgePack
+  /** The ways to invoke the tool's commands that the pages name. */
+  candidates: AtlasEntry[]
+  /** How many texts were left out because they give orders to a model. */
+  droppedSuspect: number
+}
+
 const PALETTE = /\b(?:command (?:palette|menu|bar)|quick actions)\b/i
 
 const SECTIONS_MAX = 1000
@@ -53,10 +61,7 @@ const inputsOf = (shortcuts: readonly Found<ShortcutMention>[]): AtlasInput[] =>
   )
 
 /** Puts together what the pages say of a tool. There is no pack when they say nothing usable. */
-export function buildPack(
-  tool: DocumentedTool,
-  docsPages: readonly DocsPage[],
-): { pack?: AtlasKnowledgePack; candidates: AtlasEntry[] } {
+export function buildPack(tool: DocumentedTool, docsPages: readonly DocsPage[]): BuiltPack {
   const pages = docsPages.filter(({ llms }) => !llms).map(readPage)
   const { name, bundleId, origin } = tool
   const app = { ...(bundleId && { bundleId }), ...(origin && { origin }) }
@@ -75,12 +80,16 @@ export function buildPack(
     topics,
     commandSurface: paletteOf(shortcuts),
     commands: commandsOf(mentions, topics).filter(({ name: command, summary }) =>
-      isKept(`${command}. ${summary}`),
+      isKept(`${command}. ${summary}`, stats),
     ),
-    controls: controlsOf(pages).filter(({ label, where }) => isKept(`${label} ${where}`)),
-    inputs: inputsOf(shortcuts).filter(({ does }) => isKept(does)),
+    controls: controlsOf(pages).filter(({ label, where }) => isKept(`${label} ${where}`, stats)),
+    inputs: inputsOf(shortcuts).filter(({ does }) => isKept(does, stats)),
   })
-  if (!parsed.ok) return { candidates: [] }
+  if (!parsed.ok) return { ...stats, candidates: [] }
   const fetchedAt = pages[0]!.fetchedAt
-  return { pack: parsed.value, candidates: candidateEntriesOf({ pages, app, ...mentions }, fetchedAt) }
+  return {
+    ...stats,
+    pack: parsed.value,
+    candidates: candidateEntriesOf({ pages, app, ...mentions }, fetchedAt),
+  }
 }

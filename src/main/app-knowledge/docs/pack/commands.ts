@@ -23,17 +23,18 @@ export const foundIn = <Mention extends object>(
 const flagText = ({ name, value, description }: CliFlag) =>
   [value ? `${name} ${value}` : name, description].filter(Boolean).join(': ')
 
-/** The commands that a help text in a code block lists. */
+/** The program and the commands that a help text in a code block describes. */
 function helpCommands(page: ReadPage): DocCliCommand[] {
   return page.sections.flatMap(({ heading, body }) =>
     codeBlocks(body).flatMap((code) => {
       const program = HELP_USAGE.exec(code)?.[1]
       if (!program) return []
-      const { subcommands } = parseCliHelp(code)
-      return subcommands.map(({ name, args, description }) => ({
+      const { summary, flags, subcommands } = parseCliHelp(code)
+      const commands = subcommands.map(({ name, args, description }) => ({
         command: [program, name, args].filter(Boolean).join(' '),
         ...{ description, flags: [], section: heading },
       }))
+      return [{ command: program, description: summary, flags, section: heading }, ...commands]
     }),
   )
 }

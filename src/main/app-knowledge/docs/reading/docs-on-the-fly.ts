@@ -71,13 +71,14 @@ export function createDocsFly(deps: DocsFlyDeps) {
       signal: AbortSignal.any([stopped.signal, AbortSignal.timeout(budgetMs)]),
     })
     if (stopped.signal.aborted) return
-    const { pack, candidates, docsHosts, empty } = found
+    const { pack, candidates, droppedSuspect, docsHosts, empty } = found
     const candidateCount = candidates.length
     await records.remember({
       ...{ key, name: request.name, fetchedAt: now(), docsHosts, candidateCount },
       ...(pack ? { pack } : { empty }),
     })
-    log(`[jarn-atlas] docs on the fly for ${request.name}: ${pack ? `${pack.topics.length} topics` : empty}`)
+    const read = pack ? `${pack.topics.length} topics, ${droppedSuspect} suspect texts dropped` : empty
+    log(`[jarn-atlas] docs on the fly for ${request.name}: ${read}`)
     if (pack) await upload(pack, { candidateCount })
   }
 

@@ -1,7 +1,6 @@
-import type { AtlasEntry, AtlasKnowledgePack } from '../../../../shared/atlas/document.ts'
 import { knowledgeTerms } from '../../for-ask/ranking/terms.ts'
 import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
-import { buildPack } from '../pack/build-pack.ts'
+import { type BuiltPack, buildPack } from '../pack/build-pack.ts'
 import { createLinkChoice } from './choose-links.ts'
 import type { DocsSearchHit } from './docs-search.ts'
 import { FLY_TEXT_MAX } from './limits.ts'
@@ -25,9 +24,7 @@ interface ReadDocsDeps extends Omit<FetcherOptions, 'hosts'> {
   resolveBundleId(name: string): Promise<string | undefined>
 }
 
-export interface DocsFinding {
-  pack?: AtlasKnowledgePack
-  candidates: AtlasEntry[]
+export interface DocsFinding extends BuiltPack {
   docsHosts: string[]
   /** Why there is no pack. */
   empty?: string
@@ -48,7 +45,7 @@ export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promis
   let starts = Object.values(known?.docs ?? {}).filter(isAllowed)
   if (starts.length === 0) starts = (await deps.search(request.name)).map(({ url }) => url).filter(isAllowed)
   const docsHosts = [...new Set(starts.map(hostOf))]
-  const nothing = (empty: string): DocsFinding => ({ candidates: [], docsHosts, empty })
+  const nothing = (empty: string): DocsFinding => ({ candidates: [], droppedSuspect: 0, docsHosts, empty })
   if (starts.length === 0) return nothing('no-docs')
 
   const fetcher = createPageFetcher({ ...deps, hosts: new Set(docsHosts) })
@@ -65,8 +62,6 @@ export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promis
 
   const bundleId = request.bundleId ?? (request.origin ? undefined : await deps.resolveBundleId(request.name))
   const origin = request.origin ?? (bundleId ? undefined : known?.origin)
-  const { pack, candidates } = buildPack({ name: request.name, bundleId, origin }, fetcher.pages)
-  return pack
-    ? { pack, candidates, docsHosts }
-    : nothing(bundleId || origin ? 'nothing-found' : 'unknown-app')
+  const built = buildPack({ name: request.name, bundleId, origin }, fetcher.pages)
+  return built.pack ? { ...built, docsHosts } : nothing(bundleId || origin ? 'nothing-found' : 'unknown-app')
 }
