@@ -94,6 +94,13 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
   expect(wordCount(spoken)).toBeLessThanOrEqual(24)
 })
 
+it('names what comes first on the card when it was not said', () => {
+  const blog = projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 30 * DAY_MS })
+  const { spoken, text } = planOf('plan my day', { projects: [blog] })
+  const first = 'New #1 in blog: push 2 commits of main. They are only on this computer.'
+  expect(text).toBe(`${spoken}\n\n${first}\n\n1. blog: Push 2 commits of main.`)
+})
+
 it('cuts a line that is too long to say', () => {
   const toDos = [{ id: '1', text: `Write ${'a very long letter '.repeat(10)}` }]
   expect(wordCount(planOf('plan my day', { aims: { goals: [], toDos } }).spoken)).toBe(24)

@@ -56,11 +56,11 @@ export function planDaySpoken({ items, onlyStale, thin, focusNote }: PlanBrief, 
   )
 }
 
-function headlineOf({ items: [top, ...others] }: PlanBrief, spoken: string): string {
+/** Begins with what is said, so that the page does not say the card's opening as well. */
+function openingOf({ items: [top, ...others] }: PlanBrief, spoken: string): string {
   if (!top || spoken.includes(shortOf(top))) return spoken
-  const hi = /^(?:Morning|Afternoon|Okay)\./.exec(spoken)?.[0] ?? 'Update.'
-  const rest = moreOf(others.length, 'below')
-  return plain(`${hi} New #1${whereOf(top)}: ${shortOf(top)}. ${top.why}${rest}`)
+  const first = `New #1${whereOf(top)}: ${shortOf(top)}. ${top.why}${moreOf(others.length, 'below')}`
+  return `${spoken}\n\n${plain(first)}`
 }
 
 const specOf = (title: string, rows: [label: string, value: string][]): PlanCard['sections'][number] => ({
@@ -98,7 +98,7 @@ export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
   // The top item stands in the text, and those of the projects in their sections.
   const others = items.slice(1).filter(({ projectId }) => !projectId)
   const lines = [
-    ...[headlineOf(brief, spoken), ''],
+    ...[openingOf(brief, spoken), ''],
     ...(focusNote && !spoken.includes(focusNote) ? [focusNote, ''] : []),
     ...(calendar === 'failed' ? [CALENDAR_UNREAD, ''] : []),
     ...(top && !top.projectId && projects.length > 0
