@@ -134,13 +134,25 @@ it('fires no timer once quitting has begun', async () => {
   expect(await pages.character.jarn.listTimers()).toHaveLength(1)
 })
 
+it('lists a meeting that the user may have missed only among the meetings', async () => {
+  const { pages, events } = await setUp({ locked: true })
+  const start = Date.now() + 3 * 60_000
+  events.push({
+    ...{ id: 'a', title: 'Standup', start, end: start, allDay: false, busy: true },
+    ...{ attendees: [], location: '', video: null },
+  })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await pages.island.jarn.headsUps()).toHaveLength(1)
+  expect((await pages.island.jarn.getOperations()).outcomes).toEqual([])
+})
+
 it('says that a meeting starts soon, and joins it from the island', async () => {
   const { pages, events, openAddress, startTask } = await setUp()
   const { jarn } = pages.island
   const spoken = vi.fn()
   pages.character.jarn.onNotifySpeak(spoken)
   await pages.character.jarn.takeNotifySpoken()
-  expect(await jarn.headsUpMinutes(2)).toBe(2)
+  expect(await jarn.headsUpMinutes(2)).toEqual({ minutes: 2, calendarOff: false })
   const link = 'https://acme.zoom.us/j/1'
   const start = Date.now() + 3 * 60_000
   const video = { provider: 'Zoom', url: link }

@@ -23,3 +23,9 @@ export type PrepBriefResult =
 /** How many minutes before a meeting the user can be told of it. 0 turns this off. */
 export const HEADS_UP_MINUTES = [0, 1, 2, 5, 10, 15] as const
 export const DEFAULT_HEADS_UP_MINUTES = 5
+
+export interface HeadsUpSetting {
+  minutes: number
+  /** The system doesn't let Jarn read the calendar. */
+  calendarOff: boolean
+}

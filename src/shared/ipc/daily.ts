@@ -1,5 +1,11 @@
 import type { ClipboardCopyResult, ClipboardFilter, ClipboardItem } from '../daily/clipboard.ts'
-import type { HeadsUp, JoinResult, MeetingToPrepare, PrepBriefResult } from '../daily/meetings.ts'
+import type {
+  HeadsUp,
+  HeadsUpSetting,
+  JoinResult,
+  MeetingToPrepare,
+  PrepBriefResult,
+} from '../daily/meetings.ts'
 import type { NotifyOpened, NotifySettings, ReminderRequest, ReminderResult } from '../daily/notifications.ts'
 import type {
   DeliveryState,
@@ -91,8 +97,8 @@ declare module './ipc.ts' {
     [DAILY_IPC.joinMeeting]: (url: string, key?: string) => JoinResult
     [DAILY_IPC.headsUpsList]: () => HeadsUp[]
     [DAILY_IPC.headsUpDismiss]: (key: string) => boolean
-    /** Sets the minutes when they are given, and returns those in force. */
-    [DAILY_IPC.headsUpMinutes]: (minutes?: number) => number
+    /** Sets the minutes when they are given, and looks into the calendar again. */
+    [DAILY_IPC.headsUpMinutes]: (minutes?: number) => HeadsUpSetting
     [DAILY_IPC.routinesList]: () => RoutinePresetView[]
     [DAILY_IPC.routineToggle]: (presetId: string, enabled?: boolean) => RoutineResult
     [DAILY_IPC.routineRun]: (presetId: string) => RoutineRunResult

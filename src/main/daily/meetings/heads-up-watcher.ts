@@ -46,6 +46,8 @@ const isInCall = ({ quiet, reasons }: QuietState) => quiet && reasons.some((reas
 export class HeadsUpWatcher {
   readonly #deps: HeadsUpWatcherDeps
   #pausedUntil = 0
+  /** The system doesn't let Jarn read the calendar. */
+  calendarOff = false
   #isChecking = false
   #timer: NodeJS.Timeout | undefined
 
@@ -61,6 +63,12 @@ export class HeadsUpWatcher {
 
   stop(): void {
     clearInterval(this.#timer)
+  }
+
+  /** Reads the calendar also when it could not be read a short while ago. */
+  checkAgain(): Promise<void> {
+    this.#pausedUntil = 0
+    return this.check()
   }
 
   async check(): Promise<void> {
@@ -79,6 +87,7 @@ export class HeadsUpWatcher {
     const readAt = Date.now()
     if (leadMs === 0 || readAt < this.#pausedUntil) return
     const read = await readCalendar(readAt - LATE_MS, readAt + leadMs + MINUTE_MS)
+    this.calendarOff = !read.ok && read.error === 'calendar_off'
     if (!read.ok) {
       if (['calendar_off', 'no_helper'].includes(read.error))
         this.#pausedUntil = readAt + CALENDAR_OFF_PAUSE_MS

@@ -45,7 +45,7 @@ export function createMeetings(deps: MeetingsDeps) {
   })
   return {
     headsUps: () => kept.list(),
-    registerOps: (handle: Handle) => registerMeetingOps(handle, { ...deps, kept }),
+    registerOps: (handle: Handle) => registerMeetingOps(handle, { ...deps, kept, watcher }),
     start: () => watcher.start(),
     stop: () => watcher.stop(),
   }

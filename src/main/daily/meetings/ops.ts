@@ -8,6 +8,7 @@ import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { StartBackgroundAsk } from '../background-ask.ts'
 import type { Handle } from '../ipc.ts'
 import { readHeadsUpMinutes, writeHeadsUpMinutes } from './heads-up-minutes.ts'
+import type { HeadsUpWatcher } from './heads-up-watcher.ts'
 import type { KeptHeadsUps } from './kept-heads-ups.ts'
 import { buildMeetingPrepAsk } from './prep-ask.ts'
 
@@ -19,16 +20,21 @@ export interface MeetingActions {
 
 interface MeetingOpsDeps extends MeetingActions {
   kept: KeptHeadsUps
+  watcher: Pick<HeadsUpWatcher, 'calendarOff' | 'checkAgain'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
 }
 
 export function registerMeetingOps(handle: Handle, deps: MeetingOpsDeps): void {
-  const { kept, settings, openAddress, startBackgroundAsk } = deps
+  const { kept, watcher, settings, openAddress, startBackgroundAsk } = deps
   handle(DAILY_IPC.headsUpsList, () => kept.list())
   handle(DAILY_IPC.headsUpDismiss, (_event, key) => kept.dismiss(textOr(key, '')))
-  handle(DAILY_IPC.headsUpMinutes, (_event, minutes) =>
-    minutes === undefined ? readHeadsUpMinutes(settings) : writeHeadsUpMinutes(settings, minutes),
-  )
+  handle(DAILY_IPC.headsUpMinutes, async (_event, minutes) => {
+    if (minutes !== undefined) {
+      writeHeadsUpMinutes(settings, minutes)
+      await watcher.checkAgain()
+    }
+    return { minutes: readHeadsUpMinutes(settings), calendarOff: watcher.calendarOff }
+  })
 
   handle(DAILY_IPC.joinMeeting, (_event, address, key) => join(address, textOr(key, '')))
   handle(DAILY_IPC.prepMeetingBrief, (_event, meeting) => prepare(meeting))

@@ -1,12 +1,12 @@
-import { DEFAULT_HEADS_UP_MINUTES, HEADS_UP_MINUTES } from '../../../../shared/daily/meetings.ts'
 import type { NotifySettings } from '../../../../shared/daily/notifications.ts'
 import { NOTIFY_KINDS } from '../../../../shared/daily/notifications.ts'
-import { countOf } from '../../../../shared/util/words.ts'
+import { IS_WIN } from '../../../shared/platform-wording.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import { SettingsSelect } from '../rows/menu.tsx'
 import { SettingsRow } from '../rows/row.tsx'
 import { SwitchRow } from '../rows/switch-row.tsx'
 import { useSetting } from '../rows/use-setting.ts'
+import { MeetingRow } from './meeting-row.tsx'
 import styles from './profile.module.css'
 
 const KIND_LABELS = { timer: 'Timers', reminder: 'Reminders', job: 'Tasks', meeting: 'Meetings' }
@@ -20,21 +20,12 @@ const HOURS = Array.from({ length: 24 }, (_, hour) => {
 const hoursWith = (time: string) =>
   HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
 
-const HEADS_UP_CHOICES = HEADS_UP_MINUTES.map((minutes) => ({
-  value: minutes as number,
-  label: minutes === 0 ? 'Never' : `${countOf(minutes, 'minute')} before`,
-}))
-
 const INITIAL: NotifySettings = { quietHours: { enabled: false, start: '22:00', end: '07:00' }, muted: [] }
 
 export function NoticeRows() {
   const [{ quietHours, muted }, change] = useSetting(INITIAL, {
     read: window.jarnDaily.notifySettings,
     write: window.jarnDaily.setNotifySettings,
-  })
-  const [headsUpMinutes, changeHeadsUp] = useSetting<number>(DEFAULT_HEADS_UP_MINUTES, {
-    read: () => window.jarnDaily.headsUpMinutes(),
-    write: window.jarnDaily.headsUpMinutes,
   })
   const changeHours = (hours: Partial<NotifySettings['quietHours']>) =>
     change({ muted, quietHours: { ...quietHours, ...hours } })
@@ -60,20 +51,7 @@ export function NoticeRows() {
           ))}
         </fieldset>
       </SettingsRow>
-      <SettingsRow
-        icon="calendar"
-        tint="orange"
-        title="Meetings"
-        about="Jarn tells you that one starts soon, but not during a call."
-        control={
-          <SettingsSelect
-            label="Before a meeting"
-            value={headsUpMinutes}
-            options={HEADS_UP_CHOICES}
-            onChange={changeHeadsUp}
-          />
-        }
-      />
+      {!IS_WIN && <MeetingRow />}
       <SwitchRow
         icon="moon"
         tint="purple"

@@ -1,21 +1,27 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../../../tests/soon.testing.ts'
+import { CONNECTORS_IPC } from '../../../../shared/ipc/connectors.ts'
+import { DAILY_IPC } from '../../../../shared/ipc/daily.ts'
 import { FILES_IPC } from '../../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../../shared/ipc/loop.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
 import { showIsland } from '../../show-island.testing.tsx'
 
-const { background, island, loop, memory, settings } = IPC_DOMAIN
+const { background, connectors, island, loop, memory, settings } = IPC_DOMAIN
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
 const control = (name: string) => page.getByRole('switch', { name, exact: true })
 
 beforeEach(() => localStorage.clear())
 
 /** Opens the settings of an account with these values at the service. */
-async function openSettings(account: Record<string, unknown> = {}) {
+async function openSettings(
+  account: Record<string, unknown> = {},
+  play: (main: Awaited<ReturnType<typeof showIsland>>) => void = () => {},
+) {
   const main = await showIsland({})
+  play(main)
   const saved: unknown[] = []
   window.jarn.edge.vibeMemory = async ({ body }) => {
     const { patch } = Object(body)
@@ -84,6 +90,24 @@ test('lists the blocked folders and says why one was not added', async () => {
   await expect.element(page.getByText('Jarn cannot block that folder.')).toBeVisible()
   await button('Remove Documents/Taxes').click()
   await expect.element(page.getByText('Documents/Taxes')).not.toBeInTheDocument()
+})
+
+test('lets Jarn into the calendar that it needs to tell of meetings', async () => {
+  let calendarOff = true
+  const main = await openSettings({}, ({ answer }) => {
+    answer(background, DAILY_IPC.headsUpMinutes, (minutes = 5) => ({ minutes, calendarOff }))
+    answer(connectors, CONNECTORS_IPC.allowAccess, () => {
+      calendarOff = false
+      return { ok: true, state: 'granted' }
+    })
+  })
+  const row = page.getByText('Jarn may not read your calendar yet.')
+  await expect.element(row).toBeVisible()
+  await button('Allow').click()
+  await expect.element(row).not.toBeInTheDocument()
+  await button(/^Before a meeting:/).click()
+  await page.getByRole('menuitemradio', { name: '10 minutes before' }).click()
+  await soon(() => main.calls(background, DAILY_IPC.headsUpMinutes).at(-1)).toEqual([10])
 })
 
 test('asks in its row before the memory is erased, and Escape takes the question back', async () => {
