@@ -8,7 +8,7 @@ const planRule = (tool: string): string =>
   `The steps below are the documented way to do this in ${tool}. Follow them in ${tool} itself. If you cannot reach ${tool} (no access, no sign-in, no connector) or a step does not work there, stop: say exactly what you need, for example "I need you to sign in to ${tool}", or offer to do it on the user's screen. Never make a page, file, script or mock-up that stands in for ${tool}, and never report the job as done unless it was done in ${tool}.`
 
 /** Tells a background worker what the documentation says about its goal; empty when nothing is known. */
-export const createDocsNote =
+export const createBackgroundDocsNote =
   (forAsk: (request: KnowledgeRequest) => KnowledgeAnswer) =>
   async (goal: string): Promise<string> => {
     if (!goal.trim()) return ''

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
-import { createDocsNote } from './background-note.ts'
+import { createBackgroundDocsNote } from './background-note.ts'
 import { command, knowledgeOf, packOf, topic } from './known.testing.ts'
 
 const photoshop = packOf('photoshop', {
@@ -127,7 +127,7 @@ test('finds the commands of an application by a part of their name, and none of 
 })
 
 test('keeps a background worker in the tool whose steps it is given', async () => {
-  const note = createDocsNote(knowledgeOf(packs).forAsk)
+  const note = createBackgroundDocsNote(knowledgeOf(packs).forAsk)
   expect(await note('Mask the layer in Photoshop')).toMatch(
     /^\n\nThe steps below .* way to do this in Photoshop\..*\nFROM THE OFFICIAL DOCUMENTATION/,
   )

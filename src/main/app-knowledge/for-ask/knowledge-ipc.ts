@@ -12,7 +12,7 @@ const Request = z.object({
   purpose: z.enum(['computer', 'howto']).catch('computer'),
 })
 
-export function registerKnowledgeIpc(
+export function registerAtlasKnowledgeIpc(
   messages: Pick<MessageEndpoint, 'handle'>,
   forAsk: (request: KnowledgeRequest) => KnowledgeAnswer,
 ): void {

@@ -32,7 +32,9 @@ const APP_QUERY_MAX = 200
 const DOCS_TOPICS = 3
 const COMMAND_SOURCES = 3
 /** Background work and teaching begin with the topics, so their commands take less room. */
-const HOWTO = { maxCommands: 8, block: { maxTokens: 380, compact: true, commandFloor: 3 } } as const
+const HOWTO_COMMAND_BLOCK_MAX_COMMANDS = 8
+const HOWTO_COMMAND_BLOCK_MAX_TOKENS = 380
+const HOWTO_COMMAND_FLOOR = 3
 
 export interface KnowledgeDeps {
   store: Pick<AtlasStore, 'lookupKnowledge' | 'loadToolPack' | 'rejected'>
@@ -109,7 +111,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     const reference = referenceFor(tool)
     const topics = selectKnowledgeTopics(reference.topics, ask, { drop, maxTopics: DOCS_TOPICS })
     if (topics.length === 0 && (isCertain || asksHow(ask))) deps.requestDocs({ ...tool, about: ask })
-    const maxCommands = purpose === 'howto' ? HOWTO.maxCommands : undefined
+    const maxCommands = purpose === 'howto' ? HOWTO_COMMAND_BLOCK_MAX_COMMANDS : undefined
     const picks = pickForAsk(reference, ask, { drop, topics, maxCommands })
     const found = [
       ...topics.map(({ title, summary }) => `${title} ${summary}`),
@@ -128,7 +130,14 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     )
     const docs = renderKnowledgeBlock(topicPicks.slice(0, DOCS_TOPICS), { now: now() })
 
-    const options = purpose === 'howto' ? HOWTO.block : undefined
+    const options =
+      purpose === 'howto'
+        ? {
+            maxTokens: HOWTO_COMMAND_BLOCK_MAX_TOKENS,
+            commandFloor: HOWTO_COMMAND_FLOOR,
+            compact: true,
+          }
+        : undefined
     const [commands] = findings.flatMap(({ tool, reference, picks }) => {
       const rendered = renderCommandBlock(tool.name, reference.surface, picks, options)
       return rendered.block ? [{ ...rendered, tool: tool.name }] : []

@@ -1,17 +1,17 @@
 /** `{name}`; `{+name}` keeps the value's own "/" and "?" in a link. */
-const PARAMETER = /\{(\+?)([a-z][a-z\d_]*)\}/g
+const PARAM_RE = /\{(\+?)([a-z][a-z\d_]*)\}/g
 
 export type SkillParams = Readonly<Record<string, string | undefined>>
 
 /** The parameters that the texts inside a value name. */
 export const parameterNames = (value: unknown): string[] => [
-  ...new Set([...JSON.stringify(value).matchAll(PARAMETER)].map(([, , name]) => name!)),
+  ...new Set([...JSON.stringify(value).matchAll(PARAM_RE)].map(([, , name]) => name!)),
 ]
 
 /** Puts parameters into a text or a link. Returns null when one is missing or empty. */
 export function fill(template: string, params: SkillParams, mode: 'text' | 'url'): string | null {
   let isComplete = true
-  const filled = template.replace(PARAMETER, (_, whole: string, name: string) => {
+  const filled = template.replace(PARAM_RE, (_, whole: string, name: string) => {
     const value = Object.hasOwn(params, name) ? params[name] : undefined
     if (!value) isComplete = false
     if (!value || mode === 'text') return value ?? ''

@@ -3,9 +3,9 @@ import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { definedFields } from '../../../shared/util/present.ts'
 import { SKILL_STATUSES, type SkillCard, type SkillRung, type SkillVerb, verbRef } from './skill-card.ts'
 
-const CARD_ID = /^[a-z\d][a-z\d-]{0,39}$/
-const VERB_NAME = /^[a-z][a-z\d]*(?:_[a-z\d]+)*$/
-const LINK_SCHEME = /^[a-z][a-z\d+.-]*$/
+const ID_RE = /^[a-z\d][a-z\d-]{0,39}$/
+const VERB_RE = /^[a-z][a-z\d]*(?:_[a-z\d]+)*$/
+const SCHEME_RE = /^[a-z][a-z\d+.-]*$/
 /** A link with one of these could open any page or file. */
 const SHARED_SCHEMES = ['http', 'https', 'file']
 const URL_SCHEME = /^([a-z][a-z\d+.-]*):/i
@@ -89,7 +89,7 @@ function readCard(raw: unknown, parseActions: ParseActions): SkillCard {
   const card = asObject(raw)
   check(card !== null, 'card: not an object')
   const { id, app, params } = card
-  check(isText(id) && CARD_ID.test(id), 'card: bad id')
+  check(isText(id) && ID_RE.test(id), 'card: bad id')
   check(isText(app) && app.trim() !== '', `${id}: no app`)
   const list = (field: string) => optionalList(card[field], `${id}: bad ${field}`)
   const lists = {
@@ -101,7 +101,7 @@ function readCard(raw: unknown, parseActions: ParseActions): SkillCard {
   }
   const schemes = lists.link_schemes ?? []
   check(
-    schemes.every((scheme) => LINK_SCHEME.test(scheme) && !SHARED_SCHEMES.includes(scheme)),
+    schemes.every((scheme) => SCHEME_RE.test(scheme) && !SHARED_SCHEMES.includes(scheme)),
     `${id}: bad link scheme`,
   )
   const described = asObject(params) ?? undefined
@@ -119,7 +119,7 @@ function readCard(raw: unknown, parseActions: ParseActions): SkillCard {
     verbs: Object.fromEntries(
       verbs.map(([name, verb]) => {
         const where = verbRef(id, name)
-        check(VERB_NAME.test(name), `${where}: bad verb`)
+        check(VERB_RE.test(name), `${where}: bad verb`)
         return [name, parseVerb(verb, where, schemes, parseActions)]
       }),
     ),

@@ -1,6 +1,6 @@
 import { type SkillCard, type SkillStatus, verbRef } from './skill-card.ts'
 
-const MAX_ENTRIES = 500
+const MAX_LEDGER_ENTRIES = 500
 const FAILURES_IN_A_ROW = 2
 const FAILURES_MIN = 3
 
@@ -50,7 +50,7 @@ export function createSkillLedger() {
         record.status = 'verified'
       }
       records.set(key, record)
-      if (records.size > MAX_ENTRIES) records.delete(records.keys().next().value!)
+      if (records.size > MAX_LEDGER_ENTRIES) records.delete(records.keys().next().value!)
       return statusOf(ref)
     },
 

@@ -8,11 +8,11 @@ import type {
 import type { ReferencePicks } from '../reference/pick-for-ask.ts'
 import { docsLine, estimateTokens } from './text.ts'
 
-const MAX_TOKENS = 420
+const COMMAND_BLOCK_MAX_TOKENS = 420
 const COMMAND_FLOOR = 3
 const FUNDAMENTAL_STEPS = 3
 const GRAMMAR_FLOOR = 4
-const FOOTER =
+const COMMAND_BLOCK_FOOTER =
   'Keys and menus are those of the English version. Use no command that is neither listed here nor visible.'
 
 const HEADERS: Record<AtlasCommandSurface['kind'], string> = {
@@ -89,7 +89,7 @@ export function renderCommandBlock(
   tool: string,
   surface: AtlasCommandSurface | null,
   picks: ReferencePicks,
-  { maxTokens = MAX_TOKENS, compact = false, commandFloor = COMMAND_FLOOR }: Options = {},
+  { maxTokens = COMMAND_BLOCK_MAX_TOKENS, compact = false, commandFloor = COMMAND_FLOOR }: Options = {},
 ): RenderedCommands {
   const app = docsLine(tool) || 'This app'
   const pickedNames = Map.groupBy(picks.commands, ({ name }) => name.toLowerCase())
@@ -128,7 +128,7 @@ export function renderCommandBlock(
         'How the app works:',
         fundamentals.flatMap(({ topic, steps }) => fundamentalLines(topic, steps)),
       ),
-      FOOTER,
+      COMMAND_BLOCK_FOOTER,
     ].join('\n')
 
   const dropLast = (items: unknown[], floor = 0) => items.length > floor && !!items.splice(-1)

@@ -7,10 +7,10 @@ import { firstCommands, firstControls, firstInputs, firstTopics } from './clean-
 import { commandsNamedIn } from './named-commands.ts'
 import { selectKnowledgeTopics } from './select-topics.ts'
 
-const MAX_COMMANDS = 12
-const MAX_CONTROLS = 4
-const MAX_INPUTS = 4
-const MAX_FUNDAMENTALS = 2
+export const COMMAND_BLOCK_MAX_COMMANDS = 12
+const COMMAND_BLOCK_MAX_CONTROLS = 4
+const COMMAND_BLOCK_MAX_INPUTS = 4
+const COMMAND_BLOCK_MAX_FUNDAMENTALS = 2
 const ASK_COMMAND_SLOTS = 3
 
 /** The rows of one tool's reference that are shown for an ask. */
@@ -34,11 +34,14 @@ interface PickOptions {
 export function pickForAsk(
   reference: AppReference,
   ask: string,
-  { drop, topics, maxCommands = MAX_COMMANDS }: PickOptions,
+  { drop, topics, maxCommands = COMMAND_BLOCK_MAX_COMMANDS }: PickOptions,
 ): ReferencePicks {
   const { commands, controls, inputs } = reference
   const options = { mode: 'ask', drop } as const
-  const chosen = selectKnowledgeTopics(reference.fundamentals, ask, { drop, maxTopics: MAX_FUNDAMENTALS })
+  const chosen = selectKnowledgeTopics(reference.fundamentals, ask, {
+    drop,
+    maxTopics: COMMAND_BLOCK_MAX_FUNDAMENTALS,
+  })
   const fundamentals = [...new Set([...chosen, ...reference.fundamentals.map(({ row }) => row)])]
 
   const named = commandsNamedIn([...topics, ...chosen], commands, ask)
@@ -54,8 +57,8 @@ export function pickForAsk(
   return {
     variantNames: new Set([...counts].filter(([, same]) => same.length > 1).map(([name]) => name)),
     commands: firstCommands([...new Set([...askNamed, ...named, ...ranked])], maxCommands),
-    controls: firstControls(rankReferences(controls, ask, options), MAX_CONTROLS),
-    inputs: firstInputs(rankReferences(inputs, ask, options), MAX_INPUTS),
-    fundamentals: firstTopics(fundamentals, MAX_FUNDAMENTALS),
+    controls: firstControls(rankReferences(controls, ask, options), COMMAND_BLOCK_MAX_CONTROLS),
+    inputs: firstInputs(rankReferences(inputs, ask, options), COMMAND_BLOCK_MAX_INPUTS),
+    fundamentals: firstTopics(fundamentals, COMMAND_BLOCK_MAX_FUNDAMENTALS),
   }
 }

@@ -5,9 +5,9 @@ import { normText } from '../../../../shared/util/norm-text.ts'
 import { rankReferences } from '../ranking/rank-references.ts'
 import type { AppReference } from './app-reference.ts'
 import { firstCommands, firstControls, firstInputs } from './clean-rows.ts'
+import { COMMAND_BLOCK_MAX_COMMANDS } from './pick-for-ask.ts'
 
-const DEFAULT_LIMIT = 12
-const MAX_LIMIT = 24
+const COMMAND_SEARCH_MAX_LIMIT = 24
 const QUERY_MAX = 400
 
 /** Finds the commands, controls and inputs of an application that a query begins, names or describes. */
@@ -17,7 +17,7 @@ export function searchCommands(
   { limit, drop }: { limit?: number; drop?: ReadonlySet<string> } = {},
 ): CommandSearchResult {
   const { surface, commands, controls, inputs } = reference
-  const count = clamp(Math.floor(limit || DEFAULT_LIMIT), 1, MAX_LIMIT)
+  const count = clamp(Math.floor(limit || COMMAND_BLOCK_MAX_COMMANDS), 1, COMMAND_SEARCH_MAX_LIMIT)
   const found: CommandSearchResult = { surface, commands: [], known: commands.length > 0 }
   if (surface?.kind === 'command-line') found.entry = reference.entryStyle
   const wanted = cutCharsSafe(query, QUERY_MAX)
