@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { parseJobAsk } from '../../shared/daily/job-asks/parse-job-ask.ts'
 import { isBackgroundProjectAsk } from './ask-kinds/background/parse.ts'
 import { detectConnectorAsk } from './ask-kinds/connectors/detect.ts'
 import { isAboutOwnRecords } from './ask-kinds/own-records.ts'
@@ -16,6 +17,7 @@ const NOW = new Date(2026, 2, 10, 9, 0).getTime()
 const RECOGNISERS = {
   shortcut: (ask) => localKeyboardIntent(ask, 'darwin'),
   timer: (ask) => parseTimerAsk(ask, NOW),
+  job: (ask) => parseJobAsk(ask, { now: NOW }),
   arithmetic: arithmeticAsk,
   connectorRead: (ask) => detectConnectorAsk(ask)?.verb === 'read',
   connectorWrite: (ask) => detectConnectorAsk(ask)?.verb === 'write',
@@ -70,6 +72,24 @@ const GROUPS: Group[] = [
       'cancel the timer',
       'how much time is left on my timer',
       'hows my timer doing',
+    ],
+  },
+  {
+    is: ['job'],
+    may: ['personal', 'ownRecords', 'web'],
+    asks: [
+      'every weekday at nine summarise my unread mail',
+      'hey can you check the build every hour',
+      'um every friday at 5 send ben a summary of the week',
+      'remind me every day at 8 to take my pills',
+      'remind me each monday to submit my timesheet',
+      'in 20 minutes check if the deploy went through',
+      'tomorrow at 9 send the invoice to robin',
+      'when a pdf lands in downloads rename it by its title',
+      'let me know when a file shows up on my desktop',
+      'what jobs do i have',
+      'pause the unread mail job',
+      'do the rename',
     ],
   },
   {

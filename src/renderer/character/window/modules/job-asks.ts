@@ -89,11 +89,12 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
         },
         async asTask(run) {
           const { userAsk } = task
+          const isJobAsk = parseJobAsk(userAsk) !== null
           // "Pause it" was meant for the task that ran.
-          if (task.replaced.length > 0 && !isPlain(userAsk)) return false
+          if (isJobAsk && task.replaced.length > 0 && !isPlain(userAsk)) return false
           const answer = answerTo(userAsk)
           // Any other ask only tells the main process that the user has gone on to something else.
-          const result = parseJobAsk(userAsk) ? await answer : null
+          const result = isJobAsk ? await answer : null
           if (!result) return false
           withoutWaiting(look)
           if (task.stale(run)) {
