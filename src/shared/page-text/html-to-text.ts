@@ -59,6 +59,28 @@ function definitions(html: string): string {
   })
 }
 
+/** Lists within lists would end the outer item, so their items become a part of its line. */
+function withFlatLists(html: string): string {
+  const flat = (list: string) =>
+    list.replace(/<li(?=[\s>])[^<>]*>/gi, '\n- ').replace(/<\/?(?:ol|ul|li)(?=[\s>])[^<>]*>/gi, ' ')
+  const parts: string[] = []
+  let position = 0
+  let depth = 0
+  for (const { 0: tag, index } of html.matchAll(/<\/?[ou]l(?=[\s>])[^<>]*>/gi)) {
+    const isEnd = tag[1] === '/'
+    if (!isEnd && ++depth === 2) {
+      parts.push(html.slice(position, index))
+      position = index
+    }
+    if (isEnd && depth > 0 && --depth === 1) {
+      parts.push(flat(html.slice(position, index)))
+      position = index + tag.length
+    }
+  }
+  const rest = html.slice(position)
+  return parts.join('') + (depth > 1 ? flat(rest) : rest)
+}
+
 function listItems(html: string, marker: (index: number) => string): string {
   let index = 0
   return replaceElements(html, 'li', ({ inner }) => `\n${marker(index++)} ${oneLineOf(inner)}`)
@@ -70,7 +92,11 @@ export function htmlToText(html: string): string {
   const { rest, restore } = withoutCode(content)
   let text = rest.replace(/<br\b[^<>]*>/gi, '\n')
   text = definitions(replaceElements(text, 'table', ({ inner }) => pipeTable(inner)))
-  text = replaceElements(text, 'ol', ({ inner }) => `${listItems(inner, (index) => `${index + 1}.`)}\n`)
+  text = replaceElements(
+    withFlatLists(text),
+    'ol',
+    ({ inner }) => `${listItems(inner, (index) => `${index + 1}.`)}\n`,
+  )
   text = listItems(text, () => '-')
   text = replaceElements(
     text,

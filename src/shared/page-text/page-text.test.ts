@@ -15,6 +15,10 @@ it.each([
   ['<table><tr><th>A<th>B<tr><td colspan=2>1</table>', '| A | B |\n| --- | --- |\n| 1 |'],
   ['<pre>\n  a\n  &amp;lt;b</pre>', '```\n  a\n  &lt;b\n```'],
   ['<nav>Menu</nav><H2>Keys</H2><ol><li>One</li><li><b>Two</b></li></ol>', '## Keys\n\n1. One\n2. **Two**'],
+  [
+    '<ol><li>Choose one:<ul><li>Red</li><li>Blue</li></ul></li><li>Send</li></ol><ul><li>End</li></ul>',
+    '1. Choose one: - Red - Blue\n2. Send\n\n- End',
+  ],
   ['<dl><dt>-v</dt>\n<dd>See <a href="/v">docs</a></dd></dl>', '- -v: See [docs](/v)'],
   ['&#0;&#x110000;&#65;&AMP;&nosuch;', 'A&&nosuch;'],
 ])('converts %s', (html, text) => {

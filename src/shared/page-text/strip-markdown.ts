@@ -1,8 +1,11 @@
 import { cleanInline } from './markup.ts'
 
+/** Removed markup leaves a space before punctuation, as in "Click OK ." */
+const closedUp = (text: string): string => cleanInline(text).replace(/ ([.,;:!?])(?= |$)/g, '$1')
+
 /** The plain one-line text of a Markdown fragment. */
 export function stripMd(text: string): string {
-  if (!/[[<*_`#]/.test(text)) return cleanInline(text)
+  if (!/[[<*_`#]/.test(text)) return closedUp(text)
   const plain = text
     .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
     .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
@@ -13,5 +16,5 @@ export function stripMd(text: string): string {
     .replace(/`([^`]*)`/g, '$1')
     .replace(/^#+\s*/, '')
     .replace(/\s?\{#[\w-]+\}/g, '')
-  return cleanInline(plain)
+  return closedUp(plain)
 }
