@@ -108,10 +108,13 @@ function openNotes(mac: MacForApps) {
     showList()
   }
 
-  async function create() {
+  /** Creates a note, which holds a given text without being saved. */
+  async function create(given = '') {
     if (!(await settleChanges())) return
     notes.unshift(note(''))
     edit(notes[0])
+    text.value = given
+    showState()
     showList()
     text.focus()
   }
@@ -196,5 +199,9 @@ export const notesApp: PracticeApp = {
     ],
     Edit: [{ label: 'Undo Delete', run: () => theNotes(mac).undoDelete() }],
   }),
-  open: (mac) => void theNotes(mac),
+  open(mac, address) {
+    const link = address ? new URL(address) : undefined
+    if (!link) theNotes(mac)
+    else if (link.host === 'new') void theNotes(mac).create(link.searchParams.get('text') ?? '')
+  },
 }

@@ -16,6 +16,8 @@ const openers: Record<string, string> = {
   file: 'practice.files',
   http: 'practice.browser',
   https: 'practice.browser',
+  /** Links to its other parts do nothing, as in many apps. */
+  'practice-notes': 'practice.notes',
   'x-apple.systempreferences': 'com.apple.systempreferences',
 }
 

@@ -10,12 +10,12 @@ import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
 import { nearScore } from '../agent/names/near-names.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
-import { createWebSearch } from '../agent/tools/service/web-search.ts'
 import { installAppActions } from '../app-knowledge/actions/install.ts'
 import { createAppVersions } from '../app-knowledge/atlas/app-versions.ts'
 import { installAppKnowledge } from '../app-knowledge/install.ts'
 import { createCallAsUser } from '../backend/call-as-user.ts'
 import { installBackend } from '../backend/install.ts'
+import { createWebLookupClient } from '../backend/web-lookup/lookup.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
 import { installBuildTools } from '../coding/build-tools/install.ts'
@@ -99,6 +99,7 @@ import { createTaskParts } from '../tasks/parts.ts'
 import { createSkillRuntimeReader } from '../tasks/task-start.ts'
 import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
 import { createConnectedServices } from '../tasks/worker/tools/connected-services.ts'
+import { createWorkerSearch } from '../tasks/worker/tools/web-search.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
@@ -637,7 +638,7 @@ export function installAreas(deps: AreasDeps) {
       places,
       spokenOutcomeOf,
       connectedServices: createConnectedServices(connectors.host),
-      searchWeb: createWebSearch(createCallAsUser(backend.access)),
+      searchWeb: createWorkerSearch(createWebLookupClient(createCallAsUser(backend.access))),
       crews: {
         worker: (task) => crews.hooks.worker(task),
         controlVerdict: (...control) => crews.hooks.controlVerdict(...control),

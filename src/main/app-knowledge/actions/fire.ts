@@ -163,7 +163,7 @@ export function createAppActions({ desktop, store, scripts, policy, home, sleep,
         ? [Boolean(result.evidence), result.evidence ?? (result.failed ? 'failed' : 'unread')]
         : [false, result.reason]
       console.log(
-        `[jarn-atlas] fire ${atlasEntryId(entry)} fired=${result.fired} landed=${landed} reason=${reason} ms=${now() - began}`,
+        `[jarn-atlas] fire ${atlasEntryId(entry)} fired=${result.fired} landed=${landed} reason=${reason} ms=${Math.round(now() - began)}`,
       )
       return result
     },

@@ -12,8 +12,8 @@ export function AtlasSharingRow() {
       title="Share what Jarn learns about apps"
       about={
         isSharing
-          ? 'What it reads in public documentation helps everyone. Nothing of yours is sent.'
-          : 'Off. Jarn also searches for no documentation.'
+          ? 'Jarn shares what it reads in public documentation, and nothing of yours.'
+          : 'Off. Jarn shares nothing, and does not search the web for documentation.'
       }
       checked={isSharing}
       onChange={setSharing}
