@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './practice/mac/chromium/launch.ts'
+import { LongestFirst } from './scripts/longest-first.ts'
 import { pageScripts } from './scripts/page-scripts.ts'
 
 const SOURCES = '{src,service,practice,scripts}'
@@ -26,6 +27,7 @@ export default defineConfig({
     // Generous, because the machine may be busy with other work.
     testTimeout: 240_000,
     hookTimeout: 300_000,
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         extends: true,
@@ -44,7 +46,7 @@ export default defineConfig({
           name: 'integration',
           include: [INTEGRATION],
           setupFiles: 'tests/long-deadlines.testing.ts',
-          maxWorkers: 4,
+          maxWorkers: 5,
           sequence: { groupOrder: 3 },
         },
       },
@@ -79,7 +81,7 @@ export default defineConfig({
         test: {
           name: 'end-to-end',
           include: ['tests/**/*.test.ts'],
-          maxWorkers: 4,
+          maxWorkers: 5,
           sequence: { groupOrder: 3 },
         },
       },

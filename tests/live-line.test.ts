@@ -117,11 +117,12 @@ it('starts exactly one task for an ask on the line, with the words of the person
 
 it("gives a task that the voice model starts the person's words, not the model's", async () => {
   const before = asksStarted().length
+  const callsBefore = texts('function_call_output').length
   jarn.model.queue(answerWith('Here is a joke.'))
   jarn.voice.reply({ call: { name: 'start_task', args: { ask: 'Open the terminal and find a joke' } } })
   await askOnLine('Tell me a joke')
   await jarn.untilEnded('Tell me a joke')
-  expect(texts('function_call_output')).toHaveLength(1)
+  expect(texts('function_call_output')).toHaveLength(callsBefore + 1)
   expect(asksStarted().slice(before)).toEqual(['Tell me a joke'])
 })
 

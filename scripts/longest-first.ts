@@ -1,0 +1,13 @@
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+/** Small files that take minutes. */
+const LONG = /(?:memory-sync|first-run|wizard)\.test|gallery\.integration/
+
+/** Starts the largest files first, as Vitest does, and before them those whose size hides how long they take. */
+export class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const rank = ({ project, moduleId }: TestSpecification) =>
+      2 * project.config.sequence.groupOrder - (LONG.test(moduleId) ? 1 : 0)
+    return (await super.sort(files)).sort((a, b) => rank(a) - rank(b))
+  }
+}
