@@ -1,0 +1,100 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { atlasEntryId } from '../src/main/app-knowledge/actions/entry-id.ts'
+import type { AtlasEntry } from '../src/shared/atlas/document.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const { tabTo, openPage, keys } = panelKeys(jarn)
+
+const link = (url: string, goal: string): AtlasEntry => ({
+  app: { bundleId: 'practice.notes', version: '*', surface: 'native' },
+  kind: 'deeplink',
+  goal: [goal],
+  invoke: { url },
+  params: [{ name: 'text', required: true }],
+  sideEffect: 'prefill',
+  landedCheck: null,
+  verified: true,
+  source: { type: 'manual' },
+})
+const NEW_NOTE = link('practice-notes://new?text={text}', 'write a new note')
+/** Notes ignores it. */
+const DEAD = link('practice-notes://append?text={text}', 'add a line to the note')
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await jarn.service.publishAtlas({ entries: [NEW_NOTE, DEAD] })
+  await jarn.press('Notes', '#dock')
+})
+
+/** Asks, and returns what the planner was told. */
+async function plannedWith(said: string): Promise<string> {
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  return jarn.model.requests('plan').at(-1)!.text
+}
+
+/** Has the planner run a command for the ask, and returns the step's result. */
+async function run(said: string, entry: AtlasEntry, text: string) {
+  const input = JSON.stringify({ command: atlasEntryId(entry), params: { text } })
+  const step = wireStep({ id: 'act', tool: 'computer', target: 'Notes', input, effect: 'change' })
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }) })
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  const steps = entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
+  return steps.find(({ tool }) => tool === 'computer')
+}
+
+it("fills in a note through the app's own link, and no longer offers a link that did nothing", async () => {
+  // The first ask in an app makes Jarn fetch what is known of it.
+  await plannedWith('Could you open a note?')
+  await soon(jarn.log).toContain('synced 2 entries')
+  expect(await plannedWith('Could you write a new note?')).toContain(atlasEntryId(NEW_NOTE))
+  expect(await run('Write a new note about milk', NEW_NOTE, 'Buy milk & eggs')).toMatchObject({
+    state: 'verified',
+    out: expect.stringContaining('holds the text'),
+  })
+  expect(await jarn.onScreen(`document.querySelector('.notes textarea').value`)).toBe('Buy milk & eggs')
+
+  const add = 'Could you add a line to the note?'
+  expect(await plannedWith(add)).toContain(atlasEntryId(DEAD))
+  expect(await run('Add a line to the note', DEAD, 'Bread')).toMatchObject({ state: 'failed' })
+  expect(await plannedWith(`${add} Please`)).not.toContain(atlasEntryId(DEAD))
+})
+
+it('tells the planner what the shipped documentation of a named application says', async () => {
+  const background = 'How do I remove the background in Photoshop?'
+  await soon(() => plannedWith(background)).toContain('Contextual Task Bar')
+})
+
+const readDocumentation = async () => {
+  await plannedWith('How do I archive an issue in Linear?')
+  await soon(jarn.log).toContain('docs on the fly for Linear: ')
+}
+
+it('shares what it reads in documentation only while the user allows it', async () => {
+  await openPage('Profile', 'What Jarn sees and keeps')
+  await tabTo('Share what Jarn learns about apps')
+  await keys('space')
+  await readDocumentation()
+  await soon(jarn.log).toContain('pack upload https://linear.app: sharing_off')
+  expect(await jarn.service.atlasUploads()).toEqual([])
+
+  await jarn.quit()
+  rmSync(join(jarn.userData, 'atlas', 'packs'), { recursive: true })
+  await jarn.start()
+  await openPage('Profile', 'What Jarn sees and keeps')
+  await tabTo('Share what Jarn learns about apps')
+  await keys('space')
+  await readDocumentation()
+  await soon(() => jarn.service.atlasUploads()).toMatchObject([{ list: 'packs' }])
+})
