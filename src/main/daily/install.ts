@@ -75,7 +75,9 @@ export function installDaily(deps: DailyDeps) {
     notch: postIslandNotice,
     speak: (line) => spoken.post(line),
     open(notice) {
-      showOnIsland(notice.body)
+      // The character page puts a job's notice on a card, with the replies that it names.
+      if (notice.kind === 'job') surfaces.showIsland({ force: true, reason: 'notification' })
+      else showOnIsland(notice.body)
       relayToSurfaces(NOTIFY_IPC.opened, notice)
     },
     postOs: notifications.show,

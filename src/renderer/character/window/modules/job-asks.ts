@@ -71,7 +71,9 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
   return {
     release: releaseAll(
       jarn.onNotifyOpened((notice) => {
-        if (notice.kind === 'job' && !task.active && !questions.isUp) showNotice(notice)
+        if (notice.kind !== 'job') return
+        if (task.active || questions.isUp) island.narrate(notice.body)
+        else showNotice(notice)
       }),
       jarn.onBackgroundTasksUpdate((tasks) => {
         const ended = tasks
