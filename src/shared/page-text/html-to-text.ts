@@ -9,10 +9,12 @@ import {
   replaceTags,
   withoutComments,
 } from './markup.ts'
-import { normalizeText } from './normalize-text.ts'
+import { normalizeText, PAGE_TEXT_CAP } from './normalize-text.ts'
 import { tableRows } from './table-rows.ts'
 
 const MAIN_CONTENT_MIN = 2000
+/** Each takes at least five characters, so a text never has more. */
+const HEADINGS_MAX = PAGE_TEXT_CAP / 5
 const NOT_CONTENT =
   'script|style|svg|noscript|template|iframe|object|embed|form|nav|footer|header|aside|button|select|canvas|math'
 
@@ -102,6 +104,7 @@ export function htmlToText(html: string): string {
     text,
     'h[1-6]',
     ({ name, inner }) => `\n\n${'#'.repeat(Number(name[1]))} ${oneLineOf(inner)}\n\n`,
+    HEADINGS_MAX,
   )
   text = inlineHtml(text.replace(/<\/(?:p|div|section|ul|ol|dl|blockquote|tr)\s*>/gi, '\n'), true)
   return normalizeText(restore(text))

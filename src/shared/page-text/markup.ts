@@ -63,10 +63,12 @@ export function replaceElements(
   html: string,
   names: string,
   replace: (element: HtmlElement) => string,
+  max = Number.POSITIVE_INFINITY,
 ): string {
   const parts: string[] = []
   let position = 0
   for (const element of elementsOf(html, names)) {
+    if (parts.length >= 2 * max) break
     parts.push(html.slice(position, element.start), replace(element))
     position = element.end
   }

@@ -16,10 +16,11 @@ function withoutClosingRun(heading: string): string {
   return cut.endsWith(' ') ? cut : heading
 }
 
-export function sectionize(text: string): DocSection[] {
+export function sectionize(text: string, max = Number.POSITIVE_INFINITY): DocSection[] {
   const sections: Omit<DocSection, 'body'>[] = [{ level: 0, heading: '', lines: [] }]
   let inCode = false
   for (const line of text.split('\n')) {
+    if (sections.length > max) break
     if (isFence(line)) inCode = !inCode
     const [, marks, heading] = (!inCode && /^(#{1,6})\s+(\S.*)/.exec(line)) || []
     if (marks)

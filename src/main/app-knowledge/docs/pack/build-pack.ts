@@ -37,9 +37,10 @@ const SECTIONS_MAX = 1000
 const NUMBERING = /^(?:\d+\.)+\d*\s+/
 
 function readPage(page: DocsPage): ReadPage {
-  const sections = sectionize(page.text)
-    .slice(0, SECTIONS_MAX)
-    .map((section) => ({ ...section, heading: section.heading.replace(NUMBERING, '') }))
+  const sections = sectionize(page.text, SECTIONS_MAX).map((section) => ({
+    ...section,
+    heading: section.heading.replace(NUMBERING, ''),
+  }))
   const skipped = nonMacSections(sections)
   return { ...page, sections: sections.filter((section) => !skipped.has(section)) }
 }

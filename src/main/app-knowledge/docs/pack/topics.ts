@@ -12,7 +12,7 @@ const TITLE_MAX = 120
 const ID_MAX = 80
 /** Headings of what surrounds the documentation itself. */
 const NOT_A_TOPIC =
-  /^(?:related\b|see also|learn more|more (?:help|information|like this|resources)|in this article|on this page|contents?$|table of contents|feedback|was this|did this|need more help|still need help|next steps?$|what's next|contact|share this|legal|cookies?\b|privacy|sign in|subscribe|name$|references?$|comments?$|footer|navigation|get help|(?:gnu |end.user )?(?:.{0,20} )?licen[cs]e\b|copyright|trademarks?)/i
+  /^(?:related\b|see also|learn more|more (?:help|information|like this|resources)|in this article|on this page|contents?$|table of contents|feedback|was this|did this|need more help|still need help|next steps?$|what's next|contact|share this|legal|cookies?\b|privacy|sign in|subscribe|name$|references?$|comments?$|footer|navigation|get help|(?:error )?404\b|(?:page )?not found|access denied|just a moment|(?:gnu |end.user )?(?:.{0,20} )?licen[cs]e\b|copyright|trademarks?)/i
 const BASICS =
   /\b(?:overview|basics|introduction|getting started|get started|workspace|interface|concepts?|essentials|how .+ works?)\b/i
 
