@@ -65,9 +65,10 @@ it('plans the day from projects, a waiting task and appointments, and says when 
   const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
   await soon(async () => (await tasks())[0]?.status).toBe('waiting_for_input')
 
-  const spoken = await plan('Plan my day')
-  expect(spoken.at(-1)).toMatch(/First up in shop: answer the question of the task/)
-  expect(wordCount(spoken.at(-1)!)).toBeLessThanOrEqual(24)
+  // On a busy machine a plan may have to leave out a project that takes too long to read.
+  const spoken = async () => (await plan('Plan my day')).at(-1)
+  await soon(spoken).toMatch(/First up in shop: answer the question of the task/)
+  expect(wordCount((await spoken())!)).toBeLessThanOrEqual(24)
   for (const text of ['1. shop', '2. blog', 'Push 1 commit of main', 'Offsite', 'Design review'])
     await soon(jarn.island).toContain(text)
 

@@ -20,7 +20,7 @@ import { readProject } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
 const GOAL_RE =
-  /\b(?:goals?|aims? (?:is|to)|(?:wants?|hopes?|plans?|needs?) to (?:launch|ship|release|finish|publish|reach|build|get))\b/i
+  /\b(?:goals?|aims? (?:is|to)|(?:wants?|hopes?|plans?) to (?:launch|ship|release|finish|publish|reach|build))\b/i
 /** The other tasks mirror Jarn's own work, which the plan reads itself. */
 const OWN_TASKS: readonly string[] = ['stated', 'reflection', 'activity']
 

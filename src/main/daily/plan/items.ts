@@ -16,7 +16,7 @@ const SOON_MINUTES = 45
 const STALE_DAYS = 7
 const STALE_ACTION_DAYS = 14
 const ACTIONS_MAX = 5
-const TITLE_MAX = 60
+const TITLE_MAX = 50
 const WHY_MAX = 160
 
 /** One thing that the user could do today. */
@@ -87,7 +87,8 @@ export const questionItem = ({ id, text, taskId }: PlanDayEvidence['questions'][
 export const meetingKey = (start: number): string => `meeting:${start}`
 
 /** Getting ready for a meeting comes first only when it is about to start. */
-export function meetingItem({ title, start }: PlanDayEvent, now: number): PlanItem {
+export function meetingItem({ title: given, start }: PlanDayEvent, now: number): PlanItem {
+  const title = ellipsize(oneLine(given), TITLE_MAX)
   const minutes = Math.round((start - now) / MINUTE_MS)
   const isSoon = minutes <= SOON_MINUTES
   return item({

@@ -10,6 +10,9 @@ import type { PlanItem } from './items.ts'
 /** What can be said in one breath. */
 const SPOKEN_WORDS = 24
 const CHIPS_MAX = 4
+/** A longer chip would be cut, and is submitted as it reads. */
+const CHIP_MAX_CHARS = 80
+const GOALS_MAX = 6
 const OPEN_MAX = 4
 const CALENDAR_UNREAD = "I couldn't read your calendar, so today's appointments may be missing."
 
@@ -92,7 +95,7 @@ function thinText(spoken: string, calendar: PlanBrief['calendar']): string {
 /** The plan as the island shows it. */
 export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
   const { items, projects, thin, focusNote, savedGoals, events, calendar } = brief
-  if (thin) return { text: thinText(spoken, calendar), sections: [], chips: [], demoAsk: '' }
+  if (thin) return { text: thinText(spoken, calendar), sections: [], chips: [] }
   const [top] = items
   const asks = [top, ...projects.map(({ next }) => next)].map((item) => item?.ask ?? '')
   // The top item stands in the text, and those of the projects in their sections.
@@ -124,7 +127,7 @@ export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
         ? [
             specOf(
               'Your saved goals',
-              savedGoals.map((goal, index) => [`Goal ${index + 1}`, goal]),
+              savedGoals.slice(0, GOALS_MAX).map((goal, index) => [`Goal ${index + 1}`, goal]),
             ),
           ]
         : []),
@@ -137,7 +140,6 @@ export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
           ]
         : []),
     ],
-    chips: [...new Set(asks.filter(Boolean))].slice(0, CHIPS_MAX),
-    demoAsk: top?.ask ?? '',
+    chips: [...new Set(asks)].filter((ask) => ask && ask.length <= CHIP_MAX_CHARS).slice(0, CHIPS_MAX),
   }
 }

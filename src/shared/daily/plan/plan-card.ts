@@ -13,6 +13,4 @@ export interface PlanCard {
   sections: PlanSection[]
   /** What the user can ask for next, at most four. */
   chips: string[]
-  /** The ask that does what the plan begins with; empty when there is none. */
-  demoAsk: string
 }

@@ -13,7 +13,7 @@ const card = {
       visual: { kind: 'spec' as const, title: '1. shop', rows: [{ label: 'Next step', value: 'Push' }] },
     },
   ],
-  ...{ chips: ['Push my commits in shop'], demoAsk: '' },
+  chips: ['Push my commits in shop'],
 }
 
 async function run(said: string, follows?: string) {

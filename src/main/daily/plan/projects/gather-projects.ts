@@ -10,7 +10,7 @@ import {
 import { type RepoIdentity, readRepoIdentity } from './repo-identity.ts'
 
 /** In milliseconds. Each also ends at the deadline. */
-const LIMITS = { deadline: 6000, folderList: 1000, identity: 1000, project: 5000 }
+const LIMITS = { deadline: 6000, folderList: 2000, identity: 3000, project: 5000 }
 const FOLDERS_MAX = 60
 const PROJECTS_MAX = 8
 
