@@ -1,6 +1,7 @@
 import type { SkillRow } from '../../../shared/loop/situation.ts'
 import { normName } from '../../../shared/ranking/letter-bag.ts'
 import { wordsOf } from '../../../shared/ranking/words.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
 import { parameterNames } from './fill.ts'
 import { type SkillCard, type SkillVerb, verbRef } from './skill-card.ts'
 
@@ -30,6 +31,11 @@ export function cardCovers(
     [app, ...apps].some((each) => each.toLowerCase() === running) ||
     bundles.some((each) => bundle.toLowerCase().startsWith(each.toLowerCase()))
   )
+}
+
+export function isCardNamed({ id, app, apps = [] }: SkillCard, text: string): boolean {
+  const words = ` ${normText(text)} `
+  return [id, app, ...apps].some((name) => words.includes(` ${normText(name)} `))
 }
 
 /** One row for each card, those of running applications first. */

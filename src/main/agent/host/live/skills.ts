@@ -1,8 +1,14 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 import { BUNDLED_CARDS } from '../../../app-knowledge/skill-cards/bundled-cards.ts'
-import { cardText, searchCards, skillIndex } from '../../../app-knowledge/skill-cards/find-cards.ts'
+import {
+  cardCovers,
+  cardText,
+  isCardNamed,
+  searchCards,
+  skillIndex,
+} from '../../../app-knowledge/skill-cards/find-cards.ts'
 import { loadCards } from '../../../app-knowledge/skill-cards/parse-card.ts'
+import type { SkillCard } from '../../../app-knowledge/skill-cards/skill-card.ts'
 import { createSkillLedger } from '../../../app-knowledge/skill-cards/skill-ledger.ts'
 import { parseActions } from '../../computer-use/keys/grammar/parse.ts'
 import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
@@ -14,18 +20,20 @@ export function createLoopSkills(knownParams: SkillDeps['knownParams']) {
   const ledger = createSkillLedger()
   const current = () => ledger.apply(cards)
 
+  /** The cards of the applications that ran at the last ask. */
+  let open: ReadonlySet<string> = new Set()
+  const concerns = (text: string) => (card: SkillCard) => open.has(card.id) || isCardNamed(card, text)
+
   /** The cards of the running applications, and of those that the ask names. */
   function rows(said: string, running: Parameters<typeof skillIndex>[1]): Situation['skills'] {
-    const words = ` ${normText(said)} `
-    return skillIndex(current(), running).filter(
-      ({ open, app }) => open || words.includes(` ${normText(app)} `),
-    )
+    open = new Set(cards.filter((card) => running.some((app) => cardCovers(card, app))).map(({ id }) => id))
+    return skillIndex(current().filter(concerns(said)), running)
   }
 
   return {
     rows,
-    /** The texts of the cards that fit a goal, the best first. */
-    search: (goal: string): string[] => searchCards(current(), goal).map(cardText),
+    /** The texts of the cards that fit a goal, the best first. Others would only share a word such as "search". */
+    search: (goal: string): string[] => searchCards(current(), goal).filter(concerns(goal)).map(cardText),
     forSteps: { cards: current, knownParams, record: ledger.recordReceipt } satisfies SkillDeps,
   }
 }
