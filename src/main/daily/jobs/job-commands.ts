@@ -17,7 +17,7 @@ import { findJobs, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
 import { resolveFolder } from './folders/job-folder.ts'
 import { createdLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
-import { isArmed, isOnce, type JobStore, MAX_JOBS } from './job-store.ts'
+import { copyOf, isArmed, isOnce, type JobStore, MAX_JOBS } from './job-store.ts'
 
 const MAX_ASK_CHARS = 1000
 
@@ -212,13 +212,13 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
 
   async function act(kind: JobRefKind, job: ScheduledJob): Promise<JobCommandResult> {
     last.touch(job, true)
-    return { ...(await ACTS[kind](job)), handled: true, job: structuredClone(job) }
+    return { ...(await ACTS[kind](job)), handled: true, job: copyOf(job) }
   }
 
   return async function command(wanted: JobCommand): Promise<JobCommandResult> {
     if (wanted.kind === 'create') {
       const { job, ...told } = await create(wanted.draft)
-      return { ...told, handled: true, ...(job && { job: structuredClone(job) }) }
+      return { ...told, handled: true, ...(job && { job: copyOf(job) }) }
     }
     if (wanted.kind === 'list')
       return { ok: true, handled: true, line: listLine(store.own(), Date.now()), jobs: store.list() }

@@ -44,8 +44,15 @@ export interface JobStoreDeps {
 
 export const isOnce = ({ trigger }: Pick<ScheduledJob, 'trigger'>): boolean =>
   trigger.kind === 'clock' && trigger.schedule.kind === 'once'
+/** A job for a single time that has run. It gives way to a new one when there are many. */
+const isDone = (job: ScheduledJob): boolean => isOnce(job) && job.lastRun?.status === 'completed'
 /** Whether the job runs by itself. */
 export const isArmed = ({ confirmed, paused }: ScheduledJob): boolean => confirmed && !paused
+
+/** A copy for callers. Nobody else needs to know which files a folder held. */
+export function copyOf({ seen: _, ...job }: ScheduledJob): ScheduledJob {
+  return structuredClone(job)
+}
 
 /** Keeps the user's jobs, starts their runs as background tasks, and tells what came of them. */
 export class JobStore {
@@ -86,11 +93,11 @@ export class JobStore {
   }
 
   list(): ScheduledJob[] {
-    return structuredClone(this.own())
+    return this.own().map(copyOf)
   }
 
   get isFull(): boolean {
-    return this.#jobs.length >= MAX_JOBS
+    return this.#jobs.length >= MAX_JOBS && !this.#jobs.some(isDone)
   }
 
   /** Runs what is due. After "launch" and "resume", also looks for files that came meanwhile. */
@@ -155,6 +162,8 @@ export class JobStore {
 
   /** Returns the job's record. */
   add(fields: ScheduledJob): ScheduledJob {
+    const oldestDone = this.#jobs.length >= MAX_JOBS && this.#jobs.find(isDone)
+    if (oldestDone) this.remove(oldestDone)
     const job = { ...fields, ...(this.#account && { ownerScope: this.#account }) }
     this.#jobs.push(job)
     this.#save()
@@ -235,7 +244,7 @@ export class JobStore {
       await this.goLive(job)
     else if (paused === false) this.unpause(job)
     else this.changed(job)
-    return structuredClone(job)
+    return copyOf(job)
   }
 
   /** Returns the run, or the reason why it did not start. */

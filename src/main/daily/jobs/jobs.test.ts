@@ -180,6 +180,27 @@ it('keeps jobs that spend or delete on a rung that asks', async () => {
   expect(await jobs.store.setTrustRung('other', 2)).toBeNull()
 })
 
+it('makes room for a new job where a single run is over, and else refuses it', async () => {
+  const { command, store, end } = openJobs()
+  const at = new Date(Date.now() + 60_000).toISOString()
+  for (let count = 1; count <= 50; count++)
+    await command({
+      kind: 'create',
+      draft: { ask: `Check order ${count}`, trigger: { kind: 'clock', schedule: { kind: 'once', at } } },
+    })
+  const more = (ask: string) =>
+    command({
+      kind: 'create',
+      draft: { ask, trigger: { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 60 } } },
+    })
+  expect(await more('Check the mail')).toMatchObject({ ok: false })
+  await store.run(store.own()[7]!, { dryRun: false })
+  end()
+  expect(await more('Check the mail')).toMatchObject({ ok: true })
+  expect(store.own().map(({ ask }) => ask)).not.toContain('Check order 8')
+  expect(store.own()).toHaveLength(50)
+})
+
 it('neither shows nor runs the jobs of another account', async () => {
   const jobs = openJobs()
   jobs.store.setAccount('ada')

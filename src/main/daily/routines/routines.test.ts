@@ -1,9 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { ROUTINE_PRESETS } from '../../../shared/daily/routine-presets.ts'
-import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { createJobCommands } from '../jobs/job-commands.ts'
-import { JobStore } from '../jobs/job-store.ts'
+import { openJobs } from '../jobs/jobs.testing.ts'
 import { createRoutines } from './routines.ts'
 
 beforeEach(() => {
@@ -13,47 +10,22 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 function setUp() {
-  const homeFolder = tempFolder()
-  const list: BackgroundTask[] = []
-  const store = new JobStore({
-    storagePath: `${homeFolder}/jobs.json`,
-    homeFolder,
-    notify() {},
-    tasks: {
-      async start({ goal }) {
-        const task = { id: `task ${list.length}`, goal, status: 'running' } as BackgroundTask
-        list.push(task)
-        return task
-      },
-      list: () => list,
-      control: vi.fn(),
-      cancel: vi.fn(),
-      dismiss: vi.fn(),
-    },
-  })
+  const jobs = openJobs()
   const startBackgroundAsk = vi.fn(async () => ({ id: 'own' }))
-  const routines = createRoutines({
-    jobs: { store, command: createJobCommands(store, homeFolder) },
-    startBackgroundAsk,
-  })
-  function endTrial(): void {
-    for (const task of list) Object.assign(task, { status: 'completed', summary: 'All quiet.' })
-    store.onTasks(list)
-  }
-  return { routines, store, startBackgroundAsk, endTrial }
+  return { ...jobs, startBackgroundAsk, routines: createRoutines({ jobs, startBackgroundAsk }) }
 }
 
 const MORNING = 'morning_brief'
 
 it('turns a routine on as a job with a trial run, and off and on again without a second job', async () => {
-  const { routines, store, endTrial } = setUp()
+  const { routines, store, end } = setUp()
   expect(routines.list().map(({ job, enabled }) => [job, enabled])).toEqual(
     ROUTINE_PRESETS.map(() => [null, false]),
   )
   expect(await routines.toggle(MORNING, false)).toMatchObject({ ok: true, view: { job: null } })
 
   expect(await routines.toggle(MORNING)).toMatchObject({ ok: true, view: { enabled: true, running: true } })
-  endTrial()
+  end()
   for (const enabled of [false, true, true])
     expect(await routines.toggle(MORNING, enabled)).toMatchObject({ ok: true, view: { enabled } })
   expect(store.list()).toHaveLength(1)
@@ -61,10 +33,10 @@ it('turns a routine on as a job with a trial run, and off and on again without a
 })
 
 it('keeps a routine whose time was changed, and runs it at the new time', async () => {
-  const { routines, store, endTrial } = setUp()
+  const { routines, store, end } = setUp()
   expect(routines.setTime(MORNING, '07:45')).toMatchObject({ ok: false })
   await routines.toggle(MORNING)
-  endTrial()
+  end()
   await store.goLive(store.own()[0]!)
   expect(routines.setTime(MORNING, '7')).toMatchObject({ ok: false })
   expect(routines.setTime(MORNING, '07:45')).toMatchObject({

@@ -1,6 +1,6 @@
 import { describeWhen } from '../../../shared/daily/job-wording.ts'
 import type { JobStep } from '../../../shared/daily/routines.ts'
-import { isReminderJob, type ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 
 interface JobState {
@@ -37,5 +37,5 @@ export function jobState(job: ScheduledJob, now: number): JobState {
       : { line: 'Not tried yet', step: { step: 'run', label: 'Try it' } }
   if (nextRun) return { line: `Next ${describeWhen(Date.parse(nextRun), now)}` }
   if (trigger.kind === 'folder') return { line: `Watches ${trigger.folder}` }
-  return { line: isReminderJob(job) || lastRun ? 'Done' : 'On' }
+  return { line: 'On' }
 }

@@ -20,6 +20,10 @@ const NOT_RUN = 'Could not run routine.'
 const routineTrustBadge = ({ askFirst }: Pick<RoutinePreset, 'askFirst'>): string =>
   askFirst ? 'Asks first' : 'Read only'
 
+/** A job for a single time stays on record after its run. */
+const isOver = ({ trigger, lastRun }: ScheduledJob): boolean =>
+  trigger.kind === 'clock' && trigger.schedule.kind === 'once' && lastRun?.status === 'completed'
+
 const failed = (error: string) => () => ({ ok: false, error }) as const
 
 /** Returns the routines and the user's other jobs, also after they have changed elsewhere. */
@@ -34,7 +38,8 @@ function useRoutines() {
   // The runs and the notices of a job are operations.
   useEffect(() => window.jarnIsland.onOperationsUpdate(() => readAgain()), [])
   const presetJobs = new Set(views.value.map(({ job }) => job?.id))
-  return { views: views.value, ownJobs: jobs.value.filter(({ id }) => !presetJobs.has(id)), reload }
+  const ownJobs = jobs.value.filter((job) => !presetJobs.has(job.id) && !isOver(job))
+  return { views: views.value, ownJobs, reload }
 }
 
 interface ScheduleProps {
