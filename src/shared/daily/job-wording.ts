@@ -26,7 +26,7 @@ export const DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday'
 export const clockTime = (hour: number, minute: number) =>
   `${hour % 12 || 12}:${String(minute).padStart(2, '0')} ${hour < 12 ? 'AM' : 'PM'}`
 
-export const dayList = (days: number[]) =>
+const dayList = (days: number[]) =>
   new Intl.ListFormat('en-GB').format(days.map((day) => DAY_NAMES[day] ?? ''))
 
 export function describeWhen(at: number, now = Date.now()): string {

@@ -57,7 +57,7 @@ const VERBS: Record<string, JobRefKind> = {
   'get rid of': 'delete',
 }
 
-export const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()] ?? 'delete'
+const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()] ?? 'delete'
 
 const VERB = phrase`(?<verb>${Object.keys(VERBS)})`
 const NOW = phrase`(?: (?:now|right now|again|for now|once|running|please))*`
