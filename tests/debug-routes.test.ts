@@ -4,6 +4,10 @@ import { beforeAll, expect, it } from 'vitest'
 import { bareSituation } from '../src/main/agent/situation/bare-situation.ts'
 import { inspectImageDimensions } from '../src/main/desktop/perception/images/inspect.ts'
 import { DEBUG_TOKEN_HEADER } from '../src/main/reporting/debug-server/request.ts'
+import type { PageEndpoint } from '../src/platform/page-endpoint.ts'
+import { createBridgeObjects } from '../src/preload/bridge.ts'
+import { createIpcClient } from '../src/preload/client.ts'
+import type { DomainEnvelope } from '../src/shared/ipc/ipc.ts'
 import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -21,6 +25,43 @@ async function call(path: string, body?: object) {
     body: body && JSON.stringify(body),
   })
   return reply.json()
+}
+
+interface Request {
+  /** The bridge member that made the request, as a page would name it. */
+  member: string
+  kind: 'calls' | 'messages'
+  channel: string
+  /** Absent on a plain channel. */
+  op?: string
+}
+
+/** Calls every member of a bridge that is connected to nothing, and returns what they sent. */
+function bridgeRequests(): Request[] {
+  const requests: Request[] = []
+  let member = ''
+  function record(kind: Request['kind'], channel: string, first: unknown) {
+    const op = channel.startsWith('jarn:domain:') ? (first as DomainEnvelope).op : undefined
+    requests.push({ member, kind, channel, op })
+    return new Promise<never>(() => {})
+  }
+  const page: PageEndpoint = {
+    bootArguments: [],
+    systemName: 'darwin',
+    invoke: (channel, first) => record('calls', channel, first),
+    send: (channel, first) => void record('messages', channel, first),
+    on: () => () => {},
+    expose() {},
+    fixZoom() {},
+  }
+  function callAll(value: unknown, path: string[]): void {
+    member = path.join('.')
+    if (typeof value === 'function') value({}, {}, {})
+    else if (typeof value === 'object' && value !== null)
+      for (const [name, inner] of Object.entries(value)) callAll(inner, [...path, name])
+  }
+  callAll(createBridgeObjects(createIpcClient(page), page, false), [])
+  return requests
 }
 
 it('answers an ask, and proposes a click on a picture of the answer without clicking', async () => {
@@ -74,4 +115,29 @@ it('lists the main process with its CPU and memory use', async () => {
   expect(processes).toMatchObject([{ type: 'Browser', cpuPercent: expect.any(Number) }])
   expect(jarn.running()).toContain(processes[0].pid)
   expect(processes[0].memoryMB).toBeGreaterThan(20)
+})
+
+it('has a handler of the right kind for every op of the bridge', async () => {
+  const registered: Record<Request['kind'], string[]> = await call('/ipc-ops')
+
+  const ops = bridgeRequests().filter(({ op }) => op !== undefined)
+  expect(ops).not.toEqual([])
+  expect(ops.filter(({ kind, channel, op }) => !registered[kind].includes(`${channel} ${op}`))).toEqual([])
+})
+
+it('has a handler for every plain channel of the bridge', async () => {
+  const members = bridgeRequests().flatMap(({ member, kind, op }) =>
+    kind === 'calls' && !op ? [member] : [],
+  )
+  expect(members).not.toEqual([])
+  for (const member of members) {
+    // A handler may refuse the missing arguments; only the platform's own refusal counts.
+    const failure = await jarn.run('index.html', `${member}().then(() => '', String)`)
+    expect(failure, member).not.toMatch(/nobody answers on the channel/)
+  }
+})
+
+it('refuses a page that calls an op of other pages, and says what to do', async () => {
+  const failure = await jarn.run('island.html', `jarn.realtimeToken({}).then(() => '', String)`)
+  expect(failure).toContain('The page "island" may not call jarn:realtime:token. If it should, add it')
 })
