@@ -4,6 +4,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { createRepository, writeFiles } from '../src/main/desktop/toolchain/git/git.testing.ts'
 import type { ClipboardItem } from '../src/shared/daily/clipboard.ts'
+import type { PrioritizeResult } from '../src/shared/daily/priorities.ts'
 import { wordCount } from '../src/shared/speech/word-count.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { loggedAsk } from './asks.testing.ts'
@@ -71,6 +72,9 @@ it('plans the day from projects, a waiting task and appointments, and says when 
   expect(wordCount((await spoken())!)).toBeLessThanOrEqual(24)
   for (const text of ['1. shop', '2. blog', 'Push 1 commit of main', 'Offsite', 'Design review'])
     await soon(jarn.island).toContain(text)
+
+  const { items } = await jarn.run<PrioritizeResult>('island.html', 'jarnDaily.prioritize()')
+  expect(items[0]).toMatchObject({ title: expect.stringContaining('Answer the question'), urgency: 'today' })
 
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
   await plan('Prioritize my tasks for today')

@@ -53,6 +53,11 @@ export function installRooms({ platform, lifecycle, storage, apps }: RoomsDeps) 
 
   lifecycle.onStart('rooms', () => {
     if (os.name !== 'darwin') return
+    const { current, days } = read()
+    const dwell = current ? ` current dwell=${minutesOf(current.dwellMs)} min` : ''
+    console.log(
+      `[jarn-room] sampler on: every ${minutesOf(SAMPLE_INTERVAL_MS)} min, rooms remembered=${Object.keys(days).length}${dwell}`,
+    )
     let timer = setTimeout(() => {
       tick()
       timer = setInterval(tick, SAMPLE_INTERVAL_MS).unref()

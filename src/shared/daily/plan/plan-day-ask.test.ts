@@ -10,6 +10,8 @@ it.each([
   ["What's on my plate today?", true],
   ['What should I work on first?', true],
   ['what should I focus on this morning', true],
+  ['Give me a plan for today', true],
+  ['what should I be working on right now?', true],
   ['plan my day around my open pull requests', true],
   ['what should I work on today given my pull requests', true],
   ['plan my day for shop-api', true],

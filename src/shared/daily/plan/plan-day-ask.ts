@@ -24,8 +24,9 @@ const LIST = phrase`(?:tasks?|to ?dos?|work|list|priorities|(?:task|to ?do) list
 const SOON = phrase`(?:today|first|next|now|this (?:morning|afternoon|evening))`
 const PLANS = [
   phrase`(?:plan|organi[sz]e|structure|map|sort)(?: out)? (?:(?:my|the|our|todays) )?(?:(?:rest|remainder) of (?:my|the) )?${DAY}`,
+  phrase`(?:give|make|write)(?: me)? (?:a|my|the) plan (?:for|of) (?:(?:my|the) )?${DAY}`,
   phrase`(?:re)?prioriti[sz]e (?:(?:my|the|our|todays) )?(?:open )?(?:${LIST}|${DAY})`,
-  phrase`what (?:should|shall|do) i (?:work on|focus on|tackle|prioriti[sz]e|start with)`,
+  phrase`what (?:should|shall|do) i (?:(?:be )?(?:work(?:ing)?|focus(?:ing)?) on|tackle|prioriti[sz]e|start with)`,
   phrase`what (?:should|shall) i (?:do|get done) (?:first )?(?:today|this (?:morning|afternoon|evening))`,
   phrase`what do i (?:need|have) to (?:do|get done|finish|work on) (?:today|this (?:morning|afternoon|evening))`,
   phrase`where (?:should|shall|do) i (?:start|begin) (?:today|this (?:morning|afternoon|evening))`,
