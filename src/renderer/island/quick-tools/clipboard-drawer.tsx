@@ -44,7 +44,7 @@ function ClipboardRow({ item }: { item: ClipboardItem }) {
         small
         tone="plain"
         aria-pressed={pinned}
-        aria-label={pinned ? 'Unpin item' : 'Pin item'}
+        aria-label={pinned ? 'Pinned item' : 'Pin item'}
         onClick={() => void pinClipboard(id, !pinned).catch(() => {})}
       >
         {pinned ? 'Pinned' : 'Pin'}
