@@ -47,7 +47,6 @@ export const LESSON_ERRORS = [
   'key-failed',
   'other',
 ] as const
-export type LessonError = (typeof LESSON_ERRORS)[number]
 
 const AppLesson = z
   .strictObject({

@@ -3,7 +3,7 @@ import type { DocSection } from '../../../../shared/page-text/sections.ts'
 import { CAPS } from './caps.ts'
 import { sentenceAround } from './prose.ts'
 
-export interface DeeplinkMention {
+interface DeeplinkMention {
   url: string
   scheme: string
   section: string

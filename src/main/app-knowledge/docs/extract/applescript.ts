@@ -1,6 +1,6 @@
 import type { DocSection } from '../../../../shared/page-text/sections.ts'
 
-export interface AppleScriptSnippet {
+interface AppleScriptSnippet {
   code: string
   section: string
 }

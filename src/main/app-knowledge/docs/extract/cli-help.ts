@@ -18,7 +18,7 @@ interface CliSubcommand {
   description: string
 }
 
-export interface CliHelp {
+interface CliHelp {
   summary: string
   subcommands: CliSubcommand[]
   flags: CliFlag[]

@@ -3,7 +3,7 @@ import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { sentenceAround } from './prose.ts'
 
-export interface WebRouteMention {
+interface WebRouteMention {
   url: string
   section: string
   context: string

@@ -94,6 +94,18 @@ it('lists the links of an app and the commands of its terminal tool as ways to t
   ])
 })
 
+it('cuts texts that are too long for the atlas, so that their rows are kept', () => {
+  const action = `Select ${'all '.repeat(36)}`.trim()
+  const keys = page(
+    'keyboard-shortcuts',
+    `<h2>${'Keys '.repeat(40)}</h2><table><tr><th>Action</th><th>Keys</th></tr>
+     <tr><td>${action}</td><td>⌘A</td></tr><tr><td>Copy</td><td>⌘C</td></tr><tr><td>Pan</td><td>Space and drag</td></tr></table>`,
+  )
+  const { pack } = buildPack(tool, [keys])
+  expect(pack?.commands?.map(({ name }) => name)).toEqual([action.slice(0, 120), 'Copy'])
+  expect(pack?.inputs).toHaveLength(1)
+})
+
 it('builds no pack from pages without usable content', () => {
   expect(buildPack(tool, [page('empty', '<h1>Sign in</h1><p>Enter your email address.</p>')])).toEqual({
     candidates: [],

@@ -7,6 +7,7 @@ import type {
 } from '../../../../shared/atlas/document.ts'
 import { parseAtlasKnowledgePack } from '../../../../shared/atlas/validate/knowledge-pack.ts'
 import { sectionize } from '../../../../shared/page-text/sections.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { isKept } from '../extract/prose.ts'
 import { nonMacSections } from '../keys/other-platforms.ts'
 import { candidateEntriesOf } from './candidate-entries.ts'
@@ -16,7 +17,7 @@ import type { DocsPage, ReadPage } from './docs-page.ts'
 import { extractShortcuts, type ShortcutMention } from './shortcuts.ts'
 import { topicsOf } from './topics.ts'
 
-export interface DocumentedTool {
+interface DocumentedTool {
   name: string
   bundleId?: string
   origin?: string
@@ -58,7 +59,9 @@ function paletteOf(shortcuts: readonly ShortcutMention[]): AtlasCommandSurface |
 
 const inputsOf = (shortcuts: readonly Found<ShortcutMention>[]): AtlasInput[] =>
   shortcuts.flatMap(({ action, gesture, section, sourceUrl }) =>
-    gesture ? [{ input: gesture, does: action, sourceUrl, context: section }] : [],
+    gesture
+      ? [{ input: gesture, does: action, sourceUrl, context: cutCharsSafe(section, ATLAS_CAPS.inputContext) }]
+      : [],
   )
 
 /** Puts together what the pages say of a tool. There is no pack when they say nothing usable. */

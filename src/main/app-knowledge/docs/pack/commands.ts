@@ -1,3 +1,4 @@
+import { ATLAS_CAPS } from '../../../../shared/atlas/caps.ts'
 import type { AtlasCommand, AtlasTopic } from '../../../../shared/atlas/document.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { codeBlocks } from '../extract/applescript.ts'
@@ -20,8 +21,10 @@ export const foundIn = <Mention extends object>(
 ): Found<Mention>[] =>
   pages.flatMap((page) => extract(page).map((mention) => ({ ...mention, sourceUrl: page.url })))
 
-const flagText = ({ name, value, description }: CliFlag) =>
-  [value ? `${name} ${value}` : name, description].filter(Boolean).join(': ')
+function flagText({ name, value, description }: CliFlag): string {
+  const text = [value ? `${name} ${value}` : name, description].filter(Boolean).join(': ')
+  return cutCharsSafe(text, ATLAS_CAPS.commandOption)
+}
 
 /** The program and the commands that a help text in a code block describes. */
 function helpCommands(page: ReadPage): DocCliCommand[] {
@@ -66,7 +69,7 @@ export function commandsOf(
   const commands = new Map<string, AtlasCommand>()
   const summaries = new Map(topics.map(({ title, summary }) => [title.toLowerCase(), summary]))
   const add = (command: AtlasCommand) => {
-    const name = command.name.replace(/(?:…|\.\.\.)$/, '')
+    const name = cutCharsSafe(command.name.replace(/(?:…|\.\.\.)$/, ''), ATLAS_CAPS.commandName)
     const key = name.toLowerCase()
     const held = commands.get(key)
     const summary = cutCharsSafe(summaries.get(key) ?? held?.summary ?? command.summary, CAPS.summary)
@@ -78,7 +81,7 @@ export function commandsOf(
   for (const { path, context, sourceUrl } of menuPaths)
     add({ name: path.at(-1)!, summary: context || path.join(' > '), menuPath: path, sourceUrl })
   for (const { command, description, flags, section, sourceUrl } of cliCommands) {
-    const options = flags.map(flagText)
+    const options = flags.slice(0, ATLAS_CAPS.commandOptions).map(flagText)
     add({ name: command, summary: description || section || command, syntax: command, options, sourceUrl })
   }
   return [...commands.values()]

@@ -13,7 +13,7 @@ import { FLY_EMPTY_TTL_MS, FLY_MAX_RECORDS, FLY_PACK_TTL_MS } from './limits.ts'
 const LEDGER = 'ledger.json'
 
 /** What a job found out about one tool. */
-export interface DocsFlyRecord {
+interface DocsFlyRecord {
   /** The bundle id, the origin, or "name:" with the name. */
   key: string
   name: string
@@ -126,5 +126,3 @@ export function createDocsRecords({ folder, onPacks, now }: DocsRecordsDeps) {
     },
   }
 }
-
-export type DocsRecords = ReturnType<typeof createDocsRecords>

@@ -32,7 +32,7 @@ export interface FetcherOptions {
   now(): number
 }
 
-export interface FetchedPage {
+interface FetchedPage {
   text: string
   links: PageLink[]
 }
@@ -112,5 +112,3 @@ export function createPageFetcher({ fetch, hosts, maxPages, perHostDelayMs, sign
     },
   }
 }
-
-export type PageFetcher = ReturnType<typeof createPageFetcher>

@@ -24,7 +24,7 @@ interface ReadDocsDeps extends Omit<FetcherOptions, 'hosts'> {
   resolveBundleId(name: string): Promise<string | undefined>
 }
 
-export interface DocsFinding extends BuiltPack {
+interface DocsFinding extends BuiltPack {
   docsHosts: string[]
   /** Why there is no pack. */
   empty?: string
