@@ -62,6 +62,8 @@ export interface ScheduledJob {
   /** Keys of the files in the folder that need no run. */
   seen?: string[]
   pendingFileAction?: PendingFileAction
+  /** Earlier proposals, for when several files landed. The last of them comes next. */
+  olderFileActions?: PendingFileAction[]
 }
 
 const REMINDER_RE = /^remind me\b/i

@@ -16,7 +16,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { findJobs, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
 import { resolveFolder } from './folders/job-folder.ts'
-import { createdLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
+import { createdLine, fileActionLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
 import { copyOf, isArmed, isOnce, type JobStore, MAX_JOBS } from './job-store.ts'
 
 const MAX_ASK_CHARS = 1000
@@ -184,19 +184,22 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       } catch (error) {
         return { ok: false, line: `I couldn't ${kind} it: ${messageOf(error)}` }
       }
-      if (outcome === 'taken')
-        return {
-          ok: false,
-          line: `There's already a file called ${basename(to)} there, so I didn't overwrite it.`,
-        }
-      delete job.pendingFileAction
+      // One that cannot be done now waits behind the others.
+      const rest = [...(outcome === 'taken' ? [pending] : []), ...(job.olderFileActions ?? [])]
+      const next = rest.pop()
+      job.pendingFileAction = next
+      job.olderFileActions = rest
       if (outcome === 'moved') await store.folders.markFile(job, to)
       store.changed(job)
-      if (outcome === 'gone')
-        return { ok: false, line: `${basename(from)} isn't there any more, so I left it.` }
+      const done = kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}.`
+      const line = {
+        moved: done,
+        taken: `There's already a file called ${basename(to)} there, so I didn't overwrite it.`,
+        gone: `${basename(from)} isn't there any more, so I left it.`,
+      }[outcome]
       return {
-        ok: true,
-        line: kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}.`,
+        ok: outcome === 'moved',
+        line: next && next !== pending ? `${line} ${fileActionLine(next)}` : line,
       }
     },
   }

@@ -1,5 +1,10 @@
+import { basename, dirname } from 'node:path'
 import { clockTime, describeTrigger, describeWhen } from '../../../shared/daily/job-wording.ts'
-import { isReminderJob, type ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import {
+  isReminderJob,
+  type PendingFileAction,
+  type ScheduledJob,
+} from '../../../shared/daily/scheduled-job.ts'
 import { calendarDays } from '../../../shared/util/calendar-days.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
@@ -83,6 +88,9 @@ export function nextRunLine({ trigger, nextRun }: ScheduledJob, now: number): st
     )
   return `Next run ${day} at ${clockTime(at.getHours(), at.getMinutes()).replace(':00', '')}.`
 }
+
+export const fileActionLine = ({ kind, from, to }: PendingFileAction): string =>
+  `I'd ${kind} ${basename(from)} to ${kind === 'rename' ? basename(to) : dirname(to)}. Say "do the ${kind}" to do it.`
 
 export const trialDoneLine = (job: ScheduledJob, text: string, now: number): string =>
   `${text} Say "keep it" to let it run ${describeTrigger(job.trigger, now)}.`.trim()

@@ -318,6 +318,11 @@ export class JobStore {
       job.failures = 0
       const pending = pendingActionOf(run, written, this.#deps.homeFolder)
       if (pending) {
+        const before = [
+          ...(job.olderFileActions ?? []),
+          ...(job.pendingFileAction ? [job.pendingFileAction] : []),
+        ]
+        job.olderFileActions = before.filter(({ from }) => from !== pending.from)
         job.pendingFileAction = pending
         this.last.touch(job, false)
       }

@@ -239,3 +239,21 @@ it('renames a file once the user agrees, and never over another', async () => {
   expect(readdirSync(downloads)).toEqual(['Lease- 2026.pdf'])
   expect(await jobs.say('do the rename for the PDF job')).toContain('has no change waiting')
 })
+
+it('proposes the changes of several files one after the other', async () => {
+  const jobs = openJobs()
+  mkdirSync(join(jobs.homeFolder, 'Downloads'))
+  await jobs.say('when a PDF lands in Downloads, rename it by its title')
+  for (const name of ['a', 'b']) {
+    writeFileSync(join(jobs.homeFolder, 'Downloads', `${name}.pdf`), name)
+    await jobs.store.run(jobs.store.own()[0]!, {
+      dryRun: false,
+      file: join(jobs.homeFolder, 'Downloads', `${name}.pdf`),
+    })
+    jobs.end({ summary: `RENAME TO: ${name}${name}` })
+  }
+  expect(await jobs.say('do the rename')).toBe(
+    'Renamed it to bb.pdf. I\'d rename a.pdf to aa.pdf. Say "do the rename" to do it.',
+  )
+  expect(await jobs.say('do the rename')).toBe('Renamed it to aa.pdf.')
+})

@@ -1,9 +1,15 @@
-import { basename, dirname } from 'node:path'
+import { basename } from 'node:path'
 import { describeTrigger } from '../../../shared/daily/job-wording.ts'
 import type { JobRun, PendingFileAction, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { capitalised } from '../../../shared/util/words.ts'
-import { pausedForFailuresLine, taskInWords, trialDoneLine, trialFailedLine } from './job-lines.ts'
+import {
+  fileActionLine,
+  pausedForFailuresLine,
+  taskInWords,
+  trialDoneLine,
+  trialFailedLine,
+} from './job-lines.ts'
 import type { JobNotice } from './job-notice.ts'
 import type { RunEnd } from './job-runs.ts'
 
@@ -36,17 +42,13 @@ export function resultNotice(job: ScheduledJob, { file }: JobRun, text: string):
   }
 }
 
-export function fileActionNotice(job: ScheduledJob, { kind, from, to }: PendingFileAction): JobNotice {
-  const name = basename(from)
-  const target = kind === 'rename' ? basename(to) : dirname(to)
-  return {
-    type: 'job-file-action',
-    ...of(job),
-    body: `I'd ${kind} ${name} to ${target}. Say "do the ${kind}" to do it.`,
-    why: `Told you because ${name} matched your ${describeTrigger(job.trigger)} rule and needs your go-ahead before changing it.`,
-    actionTag: 'Needs review',
-  }
-}
+export const fileActionNotice = (job: ScheduledJob, action: PendingFileAction): JobNotice => ({
+  type: 'job-file-action',
+  ...of(job),
+  body: fileActionLine(action),
+  why: `Told you because ${basename(action.from)} matched your ${describeTrigger(job.trigger)} rule and needs your go-ahead before changing it.`,
+  actionTag: 'Needs review',
+})
 
 export function failureNotice(job: ScheduledJob, reason: string): JobNotice {
   const told = cutCharsSafe(reason, REASON_CHARS)
