@@ -1,4 +1,5 @@
 import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
+import { capitalised } from '../../../src/shared/util/words.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
@@ -106,11 +107,14 @@ function sessionName(body: MessagesBody) {
   return { name: session?.firstUserAsk?.split(/\s+/).slice(0, 4).join(' ') ?? '' }
 }
 
-/** The user's own words, which a model would make into a prompt. */
-const writtenPrompt = (body: MessagesBody) => ({
-  ...{ title: 'Your words', say: 'Your words are copied.', prompt: `${askOf(body)}\n\n${NOT_A_MODEL}` },
-  ...{ question: '', target: '', targetLabel: '', alternatives: [], openUrl: '' },
-})
+/** Only orders what the user asked a prompt for, which a model would describe. */
+function writtenPrompt(body: MessagesBody) {
+  const [, what = askOf(body)] = /\bprompts? (?:for|to|that) (.+)/is.exec(askOf(body)) ?? []
+  return {
+    ...{ title: capitalised(what), say: 'Your prompt is copied.', prompt: `Create ${what}.`, question: '' },
+    ...{ target: '', targetLabel: '', alternatives: [], openUrl: '' },
+  }
+}
 
 /** The reply for each output schema, by the schema's title. */
 const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
