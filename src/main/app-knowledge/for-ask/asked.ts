@@ -18,10 +18,17 @@ export const wantsMore = (ask: string, drop: ReadonlySet<string>): boolean =>
 
 const COVERED_SHARE = 0.5
 
-/** Whether the found texts are what an ask is about: its first meaningful word, or more than half of them. */
-export function coversAsk(ask: string, texts: readonly string[], drop: ReadonlySet<string>): boolean {
+/**
+ * Whether the found texts are what an ask is about: more than half of its meaningful words, or in the application in
+ * front its first one, as in "crop this to a square".
+ */
+export function coversAsk(
+  ask: string,
+  texts: readonly string[],
+  { drop, isFront = false }: { drop: ReadonlySet<string>; isFront?: boolean },
+): boolean {
   const terms = [...knowledgeTerms(ask, drop)].filter((term) => !isWeakTerm(term))
   const found = [...knowledgeTerms(texts.join(' '))]
   const covered = terms.map((term) => found.some((own) => wordMatch(term, own, 'ask') > 0))
-  return covered[0] === true || covered.filter(Boolean).length > COVERED_SHARE * terms.length
+  return (isFront && covered[0] === true) || covered.filter(Boolean).length > COVERED_SHARE * terms.length
 }

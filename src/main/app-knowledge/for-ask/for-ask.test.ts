@@ -35,6 +35,7 @@ test.each([
   ['Open Photoshop and save a copy of the logo', 'Blender', 'Photoshop'],
   ['add a bevel', 'Blender', 'Blender'],
   ['Photoshop: how do I get rid of the layer?', 'Finder', 'Photoshop'],
+  ['What does ctrl J do?', 'Adobe Photoshop 2026', 'Photoshop'],
   ['Run a regression of price on mpg', 'StataSE 19', 'Stata'],
   // The application in front says nothing of them.
   ['What time is it in Lima?', 'Adobe Photoshop 2026', ''],
@@ -45,6 +46,7 @@ test.each([
   ['Email Anna the Photoshop invoice', 'Mail', ''],
   ['open the copy of the Photoshop layer in Preview', 'Finder', ''],
   ['Cancel my Photoshop subscription', 'Safari', ''],
+  ['Write a post about the copy machine and Photoshop', 'Notes', ''],
 ])('"%s" in %s shows what is known of "%s"', (ask, frontApp, tool) => {
   const { tools, block } = knowledgeOf(packs).forAsk(request(ask, frontApp))
   expect(tools).toEqual(tool ? [tool] : [])
@@ -83,6 +85,7 @@ test('has documentation read only when someone asks how a tool works or wants so
   forAsk(request('trace the logo in Illustrator'))
   forAsk(request('How do I pin a comment?', 'Adobe Acrobat'))
   forAsk(request('Play some jazz', 'Blender'))
+  forAsk(request('How do I merge mails in Word?', 'Blender'))
   forAsk(request('Email Anna the Photoshop invoice'))
   expect(asked).toEqual(['Illustrator', 'Acrobat'])
 })

@@ -11,6 +11,7 @@ import {
 import { cutCharsSafe, trimmedText } from '../../../shared/util/cut-text.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { APP_NAME_MAX, type AppIdentity } from '../../desktop/apps/app-identity.ts'
+import { APP_ALIASES } from '../../desktop/apps/app-mention-words.ts'
 import { askNamedApp } from '../../desktop/apps/named-app.ts'
 import type { AtlasStore } from '../atlas/store.ts'
 import { asksHow, coversAsk, wantsMore } from './asked.ts'
@@ -20,6 +21,7 @@ import { renderLessonBlock, type ShownLesson } from './blocks/lesson-block.ts'
 import { rejectedNotes } from './blocks/rejected-notes.ts'
 import { sourceLinks } from './blocks/source-links.ts'
 import { type AppReference, referenceOf } from './reference/app-reference.ts'
+import { commandsOnKeys } from './reference/commands-on-keys.ts'
 import { pickForAsk, type ReferencePicks } from './reference/pick-for-ask.ts'
 import { searchCommands } from './reference/search-commands.ts'
 import { selectKnowledgeTopics } from './reference/select-topics.ts'
@@ -56,6 +58,7 @@ interface Candidate {
   tool: KnowledgeTool
   /** The ask wants something done in it. Any other tool counts only when its commands fit the ask. */
   isCertain: boolean
+  isFront?: boolean
 }
 
 /** What is known of one tool for one ask. */
@@ -96,30 +99,37 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     const mentions = toolMentions(ask, tools)
     const places = mentions.filter(({ isPlace }) => isPlace).map(({ tool }) => ({ tool, isCertain: true }))
     if (places.length > 0) return places
-    const named = askNamedApp(ask, deps.installedApps())
-    // "Open the Photoshop invoice in Preview" is about Preview.
+    // "Open the Photoshop invoice in Preview" is about Preview, and "in Word" about Word, installed or not.
+    const named = askNamedApp(ask, [...deps.installedApps(), ...Object.values(APP_ALIASES)])
     if (named && !toolForAppName(named, tools)) return []
     const front = frontWebToolFor(frontUrl, tools) ?? toolForAppName(frontApp, tools)
     const others = new Set([...mentions.map(({ tool }) => tool), ...(front ? [front] : [])])
     // "Photoshop: how do I remove a person?"
-    return [...others].map((tool) => ({ tool, isCertain: tool === front ? actsInFront : asksHow(ask) }))
+    return [...others].map((tool) =>
+      tool === front ? { tool, isCertain: actsInFront, isFront: true } : { tool, isCertain: asksHow(ask) },
+    )
   }
 
-  function findingFor({ tool, isCertain }: Candidate, { ask, purpose }: KnowledgeRequest): Finding[] {
+  function findingFor(
+    { tool, isCertain, isFront }: Candidate,
+    { ask, purpose }: KnowledgeRequest,
+  ): Finding[] {
     const drop = nameWordsOf(tool)
     if (!wantsMore(ask, drop)) return []
     const reference = referenceFor(tool)
     const topics = selectKnowledgeTopics(reference.topics, ask, { drop, maxTopics: DOCS_TOPICS })
     if (topics.length === 0 && (isCertain || asksHow(ask))) deps.requestDocs({ ...tool, about: ask })
     const maxCommands = purpose === 'howto' ? HOWTO_COMMAND_BLOCK_MAX_COMMANDS : undefined
-    const picks = pickForAsk(reference, ask, { drop, topics, maxCommands })
+    const onKeys = commandsOnKeys(ask, reference.commands)
+    const picks = pickForAsk(reference, ask, { drop, topics, onKeys, maxCommands })
     const found = [
       ...topics.map(({ title, summary }) => `${title} ${summary}`),
       ...picks.commands.flatMap(({ name, summary, aliases = [] }) => [name, summary, ...aliases]),
       ...picks.controls.map(({ label }) => label),
       ...picks.inputs.map(({ does }) => does),
     ]
-    return isCertain || coversAsk(ask, found, drop) ? [{ tool, reference, topics, picks }] : []
+    const isWanted = isCertain || onKeys.length > 0 || coversAsk(ask, found, { drop, isFront })
+    return isWanted ? [{ tool, reference, topics, picks }] : []
   }
 
   function docsFor(request: KnowledgeRequest): KnowledgeAnswer {

@@ -6,7 +6,7 @@ const STOP = wordSet(`
   are was were been being does did done have has had can could will would shall should may might must
   you your yours our ours his her hers its their them they him she who whom whose what which when where why how
   not all any some each every both other another such only just also too very more most much many again please
-  now way thing things something anything want need wants needs let lets like tell
+  now way thing things something anything want need wants needs let lets like tell explain teach learn
   wie was wer wann warum ich mir mich mein meine meinen meiner dein deine der die das den dem des ein eine einen
   einem einer und oder aber mit ohne von vom zum zur auf aus bei nach ist sind war kann kannst soll muss bitte hier`)
 

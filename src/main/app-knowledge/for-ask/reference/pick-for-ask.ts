@@ -28,13 +28,15 @@ interface PickOptions {
   drop: ReadonlySet<string>
   /** The docs topics that were picked for this tool. */
   topics: readonly AtlasTopic[]
+  /** The commands on the keys that the ask names. */
+  onKeys: readonly AtlasCommand[]
   maxCommands?: number
 }
 
 export function pickForAsk(
   reference: AppReference,
   ask: string,
-  { drop, topics, maxCommands = COMMAND_BLOCK_MAX_COMMANDS }: PickOptions,
+  { drop, topics, onKeys, maxCommands = COMMAND_BLOCK_MAX_COMMANDS }: PickOptions,
 ): ReferencePicks {
   const { commands, controls, inputs } = reference
   const options = { mode: 'ask', drop } as const
@@ -56,7 +58,7 @@ export function pickForAsk(
   const counts = Map.groupBy(commands, ({ row }) => nameOf(row))
   return {
     variantNames: new Set([...counts].filter(([, same]) => same.length > 1).map(([name]) => name)),
-    commands: firstCommands([...new Set([...askNamed, ...named, ...ranked])], maxCommands),
+    commands: firstCommands([...new Set([...onKeys, ...askNamed, ...named, ...ranked])], maxCommands),
     controls: firstControls(rankReferences(controls, ask, options), COMMAND_BLOCK_MAX_CONTROLS),
     inputs: firstInputs(rankReferences(inputs, ask, options), COMMAND_BLOCK_MAX_INPUTS),
     fundamentals: firstTopics(fundamentals, COMMAND_BLOCK_MAX_FUNDAMENTALS),

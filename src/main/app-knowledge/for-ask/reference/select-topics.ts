@@ -12,7 +12,7 @@ export const selectKnowledgeTopics = (
 ): AtlasTopic[] =>
   firstTopics(
     rankReferences(topics, ask, { mode: 'ask', drop }).filter(({ title, summary }) =>
-      coversAsk(ask, [title, summary], drop),
+      coversAsk(ask, [title, summary], { drop, isFront: true }),
     ),
     maxTopics,
   )

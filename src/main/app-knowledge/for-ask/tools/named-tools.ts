@@ -22,7 +22,7 @@ export interface ToolMention {
   tool: KnowledgeTool
   /** The position of the name in the line, by which the mentions are ordered. */
   at: number
-  /** The ask wants something done in the tool: "in Photoshop", "open Blender and …". */
+  /** The ask wants something done in the tool: "in Photoshop", "open Blender and …", "Rhino: …". */
   isPlace: boolean
 }
 
@@ -49,7 +49,8 @@ function mentionIn(line: string, padded: string, tool: KnowledgeTool): ToolMenti
     if (at < 0 || !appMentionCounts(padded, name, at + 1)) return []
     const before = padded.slice(0, at + 1)
     const after = padded.slice(at + name.length + 2)
-    const isPlace = isLed(before) || /^app(?:lication)?\b/.test(after)
+    const isHeading = line.trim().toLowerCase().startsWith(`${name}:`)
+    const isPlace = isHeading || isLed(before) || /^app(?:lication)?\b/.test(after)
     const counts = isPlace || !ORDINARY.has(name) || isWrittenAsName(line, name, before, after)
     return counts ? [{ tool, at, isPlace }] : []
   })
