@@ -2,7 +2,7 @@ import type { PlanDayFocus } from '../../../shared/daily/plan/plan-day-ask.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import { agoPhrase, spokenSubject } from '../../projects/git/latest-commit-lines.ts'
-import type { PlanDayCalendar, PlanDayEvent, PlanDayEvidence } from './evidence.ts'
+import type { PlanDayEvent, PlanDayEvidence } from './evidence.ts'
 import { meetingItem, type PlanItem, projectItems, questionItem, taskItem, toDoItem } from './items.ts'
 import { goalFor, isAbout, type ProjectGoal } from './project-goal.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
@@ -31,7 +31,9 @@ export interface PlanBrief {
   /** Goals of no listed project. */
   savedGoals: string[]
   events: readonly PlanDayEvent[]
-  calendar: PlanDayCalendar['state']
+  /** What could not be read, in whole sentences. */
+  gaps: string[]
+  hasCalendar: boolean
 }
 
 const STALE_PENALTY = 50
@@ -87,6 +89,15 @@ const otherWork = ({ activeBranches, otherCheckouts }: ProjectSummary): string[]
   ...activeBranches.map((branch) => `Work on the branch ${branch}`),
 ]
 
+const gapsOf = ({ calendar, unreadProjects }: PlanDayEvidence): string[] => [
+  ...(calendar.state === 'failed'
+    ? ["I couldn't read your calendar, so today's appointments may be missing."]
+    : []),
+  ...(unreadProjects > 0
+    ? [`${countOf(unreadProjects, 'project')} took too long to read and may be missing.`]
+    : []),
+]
+
 /** Decides what the day's plan says: what comes first, and where each project stands. */
 export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): PlanBrief {
   const { now, projects, plans, aims, calendar } = evidence
@@ -105,7 +116,7 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
   }
   const coming = calendar.events.find(({ start, busy }) => busy && start > now)
   const ranked = [
-    ...evidence.tasks.map((task) => inProject(taskItem(task), ({ root }) => root === task.projectPath)),
+    ...evidence.tasks.map((task) => inProject(taskItem(task, now), ({ root }) => root === task.projectPath)),
     ...evidence.questions.map(questionItem),
     ...aims.toDos.map((toDo) => inProject(toDoItem(toDo), (project) => isAbout(project, toDo))),
     ...projects.flatMap((project) => projectItems(project, planOf(project), evidence)),
@@ -139,6 +150,7 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
     projects: shown.sort((a, b) => b.rank - a.rank),
     savedGoals,
     events: calendar.events,
-    calendar: calendar.state,
+    gaps: gapsOf(evidence),
+    hasCalendar: calendar.state === 'read',
   }
 }

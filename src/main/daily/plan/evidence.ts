@@ -49,6 +49,8 @@ export interface SavedAims {
 export interface PlanDayEvidence {
   now: number
   projects: readonly ProjectSummary[]
+  /** How many projects took too long to read. */
+  unreadProjects: number
   /** The user's open pull requests by project id. Absent when they were not asked for or could not be read. */
   prs?: ReadonlyMap<string, readonly PrSummary[]>
   /** Background tasks that wait for the user. */
@@ -115,7 +117,7 @@ export async function gatherPlanDayEvidence(
   const now = (sources.now ?? Date.now)()
   const noProjects: PlanDayProjects = { projects: [], scanned: 0, timedOut: 0 }
   const unread: PlanDayCalendar = { events: [], state: 'failed' }
-  const [{ projects }, calendar, aims] = await Promise.all([
+  const [{ projects, timedOut }, calendar, aims] = await Promise.all([
     timedSource('projects', sources.projects, BUDGETS.projects, noProjects),
     timedSource('calendar', () => sources.calendar(...dayOf(now)), BUDGETS.calendar, unread),
     timedSource('memory', sources.aims, BUDGETS.memory, { goals: [], toDos: [] }),
@@ -138,6 +140,7 @@ export async function gatherPlanDayEvidence(
   return {
     now,
     projects,
+    unreadProjects: timedOut,
     ...(prs && { prs }),
     tasks: sources
       .tasks()

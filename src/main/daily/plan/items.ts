@@ -14,6 +14,8 @@ import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/proje
 const MINUTE_MS = 60_000
 const SOON_MINUTES = 45
 const STALE_DAYS = 7
+/** A task that has failed or paused is news for this long. */
+const STALE_TASK_DAYS = 2
 const STALE_ACTION_DAYS = 14
 const ACTIONS_MAX = 5
 const TITLE_MAX = 50
@@ -57,7 +59,10 @@ const TASK_ITEMS = {
   paused: { score: 64, text: (title: string) => `Resume or stop the task ${title}.` },
 }
 
-export function taskItem({ id, title, status, question = '' }: PlanDayTask): PlanItem {
+export function taskItem(
+  { id, title, status, question = '', updatedAt }: PlanDayTask,
+  now: number,
+): PlanItem {
   const name = `"${ellipsize(oneLine(title), TITLE_MAX)}"`
   const { score, text } = TASK_ITEMS[status]
   const isWaiting = status === 'waiting_for_input'
@@ -67,6 +72,7 @@ export function taskItem({ id, title, status, question = '' }: PlanDayTask): Pla
       why: isWaiting ? ellipsize(capitalised(oneLine(question)), WHY_MAX) : '',
       blocking: isWaiting,
       quickWin: isWaiting,
+      stale: !isWaiting && now - Date.parse(updatedAt) > STALE_TASK_DAYS * DAY_MS,
     },
   })
 }

@@ -30,7 +30,7 @@ const calendarOf = (...events: PlanDayEvidence['calendar']['events']) => ({
 
 function planOf(ask: string, given: Partial<PlanDayEvidence>) {
   const evidence: PlanDayEvidence = {
-    ...{ now: at(9), projects: [], tasks: [], questions: [], plans: [], roadmaps: [] },
+    ...{ now: at(9), projects: [], unreadProjects: 0, tasks: [], questions: [], plans: [], roadmaps: [] },
     ...{ aims: { goals: [], toDos: [] }, calendar: calendarOf() },
     ...given,
   }
@@ -156,10 +156,11 @@ it('shows a section for each project, and what belongs to none', () => {
   expect(chips).toEqual(['How is the task "Fix the login" going?'])
 })
 
-it('says that the calendar could not be read', () => {
+it('says what could not be read', () => {
   const calendar = { state: 'failed' as const, events: [] }
   for (const projects of [[], [projectOf('shop', { ahead: 1 })]]) {
-    const { text } = planOf('plan my day', { calendar, projects })
+    const { text } = planOf('plan my day', { calendar, projects, unreadProjects: 2 })
+    expect(text).toContain('2 projects took too long to read and may be missing.')
     expect(text).toContain("I couldn't read your calendar, so today's appointments may be missing.")
     expect(text).not.toContain('goals and your calendar')
   }

@@ -14,7 +14,6 @@ const CHIPS_MAX = 4
 const CHIP_MAX_CHARS = 80
 const GOALS_MAX = 6
 const OPEN_MAX = 4
-const CALENDAR_UNREAD = "I couldn't read your calendar, so today's appointments may be missing."
 
 const greeting = (now: number): string => {
   const hour = new Date(now).getHours()
@@ -81,21 +80,21 @@ function projectSection({ projectName, standing, open, goal, next }: BriefProjec
   ])
 }
 
-function thinText(spoken: string, calendar: PlanBrief['calendar']): string {
+function thinText({ gaps, hasCalendar }: PlanBrief, spoken: string): string {
   const places = ['recent projects on this Mac', 'open tasks', 'saved goals']
-  if (calendar === 'read') places.push('your calendar')
+  if (hasCalendar) places.push('your calendar')
   return [
     ...[spoken, ''],
     `I looked for ${listWords(places)}, and found nothing recent enough to plan from.`,
-    ...(calendar === 'failed' ? [CALENDAR_UNREAD] : []),
+    ...gaps,
     'Tell me what you are working on, or open the project folder, and I will build the plan from that.',
   ].join('\n')
 }
 
 /** The plan as the island shows it. */
 export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
-  const { items, projects, thin, focusNote, savedGoals, events, calendar } = brief
-  if (thin) return { text: thinText(spoken, calendar), sections: [], chips: [] }
+  const { items, projects, thin, focusNote, savedGoals, events, gaps } = brief
+  if (thin) return { text: thinText(brief, spoken), sections: [], chips: [] }
   const [top] = items
   const asks = [top, ...projects.map(({ next }) => next)].map((item) => item?.ask ?? '')
   // The top item stands in the text, and those of the projects in their sections.
@@ -103,7 +102,7 @@ export function planDayCard(brief: PlanBrief, spoken: string): PlanCard {
   const lines = [
     ...[openingOf(brief, spoken), ''],
     ...(focusNote && !spoken.includes(focusNote) ? [focusNote, ''] : []),
-    ...(calendar === 'failed' ? [CALENDAR_UNREAD, ''] : []),
+    ...gaps.flatMap((gap) => [gap, '']),
     ...(top && !top.projectId && projects.length > 0
       ? [`Before anything else: ${top.text} ${offerOf(top)}`.trim(), '']
       : []),
