@@ -108,6 +108,8 @@ it.each(
   how do I back up my mac every night
   I go running every morning
   open every file in the folder
+  every text message from Ben can be deleted
+  keep that running
   when a meeting starts pause the music
   when I get home turn on the lights
   when does the museum open

@@ -60,7 +60,7 @@ const VERBS: Record<string, JobRefKind> = {
 const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()] ?? 'delete'
 
 const VERB = phrase`(?<verb>${Object.keys(VERBS)})`
-const NOW = phrase`(?: (?:now|right now|again|for now|once|running|please))*`
+const NOW = phrase`(?: (?:now|right now|again|for now|once|please))*`
 /** A verb alone is not enough: "run the tests" is no command to a job that runs the tests every night. */
 const ABOUT_JOB = [
   phrase`^${VERB} (?:(?:doing|running) )?(?<ref>it|this|that|this one|that one)${NOW}$`,

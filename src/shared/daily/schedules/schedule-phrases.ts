@@ -55,20 +55,7 @@ export function parseTime(text: string | undefined, part = ''): ClockTime | null
 const SHORT_DAYS = ['sun', 'mon', 'tue tues', 'wed weds', 'thu thur thurs', 'fri', 'sat'].map((forms) =>
   forms.split(' '),
 )
-const FILL_WORDS = new Set([
-  'every',
-  'each',
-  'on',
-  'the',
-  'all',
-  'single',
-  'and',
-  '&',
-  'day',
-  'days',
-  'daily',
-  'in',
-])
+const FILL_WORDS = new Set(['every', 'each', 'on', 'the', 'all', 'single', 'and', '&', 'in'])
 const GROUPS = new Map([
   ['weekday', [1, 2, 3, 4, 5]],
   ['workday', [1, 2, 3, 4, 5]],
@@ -106,6 +93,7 @@ function readDays(head: string): SaidDays | null {
   } else if (!REPEATS_RE.test(text)) return null
 
   let part: string | undefined
+  let isDaily = false
   let isWeekly = false
   for (const word of text.split(/[\s,]+/)) {
     const singular = word.replace(/s$/, '')
@@ -115,11 +103,12 @@ function readDays(head: string): SaidDays | null {
     else if (weekday >= 0) days.add(weekday)
     else if (PART_HOURS.has(singular)) part = singular
     else if (word === 'nightly') part = 'night'
+    else if (singular === 'day' || word === 'daily') isDaily = true
     else if (word === 'weekly' || word === 'week') isWeekly = true
     else if (word && !FILL_WORDS.has(word)) return null
   }
-  // "Every week" names no day to run on.
-  if (isWeekly && days.size === 0) return null
+  // Neither "every" alone nor "every week" names a day to run on.
+  if (days.size === 0 && (isWeekly || !(isDaily || part))) return null
   return { days: [...days], part }
 }
 

@@ -39,6 +39,7 @@ it.each([
 })
 
 it.each([
+  'every',
   'every month',
   'every week',
   'every 2 days',
