@@ -5,6 +5,7 @@ import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { Switch } from '../../ui/glass/controls/switch.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
+import { ConfirmQuestion } from '../pages/rows/confirm-question.tsx'
 import { type MenuAction, SettingsMenu } from '../pages/rows/menu.tsx'
 import { jobState } from './job-state.ts'
 import { routineTools } from './routine-tools.ts'
@@ -32,6 +33,7 @@ export function RoutineRow(props: RoutineRowProps) {
   const { title, about, ask, trigger, tools, schedule, job, enabled, onToggle, onRun, onStep } = props
   const [status, setStatus] = useState('')
   const [isBusy, setIsBusy] = useState(false)
+  const [isDeleting, setIsDeleting] = useState(false)
   const titleId = useId()
   const { line, found, step } = (job && jobState(job, Date.now())) ?? {}
 
@@ -48,7 +50,7 @@ export function RoutineRow(props: RoutineRowProps) {
     actions.push({
       ...{ key: 'delete', label: 'Delete', danger: true },
       icon: 'trash',
-      run: () => void act(() => onStep('delete')),
+      run: () => setIsDeleting(true),
     })
   return (
     <li className={styles.row} aria-labelledby={titleId}>
@@ -80,6 +82,14 @@ export function RoutineRow(props: RoutineRowProps) {
             </Button>
           )}
         </div>
+      )}
+      {isDeleting && (
+        <ConfirmQuestion
+          question={`Delete “${title}” and its results?`}
+          action="Delete"
+          onConfirm={() => act(() => onStep('delete'))}
+          onClose={() => setIsDeleting(false)}
+        />
       )}
       <p role="status" className={text.note}>
         {status}

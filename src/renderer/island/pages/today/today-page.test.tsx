@@ -15,12 +15,12 @@ const routine = (name: string) => page.getByRole('switch', { name, exact: true }
 
 beforeEach(() => localStorage.clear())
 
-async function openToday() {
+async function openToday(jobs: ScheduledJob[] = []) {
   const main = await showIsland({})
   const [preset] = ROUTINE_PRESETS
   const view: RoutinePresetView = { preset: preset!, job: null, enabled: false, running: false }
   main.answer(background, DAILY_IPC.routinesList, () => [view])
-  main.answer(background, JOBS_IPC.list, () => [])
+  main.answer(background, JOBS_IPC.list, () => jobs)
   main.answer(background, DAILY_IPC.prioritize, () => ({
     ...{ ok: true, generatedAt: 0, headline: '1 prioritized task ready.' },
     items: [
@@ -73,6 +73,26 @@ test('turns a routine on, keeps it after its trial, and changes its time', async
 
   await page.getByRole('spinbutton', { name: /hour/i }).fill('7')
   await soon(() => calls(background, DAILY_IPC.routineTime).at(-1)).toEqual(['morning_brief', '07:30'])
+})
+
+test('deletes a job of the user only after a yes', async () => {
+  const main = await openToday([jobOf({ id: 'own', name: 'Watch the prices', ask: 'b' })])
+  const menu = button('Actions for Watch the prices')
+  const pick = async () => {
+    await menu.click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+  }
+  main.answer(background, DAILY_IPC.jobStep, () => {
+    main.answer(background, JOBS_IPC.list, () => [])
+    return { ok: true, handled: true, line: 'Deleted.' }
+  })
+  await pick()
+  await button('Cancel').click()
+  expect(main.calls(background, DAILY_IPC.jobStep)).toEqual([])
+  await pick()
+  await button('Delete').click()
+  await expect.element(menu).not.toBeInTheDocument()
+  expect(main.calls(background, DAILY_IPC.jobStep)).toEqual([['own', 'delete']])
 })
 
 test('leaves a routine as it was, and says why, when it could not be turned on', async () => {
