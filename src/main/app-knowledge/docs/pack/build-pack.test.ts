@@ -68,6 +68,30 @@ it('puts a how-to page together with the shortcuts and menus of others', () => {
   ])
 })
 
+it.each([
+  [
+    '<li>Press <code>cmd/ctrl</code> + <code>N</code> to create a new page.</li>',
+    ['create a new page', 'cmd+n'],
+  ],
+  [
+    '<dl><dt>Command-X</dt><dd>Cut the selected item and copy it to the Clipboard. You can paste it as often as you like, in any application.</dd></dl>',
+    ['Cut the selected item and copy it to the Clipboard', 'cmd+x'],
+  ],
+  ['<ul><li>Undo — ⌘Z</li></ul>', ['Undo', 'cmd+z']],
+  [
+    '<table><tr><td>⌥ Option ⌘ Command K</td><td>Make a component</td></tr><tr><td>⌘ D</td><td>Duplicate</td></tr></table>',
+    ['Make a component', 'cmd+option+k'],
+  ],
+  ['<table><tr><th>Do<th>Keys<tr><td>Go to the inbox<td>G, I</table>', ['Go to the inbox', 'g i']],
+  ['<table><tr><th>Do<th>Keys<tr><td>Move the cursor<td>Left, Right</table>', undefined],
+  ['<p>Press Return to confirm. Tab: the next field.</p>', undefined],
+])('reads the shortcut in %s', (html, shortcut) => {
+  const [first] =
+    buildPack(tool, [page('shortcuts', `<h2>Pages</h2><p>Work with pages as you like.</p>${html}`)]).pack!
+      .commands ?? []
+  expect(first && [first.name, first.keys]).toEqual(shortcut)
+})
+
 it('lists the links of an app and the commands of its terminal tool as ways to try', () => {
   const links = page(
     'url-scheme',

@@ -21,8 +21,12 @@ const KEY_COLUMN = /\b(?:shortcuts?|keys?|press|hotkeys?|keystrokes?|combination
 const MAC_COLUMN = /\bmac(?:os)?\b|⌘/i
 const OTHER_COLUMN = /\b(?:windows|win|pc|linux|chrome ?os)\b/i
 const GESTURE = /\b(?:click|drag|scroll|wheel|mouse|swipe|pinch|hover)/i
+/** "Left, Right" names two keys for two actions, where "G, I" is a sequence. */
+const EITHER_ARROW = /^(?:up|down|left|right|home|end|pageup|pagedown) /
 /** "- ⌘C: Copy" and "- Copy - ⌘C". */
-const LIST_LINE = /^- (.{1,160}?)(?:: | [-–—] )(.{1,160})$/gm
+const LIST_LINE = /^- (.{1,160}?)(?:: | [-–—] )(.{1,600})$/gm
+/** "Press **⌘** + **K** to open the command menu." */
+const IN_SENTENCE = /\b(?:press|use|hit|type) ([^.;\n]{1,50}?) to ([^.;:\n]{3,120})/gi
 
 interface Reading {
   /** Accepts single keys, which only a page about shortcuts means as such. */
@@ -46,9 +50,11 @@ function keyColumns({ header, rows }: PipeTable, reading: Reading): number[] {
 }
 
 function mentionOf(action: string, cell: string, section: string, reading: Reading): ShortcutMention[] {
-  const text = trimEndChars(stripMd(action), '. ')
+  const [sentence = ''] = stripMd(action).split(/(?<=[.!?]) (?=[A-Z])/)
+  const text = trimEndChars(sentence, '. ')
   if (text.length < 2 || text.length > ACTION_MAX || !/\p{L}{2}/u.test(text)) return []
   const keys = cell.length <= CELL_MAX ? pickMacCombo(cell, reading) : null
+  if (keys && EITHER_ARROW.test(keys)) return []
   if (keys) return [{ action: text, keys, section }]
   const gesture = stripMd(cell)
   return gesture.length <= CELL_MAX && GESTURE.test(gesture) ? [{ action: text, gesture, section }] : []
@@ -70,15 +76,19 @@ function tableMentions(table: PipeTable, section: string, reading: Reading): Sho
     .flatMap((row) => mentionOf(row[actionColumn] ?? '', row[column] ?? '', section, reading))
 }
 
+/** In prose, a lone key is rather a term than a key. */
+const isChord = ({ keys }: ShortcutMention) => keys?.includes('+') === true
+
 function lineMentions({ heading, body }: DocSection, reading: Reading): ShortcutMention[] {
-  return [...body.matchAll(LIST_LINE)].flatMap(([, left = '', right = '']) => {
+  const inLists = [...body.matchAll(LIST_LINE)].flatMap(([, left = '', right = '']) => {
     const isKeyFirst = pickMacCombo(left, reading) !== null
     const [cell, action] = isKeyFirst ? [left, right] : [right, left]
-    // In prose, "Tab: …" explains a term.
-    return mentionOf(action, cell, heading, reading).filter(({ keys }) =>
-      reading.loose ? keys : keys?.includes('+'),
-    )
+    return mentionOf(action, cell, heading, reading).filter(reading.loose ? ({ keys }) => keys : isChord)
   })
+  const inSentences = [...body.matchAll(IN_SENTENCE)].flatMap(([, cell = '', action = '']) =>
+    mentionOf(action, cell, heading, { loose: false }).filter(isChord),
+  )
+  return [...inLists, ...inSentences]
 }
 
 /** Reads the tables and lists of key combinations. */
