@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { pause } from '../../../shared/util/pause.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { installedAppRoots } from '../../desktop/apps/installed-apps.ts'
 import { createInstalledBundleInfo, installedBundleDeps } from '../../desktop/apps/installed-bundle.ts'
 import { askNamedApp } from '../../desktop/apps/named-app.ts'
@@ -7,6 +8,9 @@ import type { AtlasStore } from '../atlas/store.ts'
 import { type ActionDesktopDeps, createActionDesktop } from './desktop.ts'
 import { createAppActions, type FireDeps } from './fire.ts'
 import { offeredActions } from './offered.ts'
+
+/** The planner's call waits for it. The first list of the installed applications takes longer. */
+const NAMED_WITHIN_MS = 100
 
 interface AppActionsDeps
   extends Omit<ActionDesktopDeps, 'os' | 'apps'>,
@@ -24,17 +28,17 @@ export function installAppActions({ platform, store, scripts, policy, ...desktop
     desktop: createActionDesktop({ os, ...desktop }),
     ...{ store, scripts, policy, home: os.homeFolder, sleep: pause, now: () => performance.now() },
   })
+  async function namedBundle(ask: string): Promise<string | undefined> {
+    const name = askNamedApp(ask, await desktop.apps.installedAppsCached())
+    return name ? (await bundleInfo(name))?.id : undefined
+  }
+
   return {
     ...actions,
     /** Lists the commands that fit the ask, of the application in front and of the one that the ask names. */
     async offered(ask: string, front: { bundle?: string } | null): Promise<string> {
-      const named = askNamedApp(ask, await desktop.apps.installedAppsCached())
-      const ids = [named ? (await bundleInfo(named))?.id : '', front?.bundle]
-      return offeredActions(
-        store,
-        ask,
-        ids.filter((id) => id !== undefined),
-      )
+      const ids = [await settledWithin(namedBundle(ask), NAMED_WITHIN_MS, undefined), front?.bundle]
+      return offeredActions(store, ask, ids.filter(Boolean) as string[])
     },
   }
 }
