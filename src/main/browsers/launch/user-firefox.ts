@@ -36,6 +36,7 @@ interface UserFirefoxDeps {
   /** The file that tells the next start what a crash has left. */
   recordPath: string
   portTimeoutMs?: number
+  commandTimeoutMs?: number
 }
 
 async function freePort(): Promise<number> {
@@ -61,7 +62,8 @@ export const topContexts = async (socket: CommandSocket): Promise<BrowsingContex
 
 /** Starts the user's closed Firefox for tasks, and quits it after the last one unless the user uses it. */
 export function createUserFirefox(deps: UserFirefoxDeps) {
-  const { hidden, home, recordPath, portTimeoutMs = PORT_TIMEOUT_MS } = deps
+  const { hidden, home, recordPath } = deps
+  const { portTimeoutMs = PORT_TIMEOUT_MS, commandTimeoutMs = COMMAND_TIMEOUT_MS } = deps
   const file = new DurableFile(recordPath, { store: 'launched-firefox' })
   let current: Launch | undefined
   let launching: Promise<Launch> | undefined
@@ -78,7 +80,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     const deadline = Date.now() + portTimeoutMs
     while (Date.now() < deadline) {
       try {
-        return await openCommandSocket(`ws://127.0.0.1:${port}/session`, 'BiDi', COMMAND_TIMEOUT_MS)
+        return await openCommandSocket(`ws://127.0.0.1:${port}/session`, 'BiDi', commandTimeoutMs)
       } catch {
         await wait(RETRY_MS)
       }

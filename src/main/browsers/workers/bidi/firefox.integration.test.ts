@@ -62,7 +62,8 @@ function setUp({ starts = true, portTimeoutMs = 120_000 } = {}) {
   })
   const hidden = createHiddenApps({ os: { run }, isSeen: async () => false })
   const recordPath = join(home, 'launched.json')
-  const create = () => createUserFirefox({ hidden, home, recordPath, portTimeoutMs })
+  const create = () =>
+    createUserFirefox({ hidden, home, recordPath, portTimeoutMs, commandTimeoutMs: 120_000 })
   return { firefox: create(), create, processes, recordPath, run }
 }
 
