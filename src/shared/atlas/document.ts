@@ -21,21 +21,21 @@ export const ATLAS_KINDS = [
 export type AtlasKind = (typeof ATLAS_KINDS)[number]
 
 export const ATLAS_SURFACES = ['native', 'web', 'cli'] as const
-export type AtlasSurface = (typeof ATLAS_SURFACES)[number]
+type AtlasSurface = (typeof ATLAS_SURFACES)[number]
 
 export const ATLAS_SIDE_EFFECTS = ['none', 'prefill', 'commits', 'unknown'] as const
 export type AtlasSideEffect = (typeof ATLAS_SIDE_EFFECTS)[number]
 
 /** "manual" marks what a developer tried by hand. */
 export const ATLAS_SOURCE_TYPES = ['docs', 'learned', 'manual'] as const
-export type AtlasSourceType = (typeof ATLAS_SOURCE_TYPES)[number]
+type AtlasSourceType = (typeof ATLAS_SOURCE_TYPES)[number]
 
 /** A "fundamental" explains how the application works, where the others answer one question. */
 export const ATLAS_TOPIC_KINDS = ['fundamental', 'howto', 'reference'] as const
 export type AtlasTopicKind = (typeof ATLAS_TOPIC_KINDS)[number]
 
 export const SURFACE_KINDS = ['command-line', 'palette', 'operator-search'] as const
-export type SurfaceKind = (typeof SURFACE_KINDS)[number]
+type SurfaceKind = (typeof SURFACE_KINDS)[number]
 
 /** An accessibility element: its role without the prefix "AX", and its text. */
 export interface RoleAndLabel {

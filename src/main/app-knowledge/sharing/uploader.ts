@@ -1,6 +1,6 @@
 import type { AtlasKnowledgePack } from '../../../shared/atlas/document.ts'
 import { parseAtlasKnowledgePack } from '../../../shared/atlas/validate/knowledge-pack.ts'
-import type { AtlasUpload } from '../../../shared/backend/protocol/atlas-upload.ts'
+import type { AtlasUpload } from '../../../shared/backend/protocol/atlas.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { definedFields } from '../../../shared/util/present.ts'
 import type { CallAsUser } from '../../backend/call-as-user.ts'

@@ -13,7 +13,7 @@ export interface DroppedRow {
   at: string
 }
 
-export const parseRejected = (value: unknown): Parsed<AtlasRejected> =>
+const parseRejected = (value: unknown): Parsed<AtlasRejected> =>
   parsed(() => {
     const row = object(value, '')
     return {

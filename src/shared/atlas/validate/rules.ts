@@ -3,7 +3,7 @@ import { ATLAS_CAPS } from '../caps.ts'
 import type { RoleAndLabel } from '../document.ts'
 
 /** Ends the check of a row. `at` is the path of the field that failed. */
-export class Reject extends Error {
+class Reject extends Error {
   readonly reason: string
   readonly at: string
 

@@ -1,4 +1,4 @@
-import type { AtlasDocument } from '../../atlas/document.ts'
+import type { AtlasDocument, AtlasEntry, AtlasKnowledgePack } from '../../atlas/document.ts'
 
 /** What the service offers at present. */
 export interface AtlasCapabilities {
@@ -13,3 +13,17 @@ export interface AtlasCapabilities {
 export interface AtlasReply extends AtlasDocument {
   capabilities: AtlasCapabilities
 }
+
+/**
+ * A "POST" to "desktop-atlas". The reply's `id` names the upload, which waits for a review. A refusal's `reason` says why,
+ * and its `at` names the field.
+ */
+export type AtlasUpload =
+  | {
+      op: 'pack'
+      pack: AtlasKnowledgePack
+      /** The pack holds only texts, and no way to invoke a command. */
+      readingOnly: boolean
+      candidateCount: number
+    }
+  | { op: 'learnedPath'; entry: AtlasEntry }
