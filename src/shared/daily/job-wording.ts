@@ -44,7 +44,10 @@ function describeDays(written: number[] = []): string {
 }
 
 export function describeTrigger(trigger: JobTrigger, now = Date.now()): string {
-  if (trigger.kind === 'folder') return `when a ${trigger.label || 'file'} lands in ${trigger.folder}`
+  if (trigger.kind === 'folder') {
+    const label = trigger.label || 'file'
+    return `when ${/^[aeiou]/i.test(label) ? 'an' : 'a'} ${label} lands in ${trigger.folder}`
+  }
   const { schedule } = trigger
   switch (schedule.kind) {
     case 'once': {

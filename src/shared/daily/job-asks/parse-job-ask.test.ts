@@ -22,6 +22,7 @@ it.each([
     'every Monday at 10:00 AM',
     'remind me to send my timesheet',
   ],
+  ['every day at 5 tell me to stretch', 'every day at 5:00 PM', 'remind me to stretch'],
   ['remind me each Monday to send my timesheet', 'every Monday at 9:00 AM', 'remind me to send my timesheet'],
   ['remind me to take my pills every day at 8', 'every day at 8:00 AM', 'remind me to take my pills'],
   ['set a reminder every day at 8 to take my pills', 'every day at 8:00 AM', 'remind me to take my pills'],

@@ -81,7 +81,7 @@ const ORDER = phrase`
   ^(?:let me know|brief|notify|alert|warn|ping|monitor|report|prepare|triage|process|collect|count|water|dim|wake|
   track|back up|email|text|message|draft|log|look|see if|make sure)\b`
 /** A reminder that repeats is a job; a single one is a timer or an item of the system's Reminders. */
-const REMINDER = phrase`^(?:remind me|(?:set|create|add|make)(?: me)? an? (?:(?:recurring|repeating|daily|weekly) )?reminder(?: for me)?)\b`
+const REMINDER = phrase`^(?:remind me|(?:tell|ping) me(?= to\b)|(?:set|create|add|make)(?: me)? an? (?:(?:recurring|repeating|daily|weekly) )?reminder(?: for me)?)\b`
 const ABOUT_WHAT = phrase`\b(?:to|that|about)\b`
 /** Timers, single reminders, alarms and appointments have their own places. */
 const REMINDS = phrase`
@@ -182,7 +182,9 @@ function reminder(said: string, now: number): JobCommand | null {
   const text = said.replace(REMINDER, 'remind me')
   if (!text.startsWith('remind me ')) {
     const order = scheduleFirst(said, now, { mayRemind: true })
-    return order?.kind === 'create' && REMINDER.test(order.draft.ask) ? order : null
+    if (order?.kind !== 'create' || !REMINDER.test(order.draft.ask)) return null
+    const { ask, trigger } = order.draft
+    return create(ask.replace(REMINDER, 'remind me'), trigger)
   }
   const words = text.split(' ')
   const about = words.findIndex((word) => ABOUT_WHAT.test(word))
