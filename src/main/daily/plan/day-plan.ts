@@ -24,7 +24,7 @@ const GOAL_RE =
 /** The other tasks mirror Jarn's own work, which the plan reads itself. */
 const OWN_TASKS: readonly string[] = ['stated', 'reflection', 'activity']
 
-export interface DayPlanDeps {
+interface DayPlanDeps {
   homeFolder: string
   terminals: Pick<Terminals, 'getActiveWorkContext'>
   projects: Pick<Projects, 'registered' | 'guarded' | 'opened' | 'git'>

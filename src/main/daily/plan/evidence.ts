@@ -16,11 +16,10 @@ const EVENTS_MAX = 20
 const PR_PROJECTS_MAX = 5
 const BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
 
-export type PlanDayTask = Pick<
-  BackgroundTask,
-  'id' | 'title' | 'projectName' | 'projectPath' | 'updatedAt' | 'question' | 'error'
-> & { status: 'paused' | 'failed' | 'waiting_for_input' }
-export type PlanDayEvent = Pick<LocalEvent, 'title' | 'start' | 'end' | 'allDay' | 'busy' | 'attendees'>
+export type PlanDayTask = Pick<BackgroundTask, 'id' | 'title' | 'projectPath' | 'updatedAt' | 'question'> & {
+  status: 'paused' | 'failed' | 'waiting_for_input'
+}
+export type PlanDayEvent = Pick<LocalEvent, 'title' | 'start' | 'end' | 'allDay' | 'busy'>
 
 export interface PlanDayCalendar {
   events: readonly PlanDayEvent[]
@@ -34,7 +33,7 @@ export interface SavedGoal extends ProjectNames {
   stated: boolean
 }
 
-export interface SavedToDo extends ProjectNames {
+interface SavedToDo extends ProjectNames {
   id: string
   text: string
 }
@@ -63,7 +62,7 @@ export interface PlanDayEvidence {
   calendar: PlanDayCalendar
 }
 
-export interface PlanDaySources {
+interface PlanDaySources {
   projects(): Promise<PlanDayProjects>
   calendar(from: number, to: number): Promise<PlanDayCalendar>
   aims(): Promise<SavedAims>

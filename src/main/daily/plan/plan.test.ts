@@ -18,11 +18,11 @@ const projectOf = (projectName: string, given: Partial<ProjectSummary> = {}): Pr
   ...given,
 })
 const taskOf = (title: string, given: Partial<PlanDayTask>): PlanDayTask => ({
-  ...{ id: title, title, status: 'failed', projectName: '', projectPath: '', updatedAt: '' },
+  ...{ id: title, title, status: 'failed', projectPath: '', updatedAt: '' },
   ...given,
 })
 const eventOf = (title: string, start: number, allDay = false) => ({
-  ...{ title, start, end: start + HOUR_MS, allDay, busy: !allDay, attendees: [] },
+  ...{ title, start, end: start + HOUR_MS, allDay, busy: !allDay },
 })
 const calendarOf = (...events: PlanDayEvidence['calendar']['events']) => ({
   ...{ state: 'read' as const, events },
