@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
+import type { HeadsUp } from '../src/shared/daily/meetings.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -115,23 +116,25 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
     await jarn.quit()
     await jarn.start()
   }
+  const offered = async () =>
+    (await jarn.run<HeadsUp[]>('island.html', 'jarnDaily.headsUps()')).map(({ title }) => title)
+  await jarn.person.call('setPermission', { permission: 'calendar', word: 'granted' })
   await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
 
   writeMeetings('Design review')
   await jarn.person.call('setHardware', { inCall: true })
   await restart()
   await soon(jarn.log).toContain('heads-up held (mic): 1 meeting(s)')
-  expect(await jarn.island()).not.toContain('Design review')
+  expect(await offered()).toEqual([])
 
   await jarn.person.call('setHardware', { inCall: false })
   await restart()
   await soon(jarn.island).toContain('Design review')
   await jarn.press('Join', 'island.html')
   await soon(async () => (await jarn.frontTab())?.url).toBe(link)
-  await soon(jarn.island).not.toContain('Design review')
+  await soon(offered).toEqual([])
 
   writeMeetings('Design review', 'Budget call')
   await restart()
-  await soon(jarn.island).toContain('Budget call')
-  expect(await jarn.island()).not.toContain('Design review')
+  await soon(offered).toEqual(['Budget call'])
 })
