@@ -17,7 +17,7 @@ interface JobAsksDeps {
   isWorking(): boolean
 }
 
-export interface JobAskOptions {
+interface JobAskOptions {
   surface?: 'desk'
   /** The planner wrote the text, and not the user. */
   isPlanned?: true

@@ -7,7 +7,7 @@ import { removeQuietly } from '../../../storage/atomic-files.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import { resolveFolder } from './job-folder.ts'
 
-export interface ProposedFileAction {
+interface ProposedFileAction {
   kind: PendingFileAction['kind']
   /** The new name or the folder, as the run wrote it. */
   target: string
@@ -112,6 +112,8 @@ export async function moveWithoutOverwrite(from: string, to: string): Promise<'m
   try {
     await unlink(from)
   } catch (error) {
+    // When the first name is gone already, the second is the only one left.
+    if (errorCode(error) === 'ENOENT') return 'moved'
     removeQuietly(to)
     throw error
   }
