@@ -1,5 +1,6 @@
 import type { AtlasEntry, AtlasKind } from '../../../shared/atlas/document.ts'
 import type { AtlasStore } from '../atlas/store.ts'
+import { docsLine } from '../for-ask/blocks/text.ts'
 import { knowledgeTerms } from '../for-ask/ranking/terms.ts'
 import { atlasEntryId } from './entry-id.ts'
 
@@ -19,13 +20,17 @@ function likeness({ goal }: AtlasEntry, ask: ReadonlySet<string>): number {
   )
 }
 
+/** Returns "" for an entry whose goal gives orders to the model. */
 function lineOf(entry: AtlasEntry): string {
-  const { goal, params, sideEffect } = entry
-  const names = params.map(
-    ({ name, required, notes }) => `${name}${required ? '' : '?'}${notes ? ` (${notes})` : ''}`,
-  )
+  const { params, sideEffect } = entry
+  const goal = docsLine(entry.goal[0])
+  if (!goal) return ''
+  const names = params.map(({ name, required, notes }) => {
+    const about = docsLine(notes)
+    return `${name}${required ? '' : '?'}${about && ` (${about})`}`
+  })
   const effect = sideEffect === 'prefill' ? ' It fills in a form and sends nothing.' : ''
-  return `- ${atlasEntryId(entry)}: ${goal[0]}.${names.length > 0 ? ` params: ${names.join(', ')}.` : ''}${effect}`
+  return `- ${atlasEntryId(entry)}: ${goal}.${names.length > 0 ? ` params: ${names.join(', ')}.` : ''}${effect}`
 }
 
 /** Lists the stored commands of these applications that fit the ask, for the planner. Returns "" when there are none. */
@@ -46,5 +51,6 @@ export function offeredActions(
     .sort((a, b) => b.score - a.score)
     .slice(0, OFFERED_MAX)
     .map(({ entry }) => lineOf(entry))
+    .filter(Boolean)
   return lines.length > 0 ? [HEADER, ...lines].join('\n') : ''
 }

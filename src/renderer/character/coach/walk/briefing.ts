@@ -1,6 +1,6 @@
 import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { isAppIdentityQuestion } from '../../learning/app-question.ts'
-import { localBriefFor } from '../../learning/local-brief.ts'
+import { type LocalBriefInput, localBriefFor } from '../../learning/local-brief.ts'
 import { createLearnCache, webBriefFor, webNotesBlock } from '../../learning/web-notes.ts'
 import type { CoachRun } from '../run.ts'
 
@@ -8,9 +8,8 @@ import type { CoachRun } from '../run.ts'
 export class Briefing {
   readonly #run: Pick<CoachRun, 'jarn' | 'stale'>
   readonly #ask: string
-  #facts = ''
+  #computer: LocalBriefInput | undefined
   #webNotes = ''
-  #apps: string[] = []
 
   constructor({ jarn, stale }: CoachRun, { text }: GuideEvent) {
     this.#run = { jarn, stale }
@@ -27,8 +26,7 @@ export class Briefing {
       jarn.workspacesList().catch(() => []),
       howTo(this.#ask, app).catch(() => ''),
     ])
-    this.#apps = [app, ...installed]
-    this.#facts = localBriefFor({
+    this.#computer = {
       targetApp: app,
       installed,
       running: running.map(({ name }) => name),
@@ -36,7 +34,7 @@ export class Briefing {
       openedByJarn,
       workspaces,
       atlasBlock,
-    })
+    }
     const lookup = { cache: createLearnCache(window.localStorage), atlasBlock: async () => atlasBlock }
     webBriefFor(this.#ask, app, { ...lookup, lookup: jarn.learnBackground }).then(
       (notes) => {
@@ -47,11 +45,15 @@ export class Briefing {
   }
 
   get text(): string {
-    return [this.#facts, this.#webNotes].filter(Boolean).join('\n\n')
+    const facts = this.#computer && localBriefFor(this.#computer)
+    return [facts, this.#webNotes].filter(Boolean).join('\n\n')
   }
 
   /** The facts that answer a question such as "What is Linear?", or "" when the question is for the learner. */
   answerTo(question: string): string {
-    return isAppIdentityQuestion(question, this.#apps) && this.#facts
+    if (!this.#computer) return ''
+    const { targetApp, installed } = this.#computer
+    const app = isAppIdentityQuestion(question, [targetApp, ...installed])
+    return app && localBriefFor({ ...this.#computer, targetApp: app, atlasBlock: '' })
   }
 }
