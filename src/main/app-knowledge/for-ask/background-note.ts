@@ -1,7 +1,4 @@
 import type { KnowledgeAnswer, KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
-import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
-
-const GOAL_MAX = 4000
 
 /** A documented way in a tool would otherwise tempt a worker to build an imitation of what the tool makes. */
 const planRule = (tool: string): string =>
@@ -12,8 +9,7 @@ export const createBackgroundDocsNote =
   (forAsk: (request: KnowledgeRequest) => KnowledgeAnswer) =>
   async (goal: string): Promise<string> => {
     if (!goal.trim()) return ''
-    const ask = cutCharsSafe(goal, GOAL_MAX)
-    const { block, topicIds, tools } = forAsk({ ask, frontApp: '', frontUrl: '', purpose: 'howto' })
+    const { block, topicIds, tools } = forAsk({ ask: goal, frontApp: '', frontUrl: '', purpose: 'howto' })
     const [tool] = tools
     return block && ['\n', ...(tool && topicIds.length > 0 ? [planRule(tool)] : []), block].join('\n')
   }

@@ -51,8 +51,6 @@ export interface KnowledgeDeps {
   log?(line: string): void
 }
 
-export type AppKnowledgeForAsk = ReturnType<typeof createAtlasKnowledge>
-
 /** A tool that an ask may concern. */
 interface Candidate {
   tool: KnowledgeTool
@@ -177,13 +175,12 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
   }
 
   function lessonsFor({ ask, frontApp, purpose }: KnowledgeRequest): string {
-    const said = cutCharsSafe(ask, ASK_MAX)
-    if (purpose === 'howto' || !said.trim()) return ''
+    if (purpose === 'howto' || !ask.trim()) return ''
     const platform = os.name
-    const apps = namedToolsIn(said, tools).flatMap(({ bundleId, name }) =>
+    const apps = namedToolsIn(ask, tools).flatMap(({ bundleId, name }) =>
       bundleId ? [{ platform, id: bundleId, name }] : [],
     )
-    const other = trimmedText(askNamedApp(said, deps.installedApps()) || frontApp, APP_NAME_MAX)
+    const other = trimmedText(askNamedApp(ask, deps.installedApps()) || frontApp, APP_NAME_MAX)
     if (apps.length === 0 && other) apps.push({ platform, id: '', name: other })
     for (const app of apps) {
       const block = renderLessonBlock(deps.lessonsFor(app))
@@ -200,7 +197,8 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
   }
 
   return {
-    forAsk(request: KnowledgeRequest): KnowledgeAnswer {
+    forAsk(given: KnowledgeRequest): KnowledgeAnswer {
+      const request = { ...given, ask: cutCharsSafe(given.ask, ASK_MAX) }
       const docs = docsFor(request)
       const lessons = lessonsFor(request)
       if (!lessons) return docs

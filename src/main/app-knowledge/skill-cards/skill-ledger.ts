@@ -4,7 +4,7 @@ const MAX_LEDGER_ENTRIES = 500
 const FAILURES_IN_A_ROW = 2
 const FAILURES_MIN = 3
 
-export interface SkillRecord {
+interface SkillRecord {
   verifiedCount: number
   failedCount: number
   consecutiveFailures: number
@@ -18,8 +18,6 @@ export interface SkillReceipt {
   /** False when the run succeeded but its result could not be read back. */
   verified?: boolean
 }
-
-export type SkillLedger = ReturnType<typeof createSkillLedger>
 
 /** Counts how the verbs of the cards worked, so that one that keeps failing is marked. */
 export function createSkillLedger() {

@@ -16,8 +16,6 @@ const WEAK = wordSet(`
   give help key keyboard make menu move name new open option panel press put run search set setting settings show start
   stop switch time today tool turn use using view web window work`)
 
-export const isStopWord = (word: string): boolean => STOP.has(word)
-
 /** Removes an English ending, so that "created", "creates" and "create" give the same stem. */
 export function stem(word: string): string {
   const { length } = word

@@ -14,6 +14,8 @@ const OTHER_LEAD = / (?:with|mit|im|bei|öffne) $/
 /** Nothing is to be done in an application that closes. */
 const CLOSING_LEAD = / (?:close|hide|quit) $/
 const FILLERS_MAX = 3
+/** The longest lead that the patterns know is "copy … to" with a dozen words. */
+const LEAD_MAX = 160
 
 const MISSPELT_MIN = 6
 const MISSPELT_WORDS = 3
@@ -27,7 +29,7 @@ export interface ToolMention {
 }
 
 function isLed(before: string): boolean {
-  let lead = before
+  let lead = before.slice(-LEAD_MAX)
   for (let fillers = 0; fillers < FILLERS_MAX; fillers++) lead = lead.replace(APP_FILLER_RE, ' ')
   return !CLOSING_LEAD.test(lead) && (APP_LEAD_RE.test(lead) || OTHER_LEAD.test(lead))
 }
@@ -59,16 +61,17 @@ function mentionIn(line: string, padded: string, tool: KnowledgeTool): ToolMenti
 
 /** Finds a name with one wrong letter, or with its words divided otherwise, behind a lead such as "in". */
 function misspeltIn(padded: string, tools: readonly KnowledgeTool[]): ToolMention[] {
+  const names = tools
+    .flatMap((tool) => tool.names.map((name) => ({ tool, joined: name.replaceAll(' ', '') })))
+    .filter(({ joined }) => joined.length >= MISSPELT_MIN)
   const words = padded.trim().split(' ')
   let at = 0
   for (const [index, word] of words.entries()) {
     if (isLed(padded.slice(0, at + 1))) {
       for (let count = MISSPELT_WORDS; count > 0; count--) {
         const heard = words.slice(index, index + count).join('')
-        const isName = (name: string) =>
-          name.length >= MISSPELT_MIN && editDistance(heard, name.replaceAll(' ', ''), 1) <= 1
-        const tool = tools.find(({ names }) => names.some(isName))
-        if (tool) return [{ tool, at, isPlace: true }]
+        const found = names.find(({ joined }) => editDistance(heard, joined, 1) <= 1)
+        if (found) return [{ tool: found.tool, at, isPlace: true }]
       }
     }
     at += word.length + 1
