@@ -6,8 +6,8 @@ export interface SystemNotification {
 
 export interface Notifications {
   /**
-   * Posts a notification of the operating system. Returns false when the system has none. The user's own settings
-   * may still hide one that was posted.
+   * Posts a notification of the operating system. Resolves false when the system has none or refuses this one. The
+   * user's own settings may still hide one that was posted.
    */
-  show(notification: SystemNotification): boolean
+  show(notification: SystemNotification): Promise<boolean>
 }

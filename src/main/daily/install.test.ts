@@ -37,7 +37,7 @@ async function setUp({ locked = false } = {}) {
     platform: {
       application: { paths: { userData: tempFolder() } },
       messages: link.messages,
-      notifications: { show: () => false },
+      notifications: { show: async () => false },
       os: { name: 'darwin', openAddress },
       power: { isLocked: () => locked, idleSeconds: () => 0, on: () => () => {} },
       windows: { all: () => [pages.character.window, pages.island.window] },

@@ -123,7 +123,11 @@ export const systemChecks: Check[] = [
     async run({ platform: { notifications, windows } }) {
       const before = windows.all().length
       let clicks = 0
-      const posted = notifications.show({ title: 'Jarn', body: 'A test: “é😀”', onClick: () => clicks++ })
+      const posted = await notifications.show({
+        title: 'Jarn',
+        body: 'A test: “é😀”',
+        onClick: () => clicks++,
+      })
       if (!posted) return 'this machine has no notifications'
       await sleep(100)
       deepEqual([windows.all().length, clicks], [before, 0])

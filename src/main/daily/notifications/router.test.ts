@@ -21,7 +21,7 @@ function setUp(overrides: Partial<NotifyRouterDeps> = {}) {
     notch: () => done.push('notch'),
     speak: () => done.push('speak'),
     open: () => done.push('open'),
-    postOs: () => done.push('os') > 0,
+    postOs: async () => done.push('os') > 0,
     record: ({ channel }) => channel.startsWith('held') && done.push('held'),
     ...overrides,
   })
@@ -38,7 +38,12 @@ it.each<[NotifyRequest['urgency'], string, Partial<NotifyRouterDeps> & { setting
   ['high', 'the island is busy', busy, 'open speak'],
   ['high', 'the user is away', away, 'open os speak'],
   ['high', 'the screen is locked', locked, 'os speak'],
-  ['high', 'the screen is locked without notifications', { ...locked, postOs: () => false }, 'speak held'],
+  [
+    'high',
+    'the screen is locked without notifications',
+    { ...locked, postOs: async () => false },
+    'speak held',
+  ],
   ['high', 'a meeting is going on', { inMeeting: async () => true }, 'open held'],
   ['high', 'quiet hours are on', quietHours, 'open speak'],
   ['high', 'its kind is muted', { settings: { muted: ['timer'] } }, 'held'],

@@ -29,8 +29,8 @@ export interface NotifyRouterDeps {
   speak(line: string): void
   /** Brings the island forward with the notice. */
   open(notice: NotifyOpened): void
-  /** Returns false when the system cannot show notifications. */
-  postOs(notification: SystemNotification): boolean
+  /** Resolves false when the system does not show the notification. */
+  postOs(notification: SystemNotification): Promise<boolean>
   record(entry: NotifyRecord): void
 }
 
@@ -75,11 +75,10 @@ export class NotifyRouter {
   async notify(request: NotifyRequest): Promise<void> {
     const { urgency, speak, key, ...notice } = request
     const silenced = this.#silencedBy(request)
-    let channel = silenced ?? this.#show(notice, urgency)
-    if (speak && !silenced) {
-      if (await this.#deps.inMeeting()) channel = 'held-meeting'
-      else this.#deps.speak(notice.body)
-    }
+    const [shown, unsaid] = silenced
+      ? [silenced]
+      : await Promise.all([this.#show(notice, urgency), speak && this.#say(notice.body)])
+    const channel = unsaid || shown
     console.log(`[jarn-notify] ${notice.kind} ${key}: ${channel}`)
     // The same key can come again, and each notice is an operation of its own.
     const id = operationId('notify', `${key}:${randomUUID().slice(0, 8)}`)
@@ -93,12 +92,21 @@ export class NotifyRouter {
       : null
   }
 
+  /** Returns the channel instead when the line was held back. */
+  async #say(line: string): Promise<string | undefined> {
+    if (await this.#deps.inMeeting()) return 'held-meeting'
+    this.#deps.speak(line)
+    return undefined
+  }
+
   /** Returns the name of the channel that was used. */
-  #show(notice: NotifyOpened, urgency: NotifyRequest['urgency']): string {
+  async #show(notice: NotifyOpened, urgency: NotifyRequest['urgency']): Promise<string> {
     const { islandIdle, userPresence, notch, open, postOs } = this.#deps
     const presence = userPresence()
-    const post = () =>
-      postOs({ title: notice.title, body: notice.body, onClick: () => open(notice) }) ? 'os' : 'held-unseen'
+    const post = async () =>
+      (await postOs({ title: notice.title, body: notice.body, onClick: () => open(notice) }))
+        ? 'os'
+        : 'held-unseen'
 
     if (urgency === 'high') {
       if (presence !== 'locked') open(notice)
