@@ -36,6 +36,10 @@ class FakeWindow extends EventEmitter {
   show = () => this.ifAlive(undefined)
   hide = () => this.ifAlive(undefined)
   isFocused = () => false
+  forwardsMoves = false
+  setIgnoreMouseEvents(_ignore: boolean, { forward }: { forward: boolean }) {
+    this.forwardsMoves = forward
+  }
   // As on Windows.
   setFocusable = (on: boolean) => this.setSkipTaskbar(!on)
   setSkipTaskbar(skip: boolean) {
@@ -91,6 +95,18 @@ it('keeps a window out of the taskbar after it becomes focusable again', () => {
   window.setFocusable(false)
   window.setFocusable(true)
   expect(native.inTaskbar).toBe(false)
+})
+
+it('forwards mouse moves only while the window is shown', () => {
+  const { window, native } = create({ show: false })
+  window.setClickThrough(true, true)
+  const forwarded = [native.forwardsMoves]
+  for (const shown of [true, false]) {
+    native.onScreen = shown
+    native.emit(shown ? 'show' : 'hide')
+    forwarded.push(native.forwardsMoves)
+  }
+  expect(forwarded).toEqual([false, true, false])
 })
 
 it('ignores calls after the window is destroyed', () => {

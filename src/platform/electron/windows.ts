@@ -75,6 +75,20 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
     return lastBounds
   }
 
+  const isVisible = () => !native.isDestroyed() && (appearing || native.isVisible())
+
+  let clickThrough = { on: false, forwardMoves: false }
+  const applyClickThrough = alive(() => {
+    const { on, forwardMoves } = clickThrough
+    native.setIgnoreMouseEvents(on, { forward: forwardMoves && isVisible() })
+  })
+  // While any window forwards moves, Windows has this process handle each mouse move in the whole system.
+  for (const event of ['show', 'hide']) {
+    listen(native, event, () => {
+      if (clickThrough.forwardMoves) applyClickThrough()
+    })
+  }
+
   return {
     id: native.id,
     page: createPage(native.webContents, page.name),
@@ -82,7 +96,7 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
       await native.loadURL(address)
     },
     isDestroyed: () => native.isDestroyed(),
-    isVisible: () => !native.isDestroyed() && (appearing || native.isVisible()),
+    isVisible,
     isFocused: () => !native.isDestroyed() && native.isFocused(),
     show: alive(() => {
       appearing = !native.isVisible()
@@ -124,9 +138,10 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
       // Without the last option the Dock icon would come and go, and every window flash.
       native.setVisibleOnAllWorkspaces(on, { visibleOnFullScreen: on, skipTransformProcessType: true }),
     ),
-    setClickThrough: alive((on, forwardMoves = false) =>
-      native.setIgnoreMouseEvents(on, { forward: forwardMoves }),
-    ),
+    setClickThrough(on, forwardMoves = false) {
+      clickThrough = { on, forwardMoves }
+      applyClickThrough()
+    },
     setFocusable: alive((on) => {
       // On macOS an unfocusable window would keep the keyboard that it has.
       if (!on && native.isFocused()) native.blur()
