@@ -35,7 +35,10 @@ class FakeWindow extends EventEmitter {
   getBounds = () => this.ifAlive({ x: 1, y: 2, width: 30, height: 40 })
   show = () => this.ifAlive(undefined)
   hide = () => this.ifAlive(undefined)
-  isFocused = () => false
+  focused = false
+  isFocused = () => this.focused
+  blur = vi.fn()
+  moveTop = vi.fn()
   forwardsMoves = false
   setIgnoreMouseEvents(_ignore: boolean, { forward }: { forward: boolean }) {
     this.forwardsMoves = forward
@@ -107,6 +110,13 @@ it('forwards mouse moves only while the window is shown', () => {
     forwarded.push(native.forwardsMoves)
   }
   expect(forwarded).toEqual([false, true, false])
+})
+
+it('keeps a window above the others when it gives up the focus', () => {
+  const { window, native } = create()
+  native.focused = true
+  window.setFocusable(false)
+  expect(native.moveTop).toHaveBeenCalledAfter(native.blur)
 })
 
 it('ignores calls after the window is destroyed', () => {

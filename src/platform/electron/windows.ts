@@ -144,7 +144,11 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
     },
     setFocusable: alive((on) => {
       // On macOS an unfocusable window would keep the keyboard that it has.
-      if (!on && native.isFocused()) native.blur()
+      if (!on && native.isFocused()) {
+        native.blur()
+        // Losing the focus puts the window behind the application's others.
+        native.moveTop()
+      }
       native.setFocusable(on)
       // Windows adds a focusable window to the taskbar.
       if (on && skipTaskbar) native.setSkipTaskbar(true)
