@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WindowOptions } from '../windows.ts'
 import { readBootArguments } from './boot-arguments.ts'
 
@@ -63,6 +63,7 @@ const create = (options: Partial<WindowOptions> = {}) => {
 }
 
 beforeEach(() => vi.clearAllMocks())
+afterEach(() => vi.restoreAllMocks())
 
 it('passes only the given options to Electron, as integers', () => {
   const { native } = create({ width: 99.6, frame: undefined, x: undefined })
@@ -117,6 +118,20 @@ it('keeps a window above the others when it gives up the focus', () => {
   native.focused = true
   window.setFocusable(false)
   expect(native.moveTop).toHaveBeenCalledAfter(native.blur)
+})
+
+it.each([
+  ['darwin', 'page'],
+  ['win32', 'window'],
+] as const)('takes the focus events of a panel on %s from its %s', (system, source) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue(system)
+  const { window, native } = create({ panel: true })
+  const focused = vi.fn()
+  window.on('focus', focused)
+  native.emit('focus')
+  expect(focused).toHaveBeenCalledTimes(source === 'window' ? 1 : 0)
+  native.webContents.emit('focus')
+  expect(focused).toHaveBeenCalledTimes(1)
 })
 
 it('ignores calls after the window is destroyed', () => {

@@ -59,7 +59,8 @@ function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> 
 /** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
-function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }: WindowOptions): AppWindow {
+function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
+  const { page, panel = false, show = true, skipTaskbar = false } = options
   const alive = whileAlive(native)
   // macOS counts a window as visible once it is on the screen, which is a moment after it was shown.
   let appearing = show
@@ -155,6 +156,10 @@ function adapt(native: BrowserWindow, { page, show = true, skipTaskbar = false }
     }),
     setThrottleWhenHidden: alive((on) => native.webContents.setBackgroundThrottling(on)),
     setContentProtection: alive((on) => native.setContentProtection(on)),
-    on: (event, listener) => listen(native, nativeEvents[event] ?? event, () => listener()),
+    on(event, listener) {
+      // On macOS these events follow the main window, which a panel can't be.
+      const ofPage = panel && process.platform === 'darwin' && (event === 'focus' || event === 'blur')
+      return listen(ofPage ? native.webContents : native, nativeEvents[event] ?? event, () => listener())
+    },
   }
 }
