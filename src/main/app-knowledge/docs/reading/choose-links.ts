@@ -30,7 +30,7 @@ export function createLinkChoice(startPages: readonly string[], keywords: readon
   return {
     add(links: readonly PageLink[]): void {
       for (const { label: title, url: address } of links) {
-        const [url = ''] = address.split('#')
+        const [url = ''] = address.replace(/^http:/, 'https:').split('#')
         const { pathname = '' } = URL.parse(url) ?? {}
         if (seen.has(url) || !sections.has(sectionOf(url)) || NOT_A_PAGE.test(pathname)) continue
         seen.add(url)

@@ -21,6 +21,10 @@ const ARROW_PICTURE = /<img\b[^<>]*\balt="(?:and then|>|&gt;)"[^<>]*>/gi
 
 export const hostOf = (address: string): string => URL.parse(address)?.host.toLowerCase() ?? ''
 
+/** Many sites offer the same page at "/masks", "/masks/", "/masks.html" and "/masks.md". */
+const pageKey = (address: string): string =>
+  address.replace(/#.*$/, '').replace(/(?:\/|\/index\.html?|\.(?:html?|md))$/i, '')
+
 export interface FetcherOptions {
   /** Must check each address and not follow redirects by itself. */
   fetch: typeof fetch
@@ -70,7 +74,8 @@ export function createPageFetcher({ fetch, hosts, maxPages, perHostDelayMs, sign
       await response.body?.cancel()
       const next = URL.parse(response.headers.get('location') ?? '', url)
       if (!next) return undefined
-      url = next.href
+      // A site behind a proxy may believe that it is asked without encryption.
+      url = next.href.replace(/^http:/, 'https:')
     }
     return undefined
   }
@@ -78,9 +83,11 @@ export function createPageFetcher({ fetch, hosts, maxPages, perHostDelayMs, sign
   async function read(address: string, title: string): Promise<FetchedPage | undefined> {
     const { response, url } = (await request(address)) ?? {}
     if (!response || !url) return undefined
+    const wasRead = pageKey(url) !== pageKey(address) && tried.has(pageKey(url))
+    tried.add(pageKey(url))
     const type = response.headers.get('content-type') ?? ''
     const isTooLong = Number(response.headers.get('content-length')) > FLY_PAGE_BYTES
-    if (!response.ok || isTooLong || (type && !READABLE.test(type))) {
+    if (wasRead || !response.ok || isTooLong || (type && !READABLE.test(type))) {
       await response.body?.cancel()
       return undefined
     }
@@ -98,12 +105,11 @@ export function createPageFetcher({ fetch, hosts, maxPages, perHostDelayMs, sign
   return {
     pages,
     isOpen,
-    isTried: (address: string) => tried.has(address),
     /** Returns undefined for a page that can't be read, or may not be. */
     async fetchPage(address: string, title = ''): Promise<FetchedPage | undefined> {
       const host = hostOf(address)
-      if (!hosts.has(host) || tried.has(address) || !isOpen()) return undefined
-      tried.add(address)
+      if (!hosts.has(host) || tried.has(pageKey(address)) || !isOpen()) return undefined
+      tried.add(pageKey(address))
       const rest = (lastFetch.get(host) ?? Number.NEGATIVE_INFINITY) + perHostDelayMs - now()
       if (rest > 0 && !(await sleepAbortable(rest, signal))) return undefined
       lastFetch.set(host, now())

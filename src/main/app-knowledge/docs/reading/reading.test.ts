@@ -130,6 +130,26 @@ it('follows a redirect within the documentation, and reads a page that is served
   expect(titles()).toContain('New masks')
 })
 
+it('reads a page once that has several addresses', async () => {
+  const { open, titles } = startDocs({
+    pages: {
+      'https://docs.easel.example/en/start': page(
+        'Basics',
+        `<a href="http://docs.easel.example/en/masks/">Masks</a> <a href="masks.md">Masks</a>
+         <a href="mask">Mask</a> <a href="start/">Start</a>`,
+      ),
+      'https://docs.easel.example/en/masks/': page('Masks'),
+      'https://docs.easel.example/en/masks.md': page('Masks'),
+      'https://docs.easel.example/en/mask': () => Response.redirect('http://docs.easel.example/en/masks/'),
+      'https://docs.easel.example/en/start/': START,
+    },
+  })
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  expect(titles()).toEqual(['Basics', 'Masks'])
+})
+
 it('searches for the documentation of an unknown tool, only while that is allowed', async () => {
   const sharing = { on: false }
   const { deps, asked, state, open, titles } = startDocs({
