@@ -4,7 +4,6 @@ import type { NotifySettings } from '../shared/daily/notifications.ts'
 import type { JobStep } from '../shared/daily/routines.ts'
 import { DAILY_IPC, NOTIFY_IPC } from '../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
-import { JOBS_IPC } from '../shared/ipc/jobs.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
@@ -28,8 +27,6 @@ export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
     runRoutine: (presetId: string) => invokeOp(background, DAILY_IPC.routineRun, presetId),
     setRoutineTime: (presetId: string, time: string) =>
       invokeOp(background, DAILY_IPC.routineTime, presetId, time),
-    /** The jobs of the user, which include those of the routines. */
-    jobs: () => invokeOp(background, JOBS_IPC.list),
     stepJob: (jobId: string, step: JobStep) => invokeOp(background, DAILY_IPC.jobStep, jobId, step),
 
     clipboard: (filter?: ClipboardFilter) => invokeOp(background, DAILY_IPC.clipboardList, filter),

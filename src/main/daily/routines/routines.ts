@@ -16,10 +16,6 @@ const TIME_RE = /^([01]\d|2[0-3]):([0-5]\d)$/
 const isJobOf = ({ ask, trigger }: RoutinePreset, job: ScheduledJob): boolean =>
   job.ask.trim().toLowerCase() === ask.toLowerCase() && job.trigger.kind === trigger.kind
 
-/** The preset that a job was made from, if any. */
-export const matchJobToPreset = (job: ScheduledJob): RoutinePreset | undefined =>
-  ROUTINE_PRESETS.find((preset) => isJobOf(preset, job))
-
 /** The ready-made routines. Each that is on is one of the user's jobs. */
 export function createRoutines({ jobs: { command, store }, startBackgroundAsk }: RoutinesDeps) {
   function viewOf(preset: RoutinePreset): RoutinePresetView {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { describeTrigger } from '../../../shared/daily/job-wording.ts'
 import { ROUTINE_PRESETS, type RoutinePreset } from '../../../shared/daily/routine-presets.ts'
 import type { JobStep, RoutinePresetView, RoutineResult } from '../../../shared/daily/routines.ts'
-import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import type { ScheduledJob, TrustRung } from '../../../shared/daily/scheduled-job.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 import { TimeInput } from '../../ui/kit/dates/date-input.tsx'
 import text from '../controls/text.module.css'
@@ -10,6 +10,7 @@ import { ProfileSection } from '../pages/rows/section.tsx'
 import { useFetched } from '../pages/rows/use-fetched.ts'
 import { RoutineRow } from './routine-row.tsx'
 import styles from './routines.module.css'
+import { TrustSelect } from './trust-select.tsx'
 
 const defaultRoutineViews = (): RoutinePresetView[] =>
   ROUTINE_PRESETS.map((preset) => ({ preset, job: null, enabled: false, running: false }))
@@ -29,7 +30,7 @@ const failed = (error: string) => () => ({ ok: false, error }) as const
 /** Returns the routines and the user's other jobs, also after they have changed elsewhere. */
 function useRoutines() {
   const views = useFetched(() => window.jarnDaily.routines(), defaultRoutineViews())
-  const jobs = useFetched<ScheduledJob[]>(() => window.jarnDaily.jobs(), [])
+  const jobs = useFetched<ScheduledJob[]>(() => window.jarn.jobs.list(), [])
   const reload = () => {
     views.reload()
     jobs.reload()
@@ -89,6 +90,11 @@ export function RoutinesCard() {
     return line
   }
 
+  async function trust({ id: jobId }: ScheduledJob, rung: TrustRung): Promise<void> {
+    await window.jarn.jobs.setRung({ jobId, rung }).catch(() => {})
+    reload()
+  }
+
   return (
     <>
       <ProfileSection title={enabledCount > 0 ? `Routines, ${enabledCount} on` : 'Routines'}>
@@ -133,7 +139,12 @@ export function RoutinesCard() {
                 title={job.name}
                 ask={job.ask}
                 trigger={job.trigger}
-                schedule={capitalised(describeTrigger(job.trigger))}
+                schedule={
+                  <>
+                    {capitalised(describeTrigger(job.trigger))}
+                    <TrustSelect job={job} onChange={(rung) => void trust(job, rung)} />
+                  </>
+                }
                 job={job}
                 enabled={!job.paused}
                 onToggle={(on) => step(job, on ? 'resume' : 'pause')}

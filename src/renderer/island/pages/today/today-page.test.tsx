@@ -75,7 +75,7 @@ test('turns a routine on, keeps it after its trial, and changes its time', async
   await soon(() => calls(background, DAILY_IPC.routineTime).at(-1)).toEqual(['morning_brief', '07:30'])
 })
 
-test('deletes a job of the user only after a yes', async () => {
+test('trusts a job further when the user says so, and deletes it only after a yes', async () => {
   const main = await openToday([jobOf({ id: 'own', name: 'Watch the prices', ask: 'b' })])
   const menu = button('Actions for Watch the prices')
   const pick = async () => {
@@ -86,6 +86,9 @@ test('deletes a job of the user only after a yes', async () => {
     main.answer(background, JOBS_IPC.list, () => [])
     return { ok: true, handled: true, line: 'Deleted.' }
   })
+  await button('Trust in Watch the prices: Asks first').click()
+  await page.getByRole('menuitemradio', { name: 'Runs quietly' }).click()
+  await soon(() => main.calls(background, JOBS_IPC.setRung)).toEqual([[{ jobId: 'own', rung: 4 }]])
   await pick()
   await button('Cancel').click()
   expect(main.calls(background, DAILY_IPC.jobStep)).toEqual([])
