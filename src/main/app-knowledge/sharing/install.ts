@@ -20,7 +20,14 @@ interface SharingDeps {
 /** Shares what Jarn learns about applications with all users, unless this one has turned it off. */
 export function installSharing({ platform, lifecycle, storage, callAsUser }: SharingDeps) {
   const { settings } = storage
-  const sharingEnabled = () => settings.get(SHARING_KEY) !== false
+  function sharingEnabled(): boolean {
+    try {
+      return settings.get(SHARING_KEY) !== false
+    } catch {
+      // The user may have turned it off.
+      return false
+    }
+  }
 
   lifecycle.onStart('app knowledge sharing', () => {
     const ipc = createDomainIpcShim(platform.messages, IPC_DOMAIN.settings)

@@ -19,7 +19,7 @@ const PACK: AtlasKnowledgePack = { app: { bundleId: 'app.draw' }, topics: [TOPIC
 const withTopic = (change: object) => ({ ...PACK, topics: [{ ...TOPIC, ...change }] })
 
 function uploaderWith({
-  sharing = async () => true,
+  sharing = (): boolean => true,
   signedIn = true,
   replies = [{ id: 'u1' }] as object[],
 } = {}) {
@@ -36,13 +36,7 @@ it('sends a pack from public documentation', async () => {
 })
 
 it.each([
-  ['sharing is off', { sharing: async () => false }, PACK, { reason: 'sharing_off' }],
-  [
-    'the setting cannot be read',
-    { sharing: () => Promise.reject(new Error('x')) },
-    PACK,
-    { reason: 'sharing_off' },
-  ],
+  ['sharing is off', { sharing: () => false }, PACK, { reason: 'sharing_off' }],
   ['nobody is signed in', { signedIn: false }, PACK, { reason: 'signed_out' }],
   [
     'it holds a mail address',

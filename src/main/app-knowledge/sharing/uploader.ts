@@ -17,7 +17,7 @@ export type AtlasUploadResult = { ok: true; id: string } | { ok: false; reason: 
 interface UploaderDeps {
   callAsUser: CallAsUser
   /** Whether the user shares what Jarn learns about applications. */
-  sharingEnabled(): boolean | Promise<boolean>
+  sharingEnabled(): boolean
 }
 
 export type AtlasUploader = ReturnType<typeof createAtlasUploader>
@@ -32,16 +32,8 @@ const personal = (at: string): AtlasUploadResult => ({ ok: false, reason: 'perso
 
 /** Sends what Jarn has learned about applications to the service, which holds it for review. No function rejects. */
 export function createAtlasUploader({ callAsUser, sharingEnabled }: UploaderDeps) {
-  async function isSharing(): Promise<boolean> {
-    try {
-      return (await sharingEnabled()) === true
-    } catch {
-      return false
-    }
-  }
-
   async function send(upload: AtlasUpload): Promise<AtlasUploadResult> {
-    if (!(await isSharing())) return { ok: false, reason: 'sharing_off' }
+    if (!sharingEnabled()) return { ok: false, reason: 'sharing_off' }
     const { ok, status, body, error } = await callAsUser('desktop-atlas', upload, {
       timeoutMs: ATLAS_UPLOAD_TIMEOUT_MS,
     })
