@@ -1,9 +1,17 @@
+import { existsSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'electron-vite'
 import { pageScripts } from './scripts/page-scripts.ts'
 
 // One build for both hosts: each has its own entry in the main process and in the pages' bridge.
 const outFolder = process.env.JARN_OUT ?? 'out'
+
+// The systems whose native helper is there to be packed, so that Jarn can tell a lost helper from none.
+const HELPERS = { darwin: 'jarn-ax', win32: 'jarn-ax-win.exe' }
+process.env.MAIN_VITE_HELPERS = Object.entries(HELPERS)
+  .filter(([, file]) => existsSync(`resources/${file}`))
+  .map(([system]) => system)
+  .join(' ')
 
 const FRAME_PAGES = ['frame', 'notch-jarn', 'pose', 'preview'].map((page) => `frames/${page}`)
 const PAGES = [

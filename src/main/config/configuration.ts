@@ -1,3 +1,5 @@
+import { BUILD } from './build-variables.ts'
+
 /** The addresses and public keys of the backend and the reporting services. */
 export interface DesktopConfig {
   supabaseUrl: string
@@ -24,15 +26,14 @@ type PublicDefaults = Omit<
 >
 
 // A release build gets its services from these build-time variables.
-const build: Environment = (import.meta as { env?: Environment }).env ?? {}
 const PUBLIC_DEFAULTS: PublicDefaults = {
-  supabaseUrl: build.MAIN_VITE_SUPABASE_URL ?? '',
-  supabaseAnonKey: build.MAIN_VITE_SUPABASE_ANON_KEY ?? '',
-  oauthClientId: build.MAIN_VITE_OAUTH_CLIENT_ID ?? 'jarn-desktop',
-  posthogKey: build.MAIN_VITE_POSTHOG_KEY ?? '',
-  posthogHost: build.MAIN_VITE_POSTHOG_HOST ?? '',
-  sentryDsn: build.MAIN_VITE_SENTRY_DSN ?? '',
-  connectorClients: build.MAIN_VITE_CONNECTOR_CLIENTS ?? '',
+  supabaseUrl: BUILD.MAIN_VITE_SUPABASE_URL ?? '',
+  supabaseAnonKey: BUILD.MAIN_VITE_SUPABASE_ANON_KEY ?? '',
+  oauthClientId: BUILD.MAIN_VITE_OAUTH_CLIENT_ID ?? 'jarn-desktop',
+  posthogKey: BUILD.MAIN_VITE_POSTHOG_KEY ?? '',
+  posthogHost: BUILD.MAIN_VITE_POSTHOG_HOST ?? '',
+  sentryDsn: BUILD.MAIN_VITE_SENTRY_DSN ?? '',
+  connectorClients: BUILD.MAIN_VITE_CONNECTOR_CLIENTS ?? '',
 }
 
 /** Variables that a release ignores, so that nobody can redirect a user's Jarn to another service. */
@@ -136,7 +137,7 @@ export function supabaseEnvOf(url: string, production = PUBLIC_DEFAULTS.supabase
 
 /** Returns the product's web site, without a trailing slash. A non-production service hosts its own. */
 export function siteUrlOf(url: string): string {
-  const site = supabaseEnvOf(url) === 'production' ? build.MAIN_VITE_SITE_URL : undefined
+  const site = supabaseEnvOf(url) === 'production' ? BUILD.MAIN_VITE_SITE_URL : undefined
   return site || `${url}/site`
 }
 

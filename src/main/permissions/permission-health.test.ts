@@ -50,6 +50,7 @@ test.each<[string, Partial<PermissionHealthInput>, string[], boolean]>([
   ['Input Monitoring is missing', { ptt: down('input-monitoring') }, ['ptt denied settings input'], true],
   ['a password is typed', { ptt: down('secure-input') }, ['ptt secure-input click-to-talk -'], true],
   ['the monitor died', { ptt: down('dead') }, ['ptt unknown click-to-talk -'], true],
+  ['this version has no helper', { ptt: down('not-included'), helper: 'not-included' }, [], true],
   [
     'the helper is missing',
     { ptt: down('helper-missing'), helper: 'missing' },

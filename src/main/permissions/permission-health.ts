@@ -122,5 +122,6 @@ export function derivePermissionHealth(input: PermissionHealthInput): Permission
   }
   entries.push(...pttEntry(input.ptt), ...micEntry(input))
   entries.sort((a, b) => PRIORITY.indexOf(a.subject) - PRIORITY.indexOf(b.subject))
-  return { entries, primary: entries[0] ?? null, clickToTalk: pttNotice(input.ptt) !== null }
+  const clickToTalk = input.ptt.reason === 'not-included' || pttNotice(input.ptt) !== null
+  return { entries, primary: entries[0] ?? null, clickToTalk }
 }

@@ -1,6 +1,7 @@
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { DomainEventPayload } from '../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../shared/island/state.ts'
+import type { HelperState } from '../desktop/helper/helper-health.ts'
 import { fakeChildren } from './fake-child.testing.ts'
 import { createPttHold, type PttHold } from './hold/hold.ts'
 import { createPresses } from './hold/presses.ts'
@@ -13,6 +14,7 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
   const { children, child, spawn } = fakeChildren()
   const world = {
     helperPath: 'jarn-ax' as string | null,
+    helperState: 'ok' as HelperState,
     hasWindow: true,
     capturing: false,
     signedOut: false,
@@ -67,7 +69,7 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
       axBinaryPath: () => world.helperPath,
       trackHelperChild: (started) => started,
       helperShutdownBegun: () => false,
-      helperState: () => 'ok',
+      helperState: () => world.helperState,
       noteHelperExecFailure: (code) => code === 'ENOEXEC',
       noteHelperOk() {},
     },

@@ -1,7 +1,16 @@
 /** Whether the push-to-talk shortcut works, and why not. */
 export interface PttHealth {
   alive: boolean
-  reason: 'ok' | 'starting' | 'secure-input' | 'helper-missing' | 'not-trusted' | 'input-monitoring' | 'dead'
+  /** "not-included": this version has no native helper. "helper-missing": this copy has lost it. */
+  reason:
+    | 'ok'
+    | 'starting'
+    | 'secure-input'
+    | 'not-included'
+    | 'helper-missing'
+    | 'not-trusted'
+    | 'input-monitoring'
+    | 'dead'
   /** The app that holds secure keyboard input. */
   holder?: string
 }
@@ -72,8 +81,10 @@ function describe({ reason, holder }: PttHealth): Omit<PttNotice, 'clickToTalk'>
   }
 }
 
-/** What to tell the user about the shortcut; null while there is nothing to tell. */
+const QUIET: readonly PttHealth['reason'][] = ['ok', 'starting', 'not-included']
+
+/** What to tell the user about the shortcut; null while there is nothing that they can do. */
 export function pttNotice(health: PttHealth | null | undefined): PttNotice | null {
-  if (!health || health.alive || health.reason === 'starting' || health.reason === 'ok') return null
+  if (!health || health.alive || QUIET.includes(health.reason)) return null
   return { ...describe(health), clickToTalk: true }
 }

@@ -22,6 +22,7 @@ function setUp({
   system = 'darwin' as SystemName,
   mode = 0o755,
   file = undefined as HelperFile | undefined,
+  included = true,
 } = {}) {
   const path = join(folder, 'jarn-ax')
   writeFileSync(path, '#!/bin/sh\n', { mode })
@@ -31,6 +32,7 @@ function setUp({
   const run = vi.fn(async () => result(0))
   const health = createHelperHealth({
     os: { name: system, run },
+    included,
     axBinaryPath,
     resetAxBinaryCache,
     ...(file && { file }),
@@ -87,6 +89,10 @@ test('looks twice for a missing helper, and not at all on other systems', () => 
   symlinkSync(loop, loop)
   axBinaryPath.mockReturnValue(loop)
   expect(verifyHelperAtLaunch()).toBe('missing')
+
+  const { axBinaryPath: noPath, ...without } = setUp({ included: false })
+  noPath.mockReturnValue(null)
+  expect(without.verifyHelperAtLaunch()).toBe('not-included')
 
   const other = setUp({ system: 'linux' })
   expect(other.verifyHelperAtLaunch()).toBe('unknown')

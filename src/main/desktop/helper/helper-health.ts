@@ -2,8 +2,11 @@ import { accessSync, chmodSync, constants, statSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { HelperPath } from './helper-path.ts'
 
-/** "unsigned": macOS does not keep the grants of a helper whose signature is invalid. */
-export type HelperState = 'ok' | 'missing' | 'not-executable' | 'unsigned' | 'unknown'
+/**
+ * "not-included": the application was built without a helper. "missing": this copy has lost it. "unsigned": macOS does
+ * not keep the grants of a helper whose signature is invalid.
+ */
+export type HelperState = 'ok' | 'not-included' | 'missing' | 'not-executable' | 'unsigned' | 'unknown'
 
 export const HELPER_QUIET_MS = 30_000
 const SIGNATURE_CHECK_TIMEOUT_MS = 5000
@@ -58,6 +61,8 @@ const helperFile: HelperFile = {
 
 interface HelperHealthDeps extends HelperPath {
   os: Pick<OperatingSystem, 'name' | 'run'>
+  /** Whether the application was built with a helper. */
+  included: boolean
   file?: HelperFile
   now?(): number
 }
@@ -80,7 +85,7 @@ function parseCdHash(description: string): string {
 }
 
 export function createHelperHealth(deps: HelperHealthDeps): HelperHealth {
-  const { os, axBinaryPath, resetAxBinaryCache, file = helperFile, now = Date.now } = deps
+  const { os, included, axBinaryPath, resetAxBinaryCache, file = helperFile, now = Date.now } = deps
   let state: HelperState = 'unknown'
   let quietUntil = 0
   /** The last code logged in this outage. */
@@ -118,6 +123,10 @@ export function createHelperHealth(deps: HelperHealthDeps): HelperHealth {
       if (!path) {
         resetAxBinaryCache()
         path = axBinaryPath()
+      }
+      if (!path && !included) {
+        state = 'not-included'
+        return state
       }
       if (!path || !file.exists(path)) {
         console.warn(

@@ -1,4 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
+import { BUILD } from '../../config/build-variables.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
@@ -21,7 +22,8 @@ export type Helper = ReturnType<typeof installHelper>
 export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) {
   const { application, os, permissions, power } = platform
   const path = createHelperPath({ os, application, developmentPath: process.env.JARN_AX_PATH, reportError })
-  const health = createHelperHealth({ ...path, os })
+  const included = Boolean(process.env.JARN_AX_PATH || BUILD.MAIN_VITE_HELPERS?.split(' ').includes(os.name))
+  const health = createHelperHealth({ ...path, os, included })
   const children = createHelperChildren()
   const served = createServedHelper({
     os,

@@ -18,6 +18,7 @@ export function judgePttHealth(state: MonitorState, silent: boolean, helperState
   const down = (reason: PttHealth['reason']) => ({ alive: false, reason })
   const notRunning = !run || restartTimer !== undefined
   if (run?.secureInput) return { ...down('secure-input'), ...run.secureInput }
+  if (helperState === 'not-included') return down(helperState)
   if (state.helperUnrunnable) return down('helper-missing')
   if (notRunning && (helperState === 'missing' || helperState === 'not-executable'))
     return down('helper-missing')

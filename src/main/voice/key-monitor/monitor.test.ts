@@ -136,6 +136,15 @@ describe('exits', () => {
     expect(health()).toBe('ok')
   })
 
+  test('says once what a version without a helper lacks, and asks nobody to reinstall it', () => {
+    const { world, monitor, seen, health } = setUp()
+    Object.assign(world, { helperPath: null, helperState: 'not-included' })
+    monitor.startPttMonitor()
+    pass(60_000)
+    expect([health(), reportedPlaces()]).toEqual(['not-included', []])
+    expect(seen.notices).toEqual([expect.stringMatching(/yet.*click to talk/)])
+  })
+
   test('retries a helper that cannot be executed', () => {
     const { monitor, child, health, untilRespawn } = setUp()
     monitor.startPttMonitor()

@@ -77,6 +77,7 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
   const failures = createStartFailures(state, {
     ...common,
     noteHelperExecFailure: helper.noteHelperExecFailure,
+    helperState: helper.helperState,
     restarts: restarts.count,
   })
   const wedges = createWedgedMonitorRestarts(state, {

@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import type { HelperState } from '../../desktop/helper/helper-health.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import type { ReportOnce } from '../report-once.ts'
 import type { MonitorState } from './state.ts'
@@ -7,11 +8,15 @@ import type { MonitorState } from './state.ts'
 const HELPER_MISSING_NOTICE =
   'Part of Jarn is missing, so push-to-talk can’t start. Reinstall Jarn to fix it.'
 
+const NO_HELPER_NOTICE =
+  'This version of Jarn can’t use your apps or hear its shortcut yet. Type to it, or click to talk.'
+
 interface StartFailureDeps {
   system: SystemName
   /** Returns true when the code means that the helper cannot run. */
   noteHelperExecFailure(code: string): boolean
   helperArch(): string
+  helperState(): HelperState
   restarts(): number
   notice(line: string): void
   reportOnce: ReportOnce
@@ -43,6 +48,10 @@ export function createStartFailures(state: MonitorState, deps: StartFailureDeps)
 
   return {
     helperMissing(): void {
+      if (deps.helperState() === 'not-included') {
+        if (isFirst('not-included')) deps.notice(NO_HELPER_NOTICE)
+        return
+      }
       const helper = deps.system === 'win32' ? 'jarn-ax-win' : 'jarn-ax'
       if (isFirst('missing')) {
         console.warn(

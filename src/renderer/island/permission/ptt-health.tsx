@@ -52,6 +52,8 @@ export function pttTeachLine(health: PttHealth | null | undefined, keys: string)
   switch (health.reason) {
     case 'starting':
       return 'Getting push-to-talk ready…'
+    case 'not-included':
+      return 'Click to talk'
     case 'secure-input':
       return `Push-to-talk paused. ${cleanHolderName(health.holder) || 'Another app'} is blocking shortcuts`
     case 'not-trusted':

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { z } from 'zod'
 import { parseJson } from '../../../../shared/util/json.ts'
+import { BUILD } from '../../../config/build-variables.ts'
 import type { Environment } from '../../../config/configuration.ts'
 import { parseAndApply } from '../../../config/env-file.ts'
-import { BUILD } from '../build-variables.ts'
 
 const MAIN_FLAG_NAMES = [
   'JARN_AX_SERVE',

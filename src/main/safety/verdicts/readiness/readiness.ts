@@ -1,6 +1,6 @@
 import type { Battery, VerdictMode } from '../../../../shared/safety/run-verdict.ts'
+import { BUILD } from '../../../config/build-variables.ts'
 import type { Environment } from '../../../config/configuration.ts'
-import { BUILD } from '../build-variables.ts'
 import { verdictRegistryVersion } from '../questions/registry.ts'
 import { parseVerdictQuestionArm } from '../questions/tuning.ts'
 import {

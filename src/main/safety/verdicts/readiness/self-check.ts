@@ -1,5 +1,5 @@
+import { BUILD } from '../../../config/build-variables.ts'
 import { type Environment, supabaseEnvOf, supabaseRefOf } from '../../../config/configuration.ts'
-import { BUILD } from '../build-variables.ts'
 import { flagReport, formatFlagReportLine } from './flag-report.ts'
 import { judgeReadinessCheck, type VerdictSettings, verdictRuntimeReadiness } from './readiness.ts'
 

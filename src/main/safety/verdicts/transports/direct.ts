@@ -1,5 +1,5 @@
 import { JUDGE_IMAGES_HEADER } from '../../../../shared/backend/protocol/judge.ts'
-import { BUILD } from '../build-variables.ts'
+import { BUILD } from '../../../config/build-variables.ts'
 import { isLoopback, type JudgeTransport, readJudgeReply } from './transport.ts'
 
 const HOSTED_ENDPOINT = BUILD.MAIN_VITE_JUDGE_ENDPOINT ?? ''
