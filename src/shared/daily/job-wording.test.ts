@@ -15,6 +15,7 @@ it.each<[JobSchedule, string]>([
   [{ kind: 'once', at: '2026-03-02T23:30' }, 'once today at 11:30 PM'],
   [{ kind: 'once', at: '2026-03-03T00:10' }, 'once tomorrow at 12:10 AM'],
   [{ kind: 'once', at: '2026-03-01T12:00' }, 'once Sunday at 12:00 PM'],
+  [{ kind: 'once', at: '2026-03-09T12:00' }, 'once Monday, March 9 at 12:00 PM'],
   [{ kind: 'once', at: 'soon' }, 'once'],
 ])('words the schedule %j', (schedule, line) => {
   expect(describeTrigger({ kind: 'clock', schedule }, mondayMorning)).toBe(line)

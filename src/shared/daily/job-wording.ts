@@ -32,7 +32,9 @@ const dayList = (days: number[]) =>
 export function describeWhen(at: number, now = Date.now()): string {
   const moment = new Date(at)
   const days = calendarDays(now, at)
-  const day = ['today', 'tomorrow'][days] ?? DAY_NAMES[moment.getDay()]
+  const weekday = DAY_NAMES[moment.getDay()]!
+  const date = () => moment.toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
+  const day = ['today', 'tomorrow'][days] ?? (Math.abs(days) < 7 ? weekday : date())
   return `${day} at ${clockTime(moment.getHours(), moment.getMinutes())}`
 }
 

@@ -73,6 +73,7 @@ export function installJobs({ platform, lifecycle, tasks, media, account, notify
 
   lifecycle.onAccountChange('jobs', async () => {
     await accountChanged()
+    void store.resumeRuns()
     store.wake('resume')
   })
   lifecycle.onStart('jobs', async () => {

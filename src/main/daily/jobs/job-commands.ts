@@ -157,11 +157,13 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
     async confirm(job) {
       const { name } = job
       if (isArmed(job)) return withNextRun(`"${name}" is already on.`, job)
-      if (!job.dryRunDone)
-        return {
-          ok: true,
-          line: `The trial run for "${name}" is still going. I'll tell you what it found, then you can keep it.`,
-        }
+      if (!job.dryRunDone) {
+        const isNew = job.lastRun?.status !== 'running'
+        if (isNew && typeof (await startRun(job)) === 'string')
+          return { ok: false, line: `I couldn't start the trial run for "${name}" right now.` }
+        const line = `The trial run for "${name}" ${isNew ? 'starts now' : 'is still going'}. I'll tell you what it found, then you can keep it.`
+        return { ok: true, line }
+      }
       if ((job.trustRung ?? 1) === 1) job.trustRung = job.askFirst || isConsequentialJob(job) ? 2 : 3
       if (job.trustRung === 2) job.askFirst = true
       await store.goLive(job)
@@ -169,9 +171,14 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
     },
 
     async run(job) {
-      return typeof (await startRun(job)) === 'string'
-        ? { ok: false, line: `I couldn't start "${job.name}" right now.` }
-        : { ok: true, line: `Running "${job.name}" now in the background.` }
+      if (typeof (await startRun(job)) === 'string')
+        return { ok: false, line: `I couldn't start "${job.name}" right now.` }
+      if (isOnce(job)) {
+        // It has now run in place of its time.
+        delete job.nextRun
+        store.changed(job)
+      }
+      return { ok: true, line: `Running "${job.name}" now in the background.` }
     },
 
     async apply(job) {
@@ -189,7 +196,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       const next = rest.pop()
       job.pendingFileAction = next
       job.olderFileActions = rest
-      if (outcome === 'moved') await store.folders.markFile(job, to)
+      if (outcome === 'moved' && kind === 'rename') await store.folders.markFile(store.own(), to)
       store.changed(job)
       const done = kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}.`
       const line = {

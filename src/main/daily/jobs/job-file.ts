@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
-import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { objectsOf } from '../../../shared/util/present.ts'
+import { listOf, objectsOf } from '../../../shared/util/present.ts'
 import { moveAside } from '../../storage/atomic-files.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
@@ -19,7 +19,7 @@ function jobOf(row: Partial<ScheduledJob>): ScheduledJob[] {
   return [
     {
       ...{ name: taskDisplayTitle(ask), createdAt, updatedAt: createdAt, ...defaults, ...row },
-      ...{ id, ask, trigger, runs: Array.isArray(runs) ? runs : [] },
+      ...{ id, ask, trigger, runs: listOf(runs).filter((run) => asObject(run)) as JobRun[] },
     },
   ]
 }

@@ -32,6 +32,7 @@ const MAX_CONSECUTIVE_FAILURES = 3
 const LATE_GRACE_MS = 2 * 60_000
 /** A timeout does not advance while the machine sleeps, so that a long one would fire too late. */
 const MAX_WAIT_MS = 60 * 60_000
+const MAX_CORRECTION_MS = 60 * 60_000
 /** A single run, or the run for a file, that could not start is tried again after this time. */
 const RETRY_MS = 5 * 60_000
 
@@ -107,7 +108,10 @@ export class JobStore {
     const armed = this.own().filter(isArmed)
     for (const job of armed) {
       const dueAt = job.nextRun ? Date.parse(job.nextRun) : Number.NaN
-      if (!(dueAt <= now)) continue
+      if (!(dueAt <= now)) {
+        if (!isOnce(job)) renewNextRun(job, now)
+        continue
+      }
       const isLate = now - dueAt > LATE_GRACE_MS
       // However many runs were missed, only one runs now.
       setNextRun(job, isOnce(job) ? null : nextFor(job, now))
@@ -121,6 +125,8 @@ export class JobStore {
     }
     if (reason !== 'timer')
       for (const job of armed) {
+        // The old watch may have ended, as when its disk was ejected.
+        this.folders.disarm(job.id)
         this.folders.arm(job)
         void this.folders.sweep(job, true)
       }
@@ -150,7 +156,7 @@ export class JobStore {
   /** Goes on with the runs that were cut off when Jarn was closed. */
   async resumeRuns(): Promise<void> {
     const { tasks } = this.#deps
-    const runs = this.#jobs.flatMap((job) => job.runs.filter(({ status }) => status === 'running'))
+    const runs = this.own().flatMap((job) => job.runs.filter(({ status }) => status === 'running'))
     const running = new Set(runs.map(({ taskId }) => taskId))
     for (const { id, status, execution } of tasks.list())
       if (running.has(id) && status === 'paused' && execution?.interruptedAt)
@@ -342,7 +348,8 @@ export class JobStore {
 
   #tell(job: ScheduledJob, notice: JobNotice): void {
     if (notice.why) job.lastRunWhy = notice.why
-    this.#deps.notify(notice)
+    // Another account may have signed in during the run.
+    if (this.own().includes(job)) this.#deps.notify(notice)
   }
 }
 
@@ -354,7 +361,17 @@ function nextFor({ trigger, armedAt, runs }: ScheduledJob, now: number): number 
   return nextRunAfter(trigger.schedule, now, armedAt ? Date.parse(armedAt) : now)
 }
 
+/** Works out the next run anew, because the clock may have been set back or the time zone changed since. */
+function renewNextRun(job: ScheduledJob, now: number): void {
+  if (job.armedAt && Date.parse(job.armedAt) > now) job.armedAt = new Date(now).toISOString()
+  // A clock that is only corrected by some minutes must not repeat a run.
+  const ranAt = Date.parse(job.lastRun?.startedAt ?? '')
+  const isCorrection = ranAt > now && ranAt - now < MAX_CORRECTION_MS
+  setNextRun(job, nextFor(job, isCorrection ? ranAt : now))
+}
+
+/** A stored schedule may be damaged, and then has no next run. */
 function setNextRun(job: ScheduledJob, at: number | null): void {
-  if (at === null) delete job.nextRun
-  else job.nextRun = new Date(at).toISOString()
+  if (at !== null && Number.isFinite(at)) job.nextRun = new Date(at).toISOString()
+  else delete job.nextRun
 }

@@ -64,6 +64,39 @@ it('runs once, marked late, after several runs were missed', async () => {
   expect(jobs.job().nextRun).toBe(at(13, 9).toISOString())
 })
 
+it('runs at the next due time after the clock was set back, and repeats no run when it is only corrected', async () => {
+  const jobs = await withMailJob()
+  vi.setSystemTime(at(10, 9))
+  jobs.store.wake('resume')
+  await vi.advanceTimersByTimeAsync(0)
+  vi.setSystemTime(at(10, 8, 58))
+  jobs.store.wake('resume')
+  expect([jobs.inputs.length, jobs.job().nextRun]).toEqual([2, at(11, 9).toISOString()])
+  vi.setSystemTime(at(4, 8))
+  jobs.store.wake('resume')
+  expect(jobs.job().nextRun).toBe(at(4, 9).toISOString())
+})
+
+it('runs a single job no second time when the user has run it before its time', async () => {
+  const jobs = openJobs()
+  await jobs.say('at 3pm, send the invoice to Ben')
+  await jobs.say('run the invoice job')
+  jobs.end()
+  await vi.advanceTimersByTimeAsync(8 * 60 * 60_000)
+  expect(jobs.inputs).toHaveLength(1)
+})
+
+it('starts the trial run that could not start before, when the user wants to keep the job', async () => {
+  const jobs = openJobs()
+  jobs.world.refusal = 'The disk is full.'
+  await jobs.say(MAIL)
+  expect(await jobs.say('keep it')).toContain("couldn't start the trial run")
+  jobs.world.refusal = ''
+  expect(await jobs.say('keep it')).toContain('starts now')
+  jobs.end()
+  expect(await jobs.say('keep it')).toContain('is live')
+})
+
 it('tries a single run again when it could not start, and pauses the job after three failures', async () => {
   const jobs = openJobs()
   expect(await jobs.say('in 30 minutes, check the build')).toBe(
@@ -121,6 +154,21 @@ it('moves a damaged file aside', () => {
   jobs.store.wake('launch')
   const kept = readdirSync(homeFolder).find((name) => name.includes('.invalid-'))
   expect([readFileSync(join(homeFolder, kept!), 'utf8'), jobs.store.list()]).toEqual(['[{"id":', []])
+})
+
+it('runs the other jobs when one of them is damaged', async () => {
+  const before = openJobs()
+  await before.say('remind me every day at 9 to take my pills')
+  before.store.dispose()
+  const [job] = JSON.parse(readFileSync(before.storagePath, 'utf8'))
+  const damaged = [{ kind: 'yearly' }, { kind: 'once', at: 'soon' }, { kind: 'interval' }].map(
+    (schedule, index) => ({ ...job, id: `${index}`, runs: [null], trigger: { kind: 'clock', schedule } }),
+  )
+  writeFileSync(before.storagePath, JSON.stringify([...damaged, job]))
+  vi.setSystemTime(at(10, 9))
+  const jobs = openJobs(before.homeFolder)
+  jobs.store.wake('launch')
+  expect(jobs.store.list().at(-1)!.nextRun).toBe(at(11, 9).toISOString())
 })
 
 it('reminds without a background task or a trial run', async () => {
@@ -210,6 +258,10 @@ it('neither shows nor runs the jobs of another account', async () => {
   expect([jobs.store.list(), jobs.notices]).toEqual([[], []])
   jobs.store.setAccount('ada')
   jobs.store.wake('resume')
+  expect(jobs.notices).toHaveLength(1)
+  await jobs.say(MAIL)
+  jobs.store.setAccount('bo')
+  jobs.end()
   expect(jobs.notices).toHaveLength(1)
 })
 

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { FolderTrigger } from '../../../../shared/daily/job-wording.ts'
 import type { ScheduledJob } from '../../../../shared/daily/scheduled-job.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -7,7 +7,7 @@ import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 import { type FolderEntry, fileKey, isKeyOf, isWanted, listFiles, watchFolder } from './job-folder.ts'
 
 const SWEEP_DEBOUNCE_MS = 1000
-/** A file that has kept its size for this long is complete. */
+/** A file that has not changed for this long is complete. */
 const SETTLE_MS = 3000
 const MAX_FILES_PER_SWEEP = 5
 
@@ -27,6 +27,7 @@ interface FolderJobsDeps {
 
 interface Arrival {
   since: number
+  mtimeMs: number
   isLate: boolean
 }
 
@@ -67,9 +68,10 @@ export class FolderJobs {
     for (const id of new Set([...this.#watches.keys(), ...this.#timers.keys()])) this.disarm(id)
   }
 
-  /** Records what the folder holds, so that it starts no runs. */
+  /** Records what the folder holds, so that it starts no runs. An unreadable folder is recorded by a later sweep. */
   async markPresent(job: ScheduledJob): Promise<void> {
-    job.seen = (await this.#candidates(job.trigger).catch(() => [])).map(fileKey)
+    const files = await this.#candidates(job.trigger).catch(() => undefined)
+    job.seen = files?.map(fileKey)
     this.#deps.save()
   }
 
@@ -80,10 +82,12 @@ export class FolderJobs {
     return newest && trigger.kind === 'folder' ? join(trigger.path!, newest.name) : undefined
   }
 
-  /** Records a file that the user let the job change. */
-  async markFile(job: ScheduledJob, file: string): Promise<void> {
+  /** Records a file's new name, so that it is new to none of the jobs that watch its folder. */
+  async markFile(jobs: readonly ScheduledJob[], file: string): Promise<void> {
     const { size } = await stat(file)
-    job.seen = [...(job.seen ?? []), fileKey({ name: basename(file), size })]
+    const key = fileKey({ name: basename(file), size })
+    for (const { seen, trigger } of jobs)
+      if (trigger.kind === 'folder' && trigger.path === dirname(file)) seen?.push(key)
   }
 
   /** Lets the file start a run once more. */
@@ -116,14 +120,26 @@ export class FolderJobs {
       return
     }
     if (this.#deps.liveJob(id) !== job) return
+    if (!job.seen) {
+      // The folder could not be read when the job went live.
+      job.seen = files.map(fileKey)
+      this.#deps.save()
+      return
+    }
 
     const now = Date.now()
     const seen = new Set(job.seen)
     const before = this.#arriving.get(id)
     const fresh = files.filter((file) => !seen.has(fileKey(file)))
-    const arriving = new Map(
-      fresh.map((file) => [fileKey(file), before?.get(fileKey(file)) ?? { since: now, isLate }]),
-    )
+    const arriving = new Map<string, Arrival>()
+    for (const file of fresh) {
+      const key = fileKey(file)
+      const { mtimeMs } = file
+      const known = before?.get(key)
+      // A copy may have its full size from the start.
+      const isSame = known?.mtimeMs === mtimeMs
+      arriving.set(key, isSame ? known : { since: now, mtimeMs, isLate: known?.isLate ?? isLate })
+    }
     const ready = fresh
       .filter((file) => now - arriving.get(fileKey(file))!.since >= SETTLE_MS)
       .sort((one, other) => one.mtimeMs - other.mtimeMs)

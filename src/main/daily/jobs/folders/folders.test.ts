@@ -13,7 +13,8 @@ afterEach(() => void vi.useRealTimers())
 async function watchedFolder(extensions: string[] = []) {
   const folder = tempFolder()
   const found: NewFile[] = []
-  const job = { id: 'job', trigger: { kind: 'folder', folder, path: folder, extensions } } as ScheduledJob
+  const trigger = { kind: 'folder', folder, path: folder, extensions }
+  const job = { id: 'job', trigger, seen: [] as string[] } as ScheduledJob
   const jobs = new FolderJobs({ liveJob: () => job, onFile: (_, file) => void found.push(file), save() {} })
   onTestFinished(() => jobs.dispose())
   const sweep = async (isLate?: boolean) => {
@@ -53,6 +54,28 @@ it('starts no runs for the files of a large folder, however often it changes', a
     (await sweep()).length,
     (await sweep()).length,
   ]).toEqual([0, 5, 1, 0])
+})
+
+it('waits for a download whose name is reserved, and for a copy that has its full size from the start', async () => {
+  const { folder, sweep, write } = await watchedFolder()
+  write('reserved.pdf', '')
+  write('copied.pdf')
+  expect([await sweep(), await sweep()]).toEqual([[], ['copied.pdf']])
+  write('reserved.pdf', 'content')
+  await sweep()
+  utimesSync(join(folder, 'reserved.pdf'), 5, 5)
+  expect([await sweep(), await sweep()]).toEqual([[], ['reserved.pdf']])
+})
+
+it('starts no runs for the files of a folder that could not be read at first', async () => {
+  const { folder, job, jobs, sweep, write } = await watchedFolder()
+  rmSync(folder, { recursive: true })
+  await jobs.markPresent(job)
+  mkdirSync(folder)
+  write('old.txt')
+  expect([await sweep(), await sweep()]).toEqual([[], []])
+  write('new.txt')
+  expect([await sweep(), await sweep()]).toEqual([[], ['new.txt']])
 })
 
 it('reports a file again when its run could not start', async () => {

@@ -54,8 +54,9 @@ export const fileKey = ({ name, size }: Pick<FolderEntry, 'name' | 'size'>): str
 
 export const isKeyOf = (key: string, name: string): boolean => key.slice(key.indexOf(' ') + 1) === name
 
-export function isWanted({ extensions = [] }: FolderTrigger, { name }: FolderEntry): boolean {
-  if (PARTIAL_FILE.test(name)) return false
+export function isWanted({ extensions = [] }: FolderTrigger, { name, size }: FolderEntry): boolean {
+  // Some browsers reserve the name of a download with an empty file.
+  if (size === 0 || PARTIAL_FILE.test(name)) return false
   return extensions.length === 0 || extensions.includes(extname(name).slice(1).toLowerCase())
 }
 
