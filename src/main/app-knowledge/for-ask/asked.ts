@@ -16,11 +16,21 @@ const LAUNCH = knowledgeTerms(
 export const wantsMore = (ask: string, drop: ReadonlySet<string>): boolean =>
   [...knowledgeTerms(ask, drop)].some((term) => !LAUNCH.has(term))
 
+const QUESTION = /^(?:what|when|who|whose|which|why|is|are|was|were|did|does|has|have)\b/i
+const CLAUSE_END = /[,;]| (?:and|then|und) /
+/** What lies in other applications: "clear my inbox", "summarize this email". */
+const ELSEWHERE = phrase`\b(?:alarm|appointment|calendar|call|contact|email|inbox|mail|meeting|message|music|news|
+  password|playlist|reminder|restaurant|song|timer|weather)s?\b`
+
+/** Whether an ask can be an order to the application in front, such as "crop this to a square". */
+const mayBeOrder = (ask: string): boolean =>
+  (asksHow(ask) || !QUESTION.test(ask.trim())) && !ELSEWHERE.test(ask.split(CLAUSE_END)[0]!)
+
 const COVERED_SHARE = 0.5
 
 /**
- * Whether the found texts are what an ask is about: more than half of its meaningful words, or in the application in
- * front its first one, as in "crop this to a square".
+ * Whether the found texts are what an ask is about: more than half of its meaningful words, or the first one of an
+ * order to the application in front.
  */
 export function coversAsk(
   ask: string,
@@ -30,5 +40,6 @@ export function coversAsk(
   const terms = [...knowledgeTerms(ask, drop)].filter((term) => !isWeakTerm(term))
   const found = [...knowledgeTerms(texts.join(' '))]
   const covered = terms.map((term) => found.some((own) => wordMatch(term, own, 'ask') > 0))
-  return (isFront && covered[0] === true) || covered.filter(Boolean).length > COVERED_SHARE * terms.length
+  if (covered.filter(Boolean).length > COVERED_SHARE * terms.length) return true
+  return isFront && covered[0] === true && mayBeOrder(ask)
 }

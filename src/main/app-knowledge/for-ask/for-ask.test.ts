@@ -32,6 +32,7 @@ test.each([
   ['how do I mask a layer in photoshop', 'Finder', 'Photoshop'],
   ['How do I mask a layer in photoshp?', 'Finder', 'Photoshop'],
   ['Crop this to a square', 'Adobe Photoshop CC', 'Photoshop'],
+  ['Crop this and email it to Anna', 'Adobe Photoshop (Beta)', 'Photoshop'],
   ['Open Photoshop and save a copy of the logo', 'Blender', 'Photoshop'],
   ['add a bevel', 'Blender', 'Blender'],
   ['Photoshop: how do I get rid of the layer?', 'Finder', 'Photoshop'],
@@ -40,8 +41,13 @@ test.each([
   // The application in front says nothing of them.
   ['What time is it in Lima?', 'Adobe Photoshop 2026', ''],
   ["what's on my calendar tomorrow?", 'Adobe Photoshop 2026', ''],
+  ['Copy the latest email from Anna', 'Adobe Photoshop 2026', ''],
+  ['What is the crop yield of wheat?', 'Adobe Photoshop 2026', ''],
   ['Open Photoshop', 'Finder', ''],
   ['Quit Photoshop and open Mail', 'Adobe Photoshop 2026', ''],
+  // Another application with a similar name
+  ['How do I crop a photo in Photoshop Elements?', 'Finder', ''],
+  ['Put the layer in blended mode', 'Finder', ''],
   // A tool that is mentioned in passing
   ['Email Anna the Photoshop invoice', 'Mail', ''],
   ['open the copy of the Photoshop layer in Preview', 'Finder', ''],

@@ -2,7 +2,7 @@ import type { JsonObject } from '../../../shared/util/json.ts'
 import type { SkillCard, SkillVerb } from './skill-card.ts'
 
 // Each key and command is one that the application's maker documents, for the English version. Chords are written
-// as on a Mac, and are the same on Windows with Control for Command.
+// as on a Mac, and are the same on Windows with Control for Command. `apps` also has the names of Windows processes.
 
 const keys = (does: string, actions: JsonObject[]): SkillVerb => ({
   does,
@@ -107,7 +107,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
   {
     id: 'aftereffects',
     app: 'After Effects',
-    apps: ['Adobe After Effects'],
+    apps: ['Adobe After Effects', 'AfterFX'],
     bundles: ['com.adobe.AfterEffects'],
     verbs: {
       new_composition: press('opens the dialog for a new composition', 'cmd+n'),
@@ -133,14 +133,17 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
       add_object: press('opens the menu that adds a mesh, light, camera or text', 'shift+a'),
       duplicate: press('copies the selected objects; a click or Return puts them down', 'shift+d'),
       join_objects: press('makes one object of the selected ones', 'ctrl+j'),
-      insert_keyframe: press('fixes values at the current frame', 'i'),
+      insert_keyframe: {
+        ...press('fixes values at the current frame', 'i'),
+        requires: 'Object Mode, as the key insets faces in Edit Mode',
+      },
       undo: press('takes back the last step', 'ctrl+z'),
     },
   },
   {
     id: 'fusion',
     app: 'Fusion',
-    apps: ['Autodesk Fusion', 'Fusion 360', 'Autodesk Fusion 360'],
+    apps: ['Autodesk Fusion', 'Fusion 360', 'Fusion360'],
     bundles: ['com.autodesk.fusion'],
     params: { command: "the command's name, such as Extrude" },
     hazards: [SINGLE_KEYS],
@@ -153,7 +156,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
   {
     id: 'autocad',
     app: 'AutoCAD',
-    apps: ['Autodesk AutoCAD', 'AutoCAD LT'],
+    apps: ['Autodesk AutoCAD', 'AutoCAD LT', 'acad'],
     bundles: ['com.autodesk.AutoCAD'],
     params: {
       from: 'a point as X,Y',

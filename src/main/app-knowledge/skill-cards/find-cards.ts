@@ -2,6 +2,7 @@ import type { SkillRow } from '../../../shared/loop/situation.ts'
 import { normName } from '../../../shared/ranking/letter-bag.ts'
 import { wordsOf } from '../../../shared/ranking/words.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
+import { plainAppName } from '../for-ask/tools/front-tool.ts'
 import { parameterNames } from './fill.ts'
 import { type SkillCard, type SkillVerb, verbRef } from './skill-card.ts'
 
@@ -26,9 +27,9 @@ export function cardCovers(
   { app, apps = [], bundles = [] }: SkillCard,
   { name, bundle = '' }: RunningApp,
 ): boolean {
-  const running = name.toLowerCase().replace(/[\s\d.]+$/, '')
+  const running = plainAppName(name)
   return (
-    [app, ...apps].some((each) => each.toLowerCase() === running) ||
+    [app, ...apps].some((each) => plainAppName(each) === running) ||
     bundles.some((each) => bundle.toLowerCase().startsWith(each.toLowerCase()))
   )
 }

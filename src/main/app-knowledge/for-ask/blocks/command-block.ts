@@ -64,7 +64,7 @@ function inputLine({ input, does, context }: AtlasInput): string {
 function fundamentalLines(topic: AtlasTopic, steps: number): string[] {
   const summary = docsLine(topic.summary)
   return [
-    `- ${docsLine(topic.title)} [source: ${topic.sourceUrl}]`,
+    `- ${docsLine(topic.title)} [source: ${docsLine(topic.sourceUrl)}]`,
     ...(summary && summary !== docsLine(topic.title) ? [`  ${summary}`] : []),
     ...topic.steps
       .map(docsLine)

@@ -29,7 +29,7 @@ function topicText({ tool, topic }: TopicPick, steps: number, now: number): stri
     .map(docsLine)
     .filter(Boolean)
   return [
-    `- ${docsLine(tool)}: ${title}${staleNote(topic.fetchedAt, now)} [source: ${topic.sourceUrl}]`,
+    `- ${docsLine(tool)}: ${title}${staleNote(topic.fetchedAt, now)} [source: ${docsLine(topic.sourceUrl)}]`,
     ...(summary && summary !== title ? [`  ${summary}`] : []),
     ...shown.slice(0, steps).map((step, index) => `  ${index + 1}. ${step}`),
   ]

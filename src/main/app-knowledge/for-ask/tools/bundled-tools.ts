@@ -37,14 +37,8 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
   {
     id: 'lightroom',
     name: 'Lightroom Classic',
-    names: [
-      'lightroom',
-      'lightroom classic',
-      'adobe lightroom classic',
-      'adobe lightroom',
-      'light room',
-      'lrc',
-    ],
+    // "Adobe Lightroom" is the system's name of another application.
+    names: ['lightroom', 'lightroom classic', 'adobe lightroom classic', 'light room', 'lrc'],
     bundleId: 'com.adobe.LightroomClassicCC7',
     toolPack: true,
     docs: { shortcuts: 'https://helpx.adobe.com/lightroom-classic/help/keyboard-shortcuts.html' },

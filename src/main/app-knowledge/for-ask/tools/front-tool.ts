@@ -9,8 +9,11 @@ const EDITOR_PATHS: readonly [path: string, id: string][] = [
   ['/document', 'google-docs'],
 ]
 
-/** "2025", "v26 1" and "cc" at the end of an application's name. */
-const VERSION_WORDS = /(?: (?:v?\d+|cc))+$/
+/** "2025", "v26 1", "R2026a", "CC" and "(Beta)" at the end of an application's name. */
+const VERSION_WORDS = /(?: (?:v?\d+|r\d{4}[ab]|beta|cc|dc))+$/
+
+/** An application's name in lower-case words, without its version. */
+export const plainAppName = (appName: string): string => normText(appName).replace(VERSION_WORDS, '')
 
 /** Returns the tool whose application the system reports under this name. */
 export function toolForAppName(appName: string, tools: readonly KnowledgeTool[]): KnowledgeTool | null {
@@ -18,7 +21,7 @@ export function toolForAppName(appName: string, tools: readonly KnowledgeTool[])
   if (!name) return null
   const named = tools.find(({ names, frontNames = [] }) => names.includes(name) || frontNames.includes(name))
   if (named) return named
-  const plain = name.replace(VERSION_WORDS, '')
+  const plain = plainAppName(appName)
   return tools.find(({ names, toolPack }) => toolPack && names.includes(plain)) ?? null
 }
 

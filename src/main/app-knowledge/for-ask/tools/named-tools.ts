@@ -8,17 +8,25 @@ import { editDistance } from '../ranking/word-match.ts'
 import type { KnowledgeTool } from './knowledge-tool.ts'
 
 /** Names that are also ordinary words or abbreviations: "resolve the conflict", "the premiere of the film". */
-const ORDINARY = wordSet('ae fusion illustrator premiere ps resolve rhino stripe')
+const ORDINARY: ReadonlySet<string> = new Set([
+  ...wordSet('ae fusion illustrator premiere ps resolve rhino stripe'),
+  ...['in design', 'light room', 'sketch up'],
+])
 const DETERMINER = wordSet('a an the this that these those my our your his her their its some any no')
 const OTHER_LEAD = / (?:with|mit|im|bei|öffne) $/
 /** Nothing is to be done in an application that closes. */
 const CLOSING_LEAD = / (?:close|hide|quit) $/
+/** "Photoshop Elements", "Acrobat Reader" and "VMware Fusion" are other applications, with commands of their own. */
+const OTHER_PRODUCT_AFTER = /^(?:elements|express|lightroom|reader|rush)\b/
+const OTHER_PRODUCT_BEFORE = / vmware $/
 const FILLERS_MAX = 3
 /** The longest lead that the patterns know is "copy … to" with a dozen words. */
 const LEAD_MAX = 160
 
 const MISSPELT_MIN = 6
 const MISSPELT_WORDS = 3
+/** Words that are one letter away from a name. */
+const NOT_MISSPELT = wordSet('blended')
 
 export interface ToolMention {
   tool: KnowledgeTool
@@ -33,6 +41,9 @@ function isLed(before: string): boolean {
   for (let fillers = 0; fillers < FILLERS_MAX; fillers++) lead = lead.replace(APP_FILLER_RE, ' ')
   return !CLOSING_LEAD.test(lead) && (APP_LEAD_RE.test(lead) || OTHER_LEAD.test(lead))
 }
+
+const isOtherProduct = (before: string, after: string): boolean =>
+  OTHER_PRODUCT_BEFORE.test(before) || OTHER_PRODUCT_AFTER.test(after)
 
 /** Whether an ordinary word is meant as the tool's name, without a lead such as "in". */
 function isWrittenAsName(line: string, name: string, before: string, after: string): boolean {
@@ -51,6 +62,7 @@ function mentionIn(line: string, padded: string, tool: KnowledgeTool): ToolMenti
     if (at < 0 || !appMentionCounts(padded, name, at + 1)) return []
     const before = padded.slice(0, at + 1)
     const after = padded.slice(at + name.length + 2)
+    if (isOtherProduct(before, after)) return []
     const isHeading = line.trim().toLowerCase().startsWith(`${name}:`)
     const isPlace = isHeading || isLed(before) || /^app(?:lication)?\b/.test(after)
     const counts = isPlace || !ORDINARY.has(name) || isWrittenAsName(line, name, before, after)
@@ -63,14 +75,17 @@ function mentionIn(line: string, padded: string, tool: KnowledgeTool): ToolMenti
 function misspeltIn(padded: string, tools: readonly KnowledgeTool[]): ToolMention[] {
   const names = tools
     .flatMap((tool) => tool.names.map((name) => ({ tool, joined: name.replaceAll(' ', '') })))
-    .filter(({ joined }) => joined.length >= MISSPELT_MIN)
+    .filter(({ joined }) => joined.length >= MISSPELT_MIN && !ORDINARY.has(joined))
   const words = padded.trim().split(' ')
   let at = 0
   for (const [index, word] of words.entries()) {
     if (isLed(padded.slice(0, at + 1))) {
       for (let count = MISSPELT_WORDS; count > 0; count--) {
         const heard = words.slice(index, index + count).join('')
-        const found = names.find(({ joined }) => editDistance(heard, joined, 1) <= 1)
+        if (NOT_MISSPELT.has(heard) || OTHER_PRODUCT_AFTER.test(words[index + count] ?? '')) continue
+        const found = names.find(
+          ({ joined }) => joined[0] === heard[0] && editDistance(heard, joined, 1) <= 1,
+        )
         if (found) return [{ tool: found.tool, at, isPlace: true }]
       }
     }
