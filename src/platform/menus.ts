@@ -21,6 +21,6 @@ interface Tray {
 export interface Menus {
   /** Opens a menu at the pointer, over the window. */
   popUp(rows: MenuRow[], window: AppWindow): void
-  /** Null creates an empty icon. */
+  /** Shows the shape of a black image in a colour that suits the tray. Null creates an empty icon. */
   createTray(image: SystemImage | null): Tray
 }

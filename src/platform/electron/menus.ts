@@ -1,6 +1,8 @@
-import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, Tray } from 'electron'
+import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, nativeTheme, Tray } from 'electron'
 import type { MenuRow, Menus } from '../menus.ts'
 import { nativeOf } from './images.ts'
+import { listen } from './listen.ts'
+import { inWhite } from './tray-image.ts'
 
 function native(row: MenuRow): MenuItemConstructorOptions {
   if (row.kind === 'separator') return { type: 'separator' }
@@ -29,14 +31,24 @@ export function createMenus(): Menus {
   return {
     popUp: (rows, window) => menuOf(rows).popup({ window: BrowserWindow.fromId(window.id) ?? undefined }),
     createTray(image) {
-      const tray = new Tray(nativeOf(image))
+      const black = nativeOf(image)
+      const tray = new Tray(black)
       trays.add(tray)
-      // A Mac does this by itself.
-      if (process.platform !== 'darwin') tray.on('click', () => tray.popUpContextMenu())
+      let stop = () => {}
+      // A Mac does both by itself.
+      if (process.platform !== 'darwin') {
+        tray.on('click', () => tray.popUpContextMenu())
+        const white = inWhite(black)
+        const suitTaskbar = () =>
+          tray.setImage(nativeTheme.shouldUseDarkColorsForSystemIntegratedUI ? white : black)
+        suitTaskbar()
+        stop = listen(nativeTheme, 'updated', suitTaskbar)
+      }
       return {
         setMenu: (rows) => tray.setContextMenu(menuOf(rows)),
         setToolTip: (text) => tray.setToolTip(text),
         destroy() {
+          stop()
           trays.delete(tray)
           tray.destroy()
         },
