@@ -41,7 +41,7 @@ function fastest(work: () => void): number {
 }
 
 export default async function measureDocs(): Promise<Figure[]> {
-  const tool = { name: 'Notes', bundleId: 'practice.notes', origin: 'https://notes.example' }
+  const tool = { name: 'Notes', app: { bundleId: 'practice.notes', origin: 'https://notes.example' } }
   const page = {
     url: 'https://notes.example/keys',
     kind: 'shortcuts',

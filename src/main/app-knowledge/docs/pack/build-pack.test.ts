@@ -3,7 +3,8 @@ import { htmlToText } from '../../../../shared/page-text/html-to-text.ts'
 import { buildPack } from './build-pack.ts'
 import { kindOf } from './page-kind.ts'
 
-const tool = { name: 'Easel', bundleId: 'com.example.easel', origin: 'https://easel.example' }
+const app = { bundleId: 'com.example.easel', origin: 'https://easel.example' }
+const tool = { name: 'Easel', app }
 const page = (path: string, html: string) => ({
   url: `https://docs.easel.example/${path}`,
   kind: kindOf(path),
@@ -30,7 +31,7 @@ it('puts a how-to page together with the shortcuts and menus of others', () => {
   const { pack, candidates, droppedSuspect } = buildPack(tool, [howTo, keys])
   expect(droppedSuspect).toBe(1)
   expect(pack).toEqual({
-    app: { bundleId: tool.bundleId, origin: tool.origin },
+    app,
     source: 'onTheFly',
     topics: [
       {
@@ -128,6 +129,29 @@ it('cuts texts that are too long for the atlas, so that their rows are kept', ()
   const { pack } = buildPack(tool, [keys])
   expect(pack?.commands?.map(({ name }) => name)).toEqual([action.slice(0, 120), 'Copy'])
   expect(pack?.inputs).toHaveLength(1)
+})
+
+it('keeps commands of the same name apart when they are in different menus', () => {
+  const cropOf = (what: string) =>
+    page(
+      `crop-${what}`,
+      `<h1>Crop to Selection</h1><p>This crops the whole ${what}.</p>\n<p>Choose <b>${what}</b> &gt; <b>Crop to Selection</b>.</p>`,
+    )
+  const { pack } = buildPack(tool, [cropOf('Image'), cropOf('Layer')])
+  expect(pack?.commands?.map(({ menuPath, summary }) => [menuPath?.[0], summary])).toEqual([
+    ['Image', 'This crops the whole Image.'],
+    ['Layer', 'This crops the whole Layer.'],
+  ])
+})
+
+it('adds the list to a summary that announces it', () => {
+  const { pack } = buildPack(tool, [
+    page(
+      'crop',
+      '<h1>Crop</h1><p>You can do this in two ways:</p><ul><li>Press <b>C</b>.</li><li>Use the menu.</li></ul>',
+    ),
+  ])
+  expect(pack?.topics[0]?.summary).toBe('You can do this in two ways: Press C; Use the menu')
 })
 
 it('builds no pack from pages without usable content', () => {

@@ -19,8 +19,7 @@ import { topicsOf } from './topics.ts'
 
 interface DocumentedTool {
   name: string
-  bundleId?: string
-  origin?: string
+  app: AtlasKnowledgePack['app']
 }
 
 export interface BuiltPack {
@@ -65,10 +64,8 @@ const inputsOf = (shortcuts: readonly Found<ShortcutMention>[]): AtlasInput[] =>
   )
 
 /** Puts together what the pages say of a tool. There is no pack when they say nothing usable. */
-export function buildPack(tool: DocumentedTool, docsPages: readonly DocsPage[]): BuiltPack {
+export function buildPack({ name, app }: DocumentedTool, docsPages: readonly DocsPage[]): BuiltPack {
   const pages = docsPages.filter(({ llms }) => !llms).map(readPage)
-  const { name, bundleId, origin } = tool
-  const app = { ...(bundleId && { bundleId }), ...(origin && { origin }) }
   const shortcuts = foundIn(pages, ({ sections, kind }) =>
     extractShortcuts(sections, { loose: kind === 'shortcuts' }),
   )

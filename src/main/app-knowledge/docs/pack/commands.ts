@@ -61,20 +61,38 @@ interface CommandMentions {
   cliCommands: readonly Found<DocCliCommand>[]
 }
 
-/** One command for each name, with its keys and its menu path when the pages have both. */
+/** Whether one path is the end of the other, which names the menu bar or the application too. */
+function isSameMenu(one: readonly string[], other: readonly string[]): boolean {
+  const [long, short] = [one, other].map((path) => `\n${path.join('\n')}`.toLowerCase())
+  return long!.endsWith(short!) || short!.endsWith(long!)
+}
+
+/** One command for each name and menu, with its keys and its menu path when the pages have both. */
 export function commandsOf(
   { shortcuts, menuPaths, cliCommands }: CommandMentions,
   topics: readonly AtlasTopic[],
 ): AtlasCommand[] {
   const commands = new Map<string, AtlasCommand>()
-  const summaries = new Map(topics.map(({ title, summary }) => [title.toLowerCase(), summary]))
-  const add = (command: AtlasCommand) => {
+  const topicsByTitle = Map.groupBy(topics, ({ title }) => title.toLowerCase())
+
+  function explanationOf(name: string, page: string): string | undefined {
+    const fitting = topicsByTitle.get(name) ?? []
+    const topic = fitting.length === 1 ? fitting[0] : fitting.find(({ sourceUrl }) => sourceUrl === page)
+    return topic?.summary
+  }
+
+  function add(command: AtlasCommand): void {
     const name = cutCharsSafe(command.name.replace(/(?:…|\.\.\.)$/, ''), ATLAS_CAPS.commandName)
-    const key = name.toLowerCase()
+    const { menuPath, sourceUrl } = command
+    let key = name.toLowerCase()
+    const explanation = explanationOf(key, sourceUrl)
+    const namesake = commands.get(key)?.menuPath
+    if (menuPath && namesake && !isSameMenu(menuPath, namesake)) key = menuPath.join('\n').toLowerCase()
     const held = commands.get(key)
-    const summary = cutCharsSafe(summaries.get(key) ?? held?.summary ?? command.summary, CAPS.summary)
+    const summary = cutCharsSafe(held?.summary ?? explanation ?? command.summary, CAPS.summary)
     commands.set(key, { ...command, ...held, name: held?.name ?? name, summary })
   }
+
   for (const { action, keys, section, sourceUrl } of shortcuts) {
     if (keys) add({ name: action, summary: section || DEFAULT_SUMMARY, keys, sourceUrl })
   }

@@ -1,7 +1,9 @@
 import type { AtlasTopic, AtlasTopicKind } from '../../../../shared/atlas/document.ts'
 import type { DocSection } from '../../../../shared/page-text/sections.ts'
+import { stripMd } from '../../../../shared/page-text/strip-markdown.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import { trimChars } from '../../../../shared/util/trim-chars.ts'
+import { trimChars, trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import { CAPS } from '../extract/caps.ts'
 import { type ExtractionStats, extractSummary, isKept } from '../extract/prose.ts'
 import { extractSteps } from '../extract/steps.ts'
 import { extractUiLabels } from '../extract/ui-labels.ts'
@@ -37,6 +39,17 @@ function topicKind(title: string, steps: readonly string[]): AtlasTopicKind {
   return BASICS.test(title) ? 'fundamental' : 'reference'
 }
 
+const FIRST_LIST = /(?:^- .*\n*)+/m
+
+/** "There are two ways:" says nothing without its list. */
+function withList(summary: string, body: string, stats: ExtractionStats): string {
+  if (!summary.endsWith(':')) return summary
+  const [list = ''] = FIRST_LIST.exec(body) ?? []
+  const items = Array.from(list.matchAll(/^- (.*)/gm), ([, item = '']) => trimEndChars(stripMd(item), '.;, '))
+  const kept = items.filter((item) => item && isKept(item, stats))
+  return cutCharsSafe(`${summary} ${kept.join('; ')}`, CAPS.summary)
+}
+
 function topicOf(
   { heading, body }: DocSection,
   page: ReadPage,
@@ -45,7 +58,8 @@ function topicOf(
   const title = cutCharsSafe(heading, TITLE_MAX)
   if (title.length < 3 || NOT_A_TOPIC.test(title) || !isKept(title, stats)) return undefined
   const steps = extractSteps(body, stats)
-  const summary = extractSummary(body, stats)
+  const text = extractSummary(body, stats)
+  const summary = steps.length > 0 ? text : withList(text, body, stats)
   if (steps.length === 0 && !summary) return undefined
   return {
     id: slug(title) || 'topic',

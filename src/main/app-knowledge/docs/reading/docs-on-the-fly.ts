@@ -28,6 +28,7 @@ export interface DocsFlyDeps {
   upload(pack: AtlasKnowledgePack, details: { candidateCount: number }): unknown
   onPacks(packs: readonly AtlasKnowledgePack[]): void
   resolveBundleId(name: string): Promise<string | undefined>
+  isOnline(): boolean
   now?(): number
   log?(line: string): void
   budgetMs?: number
@@ -107,7 +108,8 @@ export function createDocsFly(deps: DocsFlyDeps) {
     /** Has a tool's documentation read, unless that was done lately. Returns at once. */
     request(tool: DocsRequest): void {
       const key = keyOf(tool)
-      if (!tool.name.trim() || isDone(key)) return
+      // Without a connection the job would find nothing, and that would be remembered for a day.
+      if (!tool.name.trim() || isDone(key) || !deps.isOnline()) return
       queue.delete(key)
       queue.set(key, tool)
       const [oldest] = queue.keys()

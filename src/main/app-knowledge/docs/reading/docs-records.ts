@@ -92,6 +92,14 @@ export function createDocsRecords({ folder, onPacks, now }: DocsRecordsDeps) {
     records.delete(oldest!.key)
   }
 
+  /** A job that was cut off, as by quitting, has left no record. It may begin again at once. */
+  function forgetUnfinished(): void {
+    const finished = Object.entries(ledger.triggers).filter(
+      ([key, began]) => (records.get(key)?.fetchedAt ?? 0) >= began,
+    )
+    ledger = { ...ledger, triggers: Object.fromEntries(finished) }
+  }
+
   function note(list: keyof DocsFlyLedger, key: string): Promise<void> {
     ledger = { ...ledger, [list]: { ...ledger[list], [key]: now() } }
     return write(LEDGER, ledger)
@@ -106,9 +114,9 @@ export function createDocsRecords({ folder, onPacks, now }: DocsRecordsDeps) {
         // A job may have finished meanwhile.
         if (record && !records.has(record.key)) hold(record)
       }
+      forgetUnfinished()
       onPacks(packs())
     },
-    packs,
     hasFresh(key: string): boolean {
       const record = records.get(key)
       return record !== undefined && isFresh(record)

@@ -1,3 +1,5 @@
+import type { AtlasKnowledgePack } from '../../../../shared/atlas/document.ts'
+import { definedFields } from '../../../../shared/util/present.ts'
 import { knowledgeTerms } from '../../for-ask/ranking/terms.ts'
 import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
 import { type BuiltPack, buildPack } from '../pack/build-pack.ts'
@@ -37,17 +39,32 @@ const toolOf = ({ name, bundleId, origin }: DocsRequest, tools: readonly Knowled
       : tool.names.includes(name.toLowerCase()) && (!origin || tool.origin === origin),
   )
 
+/** What the atlas finds the tool's pack by. Undefined for a name that belongs to no known or installed application. */
+async function appOf(
+  { name, bundleId, origin }: DocsRequest,
+  known: KnowledgeTool | undefined,
+  { resolveBundleId }: ReadDocsDeps,
+): Promise<AtlasKnowledgePack['app'] | undefined> {
+  if (bundleId || origin) return definedFields({ bundleId, origin })
+  const installed = await resolveBundleId(name)
+  return installed || known ? definedFields({ bundleId: installed, toolId: known?.id }) : undefined
+}
+
 /** Reads a tool's official documentation and puts together what it says. */
 export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promise<DocsFinding> {
   const { tools, allowHosts, signal } = deps
+  const nothing = (empty: string, docsHosts: string[] = []): DocsFinding => ({
+    ...{ candidates: [], droppedSuspect: 0, docsHosts, empty },
+  })
   const known = toolOf(request, tools)
+  const app = await appOf(request, known, deps)
+  if (!app) return nothing('unknown-app')
   const isAllowed = (address: string) => allowHosts.has(hostOf(address))
   let starts = Object.values(known?.docs ?? {}).filter(isAllowed)
   if (starts.length === 0) starts = (await deps.search(request.name)).map(({ url }) => url).filter(isAllowed)
-  const docsHosts = [...new Set(starts.map(hostOf))]
-  const nothing = (empty: string): DocsFinding => ({ candidates: [], droppedSuspect: 0, docsHosts, empty })
   if (starts.length === 0) return nothing('no-docs')
 
+  const docsHosts = [...new Set(starts.map(hostOf))]
   const fetcher = createPageFetcher({ ...deps, hosts: new Set(docsHosts) })
   const choice = createLinkChoice(starts, [...knowledgeTerms(request.about ?? '')])
   const indexes = docsHosts.map((host) => `https://${host}/llms.txt`)
@@ -58,10 +75,8 @@ export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promis
     choice.add(page?.links ?? [])
     length += page?.text.length ?? 0
   }
-  if (fetcher.pages.length === 0) return nothing(signal.aborted ? 'out-of-time' : 'unreachable')
+  if (fetcher.pages.length === 0) return nothing(signal.aborted ? 'out-of-time' : 'unreachable', docsHosts)
 
-  const bundleId = request.bundleId ?? (request.origin ? undefined : await deps.resolveBundleId(request.name))
-  const origin = request.origin ?? (bundleId ? undefined : known?.origin)
-  const built = buildPack({ name: request.name, bundleId, origin }, fetcher.pages)
-  return built.pack ? { ...built, docsHosts } : nothing(bundleId || origin ? 'nothing-found' : 'unknown-app')
+  const built = buildPack({ name: request.name, app }, fetcher.pages)
+  return built.pack ? { ...built, docsHosts } : nothing('nothing-found', docsHosts)
 }

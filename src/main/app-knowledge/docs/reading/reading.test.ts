@@ -46,6 +46,7 @@ function startDocs({ pages = {}, ...more }: World = {}) {
     upload: vi.fn(),
     onPacks: vi.fn<DocsFlyDeps['onPacks']>(),
     resolveBundleId: async () => undefined,
+    isOnline: () => true,
     now: () => state.now,
     log: () => {},
     perHostDelayMs: 0,
@@ -150,6 +151,32 @@ it('reads a page once that has several addresses', async () => {
   expect(titles()).toEqual(['Basics', 'Masks'])
 })
 
+it('reads again what was cut off by quitting or asked for without a connection', async () => {
+  const quit: { now?(): void } = {}
+  const { deps, asked, open, titles } = startDocs({
+    pages: {
+      'https://docs.easel.example/en/masks': () => {
+        quit.now?.()
+        return new Response(page('Masks'))
+      },
+    },
+    isOnline: vi.fn(() => true).mockReturnValueOnce(false),
+  })
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  expect(asked).toEqual([])
+  quit.now = docs.stop
+  docs.request(EASEL)
+  await docs.idle()
+  expect(deps.onPacks).toHaveBeenCalledExactlyOnceWith([])
+  quit.now = undefined
+  const next = await open()
+  next.request(EASEL)
+  await next.idle()
+  expect(titles()).toContain('Masks')
+})
+
 it('searches for the documentation of an unknown tool, only while that is allowed', async () => {
   const sharing = { on: false }
   const { deps, asked, state, open, titles } = startDocs({
@@ -168,6 +195,19 @@ it('searches for the documentation of an unknown tool, only while that is allowe
   expect(deps.search).toHaveBeenCalledOnce()
   expect(titles()).toContain('Basics')
   expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual({ bundleId: 'com.example.quill' })
+})
+
+it.each([
+  ['a tool that is known by its name only', [{ ...EASEL, bundleId: undefined }], { toolId: 'easel' }],
+  ['a name that belongs to no application', [{ ...EASEL, names: ['easel pro'] }], undefined],
+])('reads the documentation of %s only when its pack can be found again', async (_name, tools, app) => {
+  const { deps, asked, open } = startDocs({ tools })
+  const docs = await open()
+  docs.request({ name: 'Easel' })
+  await docs.idle()
+  expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual(app)
+  expect(asked.length > 0).toBe(app !== undefined)
+  expect(deps.search).not.toHaveBeenCalled()
 })
 
 it('goes on with the next tool when one fails', async () => {
