@@ -144,6 +144,14 @@ export interface OperationsSnapshot {
 
 export const operationId = (owner: OperationOwner, id: string): string => `${owner}:${id}`
 
+const MEETING_KEY = 'meeting:'
+
+/** The key of the notice that a meeting starts soon. */
+export const meetingNoticeKey = (eventKey: string): string => MEETING_KEY + eventKey
+
+/** Whether an operation is such a notice. The island lists these meetings itself, and not among what was missed. */
+export const isMeetingNotice = (id: string): boolean => id.startsWith(operationId('notify', MEETING_KEY))
+
 /** Null for an id without a known owner. */
 export const operationOwner = (id: string): OperationOwner | null =>
   OPERATION_OWNERS.find((owner) => id.startsWith(`${owner}:`) && id.length > owner.length + 1) ?? null

@@ -1,4 +1,5 @@
 import type { HeadsUp } from '../../../shared/daily/meetings.ts'
+import { meetingNoticeKey } from '../../../shared/daily/operations.ts'
 import type { QuietState } from '../../../shared/ipc/audio.ts'
 import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
@@ -39,7 +40,7 @@ export function createMeetings(deps: MeetingsDeps) {
         body: headsUp.line,
         urgency: 'high',
         speak: true,
-        key: headsUp.key,
+        key: meetingNoticeKey(headsUp.key),
       })
     },
   })

@@ -1,4 +1,9 @@
-import { type OperationRecord, type OperationReport, operationId } from '../../../shared/daily/operations.ts'
+import {
+  isMeetingNotice,
+  type OperationRecord,
+  type OperationReport,
+  operationId,
+} from '../../../shared/daily/operations.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 
 const TITLE_CHARS = 80
@@ -37,7 +42,10 @@ export async function fileAsCards(
   kind: CardKind,
 ): Promise<void> {
   const { operations } = await jarn.getOperations()
-  const cards = lines.map((line) => reportsOf(line, kind, operations))
+  const meetings = operations.filter(({ id }) => isMeetingNotice(id)).map(({ result }) => result)
+  const cards = lines
+    .filter(({ text }) => !meetings.includes(text.trim()))
+    .map((line) => reportsOf(line, kind, operations))
   for (const reports of cards) {
     const held = operations.find(({ id }) => id === reports[0].id)?.status
     if (held === 'completed') continue

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { OperationHub } from '../../../main/daily/operations/hub.ts'
 import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
-import type { OperationReport } from '../../../shared/daily/operations.ts'
+import { meetingNoticeKey, type OperationReport, operationId } from '../../../shared/daily/operations.ts'
 import { NOTIFY_IPC, OPERATIONS_IPC, RESULT_CHECKS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { SPEECH_MUTED_KEY } from '../speaking/speech.ts'
@@ -101,6 +101,17 @@ describe('a notification’s line', () => {
     first.session.stop()
     await wait(A_FEW_TICKS_MS)
     expect(voice.lines.map((line) => line.spoken())).toEqual([[], [TIMER]])
+  })
+
+  it('becomes no card when it is about a meeting, which the island lists itself', async () => {
+    const { finish, notify, wait, spoken, voice, cards } = await setUp()
+    const line = 'Standup starts in 5 minutes.'
+    voice.outcome = 'refuse'
+    const id = operationId('notify', `${meetingNoticeKey('a')}:1`)
+    finish(id, { kind: 'notification', title: 'Standup', result: line, delivered: true })
+    notify(line)
+    await wait(2 * INBOX_WAIT_MS)
+    expect([spoken(), cards()]).toEqual([[], []])
   })
 
   it.each(['without a voice service', 'while the voice is muted'])('becomes a card %s', async (when) => {
