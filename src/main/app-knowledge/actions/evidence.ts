@@ -15,7 +15,7 @@ export type Evidence = 'prefill' | 'new-row' | 'new-window'
 
 const plain = (text: string) => text.trim().toLowerCase()
 
-export function landedIn(rows: readonly ActionRow[], check: RoleAndLabel): boolean {
+function landedIn(rows: readonly ActionRow[], check: RoleAndLabel): boolean {
   const [role, label] = [plain(check.role), plain(check.label)]
   return (
     label !== '' &&

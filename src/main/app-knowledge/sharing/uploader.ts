@@ -12,15 +12,13 @@ import { hasPersonalShape } from './scrub/personal-shapes.ts'
 
 const ATLAS_UPLOAD_TIMEOUT_MS = 15_000
 
-export type AtlasUploadResult = { ok: true; id: string } | { ok: false; reason: string; at?: string }
+type AtlasUploadResult = { ok: true; id: string } | { ok: false; reason: string; at?: string }
 
 interface UploaderDeps {
   callAsUser: CallAsUser
   /** Whether the user shares what Jarn learns about applications. */
   sharingEnabled(): boolean
 }
-
-export type AtlasUploader = ReturnType<typeof createAtlasUploader>
 
 /** Drops topics that give orders to the model of whoever reads the pack. */
 const guardPackTopics = (pack: AtlasKnowledgePack): AtlasKnowledgePack => ({

@@ -9,7 +9,7 @@ const URL_MAX = 500
 const ASSET_URL_MAX = 600
 const AUTHOR_MAX = 120
 
-export interface WebResult {
+interface WebResult {
   title: string
   url: string
   date?: string
@@ -27,7 +27,7 @@ function address(value: unknown, protocols: readonly string[], max: number): str
 }
 
 /** Drops rows without a web address, and fields that are missing or malformed. */
-export const cleanResults = (rows: unknown): WebResult[] =>
+const cleanResults = (rows: unknown): WebResult[] =>
   (Array.isArray(rows) ? rows : []).flatMap((row) => {
     const { url, title, date, publishedDate, author, image, favicon, highlights } = asObject(row) ?? {}
     const link = address(url, ['http:', 'https:'], URL_MAX)
