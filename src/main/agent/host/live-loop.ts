@@ -264,7 +264,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     },
     emit: bridge.emit,
   })
-  const skills = createLoopSkills(world.worldParams)
+  const skills = createLoopSkills(platform.os, world.worldParams)
   const connected = createConnectedServices({ ...connectors, findSkills: skills.search })
   const services = createLiveServices({
     os: platform.os,

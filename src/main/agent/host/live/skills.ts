@@ -1,3 +1,4 @@
+import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { BUNDLED_CARDS } from '../../../app-knowledge/skill-cards/bundled-cards.ts'
 import {
@@ -13,9 +14,18 @@ import { createSkillLedger } from '../../../app-knowledge/skill-cards/skill-ledg
 import { parseActions } from '../../computer-use/keys/grammar/parse.ts'
 import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
 
+/**
+ * The cards with Control for Command. On Windows a chord with Command is replaced by what it does in most Mac
+ * applications, and that is not what it does in those of the cards.
+ */
+const windowsCards = (): unknown[] =>
+  JSON.parse(JSON.stringify(BUNDLED_CARDS), (field, value) =>
+    field === 'key' ? value.replace('cmd+', 'ctrl+') : value,
+  )
+
 /** The skill cards, with what this run of Jarn has learned of their verbs. */
-export function createLoopSkills(knownParams: SkillDeps['knownParams']) {
-  const { cards, errors } = loadCards(BUNDLED_CARDS, parseActions)
+export function createLoopSkills(os: { name: SystemName }, knownParams: SkillDeps['knownParams']) {
+  const { cards, errors } = loadCards(os.name === 'win32' ? windowsCards() : BUNDLED_CARDS, parseActions)
   for (const error of errors) console.warn(`[jarn-loop] a skill card was left out: ${error}`)
   const ledger = createSkillLedger()
   const current = () => ledger.apply(cards)
