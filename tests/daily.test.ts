@@ -70,7 +70,7 @@ it('plans the day from projects, a waiting task and appointments, and says when 
   const spoken = async () => (await plan('Plan my day')).at(-1)
   await soon(spoken).toMatch(/First up in shop: answer the question of the task/)
   expect(wordCount((await spoken())!)).toBeLessThanOrEqual(24)
-  for (const text of ['1. shop', '2. blog', 'Push 1 commit of main', 'Offsite', 'Design review'])
+  for (const text of ['1. shop', '2. blog', 'Push 1 commit on main', 'Offsite', 'Design review'])
     await soon(jarn.island).toContain(text)
 
   const { items } = await jarn.run<PrioritizeResult>('island.html', 'jarnDaily.prioritize()')

@@ -3,7 +3,15 @@ import { normText } from '../../../shared/util/norm-text.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import { agoPhrase, spokenSubject } from '../../projects/git/latest-commit-lines.ts'
 import type { PlanDayEvent, PlanDayEvidence } from './evidence.ts'
-import { meetingItem, type PlanItem, projectItems, questionItem, taskItem, toDoItem } from './items.ts'
+import {
+  meetingItem,
+  type PlanItem,
+  projectItems,
+  questionItem,
+  SOON_SCORE,
+  taskItem,
+  toDoItem,
+} from './items.ts'
 import { goalFor, isAbout, type ProjectGoal } from './project-goal.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
 
@@ -38,23 +46,30 @@ export interface PlanBrief {
 
 const STALE_PENALTY = 50
 
-const namesProject = (name: string, { projectName }: Pick<PlanItem, 'projectName'>): boolean =>
-  name !== '' && normText(projectName).includes(normText(name.split('/').at(-1)!))
+/** The projects that an ask means by a name: "shop" is "shop-api" only when there is no "shop". */
+function projectsNamed(name: string, projects: readonly ProjectSummary[]): readonly ProjectSummary[] {
+  const wanted = normText(name.split('/').at(-1)!)
+  if (!wanted) return []
+  const same = projects.filter(({ projectName }) => normText(projectName) === wanted)
+  const similar = projects.filter(({ projectName }) => ` ${normText(projectName)} `.includes(` ${wanted} `))
+  return same.length > 0 ? same : similar
+}
 
-function focusBoost(item: PlanItem, { prs, ci, deploys, project }: PlanDayFocus): number {
+function focusBoost(item: PlanItem, { prs, ci, deploys }: PlanDayFocus, isNamed: boolean): number {
   const isPr = item.key.startsWith('pr:')
   return (
     (prs && isPr ? 30 : 0) +
     (ci && isPr && item.text.includes('failing check') ? 30 : 0) +
     (deploys && (isPr || item.key === 'unpushed') ? 15 : 0) +
-    (namesProject(project, item) ? 20 : 0)
+    (isNamed ? 20 : 0)
   )
 }
 
 function focusNoteOf(
-  { projects, prs }: PlanDayEvidence,
+  { prs }: PlanDayEvidence,
   items: readonly PlanItem[],
   focus: PlanDayFocus,
+  [named]: readonly ProjectSummary[],
 ): string {
   const wantsPrs = focus.prs || focus.ci
   if (wantsPrs && !prs) return "I couldn't read your pull requests."
@@ -65,7 +80,6 @@ function focusNoteOf(
       ? `${failing.length || 'No'} open pull request${failing.length === 1 ? ' has' : 's have'} a failing check.`
       : `You have ${open.length === 0 ? 'no open pull requests' : countOf(open.length, 'open pull request')}.`
   }
-  const named = projects.find((project) => namesProject(focus.project, project))
   if (!named) return focus.project && `I found no recent work in ${focus.project}.`
   const hasWork = items.some(({ projectId }) => projectId === named.projectId)
   return hasWork ? '' : `Nothing is open in ${named.projectName}.`
@@ -73,10 +87,11 @@ function focusNoteOf(
 
 function standingOf(project: ProjectSummary, now: number): string {
   const { branch, behind, upstream, lastCommitAt, lastSubject, statusSkipped } = project
+  if (lastCommitAt === 0) return 'No commits yet'
   const subject = lastSubject && `: ${spokenSubject(lastSubject)}`
   return [
     branch ? `On ${branch}` : 'On no branch',
-    lastCommitAt > 0 && `last commit ${agoPhrase(lastCommitAt, now)}${subject}`,
+    `last commit ${agoPhrase(lastCommitAt, now)}${subject}`,
     behind > 0 && `${countOf(behind, 'commit')} behind ${upstream}`,
     statusSkipped && 'changed files not checked',
   ]
@@ -114,6 +129,8 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
     const { projectId = '', projectName = '' } = projects.find(about) ?? {}
     return { ...item, projectId, projectName }
   }
+  const named = projectsNamed(focus.project, projects)
+  const isNamed = ({ projectId }: PlanItem) => named.some((project) => project.projectId === projectId)
   const coming = calendar.events.find(({ start, busy }) => busy && start > now)
   const ranked = [
     ...evidence.tasks.map((task) => inProject(taskItem(task, now), ({ root }) => root === task.projectPath)),
@@ -123,9 +140,11 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
     ...(coming ? [meetingItem(coming, now)] : []),
   ].map((item) => ({
     ...item,
-    score: item.score + focusBoost(item, focus) - (item.stale ? STALE_PENALTY : 0),
+    score: item.score + focusBoost(item, focus, isNamed(item)) - (item.stale ? STALE_PENALTY : 0),
   }))
-  const items = ranked.sort((a, b) => b.score - a.score)
+  /** Only an appointment that is about to start comes before the project that the user wants to work on. */
+  const leads = (item: PlanItem) => isNamed(item) || item.score >= SOON_SCORE
+  const items = ranked.sort((a, b) => Number(leads(b)) - Number(leads(a)) || b.score - a.score)
 
   const shown = projects.map((project): BriefProject & { rank: number } => {
     const own = items.filter(({ projectId }) => projectId === project.projectId)
@@ -136,17 +155,16 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
       open: [...own.map(({ text }) => text.replace(/\.$/, '')), ...otherWork(project)],
       ...(goal && { goal }),
       ...(own[0] && { next: own[0] }),
-      rank: own[0]?.score ?? 0,
+      rank: own[0] ? items.length - items.indexOf(own[0]) : 0,
     }
   })
-  const savedGoals = aims.goals
-    .filter((goal) => !projects.some((project) => isAbout(project, goal)))
-    .map(({ text }) => text)
+  const otherGoals = aims.goals.filter((goal) => !projects.some((project) => isAbout(project, goal)))
+  const savedGoals = [...new Map(otherGoals.map(({ text }) => [normText(text), text])).values()]
   return {
     items,
     onlyStale: items.length > 0 && items.every(({ stale }) => stale),
     thin: items.length + projects.length + savedGoals.length + calendar.events.length === 0,
-    focusNote: focusNoteOf(evidence, items, focus),
+    focusNote: focusNoteOf(evidence, items, focus, named),
     projects: shown.sort((a, b) => b.rank - a.rank),
     savedGoals,
     events: calendar.events,

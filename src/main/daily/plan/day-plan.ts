@@ -4,6 +4,7 @@ import { NO_FOCUS, type PlanDayFocus, planDayFocus } from '../../../shared/daily
 import { asMemoryRecords, isCurrent, isStatement } from '../../../shared/memory/item.ts'
 import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import { activeUserTasks, openUserGoals } from '../../../shared/user-model/views.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
@@ -21,6 +22,9 @@ import { planDayCard, planDaySpoken } from './texts.ts'
 
 const GOAL_RE =
   /\b(?:goals?|aims? (?:is|to)|(?:wants?|hopes?|plans?) to (?:launch|ship|release|finish|publish|reach|build))\b/i
+/** A memory tells of the user in the third person. */
+const ABOUT_USER_RE =
+  /^(?:(?:the user|i)(?:['’]s)? )?(?:(?:main |next )?(?:goal|aim) is|wants?|hopes?|plans?|aims?) to (?=\S)/i
 /** The other tasks mirror Jarn's own work, which the plan reads itself. */
 const OWN_TASKS: readonly string[] = ['stated', 'reflection', 'activity']
 
@@ -71,12 +75,14 @@ export function createDayPlan(deps: DayPlanDeps) {
           ...(projectId && { projectId }),
         })),
         ...remembered.map(({ text, entities: { project, projectId }, source }) => ({
-          ...{ text, stated: source === 'explicit' },
+          ...{ text: capitalised(text.replace(ABOUT_USER_RE, '')), stated: source === 'explicit' },
           ...(project && { project }),
           ...(projectId && { projectId }),
         })),
       ],
-      toDos: activeUserTasks(model).filter(({ source }) => OWN_TASKS.includes(source)),
+      toDos: activeUserTasks(model)
+        .filter(({ source }) => OWN_TASKS.includes(source))
+        .map((task) => ({ ...task, stated: task.confirmed || task.source === 'stated' })),
     }
   }
 

@@ -19,7 +19,10 @@ const BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
 export type PlanDayTask = Pick<BackgroundTask, 'id' | 'title' | 'projectPath' | 'updatedAt' | 'question'> & {
   status: 'paused' | 'failed' | 'waiting_for_input'
 }
-export type PlanDayEvent = Pick<LocalEvent, 'title' | 'start' | 'end' | 'allDay' | 'busy'>
+export type PlanDayEvent = Pick<
+  LocalEvent,
+  'title' | 'start' | 'end' | 'allDay' | 'busy' | 'attendees' | 'video'
+>
 
 export interface PlanDayCalendar {
   events: readonly PlanDayEvent[]
@@ -33,9 +36,8 @@ export interface SavedGoal extends ProjectNames {
   stated: boolean
 }
 
-interface SavedToDo extends ProjectNames {
+export interface SavedToDo extends SavedGoal {
   id: string
-  text: string
 }
 
 /** What the user wants to reach and has to do, as Jarn remembers it. */

@@ -7,12 +7,13 @@ import { capitalised, countOf } from '../../../shared/util/words.ts'
 import { timeText } from '../../connectors/local/answers/time-words.ts'
 import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
-import type { PlanDayEvent, PlanDayEvidence, PlanDayTask } from './evidence.ts'
-import { humanizeBranch } from './project-goal.ts'
+import type { PlanDayEvent, PlanDayEvidence, PlanDayTask, SavedToDo } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 
 const MINUTE_MS = 60_000
-const SOON_MINUTES = 45
+const SOON_MINUTES = 20
+/** Outranks all other work. */
+export const SOON_SCORE = 120
 const STALE_DAYS = 7
 /** A task that has failed or paused is news for this long. */
 const STALE_TASK_DAYS = 2
@@ -20,6 +21,8 @@ const STALE_ACTION_DAYS = 14
 const ACTIONS_MAX = 5
 const TITLE_MAX = 50
 const WHY_MAX = 160
+/** So many are usually the files of a build, which nobody counts. */
+const CHANGES_MAX = 1000
 
 /** One thing that the user could do today. */
 export interface PlanItem {
@@ -27,7 +30,7 @@ export interface PlanItem {
   /** Empty for an item of no listed project. */
   projectId: string
   projectName: string
-  /** A whole sentence. */
+  /** A whole sentence with its end mark. */
   text: string
   /** A sentence, or empty. */
   why: string
@@ -51,7 +54,13 @@ const item = (given: Given): PlanItem => ({
   ...given,
 })
 
-const sentence = (text: string): string => (/[.!?]$/.test(text) ? text : `${text}.`)
+/** A text that somebody wrote, as a whole sentence. Empty for an empty text. */
+function sentence(given: string): string {
+  const text = ellipsize(oneLine(given), WHY_MAX)
+  // "iPhone" stays.
+  const line = /^\p{Ll}(?!\p{Lu})/u.test(text) ? capitalised(text) : text
+  return line === '' || /[.!?…]["')”]?$/.test(line) ? line : `${line}.`
+}
 
 const TASK_ITEMS = {
   waiting_for_input: { score: 78, text: (title: string) => `Answer the question of the task ${title}.` },
@@ -69,7 +78,7 @@ export function taskItem(
   return item({
     ...{ key: `task:${id}`, text: text(name), score, ask: `How is the task ${name} going?` },
     ...{
-      why: isWaiting ? ellipsize(capitalised(oneLine(question)), WHY_MAX) : '',
+      why: isWaiting ? sentence(question) : '',
       blocking: isWaiting,
       quickWin: isWaiting,
       stale: !isWaiting && now - Date.parse(updatedAt) > STALE_TASK_DAYS * DAY_MS,
@@ -78,7 +87,7 @@ export function taskItem(
 }
 
 const QUESTION_TEXTS = {
-  engine: 'Answer the question that Jarn has asked.',
+  engine: 'Answer the question that I asked you.',
   delegated: 'Answer the coding agent that waits for you.',
   connector: 'Decide on the change that waits for your yes.',
   background: 'Answer the question of a background task.',
@@ -87,20 +96,23 @@ const QUESTION_TEXTS = {
 export const questionItem = ({ id, text, taskId }: PlanDayEvidence['questions'][number]): PlanItem =>
   item({
     ...{ key: `question:${id}`, text: QUESTION_TEXTS[mailboxTaskRef(taskId).owner ?? 'engine'] },
-    ...{ why: ellipsize(oneLine(text), WHY_MAX), score: 78, blocking: true, quickWin: true },
+    ...{ why: sentence(text), score: 78, blocking: true, quickWin: true },
   })
 
 export const meetingKey = (start: number): string => `meeting:${start}`
 
-/** Getting ready for a meeting comes first only when it is about to start. */
-export function meetingItem({ title: given, start }: PlanDayEvent, now: number): PlanItem {
+/** An appointment comes first only when it is about to start. */
+export function meetingItem({ title: given, start, attendees, video }: PlanDayEvent, now: number): PlanItem {
   const title = ellipsize(oneLine(given), TITLE_MAX)
+  const isMeeting = attendees.length > 0 || video !== null
   const minutes = Math.round((start - now) / MINUTE_MS)
   const isSoon = minutes <= SOON_MINUTES
   return item({
-    ...{ key: meetingKey(start), text: `Get ready for ${title} at ${timeText(start)}.` },
+    key: meetingKey(start),
+    text: `${isMeeting ? 'Get ready' : 'Be on time'} for ${title} at ${timeText(start)}.`,
     ...{ why: isSoon ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '' },
-    ...{ score: isSoon ? 120 : 40, ask: `Prepare me for the meeting ${title}` },
+    ...{ score: isSoon ? SOON_SCORE : 40, quickWin: isSoon },
+    ask: isMeeting ? `Prepare me for the meeting ${oneLine(given)}` : '',
   })
 }
 
@@ -122,15 +134,18 @@ function pullRequestItem(pr: PrSummary): Given[] {
   if (!need) return []
   const [text, score] = need
   const name = `pull request ${pr.number}`
-  return [{ key: `pr:${pr.number}`, text: `${text} ${name}.`, why: sentence(oneLine(pr.title)), score }]
+  return [{ key: `pr:${pr.number}`, text: `${text} ${name}.`, why: sentence(pr.title), score }]
 }
 
-function actionItem(
-  { key, text, why = '', ask = '', owner, source, updatedAt }: PlanAction,
-  now: number,
-): Given {
+function actionItem(action: PlanAction, now: number): Given {
+  const { key, text, why = '', ask = '', question = '', owner, source, updatedAt } = action
+  // An advisor's row tells what was noticed, and its "why" is what the user had asked before.
+  const toDo = source === 'cto' ? ask || question : ''
   return {
-    ...{ key, text: sentence(oneLine(text)), why, ask, byJarn: owner === 'jarn' },
+    ...{ key, ask, byJarn: owner === 'jarn' },
+    ...(toDo
+      ? { text: sentence(toDo), why: sentence(text) }
+      : { text: sentence(text), why: source === 'cto' ? '' : sentence(why) }),
     score: source === 'watcher' || source === 'merge-review' ? 70 : 56,
     stale: now - updatedAt > STALE_ACTION_DAYS * DAY_MS,
   }
@@ -139,21 +154,22 @@ function actionItem(
 /** The work that the user has begun on the current branch. */
 function workItem(project: ProjectSummary, now: number): Given[] {
   const { branch, changedFiles, lastCommitAt } = project
-  const words = isLongLivedBranch(branch) ? '' : humanizeBranch(branch)
-  const changes = countOf(changedFiles, 'changed file')
+  const work = branch && !isLongLivedBranch(branch) && `Finish the ${branch.replace(/^.*\//, '')} branch.`
+  const changes =
+    changedFiles > CHANGES_MAX ? `over ${CHANGES_MAX} changed files` : countOf(changedFiles, 'changed file')
   if (changedFiles > 0)
     return [
       {
-        ...{ key: 'changes', score: 50, text: words ? `Finish ${words}.` : `Finish and commit ${changes}.` },
-        ...(words && { why: `It has ${changes} to commit.` }),
+        ...{ key: 'changes', score: 50, text: work || `Finish and commit ${changes}.` },
+        ...(work && { why: `It has ${changes} to commit.` }),
       },
     ]
-  if (!words) return []
+  if (!work) return []
   return [
     {
       key: 'branch',
       score: 42,
-      text: `Finish ${words}.`,
+      text: work,
       why: `The last commit was ${agoPhrase(lastCommitAt, now)}.`,
     },
   ]
@@ -192,7 +208,7 @@ export function projectItems(
           {
             ...{ key: 'unpushed', score: 60, quickWin: true, byJarn: true },
             ...{
-              text: `Push ${countOf(ahead, 'commit')} of ${branch}.`,
+              text: `Push ${countOf(ahead, 'commit')} on ${branch}.`,
               ask: `Push my commits in ${projectName}`,
             },
             why: `${ahead === 1 ? 'It is' : 'They are'} only on this computer.`,
@@ -213,5 +229,5 @@ export function projectItems(
   ].map((given) => item({ ...given, projectId, projectName }))
 }
 
-export const toDoItem = ({ id, text }: { id: string; text: string }): PlanItem =>
-  item({ key: `to-do:${id}`, text: sentence(text), score: 58 })
+export const toDoItem = ({ id, text, stated }: SavedToDo): PlanItem =>
+  item({ key: `to-do:${id}`, text: sentence(text), score: stated ? 58 : 48 })

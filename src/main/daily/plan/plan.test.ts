@@ -3,7 +3,7 @@ import { planDayFocus } from '../../../shared/daily/plan/plan-day-ask.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
 import { buildPlanBrief } from './brief.ts'
-import type { PlanDayEvidence, PlanDayTask } from './evidence.ts'
+import type { PlanDayEvent, PlanDayEvidence, PlanDayTask } from './evidence.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
@@ -21,9 +21,11 @@ const taskOf = (title: string, given: Partial<PlanDayTask>): PlanDayTask => ({
   ...{ id: title, title, status: 'failed', projectPath: '', updatedAt: '' },
   ...given,
 })
-const eventOf = (title: string, start: number, allDay = false) => ({
-  ...{ title, start, end: start + HOUR_MS, allDay, busy: !allDay },
+const eventOf = (title: string, start: number, given: Partial<PlanDayEvent> = {}) => ({
+  ...{ title, start, end: start + HOUR_MS, allDay: false, busy: true, attendees: ['Ada'], video: null },
+  ...given,
 })
+const toDoOf = (text: string) => ({ id: text, text, stated: true })
 const calendarOf = (...events: PlanDayEvidence['calendar']['events']) => ({
   ...{ state: 'read' as const, events },
 })
@@ -54,26 +56,48 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
   ['an empty Sunday evening', { now: at(20, 1) }, `Okay. ${NOTHING}`],
   [
     'a day of meetings',
-    { calendar: calendarOf(eventOf('Holiday', at(0), true), eventOf('Standup', at(14))) },
+    {
+      calendar: calendarOf(
+        eventOf('Holiday', at(0), { allDay: true, busy: false }),
+        eventOf('Standup', at(14)),
+      ),
+    },
     'Morning. First up: get ready for Standup at 2 PM.',
   ],
   [
     'a meeting that starts soon, before waiting work',
     {
       projects: [projectOf('shop', { ahead: 1 })],
-      calendar: calendarOf(eventOf('Standup', at(9) + HOUR_MS / 2)),
+      calendar: calendarOf(eventOf('Standup', at(9) + HOUR_MS / 4)),
     },
-    'Morning. First up: get ready for Standup at 9:30 AM. It starts in 30 minutes. One more on the card.',
+    'Morning. First up: get ready for Standup at 9:15 AM. It starts in 15 minutes. One more on the card.',
   ],
   [
     'unpushed work in many projects',
     { now: at(13), projects: AHEAD },
-    'Afternoon. First up in repo-0: push 1 commit of main. It is only on this computer. 7 more on the card.',
+    'Afternoon. First up in repo-0: push 1 commit on main. It is only on this computer. 7 more on the card.',
   ],
   [
     'work that was left behind',
     { projects: [projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 30 * DAY_MS })] },
     'Morning. Nothing pressing today. The older open items are on the card, if you want to clear any.',
+  ],
+  [
+    'an appointment without guests',
+    { calendar: calendarOf(eventOf('Dentist', at(15), { attendees: [] })) },
+    'Morning. First up: be on time for Dentist at 3 PM.',
+  ],
+  [
+    'tasks in the words of the user',
+    { aims: { goals: [], toDos: [toDoOf('I need to call the bank?'), toDoOf('update shop-api')] } },
+    'Morning. First up: I need to call the bank? One more on the card.',
+  ],
+  [
+    'a question with a key in it, which others could hear',
+    {
+      questions: [{ id: 'q', taskId: 'delegated:1', text: `Is ghp_${'Ab1'.repeat(12)} right?` }],
+    },
+    'Morning. First up: answer the coding agent that waits for you.',
   ],
   [
     'a question that would take too long to say',
@@ -97,12 +121,12 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
 it('names what comes first on the card when it was not said', () => {
   const blog = projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 30 * DAY_MS })
   const { spoken, text } = planOf('plan my day', { projects: [blog] })
-  const first = 'New #1 in blog: push 2 commits of main. They are only on this computer.'
-  expect(text).toBe(`${spoken}\n\n${first}\n\n1. blog: Push 2 commits of main.`)
+  const first = 'New #1 in blog: push 2 commits on main. They are only on this computer.'
+  expect(text).toBe(`${spoken}\n\n${first}\n\n1. blog: Push 2 commits on main.`)
 })
 
 it('cuts a line that is too long to say', () => {
-  const toDos = [{ id: '1', text: `Write ${'a very long letter '.repeat(10)}` }]
+  const toDos = [toDoOf(`Write ${'a very long letter '.repeat(10)}`)]
   expect(wordCount(planOf('plan my day', { aims: { goals: [], toDos } }).spoken)).toBe(24)
 })
 
@@ -136,7 +160,7 @@ it('shows a section for each project, and what belongs to none', () => {
     '1. shop': {
       'Where it stands': 'On ada/checkout-flow, last commit 3 hours ago: Add a cart, finally',
       "What's open":
-        'See why the task "Fix the login" failed; Push 3 commits of ada/checkout-flow; Finish checkout flow; Work on the branch wip',
+        'See why the task "Fix the login" failed; Push 3 commits on ada/checkout-flow; Finish the checkout-flow branch; Work on the branch wip',
       'Next goal': 'Launch in May',
       'Next step': 'See why the task "Fix the login" failed.',
     },
@@ -194,6 +218,11 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
     'Morning. I couldn\'t read your pull requests. First up in shop: answer the question of the task "Fix it". One more on the card.',
   ],
   [
+    'Plan my day for the blog project.',
+    { projects: [projectOf('blog-theme', { ahead: 1 }), projectOf('blog', { changedFiles: 1 })] },
+    'Morning. First up in blog: finish and commit 1 changed file. 2 more on the card.',
+  ],
+  [
     'plan my day for the blog project',
     {},
     'Morning. Nothing is open in blog. First up in shop: answer the question of the task "Fix it". One more on the card.',
@@ -202,6 +231,15 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
   const projects = [projectOf('shop', { ahead: 1 }), projectOf('blog')]
   const tasks = [taskOf('Fix it', { status: 'waiting_for_input', projectPath: '/code/shop' })]
   expect(planOf(ask, { projects, tasks, ...given }).spoken).toBe(expected)
+})
+
+it.each<[Partial<ProjectSummary>, string]>([
+  [{ branch: '', lastCommitAt: 0 }, 'No commits yet'],
+  [{ branch: '', statusSkipped: true }, 'On no branch, last commit 3 hours ago, changed files not checked'],
+  [{ behind: 1 }, 'On main, last commit 3 hours ago, 1 commit behind origin/main'],
+])('says where a project with %j stands', (project, expected) => {
+  const { rows } = planOf('plan my day', { projects: [projectOf('shop', project)] })
+  expect(rows['1. shop']?.['Where it stands']).toBe(expected)
 })
 
 it('takes the goal of a project from its plan, then from what was saved, then from the branch', () => {

@@ -1,7 +1,7 @@
 import type { PlanGoal, ProjectPlan } from '../../../shared/ipc/project-plans.ts'
 import { namesProject, type ProjectNames, sameMemoryProject } from '../../../shared/memory/project.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
-import { wholeWords } from '../../../shared/util/phrase-pattern.ts'
+import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
 import type { SavedGoal } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 
@@ -25,11 +25,15 @@ function activityGoalExpired({ source, evidence }: PlanGoal, project: ProjectSum
 }
 
 /** "ada/fix-login_2" as "fix login 2" */
-export const humanizeBranch = (branch: string): string =>
+const humanizeBranch = (branch: string): string =>
   branch
     .replace(/^.*\//, '')
     .replace(/[-_.]+/g, ' ')
     .trim()
+
+/** A hyphen joins words to another name: "shop-api" does not name "shop". */
+const namesWhole = (text: string, name: string): boolean =>
+  new RegExp(`(?<![\\p{L}\\p{N}_-])${escapeRegExp(name)}(?![\\p{L}\\p{N}_-])`, 'iu').test(text)
 
 /** Whether a goal or task belongs to the project: by what was saved with it, else by its words. */
 export const isAbout = (
@@ -38,7 +42,7 @@ export const isAbout = (
 ): boolean =>
   namesProject(saved)
     ? sameMemoryProject(saved, { project: projectName, projectId })
-    : wholeWords(projectName).test(saved.text)
+    : namesWhole(saved.text, projectName)
 
 /** What the user is going for in a project. */
 export function goalFor(

@@ -1,5 +1,6 @@
 import { stripEmDashes } from '../../../shared/asks/dashes.ts'
 import type { PlanCard } from '../../../shared/daily/plan/plan-card.ts'
+import { looksSecret } from '../../../shared/redaction/redact.ts'
 import { wordCount, wordsOf } from '../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { listWords } from '../../../shared/util/words.ts'
@@ -23,9 +24,9 @@ const greeting = (now: number): string => {
 
 const plain = (text: string): string => stripEmDashes(oneLine(text))
 
-/** An item's text as part of a sentence. */
-const shortOf = ({ text }: PlanItem): string =>
-  text.replace(/\.$/, '').replace(/^\p{Lu}(?=\p{Ll}|\s)/u, (letter) => letter.toLowerCase())
+/** An item's text as the end of a sentence. */
+const endingOf = ({ text }: PlanItem): string =>
+  text.replace(/^(?!I\b)\p{Lu}(?=\p{Ll}|\s)/u, (letter) => letter.toLowerCase())
 
 const whereOf = ({ projectName }: PlanItem): string => (projectName ? ` in ${projectName}` : '')
 
@@ -42,12 +43,13 @@ export function planDaySpoken({ items, onlyStale, thin, focusNote }: PlanBrief, 
     return `${hi} Nothing pressing today. The older open items are on the card, if you want to clear any.`
   if (thin || !top)
     return `${hi} I don't have much to go on yet. What's the one thing you most want to get done today?`
-  const first = `First up${whereOf(top)}: ${shortOf(top)}.`
-  const short = `First up: ${shortOf(top)}.`
+  const first = `First up${whereOf(top)}: ${endingOf(top)}`
+  const short = `First up: ${endingOf(top)}`
   const tail = moreOf(others.length, 'on the card')
   const candidates = [
     ...(focusNote ? [`${hi} ${focusNote} ${first}${tail}`, `${hi} ${focusNote} ${short}`] : []),
-    `${hi} ${first} ${top.why}${tail}`,
+    // Others may hear it.
+    ...(looksSecret(top.why) ? [] : [`${hi} ${first} ${top.why}${tail}`]),
     `${hi} ${first}${tail}`,
     `${hi} ${short}${tail}`,
     `${hi} ${short}`,
@@ -60,8 +62,8 @@ export function planDaySpoken({ items, onlyStale, thin, focusNote }: PlanBrief, 
 
 /** Begins with what is said, so that the page does not say the card's opening as well. */
 function openingOf({ items: [top, ...others] }: PlanBrief, spoken: string): string {
-  if (!top || spoken.includes(shortOf(top))) return spoken
-  const first = `New #1${whereOf(top)}: ${shortOf(top)}. ${top.why}${moreOf(others.length, 'below')}`
+  if (!top || spoken.includes(plain(endingOf(top)))) return spoken
+  const first = `New #1${whereOf(top)}: ${endingOf(top)} ${top.why}${moreOf(others.length, 'below')}`
   return `${spoken}\n\n${plain(first)}`
 }
 

@@ -34,9 +34,9 @@ it('is all clear when nothing is open, also when the open work cannot be read', 
 it('ranks open work, meetings and routines by urgency, and lists each title once', async () => {
   const { headline, items } = await prioritize({
     openItems: async () => [
-      toDoItem({ id: '1', text: 'Prep for Standup' }),
+      toDoItem({ id: '1', text: 'Prep for Standup', stated: true }),
       questionItem({ id: 'q', taskId: 'delegated:1', text: 'May I publish?' }),
-      { ...toDoItem({ id: '2', text: 'Tidy the old branch' }), stale: true },
+      { ...toDoItem({ id: '2', text: 'Tidy the old branch', stated: true }), stale: true },
     ],
     headsUps: () => [meetingOf('Standup', timeAt(8)), meetingOf('Dinner with Ada', timeAt(10))],
     jobs: () => [jobOf('Report', { lastRun: runOf('failed') })],
@@ -49,6 +49,17 @@ it('ranks open work, meetings and routines by urgency, and lists each title once
     ['Tidy the old branch', 'upcoming', 'work', 20],
   ])
   expect(headline).toBe('1 overdue and 3 for today. Start with: Check failed routine: Report')
+})
+
+it('tells the same work in two projects apart', async () => {
+  const push = { ...toDoItem({ id: 'unpushed', text: 'Push 1 commit on main', stated: true }), ask: 'Push' }
+  const inProject = (projectName: string) => ({ ...push, projectName, projectId: `path:/${projectName}` })
+  const { items } = await prioritize({ openItems: async () => ['blog', 'shop'].map(inProject) })
+  expect(items.map(({ title }) => title)).toEqual([
+    'Push 1 commit on main in blog',
+    'Push 1 commit on main in shop',
+  ])
+  expect(new Set(items.map(({ id }) => id)).size).toBe(2)
 })
 
 it.each<[string, Partial<ScheduledJob>, object | undefined]>([

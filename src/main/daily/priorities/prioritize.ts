@@ -28,11 +28,13 @@ export interface PrioritizeDeps {
   now?(): number
 }
 
-function planEntry({ key, text, why, ask, projectName, blocking, quickWin, stale }: PlanItem): Entry {
-  const title = cutCharsSafe(text.replace(/\.$/, ''), TITLE_MAX)
+function planEntry(item: PlanItem): Entry {
+  const { key, text, why, ask, projectId, projectName, blocking, quickWin, stale } = item
+  const where = projectName && !text.includes(projectName) ? ` in ${projectName}` : ''
+  const title = `${cutCharsSafe(text.replace(/\.$/, ''), TITLE_MAX - where.length)}${where}`
   return {
-    ...{ id: `plan:${key}`, title, blocking, quickWin, source: 'plan-day' },
-    ...presentFields({ subtitle: [projectName, why].filter(Boolean).join(': ') }),
+    ...{ id: `plan:${projectId}:${key}`, title, blocking, quickWin, source: 'plan-day' },
+    ...presentFields({ subtitle: why }),
     bucket: projectName ? 'work' : classifyBucket(text),
     urgency: stale ? 'upcoming' : 'today',
     ask: ask || `Help me handle: ${title}`,

@@ -23,17 +23,23 @@ const DAY = phrase`(?:(?:work ?)?day|today|morning|afternoon|evening)`
 const LIST = phrase`(?:tasks?|to ?dos?|work|list|priorities|(?:task|to ?do) list)`
 const SOON = phrase`(?:today|first|next|now|this (?:morning|afternoon|evening))`
 const PLANS = [
-  phrase`(?:plan|organi[sz]e|structure|map|sort)(?: out)? (?:(?:my|the|our|todays) )?(?:(?:rest|remainder) of (?:my|the) )?${DAY}`,
-  phrase`(?:give|make|write)(?: me)? (?:a|my|the) plan (?:for|of) (?:(?:my|the) )?${DAY}`,
+  phrase`(?:(?:plan|organi[sz]e|structure|map|sort)(?: out)?|lay out|set up) (?:(?:my|the|our|todays) )?(?:(?:rest|remainder) of (?:my|the) )?${DAY}`,
+  phrase`(?:give|make|write|build|create)(?: me)? (?:a|my|the) plan (?:for|of) (?:(?:my|the) )?${DAY}`,
   phrase`(?:re)?prioriti[sz]e (?:(?:my|the|our|todays) )?(?:open )?(?:${LIST}|${DAY})`,
+  phrase`(?:plan|organi[sz]e|sort out) (?:my|our|todays) (?:open )?(?:tasks|to ?dos|work)`,
   phrase`what (?:should|shall|do) i (?:(?:be )?(?:work(?:ing)?|focus(?:ing)?) on|tackle|prioriti[sz]e|start with)`,
   phrase`what (?:should|shall) i (?:do|get done) (?:first )?(?:today|this (?:morning|afternoon|evening))`,
   phrase`what do i (?:need|have) to (?:do|get done|finish|work on) (?:today|this (?:morning|afternoon|evening))`,
+  phrase`(?:tell me what (?:to|i should)|(?:what|which) task (?:should|do) i) (?:do|work on|focus on|tackle|start(?: with)?)`,
   phrase`where (?:should|shall|do) i (?:start|begin) (?:today|this (?:morning|afternoon|evening))`,
-  phrase`(?:whats|what is|what are) (?:my|todays) (?:top |main )?priorit(?:y|ies)`,
+  phrase`(?:whats|what is|what are|(?:give|tell) me) (?:my|todays|the (?=top|main)) ?(?:top |main )?priorit(?:y|ies)`,
   phrase`(?:whats|what is) (?:my|the) (?:game )?plan (?:for )?(?:today|the day|this (?:morning|afternoon))`,
-  phrase`(?:whats|what is) (?:the |my )?most (?:important|urgent) (?:thing|task)(?: for me)?(?: to (?:do|work on))? today`,
+  phrase`(?:whats|what is) (?:the |my )?most (?:important|urgent)(?: (?:thing|task))?(?: for me)?(?: (?:to|i should) (?:do|work on))? today`,
+  phrase`what (?:matters most|needs my attention) (?:today|this (?:morning|afternoon))`,
+  phrase`(?:walk|talk) me through (?:my day|today)`,
   phrase`(?:whats|what is) on my plate`,
+  phrase`todays plan`,
+  phrase`(?:re)?prioriti[sz]e`,
 ]
 const TAIL = phrase`(?: (?:for (?:me|today|the day)|${SOON}|right now|please|thanks|thank you))*`
 const PLAN = phrase`^${COURTESY}*(?:${PLANS.map(({ source }) => source)})${TAIL}`

@@ -31,7 +31,7 @@ export interface ProjectSummary extends Pick<FoundRepository, 'root' | 'repoSlug
   /** The subject of the current branch's latest commit. */
   lastSubject: string
   changedFiles: number
-  /** Git would have run a program that the repository names, so the changes are not known. */
+  /** The changes are not known: there are too many, or git would have run a program that the repository names. */
   statusSkipped: boolean
   /** Empty without one. */
   upstream: string
@@ -63,7 +63,7 @@ export async function readProject(
     reads.changes(root),
     hasWorktrees ? reads.worktrees(root) : [],
   ])
-  if (!refs || !changes) return null
+  if (!refs) return null
 
   const own = refs.filter(({ name }) => !isAgentBranch(name))
   const otherCheckouts = worktrees.filter(
@@ -83,8 +83,8 @@ export async function readProject(
     ...{ branch: current?.name ?? '', upstream: current?.upstream ?? '' },
     ...{ ahead: current?.ahead ?? 0, behind: current?.behind ?? 0, lastSubject: current?.subject ?? '' },
     lastCommitAt: Math.max(0, ...own.map(({ at }) => at), current?.at ?? 0),
-    changedFiles: changes === 'skipped' ? 0 : changes.length,
-    statusSkipped: changes === 'skipped',
+    changedFiles: Array.isArray(changes) ? changes.length : 0,
+    statusSkipped: !Array.isArray(changes),
     activeBranches: unfinished.filter((name) => !merged.includes(name)).slice(0, BRANCHES_MAX),
     otherCheckouts: otherCheckouts
       .slice(0, CHECKOUTS_MAX)

@@ -83,6 +83,15 @@ it('leaves out guarded, blocked, forgotten and slow projects', async () => {
   expect(await gather({ known: [old!], read: never, limits })).toMatchObject({ projects: [], timedOut: 1 })
 })
 
+it('lists a project whose changes are too many to read', async () => {
+  const { home, gather } = setUp()
+  const { root } = createRepository(home, 'shop', {})
+  const reads = { ...createGitReads(runGitOf(home), home), changes: async () => null }
+  const read: PlanDayProjectsDeps['read'] = (repository, now) => readProject(reads, repository, now)
+  const { projects } = await gather({ known: [root], read })
+  expect(projects).toMatchObject([{ projectName: 'shop', branch: 'main', statusSkipped: true }])
+})
+
 it('looks at 60 folders, the open ones first', async () => {
   const { home, gather } = setUp()
   const { root } = createRepository(home, 'shop', {})
