@@ -7,7 +7,10 @@ export interface Permissions {
   askForMicrophone(): Promise<boolean>
   /** Whether this process may control other applications; `prompt` lets the system ask. */
   trustedForAccessibility(prompt: boolean): boolean
-  /** Sets the callbacks that decide the pages' permission requests and checks ("media", "notifications", …). */
+  /**
+   * Sets the callbacks that decide the pages' permission requests and checks: "media" for the microphone alone,
+   * "camera", "notifications" and so on.
+   */
   decide(
     asked: (page: Page, permission: string, answer: (granted: boolean) => void) => void,
     checked: (page: Page | null, permission: string) => boolean,

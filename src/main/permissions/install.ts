@@ -37,13 +37,16 @@ interface PermissionServicesDeps {
   relaunchJarn(why: string): void
 }
 
+/** What the pages use beside the microphone: they copy text. */
+const ALLOWED: readonly string[] = ['clipboard-sanitized-write']
+
 /** Only Jarn's own pages get a permission, and the microphone only if the system allows it. */
 function decidePageRequests(platform: Platform, services: PermissionServices): void {
   const { application, os, permissions } = platform
   const devUrl = devRendererUrl(process.env, application.packaged)
   const isMedia = (permission: string) => permission === 'media'
   const allow = (permission: string) =>
-    !isMedia(permission) || microphoneAllowed(os.name, services.micStatusToken())
+    isMedia(permission) ? microphoneAllowed(os.name, services.micStatusToken()) : ALLOWED.includes(permission)
   const owns = (address: string) => isOwnAppPage(address, application.paths.application, devUrl)
   permissions.decide(
     createMediaPermissionRequestHandler({

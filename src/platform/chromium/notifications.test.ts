@@ -7,7 +7,7 @@ it('reports a click on a notification, and nothing for one that was closed', asy
   const { mac } = await joinFakeMac({ showNotification: ({ title }) => title === 'clicked' })
   const clicks: string[] = []
   for (const title of ['closed', 'clicked'])
-    createNotifications(mac).show({ title, body: '', onClick: () => clicks.push(title) })
+    void createNotifications(mac).show({ title, body: '', onClick: () => clicks.push(title) })
   await soon(() => clicks).toContain('clicked')
   expect(clicks).toHaveLength(1)
 })

@@ -106,7 +106,7 @@ export function createChromiumPage(): PageEndpoint {
     },
   ])
 
-  guardMicrophone(() => ask('permission', 'media') as Promise<boolean>)
+  guardCapture((permission) => ask('permission', permission) as Promise<boolean>)
 
   return {
     bootArguments,
@@ -142,12 +142,13 @@ function sealed(value: unknown): unknown {
   return freeze(Object.fromEntries(Object.entries(value).map(([name, field]) => [name, sealed(field)])))
 }
 
-/** The engine grants every Jarn page the microphone, so this asks the main process first. */
-function guardMicrophone(mayListen: () => Promise<boolean>) {
+/** The engine grants every Jarn page the microphone and the camera, so this asks the main process first. */
+function guardCapture(mayUse: (permission: string) => Promise<boolean>) {
   const { getUserMedia } = MediaDevices.prototype
   const NativeException = DOMException
   MediaDevices.prototype.getUserMedia = async function (constraints) {
-    if (!(await mayListen())) throw new NativeException('Permission denied', 'NotAllowedError')
+    if (!(await mayUse(constraints?.video ? 'camera' : 'media')))
+      throw new NativeException('Permission denied', 'NotAllowedError')
     return apply(getUserMedia, this, [constraints])
   }
 }

@@ -13,13 +13,15 @@ export function createPermissions(): Permissions {
         : systemPreferences.getMediaAccessStatus('microphone') === 'granted',
     trustedForAccessibility: (prompt) => !mac || systemPreferences.isTrustedAccessibilityClient(prompt),
     decide(asked, checked) {
-      session.defaultSession.setPermissionRequestHandler((contents, permission, answer) => {
+      session.defaultSession.setPermissionRequestHandler((contents, permission, answer, details) => {
         const page = pageOf(contents)
-        if (page) asked(page, permission, answer)
+        const camera =
+          permission === 'media' && 'mediaTypes' in details && details.mediaTypes?.includes('video')
+        if (page) asked(page, camera ? 'camera' : permission, answer)
         else answer(false)
       })
-      session.defaultSession.setPermissionCheckHandler((contents, permission) =>
-        checked((contents && pageOf(contents)) ?? null, permission),
+      session.defaultSession.setPermissionCheckHandler((contents, permission, _origin, { mediaType }) =>
+        checked((contents && pageOf(contents)) ?? null, mediaType === 'video' ? 'camera' : permission),
       )
     },
   }
