@@ -87,9 +87,11 @@ export function readClock(clock: string, day: string): Time | null {
   const afterMidnight = hour <= 12 && hour % 12 <= (day.includes('night') ? LAST_NIGHT_HOUR : 0)
   if (atNight && afterMidnight && meridiem !== 'p') return { hour: 24 + (hour % 12), minute }
   if (meridiem) return { hour: (hour % 12) + (meridiem === 'p' ? 12 : 0), minute, explicit: true }
-  const isLate =
-    atNight || day.includes('afternoon') ? hour < 12 : !day.includes('morning') && hour >= 1 && hour <= 6
+  if (atNight || day.includes('afternoon')) return { hour: hour < 12 ? hour + 12 : hour, minute }
+  // Only a 24-hour clock is written with a leading zero.
+  if (hours!.startsWith('0')) return { hour, minute, explicit: true }
   if (hour === 12 && day.endsWith('in the morning')) return { hour: 0, minute }
+  const isLate = !day.includes('morning') && hour >= 1 && hour <= 6
   return { hour: isLate ? hour + 12 : hour, minute }
 }
 

@@ -13,6 +13,7 @@ it.each([
   ['in 5 minutes, check the build', 'once today at 9:05 AM', 'check the build'],
   ['at 3pm, send the invoice to Ben', 'once today at 3:00 PM', 'send the invoice to Ben'],
   ['tomorrow at nine send the invoice to Ben', 'once tomorrow at 9:00 AM', 'send the invoice to Ben'],
+  ['at 14 Uhr check the build', 'once today at 2:00 PM', 'check the build'],
   ['back up my documents every night at 1', 'every day at 1:00 AM', 'back up my documents'],
   ['set up a job to check the shop every 2 hours', 'every 2 hours', 'check the shop'],
   ['create a routine that summarises my mail every weekday', 'every weekday at 9:00 AM', 'summarise my mail'],
@@ -41,6 +42,12 @@ it.each([
     'when a PDF lands in Downloads',
     'rename it by its title',
   ],
+  [
+    'when a file is added to my Documents/Scans folder, read it',
+    'when a file lands in Documents/Scans',
+    'read it',
+  ],
+  ['when a file lands in /Volumes/My Disk, read it', 'when a file lands in /Volumes/My Disk', 'read it'],
   [
     'whenever something lands in ~/Work/inbox, tell me what it is',
     'when a file lands in ~/Work/inbox',
@@ -78,6 +85,7 @@ it.each([
   ['run the mail job now', 'run', 'the mail job'],
   ['get rid of the mail job', 'delete', 'the mail job'],
   ['yes, keep it', 'confirm', 'it'],
+  ['yes please keep it', 'confirm', 'it'],
   ['stop doing that', 'pause', 'that'],
   ['pause it', 'pause', 'it'],
   ['do the rename', 'apply', ''],
@@ -93,6 +101,12 @@ it.each(
   every hour counts
   every day is a new day
   every friday at 4 create a calendar event for drinks
+  every morning check my mail and every evening plan my day
+  summarise my mail at 9 and at 5 every day
+  open the daily
+  check flights monday to friday
+  email the team that we meet every friday at noon
+  at 7 wake me
   schedule a meeting every monday at 9 with Ben
   set an alarm every morning at 7
   in 10 minutes remind me to call Ben
@@ -112,6 +126,8 @@ it.each(
   every text message from Ben can be deleted
   keep that running
   when a meeting starts pause the music
+  when an email lands in my inbox, summarise it
+  when a picture appears on the screen, describe it
   when I get home turn on the lights
   when does the museum open
   when a file is added to the repo what happens

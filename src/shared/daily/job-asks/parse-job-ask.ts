@@ -9,7 +9,12 @@ import { capitalised } from '../../util/words.ts'
 import type { FolderTrigger, JobSchedule, JobTrigger } from '../job-wording.ts'
 import type { JobCommand, JobRefKind } from '../scheduled-job.ts'
 import { parseCron } from '../schedules/cron.ts'
-import { parseOnceClockAt, parseOnceDelayMs, parseSchedule } from '../schedules/schedule-phrases.ts'
+import {
+  parseOnceClockAt,
+  parseOnceDelayMs,
+  parseSchedule,
+  withColonTimes,
+} from '../schedules/schedule-phrases.ts'
 import { extensionsOf } from './file-kinds.ts'
 
 const MAX_ASK_CHARS = 2000
@@ -70,10 +75,10 @@ const ABOUT_JOB = [
 /** "Turn the mail job back on" */
 const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB})(?<way> off| on| back on)${NOW}$`
 const APPLY = phrase`^(?:(?:yes|yeah|yep|sure|go ahead(?: and)?)[, ]*)?do (?:the|that) (?:rename|move)(?: (?:for|of) (?<ref>.{2,100}))?${NOW}$`
-const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?=keep )`
+const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?:please )?(?=keep )`
 
 const SCHEDULE_HEAD = phrase`
-  ^(?:every|each|daily|nightly|hourly|weekdays|weekends|weekly|mon|tue|wed|thu|fri|sat|sun|on|in|at|today|tomorrow|tonight|this|next|cron|noon|midnight|\d)`
+  ^(?:every|each|daily|nightly|hourly|weekdays|weekends|weekly|from|mon|tue|wed|thu|fri|sat|sun|on|in|at|today|tomorrow|tonight|this|next|cron|noon|midnight|\d)`
 const CRON_LEAD = phrase`^(?:on )?(?:the )?(?:schedule|cron)(?: schedule| expression)? `
 
 /** Verbs of standing orders that are too rare in other asks, or are nouns there. */
@@ -85,7 +90,7 @@ const REMINDER = phrase`^(?:remind me|(?:tell|ping) me(?= to\b)|(?:set|create|ad
 const ABOUT_WHAT = phrase`\b(?:to|that|about)\b`
 /** Timers, single reminders, alarms and appointments have their own places. */
 const REMINDS = phrase`
-  ^(?:(?:remind|wake|ping|alert|tell|notify) me (?:to|that|about|up)\b|remind me\b|
+  ^(?:(?:ping|alert|tell|notify) me (?:to|that|about)\b|(?:remind|wake) me\b|call with\b|
   (?:set|add|create|make|schedule|book|put|start|plan|arrange|reserve)\b.*\b(?:timers?|alarms?|reminders?|meetings?|events?|appointments?|
   calls?|calendar|tables?|flights?|tickets?|rooms?|lunch|dinner|party|block|slot|stand-?up|sync|countdown)\b)`
 /** What follows a time in a remark or a question: "every morning I forget my keys", "tomorrow at 9, am I free?" */
@@ -98,6 +103,14 @@ const ASKS_OF_HABITS = phrase`\b(?:how|what|when|where|which|who|why|whether)\b`
 const TRAILING_ORDER = phrase`
   ^(?:check|summari[sz]e|brief|scan|triage|clean|tidy|back up|organi[sz]e|sort|monitor|watch|update|sync|run|email|send|
   read me|give me|tell me|let me know|review|prepare|draft|count|look|collect|empty|archive|rename|move|report|open|play)\b`
+
+/** "Check my mail, and every evening plan my day" would need a second job. */
+const SECOND_SCHEDULE = phrase`\b(?:and|then) (?:every|each) (?:other )?(?:day|morning|afternoon|evening|night|hour|week|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)`
+/** "Open the daily", "email the team that lunch is every friday": the schedule belongs to the words before it. */
+const UNFINISHED = phrase`^\S+$|\b(?:a|an|the|my|your|our|and|or|with|that|is|are|was|of|to|for|from|at|like|called)$`
+const SAYS_SOMETHING = phrase`^(?:email|send|message|text|tell|let)\b.* (?:that|saying)\b`
+/** "Check flights Monday to Friday" asks about these days. */
+const ONLY_RANGE = phrase`^(?:from )?[a-z]+(?: to | through | ?- ?)[a-z]+$`
 
 const JOB_LEAD = phrase`
   ^(?:set up|create|make|add|schedule|start|give me|I want|I need)(?: me)? an? (?:new )?(?:daily |weekly |hourly |nightly )?${ONE_JOB}
@@ -119,7 +132,7 @@ interface Reading {
 }
 
 function isOrder(task: string, { isExplicit, mayRemind }: Reading): boolean {
-  if (task.length < 3) return false
+  if (task.length < 3 || SECOND_SCHEDULE.test(task)) return false
   if (REMINDER.test(task)) return mayRemind === true
   const command = imperativeOf(task)
   if (REMINDS.test(task) || NO_ORDER.test(command)) return false
@@ -127,7 +140,7 @@ function isOrder(task: string, { isExplicit, mayRemind }: Reading): boolean {
 }
 
 function scheduleOf(said: string, now: number): JobSchedule | null {
-  const text = said.toLowerCase().replace(/[\s,:;–—-]+$/, '')
+  const text = withColonTimes(said.toLowerCase().replace(/[\s,:;–—-]+$/, ''))
   const recurring = parseSchedule(text)
   if (recurring) return recurring
   const expr = text.replace(CRON_LEAD, '')
@@ -166,12 +179,15 @@ function scheduleFirst(
 function scheduleLast(said: string, reading: Reading): JobCommand | null {
   const words = said.split(' ')
   for (let at = Math.max(1, words.length - MAX_SCHEDULE_WORDS); at < words.length; at++) {
-    const schedule = parseSchedule(words.slice(at).join(' '))
+    const when = words.slice(at).join(' ')
+    const schedule = parseSchedule(when)
     if (!schedule) continue
     const task = tidyTask(words.slice(0, at).join(' ').replace(/,$/, ''))
+    if (UNFINISHED.test(task)) return null
     const { isExplicit, mayRemind } = reading
-    const isMeant =
-      isExplicit || mayRemind || (TRAILING_ORDER.test(imperativeOf(task)) && !ASKS_OF_HABITS.test(task))
+    const command = imperativeOf(task)
+    const isPlain = !ASKS_OF_HABITS.test(task) && !SAYS_SOMETHING.test(command) && !ONLY_RANGE.test(when)
+    const isMeant = isExplicit || mayRemind || (TRAILING_ORDER.test(command) && isPlain)
     return isMeant && isOrder(task, reading) ? create(task, { kind: 'clock', schedule }) : null
   }
   return null
@@ -202,14 +218,21 @@ const NEW_FILE = phrase`
 const PLACE = phrase`(?:in|into|to|on|inside) (?:my |the )?`
 const KNOWN_FOLDER = phrase`downloads|desktop|documents|pictures|movies|music`
 const WHOLE_KNOWN_FOLDER = phrase`^${KNOWN_FOLDER}$`
-const FOLDER = phrase`(?<folder>"[^"]{1,300}"|${KNOWN_FOLDER}\b|(?:~|[a-z]:\\|/)[^\s,]*|[^,]{1,100}?(?= folder\b|,|$))(?: folder\b)?`
+const FOLDER = phrase`(?<folder>"[^"]{1,300}"|${KNOWN_FOLDER}(?![\w/\\])|(?:~|[a-z]:\\|/|${KNOWN_FOLDER}[/\\])[^\s,]*|[^,]{1,100}?(?= folder\b|,|$))(?: folder\b)?`
 const WHEN_FILE = phrase`^(?:when(?:ever)?|each time|every time|any time|as soon as|once|if) ${NEW_FILE} ${LANDS} ${PLACE}${FOLDER}`
+/** Tells a file in a folder from an email in an inbox and a message on the screen. */
+const IN_FOLDER = phrase`\b(?:files?|folder)\b|["~/\\]|\b(?:${KNOWN_FOLDER})$`
+/** The path may have spaces. */
+const PATH_BEFORE_COMMA = phrase`(?<= )(?:~|[a-z]:\\|/)[^",]*(?=,)`
 const FILE_LAST = phrase`^(?<task>.{3,}?),? (?=(?:when(?:ever)?|each time|every time|as soon as) )`
 
-function folderTrigger(groups: Partial<Record<string, string>>): FolderTrigger {
+/** Returns null for what is no file. */
+function folderTrigger({ 0: matched, groups = {} }: RegExpExecArray): FolderTrigger | null {
   const kind = groups.label ?? groups.kind ?? groups.kinds?.replace(/s$/, '')
   const extensions = kind ? extensionsOf(kind) : []
-  const label = kind && extensions.includes(kind.toLowerCase()) ? kind.toUpperCase() : kind
+  const isExtension = kind !== undefined && extensions.includes(kind.toLowerCase())
+  if (!isExtension && !IN_FOLDER.test(matched)) return null
+  const label = isExtension ? kind.toUpperCase() : kind
   const folder = groups.folder!.replace(/^"|"$/g, '').trim()
   return {
     kind: 'folder',
@@ -218,19 +241,25 @@ function folderTrigger(groups: Partial<Record<string, string>>): FolderTrigger {
   }
 }
 
+const isTask = (text: string): boolean => hasVerbHead(imperativeOf(text)) || ORDER.test(text)
+
 /** "When a PDF lands in Downloads, rename it by its title", in either order. */
 function fileJob(said: string): JobCommand | null {
   const first = WHEN_FILE.exec(said)
   if (first) {
-    const task = tidyTask(said.slice(first[0].length))
-    return task && !NO_ORDER.test(task) ? create(task, folderTrigger(first.groups!)) : null
+    const rest = said.slice(first[0].length)
+    const task = tidyTask(rest)
+    const isMeant = isTask(task) || (rest.startsWith(',') && task && !NO_ORDER.test(task))
+    const quoted = said.replace(PATH_BEFORE_COMMA, '"$&"')
+    if (!isMeant && quoted !== said) return fileJob(quoted)
+    const trigger = isMeant && folderTrigger(first)
+    return trigger ? create(task, trigger) : null
   }
   const [lead, task = ''] = FILE_LAST.exec(said) ?? []
   const last = lead === undefined ? null : WHEN_FILE.exec(said.slice(lead.length))
   if (!last || lead!.length + last[0].length < said.length) return null
-  return hasVerbHead(imperativeOf(task)) || ORDER.test(task)
-    ? create(tidyTask(task), folderTrigger(last.groups!))
-    : null
+  const trigger = isTask(task) && folderTrigger(last)
+  return trigger ? create(tidyTask(task), trigger) : null
 }
 
 function steering(said: string): JobCommand | null {

@@ -61,8 +61,8 @@ const GROUPS = new Map([
   ['workday', [1, 2, 3, 4, 5]],
   ['weekend', [0, 6]],
 ])
-const TWO_WORDS_RE = /\b(?:week|work|business) days?\b/g
-const RANGE_RE = /\b([a-z]+)(?: ?- ?| to | through )([a-z]+)\b/
+const TWO_WORDS_RE = /\b(?:week|work|working|business) days?\b/g
+const RANGE_RE = /\b(?:from )?([a-z]+)(?: ?- ?| to | through )([a-z]+)\b/
 /** Without one of these words, a day is a single one. */
 const REPEATS_RE =
   /\b(?:every|each|daily|nightly|weekly|(?:week|work|sun|mon|tues|wednes|thurs|fri|satur)days|weekends|mornings|afternoons|evenings|nights)\b/
@@ -101,8 +101,11 @@ function readDays(head: string): SaidDays | null {
     const weekday = weekdayOf(word)
     if (group) for (const day of group) days.add(day)
     else if (weekday >= 0) days.add(weekday)
-    else if (PART_HOURS.has(singular)) part = singular
-    else if (word === 'nightly') part = 'night'
+    else if (PART_HOURS.has(singular)) {
+      // "Every morning and evening" is no single time.
+      if (part) return null
+      part = singular
+    } else if (word === 'nightly') part = 'night'
     else if (singular === 'day' || word === 'daily') isDaily = true
     else if (word === 'weekly' || word === 'week') isWeekly = true
     else if (word && !FILL_WORDS.has(word)) return null
@@ -127,9 +130,21 @@ const TIME_FIRST_RE = /^(?:at )?(.+?) ((?:every|each|on weekdays|on weekends|dai
 const AT_RE = /^(.*?),? (?:at|around|by) (.*)$/
 const BARE_TIME_RE = /^(.*?) (\d{1,2}(?:[:.]\d\d)? ?(?:[ap]\.? ?m\.?)|\d{1,2}:\d\d)$/
 
+const HOURS_RE = /(?<=\b(?:at|around|by) )(\d{1,2})(?:[:.](\d\d))? ?(?:h|uhr)(?: ?(\d\d))?\b/
+const FOUR_DIGITS_RE = /(?<=\b(?:at|around|by) )(\d\d)(\d\d)(?: hours)?\b/
+
+/** Writes "17h30", "8 Uhr" and "0900" as "17:30", "08:00" and "09:00". Expects lower case. */
+export const withColonTimes = (text: string): string =>
+  text
+    .replace(
+      HOURS_RE,
+      (_, hour: string, minute, last) => `${hour.padStart(2, '0')}:${minute ?? last ?? '00'}`,
+    )
+    .replace(FOUR_DIGITS_RE, '$1:$2')
+
 /** Reads a phrase such as "every weekday at 9" or "hourly". Returns null for a period that is not kept, such as a month. */
 export function parseSchedule(phrase: string): JobSchedule | null {
-  const text = phrase.toLowerCase().replace(/\s+/g, ' ').trim()
+  const text = withColonTimes(phrase.toLowerCase().replace(/\s+/g, ' ').trim())
   const everyMinutes = readInterval(text)
   if (everyMinutes !== null) return { kind: 'interval', everyMinutes }
 

@@ -14,6 +14,9 @@ it.each([
   ['every weekday at nine thirty', 'every weekday at 9:30 AM'],
   ['Every  business day at 17:00', 'every weekday at 5:00 PM'],
   ['monday to friday at 8:30', 'every weekday at 8:30 AM'],
+  ['from monday to friday at 17h30', 'every weekday at 5:30 PM'],
+  ['every working day at 8 Uhr', 'every weekday at 8:00 AM'],
+  ['every day at 0600', 'every day at 6:00 AM'],
   ['at 9 every weekday', 'every weekday at 9:00 AM'],
   ['9am every day', 'every day at 9:00 AM'],
   ['every day', 'every day at 9:00 AM'],
@@ -51,6 +54,7 @@ it.each([
   'every hour at 5',
   'every day at 25',
   'every day at 9 and 5',
+  'every morning and evening',
   'monday at 9',
 ])('refuses "%s"', (phrase) => {
   expect(parseSchedule(phrase)).toBeNull()
@@ -58,6 +62,7 @@ it.each([
 
 it.each([
   ['3', 15, 0],
+  ['03:00', 3, 0],
   ['7', 7, 0],
   ['12', 12, 0],
   ['12 am', 0, 0],
