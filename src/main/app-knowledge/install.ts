@@ -5,6 +5,7 @@ import type { Backend } from '../backend/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { PackControl } from '../desktop/menus/ui-map/pack-controls.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Memory } from '../memory/install.ts'
 import type { Storage } from '../storage/install.ts'
 import { resourceCandidates } from '../surfaces/resource-files.ts'
 import type { AppVersions } from './atlas/app-versions.ts'
@@ -28,6 +29,7 @@ interface AppKnowledgeDeps {
   backend: Pick<Backend, 'access'>
   apps: Pick<Apps, 'installedAppsCached'>
   versions: AppVersions
+  memory: Pick<Memory, 'onErased'>
 }
 
 /** Returns the names as they were last read, and reads them again in the background. */
@@ -46,7 +48,7 @@ function latestNames(read: () => Promise<string[]>): () => readonly string[] {
 
 /** What Jarn knows of the user's applications: their commands, their documentation and its own experience. */
 export function installAppKnowledge(deps: AppKnowledgeDeps) {
-  const { platform, lifecycle, storage, backend, apps, versions } = deps
+  const { platform, lifecycle, storage, backend, apps, versions, memory } = deps
   const callAsUser = createCallAsUser(backend.access)
   const folder = join(platform.application.paths.userData, 'atlas')
   const store = createAtlasStore({
@@ -57,7 +59,10 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     toolPacks: createToolPacks({ os: platform.os, folders: resourceCandidates(platform, 'tool-packs') }),
   })
   const installedApps = latestNames(apps.installedAppsCached)
-  const lessons = installLessons({ platform, lifecycle, appVersion: versions.cachedAppVersion })
+  const lessons = installLessons({
+    ...{ platform, lifecycle, appVersion: versions.cachedAppVersion },
+    onErased: memory.onErased,
+  })
   const sharing = installSharing({ platform, lifecycle, storage, callAsUser })
   const docs = installDocs({
     platform,

@@ -276,8 +276,8 @@ export function installAreas(deps: AreasDeps) {
   const voiceSlot = createVoiceSlot()
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
-  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions })
   const memory = installMemory({ ...base, storage, account })
+  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({
     ...base,

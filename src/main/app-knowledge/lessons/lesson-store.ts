@@ -51,6 +51,10 @@ export function openLessonStore({ path, appVersion, now = Date.now }: LessonStor
         .slice(0, LESSONS_MAX)
       file.write(lessons)
     },
+    eraseAll(): void {
+      lessons = []
+      file.write(lessons)
+    },
     lessonsFor: (app: AppIdentity): AppLesson[] =>
       lessons.filter((lesson) => isSameApp(lesson.app, app) && isFresh(lesson) && !isOutdated(lesson)),
   }

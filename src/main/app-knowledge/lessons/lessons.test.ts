@@ -144,6 +144,9 @@ it('keeps lessons across restarts, counts repeats, and forgets old ones and thos
   expect(store.lessonsFor(identity)).toEqual([worked])
   state.now += LESSON_MAX_AGE_MS
   expect(store.lessonsFor(identity)).toEqual([])
+  state.now = 10
+  store.eraseAll()
+  expect(open().lessonsFor(identity)).toEqual([])
 })
 
 it('starts empty from a damaged file and keeps the valid lessons of another', () => {
