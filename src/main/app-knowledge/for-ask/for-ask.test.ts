@@ -85,6 +85,13 @@ test('cites the page behind each topic and command once', () => {
   expect(block).toContain('- Quick Mask: Switches between normal and mask mode | keys: Q')
 })
 
+test('shows a topic when the ask begins like it, but not for any word in common', () => {
+  const { forAsk } = knowledgeOf([packOf('photoshop', { topics: [topic('Crop a photo')] })])
+  const topicsFor = (ask: string) => forAsk(request(ask, 'Adobe Photoshop 2026')).topicIds
+  expect(topicsFor('crop this to a square')).toEqual(['crop-a-photo'])
+  expect(topicsFor('make the photo brighter')).toEqual([])
+})
+
 test('has documentation read only when someone asks how a tool works or wants something done in it', () => {
   const asked: string[] = []
   const { forAsk } = knowledgeOf([], { requestDocs: ({ name }) => asked.push(name) })

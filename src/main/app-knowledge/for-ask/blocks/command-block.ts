@@ -13,7 +13,7 @@ const COMMAND_FLOOR = 3
 const FUNDAMENTAL_STEPS = 3
 const GRAMMAR_FLOOR = 4
 const COMMAND_BLOCK_FOOTER =
-  'Keys and menus are those of the English version. Use no command that is neither listed here nor visible.'
+  'Keys and menus are those of the English version. The application has more commands, but use none that you only guess.'
 
 const HEADERS: Record<AtlasCommandSurface['kind'], string> = {
   'command-line': 'takes typed commands',
