@@ -50,15 +50,19 @@ async function run(said: string, entry: AtlasEntry, text: string) {
   jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }) })
   await jarn.ask(said)
   await jarn.untilEnded(said)
-  const steps = entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
-  return steps.find(({ tool }) => tool === 'computer')
+  return soon.passes(() => {
+    const steps = entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
+    return steps.find(({ tool }) => tool === 'computer') ?? expect.fail('The step is not in the log yet.')
+  })
 }
 
 it("fills in a note through the app's own link, and no longer offers a link that did nothing", async () => {
-  // The first ask in an app makes Jarn fetch what is known of it.
-  await plannedWith('Could you open a note?')
-  await soon(jarn.log).toContain('synced 2 entries')
-  expect(await plannedWith('Could you write a new note?')).toContain(atlasEntryId(NEW_NOTE))
+  // An ask in an app makes Jarn fetch what is known of it, once the app in front is read in time.
+  await soon.passes(async () => {
+    await plannedWith('Could you open a note?')
+    expect(await jarn.log()).toContain('synced 2 entries')
+  })
+  await soon(() => plannedWith('Could you write a new note?')).toContain(atlasEntryId(NEW_NOTE))
   expect(await run('Write a new note about milk', NEW_NOTE, 'Buy milk & eggs')).toMatchObject({
     state: 'verified',
     out: expect.stringContaining('holds the text'),
