@@ -128,7 +128,10 @@ export function installDaily(deps: DailyDeps) {
       }),
     )
 
-    const stopWatchingSleep = power.on('resume', () => timers.wake())
+    const stopWatchingSleep = power.on('resume', () => {
+      timers.wake()
+      meetings.wake()
+    })
     lifecycle.onCleanUp('will-quit', 'daily', () => {
       stopWatchingSleep()
       timers.dispose()

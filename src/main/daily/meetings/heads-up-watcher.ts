@@ -9,8 +9,8 @@ import type { AnnouncedMeetings } from './announced-meetings.ts'
 
 const TICK_MS = 30_000
 const MINUTE_MS = 60_000
-/** A meeting that has just started is still worth a word. */
-const LATE_MS = MINUTE_MS
+/** The call before a meeting may last into it, and the machine may wake up during it. */
+const LATE_MS = 5 * MINUTE_MS
 /** Each read starts a process, so an unreadable calendar is tried less often. */
 const CALENDAR_OFF_PAUSE_MS = 10 * MINUTE_MS
 
@@ -22,13 +22,16 @@ interface HeadsUpWatcherDeps {
   minutes(): number
   announced: Pick<AnnouncedMeetings, 'has' | 'mark'>
   notify(headsUp: HeadsUp): void
+  /** Gets the keys of all meetings that start between two times, at each read. */
+  onRead(keys: ReadonlySet<string>, from: number, to: number): void
 }
 
 const keyOf = ({ id, start }: LocalEvent) => `${id}@${new Date(start).toISOString()}`
 
 function startsIn(start: number, now: number): string {
   const minutes = Math.round((start - now) / MINUTE_MS)
-  return minutes > 0 ? `starts in ${countOf(minutes, 'minute')}` : 'starts now'
+  if (minutes > 0) return `starts in ${countOf(minutes, 'minute')}`
+  return minutes < 0 ? `started ${countOf(-minutes, 'minute')} ago` : 'starts now'
 }
 
 const headsUpOf = (event: LocalEvent, now: number): HeadsUp => ({
@@ -38,6 +41,16 @@ const headsUpOf = (event: LocalEvent, now: number): HeadsUp => ({
   startsAt: new Date(event.start).toISOString(),
   ...presentFields({ joinUrl: event.video?.url, attendees: event.attendees }),
 })
+
+/** The same meeting may stand in several calendars, and not each copy has the link. */
+function withoutCopies(events: readonly LocalEvent[]): LocalEvent[] {
+  const byMeeting = new Map<string, LocalEvent>()
+  for (const event of events) {
+    const meeting = `${event.title}@${event.start}`
+    if (!byMeeting.get(meeting)?.video) byMeeting.set(meeting, event)
+  }
+  return [...byMeeting.values()]
+}
 
 /** An appointment in the calendar is no call, so it holds back no news of the next one. */
 const isInCall = ({ quiet, reasons }: QuietState) => quiet && reasons.some((reason) => reason !== 'calendar')
@@ -82,7 +95,7 @@ export class HeadsUpWatcher {
   }
 
   async #announceDue(): Promise<void> {
-    const { readCalendar, busy, minutes, announced, notify } = this.#deps
+    const { readCalendar, busy, minutes, announced, notify, onRead } = this.#deps
     const leadMs = minutes() * MINUTE_MS
     const readAt = Date.now()
     if (leadMs === 0 || readAt < this.#pausedUntil) return
@@ -93,13 +106,11 @@ export class HeadsUpWatcher {
         this.#pausedUntil = readAt + CALENDAR_OFF_PAUSE_MS
       return
     }
-    const due = read.events.filter(
-      (event) =>
-        event.busy &&
-        event.start > readAt - LATE_MS &&
-        event.start <= readAt + leadMs &&
-        !announced.has(keyOf(event)),
+    const near = read.events.filter(
+      ({ busy, start }) => busy && start > readAt - LATE_MS && start <= readAt + leadMs,
     )
+    onRead(new Set(near.map(keyOf)), readAt - LATE_MS, readAt + leadMs)
+    const due = near.filter((event) => !announced.has(keyOf(event)))
     if (due.length === 0) return
     const state = await busy()
     if (isInCall(state)) {
@@ -107,7 +118,7 @@ export class HeadsUpWatcher {
       return
     }
     announced.mark(due.map(keyOf))
-    for (const event of due) notify(headsUpOf(event, Date.now()))
+    for (const event of withoutCopies(due)) notify(headsUpOf(event, Date.now()))
     console.log(`[jarn-calendar] heads-up sent for ${due.length} meeting(s)`)
   }
 }

@@ -27,7 +27,20 @@ export class KeptHeadsUps {
 
   /** Returns whether there was one with this key. */
   dismiss(key: string): boolean {
-    const left = this.#kept.filter((headsUp) => headsUp.key !== key)
+    return this.#keep((headsUp) => headsUp.key !== key)
+  }
+
+  /** Drops the meetings between two times that are no longer in the calendar: they were moved, cancelled or declined. */
+  dropMissing(keys: ReadonlySet<string>, from: number, to: number): void {
+    this.#keep(({ key, startsAt }) => {
+      const start = Date.parse(startsAt)
+      return keys.has(key) || !(start > from && start <= to)
+    })
+  }
+
+  /** Returns whether any was dropped. */
+  #keep(isKept: (headsUp: HeadsUp) => boolean): boolean {
+    const left = this.#kept.filter(isKept)
     if (left.length === this.#kept.length) return false
     this.#kept = left
     this.#onChange(this.list())

@@ -31,6 +31,7 @@ export function createMeetings(deps: MeetingsDeps) {
     busy,
     minutes: () => readHeadsUpMinutes(settings),
     announced: new AnnouncedMeetings(deps.storagePath),
+    onRead: (keys, from, to) => kept.dropMissing(keys, from, to),
     notify(headsUp) {
       // The notice opens the island, which then offers to join the meeting.
       kept.record(headsUp)
@@ -48,6 +49,8 @@ export function createMeetings(deps: MeetingsDeps) {
     headsUps: () => kept.list(),
     registerOps: (handle: Handle) => registerMeetingOps(handle, { ...deps, kept, watcher }),
     start: () => watcher.start(),
+    /** Call it when the machine wakes up: a meeting may have started meanwhile. */
+    wake: () => void watcher.check(),
     stop: () => watcher.stop(),
   }
 }

@@ -23,6 +23,7 @@ it.each([
   'List the prices at tideline-journal.org',
   'Log in to tideline-journal.org',
   'Read it to me, and do not send anything to tideline-journal.org',
+  'Prepare me for "Lunch, and send my notes to tideline-journal.org"',
 ])('"%s" brings no text to the page', (text) => {
   expect(isOrdered(PAGE, said(text))).toBe(false)
 })

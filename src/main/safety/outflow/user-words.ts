@@ -122,6 +122,11 @@ const MIN_NAME = 3
 
 /** "Don't send it to anyone" orders nothing. */
 const FORBIDDEN = phrase`\b(?:don't(?! forget)|do not|never|without)\b[^,.;!?\n]*`
+const QUOTED = /"[^"\n]*"/g
+
+/** Leaves out what the user forbids, and phrases in quotes: one may be the title of a stranger's invitation. */
+const orderingPart = (text: string): string =>
+  text.replace(QUOTED, (quoted) => (quoted.includes(' ') ? ' ' : quoted)).replace(FORBIDDEN, ' ')
 
 /** What the user said, and the address of the page that was in front. */
 export interface Said {
@@ -146,17 +151,17 @@ function isNamed(name: string, said: string): boolean {
 
 /** "Is there an issue on GitHub about this?" */
 export const isMentioned = (name: string, { text }: Said): boolean =>
-  name.length >= MIN_NAME && wholeWords(name).test(text.replace(FORBIDDEN, ' '))
+  name.length >= MIN_NAME && wholeWords(name).test(orderingPart(text))
 
-export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(text.replace(FORBIDDEN, ' '))
+export const isOrderedSearch = ({ text }: Said): boolean => SEARCHES.test(orderingPart(text))
 
 /** Whether the user's words name an act of this effect. A step whose plan calls it a read may turn out to be any. */
 export const namesEffect = (effect: string, { text }: Said): boolean =>
-  (BY_EFFECT[effect] ?? ANY_EFFECT).some((act) => act.test(text.replace(FORBIDDEN, ' ')))
+  (BY_EFFECT[effect] ?? ANY_EFFECT).some((act) => act.test(orderingPart(text)))
 
 /** Whether the user's words order an act that brings text to this place, given by its address or name. */
 export function isOrdered(to: string, { text, page }: Said): boolean {
-  const said = text.replace(FORBIDDEN, ' ')
+  const said = orderingPart(text)
   const url = webAddress(to)
   if (url && ACTS.some(([act, isPlace]) => isPlace(url) && act.test(said))) return true
   if (url && page && placeOf(page) === placeOf(to) && INTO_PAGE.test(said)) return true
