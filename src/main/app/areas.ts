@@ -259,9 +259,6 @@ export function installAreas(deps: AreasDeps) {
     }),
   })
 
-  installClipboardHistory({ ...base, surfaces, helper })
-  installRooms({ ...base, storage, apps })
-
   const account = installAccount({
     ...base,
     releaseLocked,
@@ -277,6 +274,8 @@ export function installAreas(deps: AreasDeps) {
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
+  installClipboardHistory({ ...base, surfaces, helper, memory })
+  installRooms({ ...base, storage, apps, memory })
   const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({

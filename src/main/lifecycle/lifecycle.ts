@@ -24,7 +24,7 @@ export type QuitPhase = keyof typeof CLEAN_UP_ORDER
 const ACCOUNT_CHANGE_ORDER = [
   ...(['agent', 'terminal commands', 'setup steps', 'tasks', 'connectors', 'phone'] as const),
   ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line'] as const),
-  ...(['memory', 'skills', 'world', 'projects', 'daily', 'jobs'] as const),
+  ...(['memory', 'skills', 'world', 'projects', 'daily', 'clipboard', 'jobs'] as const),
   'menus',
 ] as const
 

@@ -48,7 +48,10 @@ it('keeps each text once, the newest first, and finds it by its words and kind',
   expect(history.list({ category: 'pinned' }).map(({ text }) => text)).toEqual(['one'])
   history.clear()
   expect(texts()).toEqual(['one'])
-  expect([history.remove('gone'), history.remove(idOf('one'))]).toEqual([false, true])
+  expect(history.remove('gone')).toBe(false)
+  history.add('two')
+  expect(history.remove(idOf('two'))).toBe(true)
+  history.forget()
   expect(seen.at(-1)).toEqual([])
 })
 

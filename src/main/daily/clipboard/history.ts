@@ -67,8 +67,7 @@ export function createClipboardHistory({ write, onChange }: HistoryDeps) {
     },
     /** Pinned entries stay. */
     clear: (): void => change(items.filter(({ pinned }) => pinned)),
-    forget(): void {
-      items = []
-    },
+    /** Pinned entries go too. */
+    forget: (): void => change([]),
   }
 }

@@ -9,6 +9,7 @@ import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Memory } from '../../memory/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createClipboardHistory } from './history.ts'
@@ -31,13 +32,15 @@ const FILTER = z.object({
 
 interface ClipboardHistoryDeps {
   platform: Pick<Platform, 'clipboard' | 'messages' | 'os' | 'power'>
-  lifecycle: Pick<Lifecycle, 'onStart' | 'onCleanUp'>
+  lifecycle: Pick<Lifecycle, 'onStart' | 'onCleanUp' | 'onAccountChange'>
   surfaces: Pick<Surfaces, 'getIslandWindow'>
   helper: Pick<Helper, 'getMacDaemonStack'>
+  memory: Pick<Memory, 'onErased'>
 }
 
-/** Remembers what the user copies, in memory only, until Jarn quits. */
-export function installClipboardHistory({ platform, lifecycle, surfaces, helper }: ClipboardHistoryDeps) {
+/** Remembers what the user copies until Jarn quits, the account changes or the user erases Jarn's memory. */
+export function installClipboardHistory(deps: ClipboardHistoryDeps): void {
+  const { platform, lifecycle, surfaces, helper, memory } = deps
   const { clipboard, messages, os, power } = platform
   const { background } = IPC_DOMAIN
   const history = createClipboardHistory({
@@ -69,6 +72,10 @@ export function installClipboardHistory({ platform, lifecycle, surfaces, helper 
     handle(DAILY_IPC.clipboardRemove, { callers, args: [ID] }, (_event, id) => history.remove(id))
     handle(DAILY_IPC.clipboardClear, { callers }, () => history.clear())
     watch.start()
+  })
+  memory.onErased(history.forget)
+  lifecycle.onAccountChange('clipboard', (signedIn) => {
+    if (!signedIn) history.forget()
   })
   lifecycle.onCleanUp('will-quit', 'clipboard history', () => {
     watch.stop()

@@ -1,6 +1,7 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Memory } from '../../memory/install.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { factsFor, foldSample, type RoomFacts, roomSignature, storedRooms } from './dwell.ts'
@@ -9,6 +10,8 @@ const FIRST_SAMPLE_DELAY_MS = 2 * 60_000
 const SAMPLE_INTERVAL_MS = 5 * 60_000
 const LOGGED_FROM_MS = 10 * 60_000
 
+const KEYS = ['current', 'days', 'offered'] as const
+
 const minutesOf = (ms: number): number => Math.round(ms / 60_000)
 
 interface RoomsDeps {
@@ -16,14 +19,17 @@ interface RoomsDeps {
   lifecycle: Pick<Lifecycle, 'onStart' | 'onCleanUp'>
   storage: Pick<Storage, 'openStore'>
   apps: Pick<Apps, 'runningAppsDetailed' | 'isJarnApp'>
+  memory: Pick<Memory, 'onErased'>
 }
 
 /** Samples which applications are open together, and for how long. */
-export function installRooms({ platform, lifecycle, storage, apps }: RoomsDeps) {
+export function installRooms({ platform, lifecycle, storage, apps, memory }: RoomsDeps) {
   const { os, power } = platform
   const store = storage.openStore('rooms')
-  const read = () =>
-    storedRooms(Object.fromEntries(['current', 'days', 'offered'].map((key) => [key, store.get(key)])))
+  const read = () => storedRooms(Object.fromEntries(KEYS.map((key) => [key, store.get(key)])))
+  memory.onErased(() => {
+    for (const key of KEYS) store.delete(key)
+  })
 
   async function sample(): Promise<void> {
     // Applications that stay open while the user is away are no habit.
