@@ -175,7 +175,7 @@ test('starts empty when the stored files are damaged', async () => {
   expect(linksOf(store)).toEqual([['notes://seed'], []])
 })
 
-test('finds packs by application, site and tool, and prefers curated ones to those read from documentation', () => {
+test('finds packs by application, site and tool, and prefers those of the service', async () => {
   const painter = { toolId: 'painter', bundleId: 'com.example.painter' }
   writeFileSync(join(folder, 'painter.json'), JSON.stringify(packOf(painter, 'Mask')))
   writeFileSync(join(folder, 'broken.json'), '{"app": {}}')
@@ -192,8 +192,11 @@ test('finds packs by application, site and tool, and prefers curated ones to tho
     store.loadToolPack('broken'),
     store.loadToolPack('../painter'),
   ]).toEqual([true, false, false])
-  expect(names('com.example.painter')).toEqual(['Mask'])
+  expect(names('com.example.painter')).toEqual(['Mask', 'Learned'])
   expect(names('tool:painter')).toEqual(['Mask'])
   expect(names('HTTPS://draw.example.com/board?id=1')).toEqual(['Draw'])
   expect([names('tool:'), names('  ')]).toEqual([[], []])
+  answer.mockReturnValueOnce(reply({ packs: [packOf({ origin: 'https://draw.example.com' }, 'Reviewed')] }))
+  await store.sync()
+  expect(names('https://draw.example.com')).toEqual(['Reviewed'])
 })

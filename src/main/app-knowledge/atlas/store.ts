@@ -63,9 +63,9 @@ export function createAtlasStore(deps: AtlasStoreDeps): AtlasStore {
   let packsOf = indexAtlasKnowledge([])
   let scheduled = false
 
-  /** What was read by rules from documentation pages gives way to curated packs. */
+  /** What this computer read from documentation adds to the short packs that ship with Jarn. */
   function layerKnowledge(): void {
-    packsOf = indexAtlasKnowledge(layerPacks(merged.packs, toolPacks.loaded(), localPacks))
+    packsOf = indexAtlasKnowledge(layerPacks(merged.packs, [...toolPacks.loaded(), ...localPacks]))
   }
 
   function merge(server: AtlasDocument): void {

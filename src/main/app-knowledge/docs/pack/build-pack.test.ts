@@ -154,6 +154,22 @@ it('adds the list to a summary that announces it', () => {
   expect(pack?.topics[0]?.summary).toBe('You can do this in two ways: Press C; Use the menu')
 })
 
+it('gives topics titles and ids of their own', () => {
+  const body = '<p>Here is all that there is to know of Easel.</p>'
+  const { pack } = buildPack(tool, [
+    page('crop', `<h1>Crop</h1><h2>Overview</h2>${body}<h2>Options</h2>${body}<h2>Step</h2>${body}`),
+    page('overview', `<h1>Overview</h1>${body}<h2>Step</h2>${body}<h2>Step 2</h2>${body}`),
+  ])
+  expect(pack?.topics.map(({ id, title, kind }) => [id, title, kind])).toEqual([
+    ['crop', 'Crop', 'reference'],
+    ['crop-options', 'Crop: Options', 'reference'],
+    ['step', 'Step', 'reference'],
+    ['overview', 'Overview', 'fundamental'],
+    ['step-2', 'Step', 'reference'],
+    ['step-2-2', 'Step 2', 'reference'],
+  ])
+})
+
 it('builds no pack from pages without usable content', () => {
   expect(buildPack(tool, [page('empty', '<h1>Sign in</h1><p>Enter your email address.</p>')])).toEqual({
     candidates: [],

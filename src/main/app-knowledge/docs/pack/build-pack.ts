@@ -75,7 +75,7 @@ export function buildPack({ name, app }: DocumentedTool, docsPages: readonly Doc
     cliCommands: cliCommandsOf(pages, [name.toLowerCase()]),
   }
   const stats = { droppedSuspect: 0 }
-  const topics = topicsOf(pages, stats).slice(0, ATLAS_CAPS.topics)
+  const topics = topicsOf(pages, { name, stats })
   const parsed = parseAtlasKnowledgePack({
     ...{ app, source: 'onTheFly' },
     topics,

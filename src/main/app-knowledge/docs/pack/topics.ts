@@ -1,5 +1,5 @@
+import { ATLAS_CAPS } from '../../../../shared/atlas/caps.ts'
 import type { AtlasTopic, AtlasTopicKind } from '../../../../shared/atlas/document.ts'
-import type { DocSection } from '../../../../shared/page-text/sections.ts'
 import { stripMd } from '../../../../shared/page-text/strip-markdown.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { trimChars, trimEndChars } from '../../../../shared/util/trim-chars.ts'
@@ -9,6 +9,7 @@ import { extractSteps } from '../extract/steps.ts'
 import { extractUiLabels } from '../extract/ui-labels.ts'
 import { KEY_WORDS, MOD_WORDS } from '../keys/key-names.ts'
 import type { ReadPage } from './docs-page.ts'
+import { topicTitle } from './topic-title.ts'
 
 const TITLE_MAX = 120
 const ID_MAX = 80
@@ -34,9 +35,10 @@ const slug = (title: string) =>
     '-',
   )
 
-function topicKind(title: string, steps: readonly string[]): AtlasTopicKind {
-  if (steps.length > 0) return 'howto'
-  return BASICS.test(title) ? 'fundamental' : 'reference'
+interface Reading {
+  /** The name of the documented tool. */
+  name: string
+  stats: ExtractionStats
 }
 
 const FIRST_LIST = /(?:^- .*\n*)+/m
@@ -50,17 +52,19 @@ function withList(summary: string, body: string, stats: ExtractionStats): string
   return cutCharsSafe(`${summary} ${kept.join('; ')}`, CAPS.summary)
 }
 
-function topicOf(
-  { heading, body }: DocSection,
-  page: ReadPage,
-  stats: ExtractionStats,
-): AtlasTopic | undefined {
-  const title = cutCharsSafe(heading, TITLE_MAX)
-  if (title.length < 3 || NOT_A_TOPIC.test(title) || !isKept(title, stats)) return undefined
+function topicOf(page: ReadPage, index: number, { name, stats }: Reading): AtlasTopic | undefined {
+  const { heading, body } = page.sections[index]!
+  if (heading.length < 3 || NOT_A_TOPIC.test(heading)) return undefined
+  const { title: fullTitle, subject } = topicTitle(page.sections, index)
+  const title = cutCharsSafe(fullTitle, TITLE_MAX)
+  if (!isKept(title, stats)) return undefined
   const steps = extractSteps(body, stats)
   const text = extractSummary(body, stats)
   const summary = steps.length > 0 ? text : withList(text, body, stats)
   if (steps.length === 0 && !summary) return undefined
+  // Each chapter has an introduction, but few explain the application itself.
+  const isBasic = BASICS.test(subject) && summary.toLowerCase().includes(name.toLowerCase())
+  const kind: AtlasTopicKind = steps.length > 0 ? 'howto' : isBasic ? 'fundamental' : 'reference'
   return {
     id: slug(title) || 'topic',
     title,
@@ -69,18 +73,20 @@ function topicOf(
     uiLabels: extractUiLabels(body).filter(isLabel),
     sourceUrl: page.url,
     fetchedAt: page.fetchedAt,
-    kind: topicKind(title, steps),
+    kind,
   }
 }
 
-/** The sections of the pages that explain something. Each has an id of its own. */
-export function topicsOf(pages: readonly ReadPage[], stats: ExtractionStats): AtlasTopic[] {
-  const ids = new Map<string, number>()
+/** The first sections of the pages that explain something. Each has an id of its own. */
+export function topicsOf(pages: readonly ReadPage[], reading: Reading): AtlasTopic[] {
+  const ids = new Set<string>()
   return pages
-    .flatMap((page) => page.sections.flatMap((section) => topicOf(section, page, stats) ?? []))
+    .flatMap((page) => page.sections.flatMap((_, index) => topicOf(page, index, reading) ?? []))
+    .slice(0, ATLAS_CAPS.topics)
     .map((topic) => {
-      const count = (ids.get(topic.id) ?? 0) + 1
-      ids.set(topic.id, count)
-      return count === 1 ? topic : { ...topic, id: `${topic.id}-${count}` }
+      let { id } = topic
+      for (let count = 2; ids.has(id); count++) id = `${topic.id}-${count}`
+      ids.add(id)
+      return { ...topic, id }
     })
 }
