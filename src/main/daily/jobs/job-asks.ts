@@ -1,4 +1,5 @@
-import { namesJob, parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
+import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
+import { namesJob } from '../../../shared/daily/job-asks/steering.ts'
 import type { JobCommand, JobCommandResult } from '../../../shared/daily/scheduled-job.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { jobWords } from './find-jobs.ts'

@@ -26,16 +26,22 @@ interface FolderJobsDeps {
 }
 
 interface Arrival {
+  /** Lies ahead for a file that is to be tried again. */
   since: number
-  mtimeMs: number
+  mtimeMs?: number
   isLate: boolean
+}
+
+interface WaitingSweep {
+  at: number
+  timer: NodeJS.Timeout
 }
 
 /** Watches the folders of the live folder jobs, and reports each new file once it is complete. */
 export class FolderJobs {
   readonly #deps: FolderJobsDeps
   readonly #watches = new Map<string, () => void>()
-  readonly #timers = new Map<string, NodeJS.Timeout>()
+  readonly #sweeps = new Map<string, WaitingSweep>()
   /** By job: the files that may still be growing. */
   readonly #arriving = new Map<string, Map<string, Arrival>>()
 
@@ -59,13 +65,13 @@ export class FolderJobs {
   disarm(id: string): void {
     this.#watches.get(id)?.()
     this.#watches.delete(id)
-    clearTimeout(this.#timers.get(id))
-    this.#timers.delete(id)
+    clearTimeout(this.#sweeps.get(id)?.timer)
+    this.#sweeps.delete(id)
     this.#arriving.delete(id)
   }
 
   dispose(): void {
-    for (const id of new Set([...this.#watches.keys(), ...this.#timers.keys()])) this.disarm(id)
+    for (const id of new Set([...this.#watches.keys(), ...this.#sweeps.keys()])) this.disarm(id)
   }
 
   /** Records what the folder holds, so that it starts no runs. An unreadable folder is recorded by a later sweep. */
@@ -90,22 +96,29 @@ export class FolderJobs {
       if (trigger.kind === 'folder' && trigger.path === dirname(file)) seen?.push(key)
   }
 
-  /** Lets the file start a run once more. */
+  /** Lets the file start a run once more, after the delay. */
   tryAgain(job: ScheduledJob, file: string, delayMs: number): void {
     const name = basename(file)
+    const arriving = this.#arriving.get(job.id)
+    for (const key of job.seen ?? [])
+      if (isKeyOf(key, name)) arriving?.set(key, { since: Date.now() + delayMs - SETTLE_MS, isLate: false })
     job.seen = job.seen?.filter((key) => !isKeyOf(key, name))
     this.queueSweep(job.id, delayMs)
   }
 
+  /** An earlier sweep that waits stays: a long download reports changes all the time. */
   queueSweep(id: string, delayMs = SWEEP_DEBOUNCE_MS): void {
-    clearTimeout(this.#timers.get(id))
+    const at = Date.now() + delayMs
+    const waiting = this.#sweeps.get(id)
+    if (waiting && waiting.at <= at) return
+    clearTimeout(waiting?.timer)
     const timer = setTimeout(() => {
-      this.#timers.delete(id)
+      this.#sweeps.delete(id)
       const job = this.#deps.liveJob(id)
       if (job) void this.sweep(job)
     }, delayMs)
     unrefTimer(timer)
-    this.#timers.set(id, timer)
+    this.#sweeps.set(id, { at, timer })
   }
 
   /** `isLate` tells that new files may have come while nothing was watching. */
@@ -137,7 +150,7 @@ export class FolderJobs {
       const { mtimeMs } = file
       const known = before?.get(key)
       // A copy may have its full size from the start.
-      const isSame = known?.mtimeMs === mtimeMs
+      const isSame = known && (known.mtimeMs ?? mtimeMs) === mtimeMs
       arriving.set(key, isSame ? known : { since: now, mtimeMs, isLate: known?.isLate ?? isLate })
     }
     const ready = fresh
@@ -155,7 +168,9 @@ export class FolderJobs {
     }
     this.#arriving.set(id, arriving)
     if (ready.length > 0 || job.seen.length < seen.size) this.#deps.save()
-    if (arriving.size > 0) this.queueSweep(id, SETTLE_MS)
+    if (arriving.size === 0) return
+    const settledAt = Math.min(...[...arriving.values()].map(({ since }) => since + SETTLE_MS))
+    this.queueSweep(id, Math.max(SETTLE_MS, settledAt - now))
   }
 
   async #candidates(trigger: ScheduledJob['trigger']): Promise<FolderEntry[]> {

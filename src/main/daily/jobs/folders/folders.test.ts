@@ -78,14 +78,23 @@ it('starts no runs for the files of a folder that could not be read at first', a
   expect([await sweep(), await sweep()]).toEqual([[], ['new.txt']])
 })
 
-it('reports a file again when its run could not start', async () => {
+it('reports a file again when its run could not start, but only after the delay', async () => {
   const { folder, job, jobs, sweep, write } = await watchedFolder()
   write('a.txt')
   await sweep()
   expect(await sweep()).toEqual(['a.txt'])
-  jobs.tryAgain(job, join(folder, 'a.txt'), 1000)
-  await sweep()
-  expect(await sweep()).toEqual(['a.txt'])
+  jobs.tryAgain(job, join(folder, 'a.txt'), 9000)
+  expect([await sweep(), await sweep(), await sweep(), await sweep()]).toEqual([[], [], [], ['a.txt']])
+})
+
+it('looks for files although the folder keeps changing', async () => {
+  const { jobs } = await watchedFolder()
+  const sweep = vi.spyOn(jobs, 'sweep')
+  for (let count = 0; count < 4; count++) {
+    jobs.queueSweep('job')
+    vi.advanceTimersByTime(400)
+  }
+  expect(sweep).toHaveBeenCalledOnce()
 })
 
 it.each([

@@ -1,4 +1,5 @@
-import { namesJob, parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
+import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
+import { namesJob } from '../../../../shared/daily/job-asks/steering.ts'
 import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'

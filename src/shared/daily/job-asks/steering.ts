@@ -1,0 +1,73 @@
+import { phrase } from '../../util/phrase-pattern.ts'
+import type { JobCommand, JobRefKind } from '../scheduled-job.ts'
+
+const JOB = phrase`(?:(?:scheduled|recurring|repeating|automatic) )?(?:jobs?|routines?|automations?)|scheduled tasks?`
+export const ONE_JOB = phrase`(?:(?:scheduled|recurring) )?(?:job|routine|automation)|scheduled task`
+const NAMES_JOB_RE = phrase`\b(?:${JOB})\b`
+
+/** Whether the words name a job as such. "Pause it" may be about anything. */
+export const namesJob = (text: string): boolean => NAMES_JOB_RE.test(text)
+
+const LIST = [
+  phrase`^(?:(?:what|which) (?:are|is)|what's|list|show(?: me)?|see|check|read(?: me)?)(?: all)?(?: of)? my ${JOB}$`,
+  phrase`^(?:list|show(?: me)?) (?:all )?(?:the |my )?(?:scheduled|recurring) (?:jobs|tasks)$`,
+  phrase`^(?:what|which|how many|any) ${JOB} (?:do I have|have I (?:got|set up)|are (?:scheduled|set up|on))(?: now| right now)?$`,
+  phrase`^(?:do I have|have I got) any ${JOB}$`,
+  phrase`^(?:what have I|what did I|what do I have) scheduled(?: with you)?$`,
+]
+
+const VERBS: Record<string, JobRefKind> = {
+  pause: 'pause',
+  stop: 'pause',
+  suspend: 'pause',
+  'turn off': 'pause',
+  'switch off': 'pause',
+  disable: 'pause',
+  resume: 'resume',
+  unpause: 'resume',
+  restart: 'resume',
+  'turn on': 'resume',
+  'turn back on': 'resume',
+  'switch on': 'resume',
+  're-enable': 'resume',
+  reenable: 'resume',
+  enable: 'resume',
+  keep: 'confirm',
+  run: 'run',
+  delete: 'delete',
+  remove: 'delete',
+  cancel: 'delete',
+  drop: 'delete',
+  scrap: 'delete',
+  'get rid of': 'delete',
+}
+
+const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()] ?? 'delete'
+
+const VERB = phrase`(?<verb>${Object.keys(VERBS)})`
+const NOW = phrase`(?: (?:now|right now|again|for now|once|please))*`
+/** A verb alone is not enough: "run the tests" is no command to a job that runs the tests every night. */
+const ABOUT_JOB = [
+  phrase`^${VERB} (?:(?:doing|running) )?(?<ref>it|this|that|this one|that one)${NOW}$`,
+  phrase`^${VERB} (?<ref>(?!all\b|both\b|every\b).{0,100}?\b${ONE_JOB})${NOW}$`,
+  phrase`^${VERB} (?<ref>(?:the|my|that) ${ONE_JOB} (?:that|which|for|about|called|named) .{2,100})$`,
+]
+/** "Turn the mail job back on" */
+const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB})(?<way> off| on| back on)${NOW}$`
+const APPLY = phrase`^(?:(?:yes|yeah|yep|sure|go ahead(?: and)?)[, ]*)?do (?:the|that) (?:rename|move)(?: (?:for|of) (?<ref>.{2,100}))?${NOW}$`
+const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?:please )?(?=keep )`
+
+/** Reads a command about the jobs that there are, such as "pause the mail job". */
+export function steering(said: string): JobCommand | null {
+  if (LIST.some((pattern) => pattern.test(said))) return { kind: 'list' }
+  const apply = APPLY.exec(said)
+  if (apply) return { kind: 'apply', ref: apply.groups!.ref ?? '' }
+  const text = said.replace(AGREED, '')
+  const parted = PARTED.exec(text)?.groups
+  if (parted) return { kind: verbKind(`${parted.verb}${parted.way}`), ref: parted.ref! }
+  for (const pattern of ABOUT_JOB) {
+    const groups = pattern.exec(text)?.groups
+    if (groups) return { kind: verbKind(groups.verb!), ref: groups.ref! }
+  }
+  return null
+}
