@@ -16,4 +16,6 @@ export interface Clipboard {
   read(): Promise<Clips & { lossy?: boolean }>
   /** Writes all formats as one entry; none clears the clipboard. Files are written without the other formats. */
   write(clips: Clips): Promise<void>
+  /** Whether the program that copied the entry asks others not to keep it. Only on Windows. */
+  isConcealed?(): Promise<boolean>
 }

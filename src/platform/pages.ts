@@ -31,7 +31,7 @@ export interface Page {
   readonly id: number
   /** What the window was created to show; undefined when it was not named. */
   readonly name?: string
-  /** The address that the application uses: "file:" for its own pages on every host. */
+  /** The address that the application uses, which is the same for its own pages on every host. */
   address(): string
   isDestroyed(): boolean
   /** True while a document can receive messages: not after a crash, nor between two documents. */

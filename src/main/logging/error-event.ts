@@ -1,3 +1,4 @@
+import { isPageAddress } from '../../platform/page-scheme.ts'
 import {
   CAP_BAG,
   CAP_MESSAGE,
@@ -79,7 +80,7 @@ export interface ErrorEvent {
 function scrubUrl(url: unknown): string | undefined {
   if (typeof url !== 'string' || !URL.canParse(url)) return undefined
   const { protocol, host, pathname } = new URL(url)
-  if (protocol === 'file:') return pathname.slice(pathname.lastIndexOf('/') + 1)
+  if (protocol === 'file:' || isPageAddress(url)) return pathname.slice(pathname.lastIndexOf('/') + 1)
   return /^https?:$/.test(protocol) ? redactText(`${protocol}//${host}${pathname}`, CAP_TAG) : undefined
 }
 

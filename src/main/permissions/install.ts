@@ -47,7 +47,7 @@ function decidePageRequests(platform: Platform, services: PermissionServices): v
   const isMedia = (permission: string) => permission === 'media'
   const allow = (permission: string) =>
     isMedia(permission) ? microphoneAllowed(os.name, services.micStatusToken()) : ALLOWED.includes(permission)
-  const owns = (address: string) => isOwnAppPage(address, application.paths.application, devUrl)
+  const owns = (address: string) => isOwnAppPage(address, devUrl)
   permissions.decide(
     createMediaPermissionRequestHandler({
       isMedia,

@@ -1,4 +1,5 @@
 import type { SystemName } from '../../platform/operating-system.ts'
+import { isPageAddress } from '../../platform/page-scheme.ts'
 import type { Page } from '../../platform/pages.ts'
 import type { PermissionStatus } from '../../shared/ipc/permissions.ts'
 
@@ -40,19 +41,9 @@ export function createMicDeniedNote(deps: MicDeniedNoteDeps): MicDeniedNote {
 }
 
 /** Whether the address is one of the application's own pages. */
-export function isOwnAppPage(url: string, appRoot: string, devRendererUrl: string | null): boolean {
-  const page = URL.parse(url)
-  if (!page) return false
-  if (devRendererUrl && page.origin === URL.parse(devRendererUrl)?.origin) return true
-  if (!url.startsWith('file://')) return false
-  try {
-    const path = decodeURIComponent(page.pathname)
-      .replaceAll('\\', '/')
-      .replace(/^\/(?=[a-z]:)/i, '')
-    return path.startsWith(`${appRoot.replaceAll('\\', '/').replace(/\/+$/, '')}/`)
-  } catch {
-    return false
-  }
+export function isOwnAppPage(url: string, devRendererUrl: string | null): boolean {
+  if (isPageAddress(url)) return true
+  return devRendererUrl !== null && URL.parse(url)?.origin === new URL(devRendererUrl).origin
 }
 
 /** A page must not raise the one-time macOS prompt. Other systems have none, so there only a refusal counts. */

@@ -80,18 +80,14 @@ test('logs and counts a refusal once for each status, and shows a card at most e
 })
 
 test.each([
-  ['file:///Applications/Jarn.app/out/island.html#x', '/Applications/Jarn.app', null, true],
-  ['file:///Applications/Jarn%20Beta.app/out/island.html', '/Applications/Jarn Beta.app/', null, true],
-  ['file:///Applications/Jarn.app', '/Applications/Jarn.app', null, false],
-  ['file:///Applications/Jarn.apps/island.html', '/Applications/Jarn.app', null, false],
-  ['file:///Applications/Jarn.app/../evil.html', '/Applications/Jarn.app', null, false],
-  ['file:///C:/Program%20Files/Jarn/island.html', 'C:\\Program Files\\Jarn', null, true],
-  ['https://example.com/Applications/Jarn.app/a', '/Applications/Jarn.app', null, false],
-  ['http://localhost:5173/island.html', '/app', 'http://localhost:5173', true],
-  ['http://localhost:5174/island.html', '/app', 'http://localhost:5173', false],
-  ['not an address', '/app', 'http://localhost:5173', false],
-])('%s is a page of the application in %s: %s %s', (url, root, dev, own) => {
-  expect(isOwnAppPage(url, root, dev)).toBe(own)
+  ['jarn-app://pages/island.html#x', null, true],
+  ['jarn-app://other/island.html', null, false],
+  ['file:///Applications/Jarn.app/out/island.html', null, false],
+  ['http://localhost:5173/island.html', 'http://localhost:5173', true],
+  ['http://localhost:5174/island.html', 'http://localhost:5173', false],
+  ['not an address', 'http://localhost:5173', false],
+])('%s is a page of the application with the development server %s: %s', (url, dev, own) => {
+  expect(isOwnAppPage(url, dev)).toBe(own)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { createEvents } from '../../platform/chromium/events.ts'
 import type { PageEndpoint } from '../../platform/page-endpoint.ts'
+import { pageAddress } from '../../platform/page-scheme.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow, WindowEvents, WindowOptions } from '../../platform/windows.ts'
@@ -116,7 +117,7 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
         return created.window
       },
       all: () => desktop.windows.map(({ window }) => window).filter((window) => !window.isDestroyed()),
-      pageAddress: (file: string) => `file:///app/${file}`,
+      pageAddress,
       fileAddress: (path: string) => `file://${path}`,
     },
   } as unknown as Platform

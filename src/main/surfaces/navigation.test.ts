@@ -2,19 +2,19 @@ import { expect, test } from 'vitest'
 import { allowNavigation, decideWindowOpen, describeNavTarget } from './navigation.ts'
 
 test.each([
-  ['file:///app/island.html', 'file:///app/island.html#a', true],
-  ['file:///app/island.html?x=1', 'file:///app/island.html', true],
-  ['file:///app/island.html', 'file:///app/index.html', false],
-  ['file:///app/island.html', 'file://server/app/island.html', false],
-  ['file:///app/island.html', 'https://example.com/app/island.html', false],
+  ['jarn-app://pages/island.html', 'jarn-app://pages/island.html#a', true],
+  ['jarn-app://pages/island.html?x=1', 'jarn-app://pages/island.html', true],
+  ['jarn-app://pages/island.html', 'jarn-app://pages/index.html', false],
+  ['jarn-app://pages/island.html', 'jarn-app://server/island.html', false],
+  ['jarn-app://pages/island.html', 'https://example.com/island.html', false],
   ['http://localhost:5173/island.html', 'http://localhost:5173/index.html', true],
   ['http://localhost:5173/island.html', 'http://localhost:5174/island.html', false],
   ['http://localhost:5173/island.html', 'https://localhost:5173/island.html', false],
   ['about:blank', 'about:srcdoc', false],
   ['about:blank', 'about:blank', true],
-  ['file:///app/island.html', '', false],
-  ['', 'file:///app/island.html', false],
-  ['file:///app/island.html', 'island', false],
+  ['jarn-app://pages/island.html', '', false],
+  ['', 'jarn-app://pages/island.html', false],
+  ['jarn-app://pages/island.html', 'island', false],
 ])('from %s to %s: %s', (current, target, allowed) => {
   expect(allowNavigation(current, target)).toBe(allowed)
 })

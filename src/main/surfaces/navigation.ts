@@ -7,9 +7,8 @@ export function allowNavigation(currentUrl: string, targetUrl: string): boolean 
   const current = URL.parse(currentUrl)
   const target = URL.parse(targetUrl)
   if (!current || !target || current.protocol !== target.protocol) return false
-  if (target.protocol === 'file:') return target.host === current.host && target.pathname === current.pathname
-  // Opaque origins ("data:", "about:") never match.
-  return target.origin !== 'null' && target.origin === current.origin
+  if (/^https?:$/.test(target.protocol)) return target.origin === current.origin
+  return target.host === current.host && target.pathname === current.pathname
 }
 
 interface NavTarget {

@@ -13,7 +13,7 @@ afterEach(() => {
 })
 
 let pages = 0
-function fakePage(address = 'file:///app/island.html') {
+function fakePage(address = 'jarn-app://pages/island.html') {
   pages += 1
   let judge: (address: string, kind: NavigationKind) => boolean = () => true
   let refused: (what: 'window' | 'guest', address: string) => void = () => {}
@@ -59,7 +59,7 @@ test('keeps a page on its document and refuses new windows', () => {
   const { page, move, ask } = fakePage()
   guard.hardenPageContents(page, { name: 'notch' })
 
-  expect(move('file:///app/island.html#tab')).toBe(true)
+  expect(move('jarn-app://pages/island.html#tab')).toBe(true)
   expect(move('https://example.com/login?token=secret')).toBe(false)
   expect(reportError.mock.calls).toEqual([
     [
@@ -134,7 +134,7 @@ test('does not recreate a page that exited cleanly or with the application', asy
 
 test('reports unhandled process deaths once for each kind', () => {
   const { guard, reportError, processGoneDisposition, track } = setUp()
-  const covered = fakePage('file:///app/index.html')
+  const covered = fakePage('jarn-app://pages/index.html')
   const bare = fakePage()
   guard.hardenPageContents(covered.page, { name: 'character', recreate: () => {} })
   guard.hardenPageContents(bare.page, { name: 'notch' })

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { SystemName } from '../operating-system.ts'
+import { pageAddress } from '../page-scheme.ts'
 import type { Display, Rectangle } from '../screen.ts'
 import type { AppWindow, WindowEvents, WindowOptions, Windows } from '../windows.ts'
 import { bridgeScript } from './bridge-script.ts'
@@ -24,7 +25,7 @@ interface Frame {
 }
 
 export function createWindows(deps: WindowDeps): Windows {
-  const { mac, addresses } = deps
+  const { mac } = deps
   const frames = new Map<number, Frame>()
   let lastId = 0
 
@@ -164,7 +165,7 @@ export function createWindows(deps: WindowDeps): Windows {
   return {
     create,
     all: () => [...frames.values()].map((frame) => frame.window),
-    pageAddress: addresses.file,
+    pageAddress,
     fileAddress: deps.server.share,
   }
 }

@@ -1,6 +1,7 @@
 import { deepEqual, equal, match, rejects } from 'node:assert/strict'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { pathToFileURL } from 'node:url'
 import type { ProcessGone } from '../pages.ts'
 import { type Check, event, until } from './check.ts'
 
@@ -39,6 +40,14 @@ export const pageChecks: Check[] = [
       await window.load(windows.pageAddress('other.html'))
       await overtaken
       equal(await window.page.run('document.title'), 'Other')
+    },
+  },
+  {
+    name: "a page can't read the files of this computer",
+    async run({ open }) {
+      const { page } = await open()
+      const file = JSON.stringify(pathToFileURL(process.execPath).href)
+      equal(await page.run(`fetch(${file}).then(() => 'read', () => 'refused')`), 'refused')
     },
   },
   {

@@ -8,6 +8,16 @@ const TEXT_FORMS: Record<string, keyof Clips> = {
   'text/rtf': 'rtf',
 }
 
+/** Programs on Windows add one of these formats to a password. */
+const CONCEALING_FORMATS = ['CanIncludeInClipboardHistory', 'ExcludeClipboardContentFromMonitorProcessing']
+
+async function isConcealed(): Promise<boolean> {
+  const found = CONCEALING_FORMATS.map((name) =>
+    clipboard.has(`electron application/osclipboard;format="${name}"`),
+  )
+  return (await Promise.all(found)).includes(true)
+}
+
 /** Only supported formats are fetched: an application may take seconds to render a private one. */
 async function readForm(item: ClipboardItem, type: string): Promise<Clips | undefined> {
   if (type === 'text/uri-list') {
@@ -24,6 +34,7 @@ export function createClipboard(): Clipboard {
   return {
     readText: () => clipboard.readText(),
     writeText: (text) => clipboard.writeText(text),
+    ...(process.platform === 'win32' && { isConcealed }),
     async read() {
       const items = await clipboard.read()
       const forms = await Promise.all(

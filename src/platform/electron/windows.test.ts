@@ -54,6 +54,7 @@ class FakeWindow extends EventEmitter {
 }
 
 vi.mock('electron', () => ({ BrowserWindow: FakeWindow }))
+vi.mock('./page-protocol.ts', () => ({ createPageProtocol: () => ({}) }))
 const { createWindows } = await import('./windows.ts')
 
 const page = { bootArguments: ['--a', 'b "c"', '', 'é 100%'] }

@@ -1,17 +1,20 @@
-import { pathToFileURL } from 'node:url'
+import { existsSync } from 'node:fs'
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
 import { definedFields } from '../../shared/util/present.ts'
+import { isPageAddress, pageAddress } from '../page-scheme.ts'
 import type { Rectangle } from '../screen.ts'
 import type { AppWindow, WindowEvents, WindowOptions, Windows } from '../windows.ts'
 import { writeBootArguments } from './boot-arguments.ts'
 import { builtFile } from './built-files.ts'
 import { listen } from './listen.ts'
+import { createPageProtocol } from './page-protocol.ts'
 import { createPage } from './pages.ts'
 import { whileAlive } from './while-alive.ts'
 
 /** `created` is called for each window before it is returned. */
 export function createWindows(created: (window: AppWindow) => void): Windows {
   const windows = new Set<AppWindow>()
+  const pageProtocol = createPageProtocol(builtFile('renderer', ''))
   return {
     create(options) {
       const window = adapt(new BrowserWindow(nativeOptions(options)), options)
@@ -21,8 +24,8 @@ export function createWindows(created: (window: AppWindow) => void): Windows {
       return window
     },
     all: () => [...windows].filter((window) => !window.isDestroyed()),
-    pageAddress: (file) => pathToFileURL(builtFile('renderer', file)).href,
-    fileAddress: (path) => pathToFileURL(path).href,
+    pageAddress,
+    fileAddress: pageProtocol.share,
   }
 }
 
@@ -94,6 +97,12 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
     id: native.id,
     page: createPage(native.webContents, page.name),
     async load(address) {
+      // Electron would load an empty document instead.
+      if (
+        isPageAddress(address) &&
+        !existsSync(builtFile('renderer', decodeURIComponent(new URL(address).pathname)))
+      )
+        throw Object.assign(new Error(`there is no page ${address}`), { code: 'ERR_FILE_NOT_FOUND' })
       await native.loadURL(address)
     },
     isDestroyed: () => native.isDestroyed(),

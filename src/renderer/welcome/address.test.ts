@@ -1,21 +1,14 @@
 import { expect, it } from 'vitest'
 import { cuesFromHash, holdFromHash, srcFromHash } from './address.ts'
 
-const PAGE = 'file:///app/renderer/welcome.html'
-
 it.each([
-  ['a file', '#src=file%3A%2F%2F%2Fapp%2Fa%20b.mov&hold=9', PAGE, 'file:///app/a%20b.mov'],
-  ['another site', '#src=https%3A%2F%2Fexample.com%2Fa.mov', PAGE, null],
-  ['no video', '#hold=9', PAGE, null],
-  [
-    'a file that the host serves',
-    '#src=%2Fa.mov',
-    'http://welcome.localhost:1/w',
-    'http://welcome.localhost:1/a.mov',
-  ],
-  ['another server', '#src=http%3A%2F%2Fother.localhost%3A1%2Fa.mov', 'http://welcome.localhost:1/w', null],
-])('plays only files of this computer: %s', (_name, hash, page, expected) => {
-  expect(srcFromHash(hash, page)).toBe(expected)
+  ['#src=%2Fa%20b.mov&hold=9', 'jarn-app://pages/a%20b.mov'],
+  ['#src=file%3A%2F%2F%2Fa.mov', null],
+  ['#src=https%3A%2F%2Fexample.com%2Fa.mov', null],
+  ['#src=%2F%2Fother%2Fa.mov', null],
+  ['#hold=9', null],
+])('plays only a video that is served beside the page: %s', (hash, expected) => {
+  expect(srcFromHash(hash, 'jarn-app://pages/welcome.html')).toBe(expected)
 })
 
 it('drops malformed cues, and sorts the others by their time', () => {

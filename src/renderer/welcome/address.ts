@@ -10,13 +10,12 @@ export interface Cue {
 
 const parameter = (hash: string, name: string) => new RegExp(`[#&]${name}=([^&]*)`).exec(hash)?.[1]
 
-/** The address of the video. Only a file of this computer is played, which the host may serve beside the page. */
+/** The address of the video. Only a file that is served beside the page is played. */
 export function srcFromHash(hash: string, page: string): string | null {
   const src = parameter(hash, 'src')
   const url = src ? URL.parse(urlDecoded(src), page) : null
-  const isFile =
-    url?.protocol === 'file:' || (url?.protocol === 'http:' && url.origin === new URL(page).origin)
-  return isFile ? url.href : null
+  const { protocol, host } = new URL(page)
+  return url?.protocol === protocol && url.host === host ? url.href : null
 }
 
 /** The cues in the order of their times. Malformed ones are left out. */
