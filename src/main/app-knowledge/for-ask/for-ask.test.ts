@@ -147,5 +147,7 @@ test('keeps a background worker in the tool whose steps it is given', async () =
   expect(await note('Mask the layer in Photoshop')).toMatch(
     /^\n\nThe steps below .* way to do this in Photoshop\..*\nFROM THE OFFICIAL DOCUMENTATION/,
   )
+  const about = await note('Research how to mask a layer in Photoshop')
+  expect(about).toMatch(/^\n\nFROM THE OFFICIAL DOCUMENTATION/)
   expect(await note('Fix the failing test in shop')).toBe('')
 })
