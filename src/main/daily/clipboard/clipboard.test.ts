@@ -4,6 +4,7 @@ import { withClipboardBorrow } from '../../desktop/input/clipboard-borrow.ts'
 import { categorizeClipboardText } from './category.ts'
 import { createClipboardHistory } from './history.ts'
 import { createClipboardWatch } from './watch.ts'
+import { windowsClipboardState } from './windows-state.ts'
 
 it.each([
   ['https://example.com/a?b=c', 'url'],
@@ -72,7 +73,7 @@ it('copies an entry back, and says why it could not', async () => {
   expect(await history.copyBack('gone')).toMatchObject({ ok: false })
 })
 
-function watchOf() {
+function watchOf(given: Partial<Parameters<typeof createClipboardWatch>[0]> = {}) {
   vi.useFakeTimers()
   const copied: string[] = []
   const held = { text: 'from before', changeCount: 1, types: ['text'], idle: 0, allowed: true }
@@ -85,6 +86,7 @@ function watchOf() {
   const watch = createClipboardWatch({
     ...{ clipboard: { readText }, bridge: { state }, power: { idleSeconds: () => held.idle } },
     ...{ isAllowed: () => held.allowed, onCopy: (text) => copied.push(text) },
+    ...given,
   })
   watch.start()
   const put = (text: string, types = ['public.utf8-plain-text']) => {
@@ -98,13 +100,19 @@ function watchOf() {
 }
 
 it('records what the user copies, without concealed texts and what Jarn pastes', async () => {
-  const { copied, copy, put, readText, watch } = watchOf()
+  const { copied, copy, held, put, readText, state, watch } = watchOf()
   await vi.advanceTimersByTimeAsync(1100)
   await copy('milk')
   await copy('hunter2', ['public.utf8-plain-text', 'example.ConcealedType'])
   // Jarn pastes its own text and puts the password back, now as an ordinary text.
   await withClipboardBorrow(async () => put('pasted by Jarn'))
   await copy('hunter2')
+  // Jarn wants to paste while the clipboard is being looked at.
+  state.mockImplementationOnce(async () => {
+    void withClipboardBorrow(async () => put('hunter2'))
+    return { changeCount: ++held.changeCount, types: ['example.ConcealedType'], field: 'absent' }
+  })
+  await vi.advanceTimersByTimeAsync(2100)
   await copy('eggs')
   expect(copied).toEqual(['milk', 'eggs'])
 
@@ -115,6 +123,25 @@ it('records what the user copies, without concealed texts and what Jarn pastes',
   })
   await copy('bread')
   await vi.advanceTimersByTimeAsync(2000)
+  expect(copied).toEqual(['milk', 'eggs'])
+  watch.stop()
+  vi.useRealTimers()
+})
+
+it('records each different text on Windows, without concealed ones', async () => {
+  const held = { text: 'from before', isConcealed: false }
+  const clipboard = { readText: async () => held.text, isConcealed: async () => held.isConcealed }
+  const { copied, watch } = watchOf({ clipboard, bridge: windowsClipboardState(clipboard) })
+  for (const [text, isConcealed] of [
+    ['from before', false],
+    ['milk', false],
+    ['milk', false],
+    ['hunter2', true],
+    ['eggs', false],
+  ] as const) {
+    Object.assign(held, { text, isConcealed })
+    await vi.advanceTimersByTimeAsync(1100)
+  }
   expect(copied).toEqual(['milk', 'eggs'])
   watch.stop()
   vi.useRealTimers()

@@ -14,6 +14,7 @@ import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createClipboardHistory } from './history.ts'
 import { createClipboardWatch } from './watch.ts'
+import { windowsClipboardState } from './windows-state.ts'
 
 const QUERY_MAX = 200
 
@@ -48,13 +49,14 @@ export function installClipboardHistory(deps: ClipboardHistoryDeps): void {
     onChange: (items) =>
       emitDomainEvent(surfaces.getIslandWindow(), background, DAILY_IPC.clipboardChangedEvent, [...items]),
   })
+  const macState = nativePasteboardBridge({
+    ...{ os, axControlAllowed, macBackend: () => helper.getMacDaemonStack().backend },
+    // A process for each look would cost far more than the history is worth.
+    runHelperOnce: () => Promise.reject(new Error('The clipboard is watched through the daemon only.')),
+  })
   const watch = createClipboardWatch({
     ...{ clipboard, power, isAllowed: axControlAllowed, onCopy: history.add },
-    bridge: nativePasteboardBridge({
-      ...{ os, axControlAllowed, macBackend: () => helper.getMacDaemonStack().backend },
-      // A process for each look would cost far more than the history is worth.
-      runHelperOnce: () => Promise.reject(new Error('The clipboard is watched through the daemon only.')),
-    }),
+    bridge: os.name === 'win32' ? windowsClipboardState(clipboard) : macState,
   })
 
   lifecycle.onStart('clipboard history', () => {

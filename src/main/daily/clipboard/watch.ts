@@ -29,12 +29,11 @@ export function createClipboardWatch({ clipboard, bridge, power, isAllowed, onCo
 
   async function look(): Promise<void> {
     const state = await bridge.state({ types: true })
-    if (!state || state.changeCount === seen) return
-    const borrows = clipboardBorrows()
     // Jarn puts back what it found, but without the mark of a concealed text.
-    const isOurs = seen === undefined || borrows !== seenBorrows
+    const isOurs = seen === undefined || clipboardBorrows() !== seenBorrows
+    seenBorrows = clipboardBorrows()
+    if (!state || state.changeCount === seen) return
     seen = state.changeCount
-    seenBorrows = borrows
     if (isOurs || hasConcealedClipboardFormat(state.types ?? [])) return
     const text = await clipboard.readText()
     // Otherwise the text may be that of a later, concealed copy.

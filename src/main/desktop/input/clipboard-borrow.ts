@@ -13,9 +13,11 @@ export function betweenClipboardBorrows<Result>(work: () => Promise<Result>): Pr
  * text as the user's.
  */
 export function withClipboardBorrow<Result>(work: () => Promise<Result>): Promise<Result> {
-  borrows++
-  return betweenClipboardBorrows(work)
+  return betweenClipboardBorrows(() => {
+    borrows++
+    return work()
+  })
 }
 
-/** Grows with each borrow. After one, the clipboard may hold what Jarn has put there. */
+/** Grows when a borrow begins. After one, the clipboard may hold what Jarn has put there. */
 export const clipboardBorrows = (): number => borrows
