@@ -672,6 +672,7 @@ export function installAreas(deps: AreasDeps) {
   const setupSteps: SetupSteps = installSetupSteps({
     ...base,
     surfaces,
+    blockedFolders,
     toolchain,
     coding,
     agentWork,

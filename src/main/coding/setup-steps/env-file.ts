@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { constants } from 'node:fs'
 import { access, readFile, realpath, stat } from 'node:fs/promises'
 import { join, relative } from 'node:path'
@@ -27,7 +28,7 @@ export interface EnvWriteRequest {
 /** It never holds a value. */
 export type EnvWriteReply =
   | { ok: true; added: string[]; replaced: string[]; unchanged: string[]; file: string }
-  | { ok: false; refused: 'tracked' | 'outside' | 'write-failed'; file?: string }
+  | { ok: false; refused: 'tracked' | 'blocked' | 'outside' | 'write-failed'; file?: string }
   | {
       ok: false
       needsConfirm: { kind: 'replace' | 'unignored' | 'no-repository'; names: string[]; file: string }
@@ -35,7 +36,7 @@ export type EnvWriteReply =
 
 /** A setting, whose quoted value may go over several lines. */
 const SETTING =
-  /^([ \t]*(?:export[ \t]+)?([\w.-]+)[ \t]*=[ \t]*)("(?:\\.|[^"\\])*"|'[^']*'|`[^`]*`|[^\r\n]*?)(?=[ \t]*(?:[ \t]#[^\r\n]*)?(?:\r?\n|$))/gm
+  /^(\uFEFF?[ \t]*(?:export[ \t]+)?([\w.-]+)[ \t]*=[ \t]*)("(?:\\.|[^"\\])*"|'[^']*'|`[^`]*`|[^\r\n]*?)(?=[ \t]*(?:[ \t]#[^\r\n]*)?(?:\r?\n|$))/gm
 
 function quoted(value: string): string {
   if (/^[\w./:+=@%,-]+$/.test(value)) return value
@@ -80,7 +81,7 @@ async function locate(projectDir: string): Promise<{ root: string; path: string;
 }
 
 /** Returns the function that writes secrets into a project's ".env". It never rejects. */
-export function createEnvWriter(runGit: RunGit) {
+export function createEnvWriter(runGit: RunGit, isBlockedPath: (path: string) => boolean) {
   async function git(root: string, args: readonly string[]): Promise<string | null> {
     return runGit(root, args).catch((error) => {
       if (/not a git repository/i.test(messageOf(error))) return null
@@ -98,6 +99,7 @@ export function createEnvWriter(runGit: RunGit) {
   async function write(request: EnvWriteRequest): Promise<EnvWriteReply> {
     const { projectDir, entries, confirmReplace = [], confirmUnignored = false } = request
     const { root, path, mode } = await locate(projectDir)
+    if (isBlockedPath(projectDir) || isBlockedPath(path)) return { ok: false, refused: 'blocked' }
     const file = relative(root, path)
     // A link could lead to a file that another program trusts.
     if (file.startsWith('..') || join(root, file) !== path)
@@ -111,8 +113,11 @@ export function createEnvWriter(runGit: RunGit) {
         needsConfirm: { kind: tracked === null ? 'no-repository' : 'unignored', names, file },
       }
 
-    const text = mode === undefined ? '' : await readFile(path, 'utf8')
-    if (text.length > FILE_MAX_BYTES) return { ok: false, refused: 'write-failed', file }
+    const bytes = mode === undefined ? Buffer.alloc(0) : await readFile(path)
+    // PowerShell writes UTF-16, which would be lost here.
+    if (bytes.length > FILE_MAX_BYTES || !isUtf8(bytes) || bytes.includes(0))
+      return { ok: false, refused: 'write-failed', file }
+    const text = bytes.toString()
     const known = settingsOf(text)
     const isSame = ({ name, value }: EnvEntry) => known.get(name)?.value === value
     const holdsOther = (entry: EnvEntry) => Boolean(known.get(entry.name)?.value) && !isSame(entry)

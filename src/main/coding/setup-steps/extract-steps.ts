@@ -17,7 +17,8 @@ const REDACTED = '[redacted]'
 
 /** Keys that a page may show, but that tell whose project it is. */
 const PROJECT_KEY = /(?<![\w-])(?:pk_(?:live|test)_\w{6,}|re_\w{16,}|phc_\w{16,})/g
-const LINK_LOGIN = /(:\/\/)[^\s/@"'<>]+(?=@)/g
+/** A password may hold an @ sign itself. */
+const LINK_LOGIN = /(:\/\/)[^\s/?#"'<>]+(?=@)/g
 const SECRET_SETTING =
   /\b([A-Z\d_]*(?:SECRET|TOKEN|PASSWORD|PRIVATE_KEY|API_KEY|SERVICE_ROLE)[A-Z\d_]*[ \t]*=[ \t]*)(?:"[^"\n]{4,}"|'[^'\n]{4,}'|(?!\[redacted\])[^\s"']{4,})/g
 

@@ -107,9 +107,12 @@ async function codexTranscriptFile(sessionId: string, home: string): Promise<str
   return null
 }
 
-/** Returns the reader of the final replies. It returns null for a turn that is not over, and never rejects. */
+/**
+ * Returns the reader of the final replies. It returns null for a turn that is not over or that ended in a folder which
+ * the user has blocked, and never rejects.
+ */
 export const createReplyReader =
-  (home: string) =>
+  (home: string, isBlockedPath: (path: string) => boolean) =>
   async ({
     agent,
     sessionId,
@@ -119,5 +122,6 @@ export const createReplyReader =
     const file = await (isCodex ? codexTranscriptFile : claudeTranscriptFile)(sessionId, home)
     const size = (file && (await statusOf(file))?.size) || 0
     const text = file && (await readText(file, TAIL_BYTES, Math.max(0, size - TAIL_BYTES)))
-    return text ? (isCodex ? codexFinalReply : claudeFinalReply)(rowsOf(text)) : null
+    const reply = text ? (isCodex ? codexFinalReply : claudeFinalReply)(rowsOf(text)) : null
+    return reply?.cwd && isBlockedPath(reply.cwd) ? null : reply
   }

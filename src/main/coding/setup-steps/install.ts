@@ -8,6 +8,7 @@ import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { postIslandNotice } from '../../surfaces/island-notices.ts'
 import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
@@ -30,6 +31,7 @@ interface SetupStepsDeps {
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'revealIslandFor'>
   callAsUser: CallAsUser
   toolchain: Toolchain
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   coding: Pick<AgentSessions, 'liveAgentSessions' | 'getAgentSessions' | 'onAgentSessions'>
   agentWork: Pick<AgentWork, 'sendFollowUp'>
   tasks: StepTasks
@@ -41,6 +43,7 @@ export type SetupSteps = ReturnType<typeof installSetupSteps>
 /** Does the steps that coding agents leave the user to do in web services, when the user wants that. */
 export function installSetupSteps(deps: SetupStepsDeps) {
   const { platform, lifecycle, surfaces, coding, tasks } = deps
+  const { isBlockedPath } = deps.blockedFolders
   const relayToSurfaces = createRelayToSurfaces(surfaces)
   const now = Date.now
   const log = (line: string) => console.log(`[jarn-setup-steps] ${line}`)
@@ -75,7 +78,7 @@ export function installSetupSteps(deps: SetupStepsDeps) {
     questions,
     handBack,
     runStep: createStepRunner({ tasks, defaultBrowser: deps.defaultBrowser }),
-    writeEnv: createEnvWriter(createRunGit({ os: platform.os, toolchain: deps.toolchain })),
+    writeEnv: createEnvWriter(createRunGit({ os: platform.os, toolchain: deps.toolchain }), isBlockedPath),
     showRun: (view) => void relayToSurfaces('jarn:setupSteps:runChanged', view),
     ensureVisible: surfaces.revealIslandFor,
     report: postIslandNotice,
@@ -85,7 +88,7 @@ export function installSetupSteps(deps: SetupStepsDeps) {
     log,
     questions,
     userTyping,
-    readReply: createReplyReader(platform.os.homeFolder),
+    readReply: createReplyReader(platform.os.homeFolder, isBlockedPath),
     extract: createStepExtractor(deps.callAsUser),
     findSession: (id) => coding.liveAgentSessions().find(({ sessionId }) => sessionId === id),
     run: run.run,
@@ -115,7 +118,10 @@ export function installSetupSteps(deps: SetupStepsDeps) {
     questions.clear()
     run.clear()
   }
-  lifecycle.onAccountChange('setup steps', end)
+  lifecycle.onAccountChange('setup steps', () => {
+    end()
+    cancelLeftSteps(tasks)
+  })
   lifecycle.onCleanUp('will-quit', 'setup steps', end)
   return { attentionClaims: offers.attentionClaims }
 }

@@ -28,7 +28,12 @@ export interface OfferDeps {
   userTyping(): boolean
   extract(agent: CodingAgent, reply: string): Promise<ExtractedSteps>
   findSession(sessionId: string): AgentSession | undefined
-  run(session: AgentSession, reply: AgentFinalReply, steps: readonly SetupStep[]): Promise<void>
+  run(
+    session: AgentSession,
+    reply: AgentFinalReply,
+    steps: readonly SetupStep[],
+    signal: AbortSignal,
+  ): Promise<void>
   log(line: string): void
 }
 
@@ -50,6 +55,8 @@ export function createSetupOffers(deps: OfferDeps) {
   let lastOfferAt = Number.NEGATIVE_INFINITY
   let lastSessions: readonly AgentSession[] = []
   let retryTimer: NodeJS.Timeout | undefined
+  /** Aborted when the account changes. */
+  let account = new AbortController()
 
   function eligible({ agent, state, turnEnded, hostedByJarn, updatedAt }: AgentSession): boolean {
     if (hostedByJarn || now() - updatedAt > FRESH_MS) return false
@@ -62,11 +69,16 @@ export function createSetupOffers(deps: OfferDeps) {
     log(line)
   }
 
+  /** The sessions are reported only when they change, which one that waits for the user may never do. */
   function scheduleRetry(): void {
-    retryTimer ??= setTimeout(() => {
-      retryTimer = undefined
-      observe(lastSessions)
-    }, TYPING_RETRY_MS).unref()
+    const gapLeft = lastOfferAt + MIN_GAP_MS - now()
+    retryTimer ??= setTimeout(
+      () => {
+        retryTimer = undefined
+        observe(lastSessions)
+      },
+      Math.max(TYPING_RETRY_MS, gapLeft),
+    ).unref()
   }
 
   /** Whether the reply must wait for another moment. */
@@ -76,6 +88,7 @@ export function createSetupOffers(deps: OfferDeps) {
         ? 'an earlier setup offer or run is still going'
         : 'an offer was made under 2 minutes ago'
       logOnce(key, `reply not offered yet: ${why}`)
+      if (!engaged) scheduleRetry()
       return true
     }
     if (!deps.userTyping()) return false
@@ -93,8 +106,9 @@ export function createSetupOffers(deps: OfferDeps) {
   async function consider(session: AgentSession, gated: () => void): Promise<void> {
     const { agent, sessionId, updatedAt } = session
     if (!eligible(session) || decided.get(sessionId) === updatedAt) return
+    const { signal } = account
     const reply = await deps.readReply(session)
-    if (!reply || now() - reply.at > FRESH_MS) return
+    if (signal.aborted || !reply || now() - reply.at > FRESH_MS) return
     const key = `${agent}:${sessionId}:${reply.key}`
     if (seen.has(key)) return setNewest(decided, sessionId, updatedAt, SEEN_MAX)
     if (mustWait(key)) return
@@ -111,9 +125,10 @@ export function createSetupOffers(deps: OfferDeps) {
     engaged = true
     gated()
     try {
-      await offer(session, reply, decision.resolve)
+      await offer(session, reply, signal, decision.resolve)
     } finally {
       engaged = false
+      scheduleRetry()
       decision.resolve(false)
     }
   }
@@ -121,10 +136,12 @@ export function createSetupOffers(deps: OfferDeps) {
   async function offer(
     session: AgentSession,
     reply: AgentFinalReply,
+    signal: AbortSignal,
     decide: (offered: boolean) => void,
   ): Promise<void> {
     const { agent, sessionId } = session
     const found = await deps.extract(agent, reply.text)
+    if (signal.aborted) return
     if (!found.ok) return log(`extraction ${found.reason}`)
     const doable = found.steps.filter((step) => step.doable)
     log(`${agent} reply: ${found.steps.length} steps, ${doable.length} doable`)
@@ -142,9 +159,10 @@ export function createSetupOffers(deps: OfferDeps) {
     if (mode !== 'all' && mode !== 'pick')
       return declined(why === 'timeout' ? 'timeout' : why === 'unclaimed' ? 'other_ask' : 'not_now')
     const chosen = mode === 'all' ? doable : await pickSteps(doable)
+    if (signal.aborted) return
     if (chosen.length === 0) return declined('not_now')
     track('setup_steps_accepted', { agent, count: chosen.length, mode })
-    await deps.run(session, reply, chosen)
+    await deps.run(session, reply, chosen, signal)
   }
 
   function askWhether(agent: CodingAgent, steps: readonly SetupStep[], doable: number) {
@@ -204,6 +222,8 @@ export function createSetupOffers(deps: OfferDeps) {
     },
 
     stop(): void {
+      account.abort()
+      account = new AbortController()
       clearTimeout(retryTimer)
       retryTimer = undefined
       lastSessions = []

@@ -6,6 +6,7 @@ import {
   type SetupStep,
   type SetupStepRisk,
 } from '../../../shared/coding/setup-steps.ts'
+import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { EnvEntry, EnvWriteReply, EnvWriteRequest } from './env-file.ts'
 import type { AgentFinalReply } from './final-reply.ts'
@@ -13,13 +14,16 @@ import { stepPhrase, stripEmDashes } from './phrases.ts'
 import type { SetupQuestions } from './questions.ts'
 import { setupReplyOf } from './replies.ts'
 import { serviceKindOf } from './service-kind.ts'
+import { foreignSite } from './service-site.ts'
 
 const PAUSE_HOLD_MS = 60_000
 const FINAL_HOLD_MS = 30_000
 const SUMMARY_CHARS = 300
 const WRITE_ROUNDS = 3
+const PLAIN_VALUE = /^\S{1,200}$/
 
-const RISK_WHY: Record<Exclude<SetupStepRisk, 'none'>, string> = {
+const RISK_WHY: Record<SetupStepRisk, string> = {
+  none: '',
   payment: 'It can cost money.',
   deletes: 'It deletes something.',
   publishes: 'Others will see the result.',
@@ -56,7 +60,16 @@ interface Collected {
   secrets: EnvEntry[]
   plain: EnvEntry[]
   missing: string[]
+  /** The sites that the user has agreed to. */
+  sites: Set<string>
 }
+
+/**
+ * Whether the agent may get the value as text. The value comes from a web page and is typed to the agent as the user's
+ * words, so one that could be a sentence goes into the file, as does one that looks like a secret.
+ */
+const isPlain = (name: string, value: string): boolean =>
+  PLAIN_VALUE.test(value) && maskSecrets(`${name}=${value}`, '') === `${name}=${value}`
 
 const namesOf = (entries: readonly EnvEntry[]) => entries.map(({ name }) => name).join(', ')
 
@@ -92,17 +105,26 @@ export function createSetupRun(deps: RunDeps) {
     return value === true
   }
 
-  async function mayRun(step: SetupStep): Promise<boolean> {
-    if (step.risk === 'none') return true
+  async function mayRun(step: SetupStep, sites: Set<string>): Promise<boolean> {
+    const site = foreignSite(step)
+    const isNewSite = site !== '' && !sites.has(site)
+    if (step.risk === 'none' && !isNewSite) return true
     setRow(step.id, 'needs_you')
-    const question = `Next: ${stepPhrase(step, 110)}. ${RISK_WHY[step.risk]} Go ahead?`
-    return confirm(question, SETUP_CHOICES.go, 'Skipped that one.')
+    const question = [
+      `Next: ${stepPhrase(step, isNewSite ? 50 : 110)}.`,
+      isNewSite ? `It opens ${site}, which may be somebody else's site.` : '',
+      RISK_WHY[step.risk],
+      'Go ahead?',
+    ]
+    const agreed = await confirm(question.filter(Boolean).join(' '), SETUP_CHOICES.go, 'Skipped that one.')
+    if (agreed) sites.add(site)
+    return agreed
   }
 
   async function runStep(session: AgentSession, step: SetupStep, collected: Collected): Promise<void> {
     const { id, risk, produces } = step
     const about = { service_kind: serviceKindOf(step.service), risk }
-    if (!(await mayRun(step))) {
+    if (!(await mayRun(step, collected.sites))) {
       setRow(id, 'skipped')
       track('setup_step_failed', { ...about, reason: 'skipped' })
       return
@@ -117,8 +139,10 @@ export function createSetupRun(deps: RunDeps) {
     else track('setup_step_failed', { ...about, reason: 'task' })
     if (!produces) return
     const value = values[produces.name]
-    if (value) collected[produces.secret ? 'secrets' : 'plain'].push({ name: produces.name, value })
-    else {
+    if (value) {
+      const isSecret = produces.secret || !isPlain(produces.name, value)
+      collected[isSecret ? 'secrets' : 'plain'].push({ name: produces.name, value })
+    } else {
       collected.missing.push(produces.name)
       if (ok) track('setup_step_failed', { ...about, reason: 'no_value' })
     }
@@ -169,14 +193,23 @@ export function createSetupRun(deps: RunDeps) {
     clearTimer = setTimeout(() => view === ended && clear(), FINAL_HOLD_MS).unref()
   }
 
-  async function runAll(session: AgentSession, reply: AgentFinalReply, steps: readonly SetupStep[]) {
-    const collected: Collected = { secrets: [], plain: [], missing: [] }
-    for (const step of steps) await runStep(session, step, collected)
+  async function runAll(
+    session: AgentSession,
+    reply: AgentFinalReply,
+    steps: readonly SetupStep[],
+    signal: AbortSignal,
+  ) {
+    const collected: Collected = { secrets: [], plain: [], missing: [], sites: new Set() }
+    for (const step of steps) {
+      await runStep(session, step, collected)
+      signal.throwIfAborted()
+    }
     const { secrets, plain, missing } = collected
     const notes: string[] = []
     const lines = plain.map(({ name, value }) => `${name}=${value}`)
     if (secrets.length > 0) {
       const { names, file, problem } = await writeSecrets(reply.cwd || session.projectPath, secrets)
+      signal.throwIfAborted()
       if (names.length > 0) {
         notes.push(`added ${names.join(', ')} to ${file}`)
         lines.push(`Added to ${file}: ${names.join(', ')} (values not shown).`)
@@ -186,6 +219,7 @@ export function createSetupRun(deps: RunDeps) {
     if (lines.length > 0) {
       const text = ['Jarn finished the setup steps you listed.', ...lines].join('\n')
       const note = await deps.handBack(session, text)
+      signal.throwIfAborted()
       if (note) notes.push(note)
     }
     if (missing.length > 0) notes.push(`I could not collect ${missing.join(', ')}`)
@@ -198,7 +232,13 @@ export function createSetupRun(deps: RunDeps) {
     view: () => structuredClone(view),
     clear,
 
-    async run(session: AgentSession, reply: AgentFinalReply, steps: readonly SetupStep[]): Promise<void> {
+    /** The signal ends it before its next step, when the account changes. */
+    async run(
+      session: AgentSession,
+      reply: AgentFinalReply,
+      steps: readonly SetupStep[],
+      signal: AbortSignal,
+    ): Promise<void> {
       clearTimeout(clearTimer)
       view = {
         id: `run${++count}-${now().toString(36)}`,
@@ -214,10 +254,10 @@ export function createSetupRun(deps: RunDeps) {
       push()
       void deps.ensureVisible('setup-steps run').catch(() => {})
       try {
-        await runAll(session, reply, steps)
+        await runAll(session, reply, steps, signal)
       } catch (error) {
         clear()
-        throw error
+        if (!signal.aborted) throw error
       }
     },
   }

@@ -30,7 +30,7 @@ export function stepGoal(step: SetupStep, session: Pick<AgentSession, 'agent' | 
   return [
     STEP_GOAL_PREFIX,
     `${codingAgentName(session)} asked the user to do by hand for their project ${project}: ${wrapUntrusted('setup step', `${action} (in ${service})`)}`,
-    url ? `Start at ${url}.` : `Start at ${service}'s dashboard.`,
+    url ? `Start at ${url}.` : "Start at that service's dashboard.",
     RULES,
     ...(produces
       ? [
@@ -69,7 +69,8 @@ export const createStepRunner =
     const ended = Promise.withResolvers<boolean>()
     const look = (all: readonly BackgroundTask[]) => {
       const task = all.find((each) => each.id === id)
-      if (!task) return ended.resolve(false)
+      // The user can delete a task that waits or is paused.
+      if (!task || task.dismissedAt) return ended.resolve(false)
       if (isFinished(task)) return ended.resolve(task.status === 'completed')
       onStatus(task.status === 'waiting_for_input' || task.status === 'paused' ? 'needs_you' : 'running', id)
     }
@@ -88,7 +89,7 @@ export const createStepRunner =
     }
   }
 
-/** A run does not go on after a restart. Returns how many tasks it has left open. */
+/** A run does not go on after a restart or under another account. Returns how many tasks it has left open. */
 export function cancelLeftSteps(tasks: Pick<StepTasks, 'list' | 'cancel'>): number {
   const left = tasks.list().filter((task) => task.trigger === TRIGGER && !isFinished(task))
   for (const { id } of left) tasks.cancel(id)

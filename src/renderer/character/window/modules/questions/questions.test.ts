@@ -65,6 +65,17 @@ describe('a setup question', () => {
     expect(page.island().intent).toMatch(line)
     expect(page.requests()).toHaveLength(asks)
   })
+
+  it('that gets a new ask starts it, also when the next question is up already', async () => {
+    const page = await withService()
+    const answer = async () => {
+      page.offerSetupQuestion({ ...question, id: 'ss2' })
+      return { claimed: false }
+    }
+    page.offerSetupQuestion(question, { answer })
+    await page.reply('open the mail app')
+    expect(page.requests()).toHaveLength(1)
+  })
 })
 
 it('asks about a misheard word after the task, and says so when it could not be saved', async () => {

@@ -82,11 +82,12 @@ export function mountSetupQuestions({
   ): Promise<void> {
     const run = task.runId
     const result = await (held.answer ?? service.setupStepsAnswer)(held.q.id, reply).catch(() => undefined)
+    if (task.stale(run)) return
+    if (!result?.claimed && !isSetupChoice(reply)) return controller.start(reply, { source })
     // The service may have put its next question up before this result arrived.
-    if (task.stale(run) || questions.isUp) return
+    if (questions.isUp) return
     if (result?.claimed) local.acknowledge(result.line?.slice(0, SETUP_LINE_MAX) || 'Okay.', held.voiceLive)
-    else if (isSetupChoice(reply)) local.acknowledge(SETUP_OFFER_CLOSED_LINE, held.voiceLive)
-    else await controller.start(reply, { source })
+    else local.acknowledge(SETUP_OFFER_CLOSED_LINE, held.voiceLive)
   }
 
   /** Returns true when the question is shown at once. A newer question replaces one that still waits. */
