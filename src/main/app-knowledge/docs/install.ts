@@ -22,6 +22,7 @@ export function installDocs({ platform, lifecycle, callAsUser, ...deps }: DocsDe
     ...deps,
     folder: join(application.paths.userData, 'atlas', 'packs'),
     fetch: guardedFetch(network),
+    isForWindows: os.name === 'win32',
     isOnline: network.isOnline,
     search: createDocsSearch(callAsUser),
     resolveBundleId: async (name) => (await bundleInfo(name))?.id || undefined,

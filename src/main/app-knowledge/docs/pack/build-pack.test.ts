@@ -93,6 +93,19 @@ it.each([
   expect(first && [first.name, first.keys]).toEqual(shortcut)
 })
 
+it('reads the keys for Windows there', () => {
+  const keys = page(
+    'shortcuts',
+    `<table><tr><th>Result</th><th>macOS</th><th>Windows</th></tr><tr><td>Add a mask</td><td>⌥⌘M</td><td>Ctrl+Alt+M</td></tr></table>
+     <h2>Windows</h2><ul><li>Alt+F4: Quit</li></ul><h2>Mac</h2><ul><li>⌘H: Hide</li></ul>`,
+  )
+  const { pack } = buildPack({ ...tool, isForWindows: true }, [keys])
+  expect(pack?.commands?.map((command) => [command.name, command.keys])).toEqual([
+    ['Add a mask', 'ctrl+alt+m'],
+    ['Quit', 'alt+f4'],
+  ])
+})
+
 it('lists the links of an app and the commands of its terminal tool as ways to try', () => {
   const links = page(
     'url-scheme',

@@ -20,6 +20,7 @@ import { topicsOf } from './topics.ts'
 interface DocumentedTool {
   name: string
   app: AtlasKnowledgePack['app']
+  isForWindows?: boolean
 }
 
 export interface BuiltPack {
@@ -36,12 +37,12 @@ const SECTIONS_MAX = 1000
 /** "7.23. Add Layer Mask" */
 const NUMBERING = /^(?:\d+\.)+\d*\s+/
 
-function readPage(page: DocsPage): ReadPage {
+function readPage(page: DocsPage, isForWindows: boolean): ReadPage {
   const sections = sectionize(page.text, SECTIONS_MAX).map((section) => ({
     ...section,
     heading: section.heading.replace(NUMBERING, ''),
   }))
-  const skipped = nonMacSections(sections)
+  const skipped = isForWindows ? new Set() : nonMacSections(sections)
   return { ...page, sections: sections.filter((section) => !skipped.has(section)) }
 }
 
@@ -64,10 +65,13 @@ const inputsOf = (shortcuts: readonly Found<ShortcutMention>[]): AtlasInput[] =>
   )
 
 /** Puts together what the pages say of a tool. There is no pack when they say nothing usable. */
-export function buildPack({ name, app }: DocumentedTool, docsPages: readonly DocsPage[]): BuiltPack {
-  const pages = docsPages.filter(({ llms }) => !llms).map(readPage)
+export function buildPack(
+  { name, app, isForWindows = false }: DocumentedTool,
+  docsPages: readonly DocsPage[],
+): BuiltPack {
+  const pages = docsPages.filter(({ llms }) => !llms).map((page) => readPage(page, isForWindows))
   const shortcuts = foundIn(pages, ({ sections, kind }) =>
-    extractShortcuts(sections, { loose: kind === 'shortcuts' }),
+    extractShortcuts(sections, { loose: kind === 'shortcuts', isForWindows }),
   )
   const mentions = {
     shortcuts,

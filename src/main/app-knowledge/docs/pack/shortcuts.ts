@@ -31,16 +31,18 @@ const IN_SENTENCE = /\b(?:press|use|hit|type) ([^.;\n]{1,50}?) to ([^.;:\n]{3,12
 interface Reading {
   /** Accepts single keys, which only a page about shortcuts means as such. */
   loose: boolean
+  isForWindows: boolean
 }
 
-/** The columns that hold keys, those for a Mac first. */
+/** The columns that hold keys, those for the user's system first. */
 function keyColumns({ header, rows }: PipeTable, reading: Reading): number[] {
   const columns = header.map((title, at) => {
     const filled = rows.slice(0, JUDGED_ROWS).filter((row) => row[at])
     const read = filled.filter((row) => row[at]!.length <= CELL_MAX && pickMacCombo(row[at]!, reading))
     const isFull = filled.length > 0 && read.length * 2 >= filled.length
     const isTitled = read.length > 0 && (KEY_COLUMN.test(title) || MAC_COLUMN.test(title))
-    const rank = MAC_COLUMN.test(title) ? 0 : OTHER_COLUMN.test(title) ? 2 : 1
+    const [wanted, other] = reading.isForWindows ? [OTHER_COLUMN, MAC_COLUMN] : [MAC_COLUMN, OTHER_COLUMN]
+    const rank = wanted.test(title) ? 0 : other.test(title) ? 2 : 1
     return { at, rank, hasKeys: isFull || isTitled }
   })
   return columns
@@ -86,14 +88,23 @@ function lineMentions({ heading, body }: DocSection, reading: Reading): Shortcut
     return mentionOf(action, cell, heading, reading).filter(reading.loose ? ({ keys }) => keys : isChord)
   })
   const inSentences = [...body.matchAll(IN_SENTENCE)].flatMap(([, cell = '', action = '']) =>
-    mentionOf(action, cell, heading, { loose: false }).filter(isChord),
+    mentionOf(action, cell, heading, { ...reading, loose: false }).filter(isChord),
   )
   return [...inLists, ...inSentences]
 }
 
+/** Leaves out the keys that only a Mac has. */
+function onWindows(mention: ShortcutMention): ShortcutMention[] {
+  const { keys } = mention
+  if (!keys) return [mention]
+  return keys.includes('cmd') ? [] : [{ ...mention, keys: keys.replaceAll('option', 'alt') }]
+}
+
 /** Reads the tables and lists of key combinations. */
-export const extractShortcuts = (sections: readonly DocSection[], reading: Reading): ShortcutMention[] =>
-  sections.flatMap((section) => [
+export function extractShortcuts(sections: readonly DocSection[], reading: Reading): ShortcutMention[] {
+  const mentions = sections.flatMap((section) => [
     ...parsePipeTables(section.body).flatMap((table) => tableMentions(table, section.heading, reading)),
     ...lineMentions(section, reading),
   ])
+  return reading.isForWindows ? mentions.flatMap(onWindows) : mentions
+}

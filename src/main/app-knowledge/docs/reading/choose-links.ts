@@ -8,7 +8,8 @@ const NOT_DOCS =
   /\b(?:log ?in|sign ?(?:in|up)|pricing|buy|cart|careers?|legal|privacy|terms|cookies?|community|forums?|blog|news|press|status|contact|release notes|changelog)\b/i
 const NOT_A_PAGE = /\.(?:png|jpe?g|gif|svg|pdf|zip|dmg|exe|pkg|mp4|css|js|xml|json)$/i
 
-const sectionOf = (address: string): string => {
+/** The first folder of an address; "host/" for a page that is in none. */
+function sectionOf(address: string): string {
   const { host, pathname } = URL.parse(address) ?? {}
   const folders = pathname?.split('/').slice(1, -1) ?? []
   return `${host}/${folders[0] ?? ''}`
@@ -18,6 +19,8 @@ const sectionOf = (address: string): string => {
 export function createLinkChoice(startPages: readonly string[], keywords: readonly string[]) {
   // One host may hold the documentation of many products.
   const sections = new Set(startPages.map(sectionOf))
+  const isInSections = (address: string) =>
+    sections.has(sectionOf(address)) || sections.has(`${URL.parse(address)?.host}/`)
   const seen = new Set(startPages)
   const waiting: { url: string; title: string; score: number }[] = []
 
@@ -32,7 +35,7 @@ export function createLinkChoice(startPages: readonly string[], keywords: readon
       for (const { label: title, url: address } of links) {
         const [url = ''] = address.replace(/^http:/, 'https:').split('#')
         const { pathname = '' } = URL.parse(url) ?? {}
-        if (seen.has(url) || !sections.has(sectionOf(url)) || NOT_A_PAGE.test(pathname)) continue
+        if (seen.has(url) || !isInSections(url) || NOT_A_PAGE.test(pathname)) continue
         seen.add(url)
         if (!NOT_DOCS.test(`${title} ${pathname.replace(/[-_/]/g, ' ')}`))
           waiting.push({ url, title, score: scoreOf(title, url) })

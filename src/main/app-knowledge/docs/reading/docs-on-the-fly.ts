@@ -20,6 +20,8 @@ export interface DocsFlyDeps {
   folder: string
   /** Only the hosts of their documentation are read. */
   tools: readonly KnowledgeTool[]
+  /** Whether the keys for Windows are wanted, not those for a Mac. */
+  isForWindows: boolean
   /** Must check each address and not follow redirects by itself. */
   fetch: typeof fetch
   search(name: string): Promise<DocsSearchHit[]>
@@ -67,7 +69,7 @@ export function createDocsFly(deps: DocsFlyDeps) {
     await records.note('triggers', key)
     const found = await readDocs(request, {
       ...{ tools, allowHosts, now, perHostDelayMs, maxPages: FLY_MAX_PAGES },
-      ...{ fetch: deps.fetch, resolveBundleId: deps.resolveBundleId },
+      ...{ isForWindows: deps.isForWindows, fetch: deps.fetch, resolveBundleId: deps.resolveBundleId },
       search: (name) => search(key, name),
       signal: AbortSignal.any([stopped.signal, AbortSignal.timeout(budgetMs)]),
     })

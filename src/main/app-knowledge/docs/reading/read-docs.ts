@@ -19,6 +19,7 @@ export interface DocsRequest {
 
 interface ReadDocsDeps extends Omit<FetcherOptions, 'hosts'> {
   tools: readonly KnowledgeTool[]
+  isForWindows: boolean
   /** The hosts that may be read at all. */
   allowHosts: ReadonlySet<string>
   /** Finds documentation pages by a web search, when that is allowed now. */
@@ -77,6 +78,6 @@ export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promis
   }
   if (fetcher.pages.length === 0) return nothing(signal.aborted ? 'out-of-time' : 'unreachable', docsHosts)
 
-  const built = buildPack({ name: request.name, app }, fetcher.pages)
+  const built = buildPack({ name: request.name, app, isForWindows: deps.isForWindows }, fetcher.pages)
   return built.pack ? { ...built, docsHosts } : nothing('nothing-found', docsHosts)
 }

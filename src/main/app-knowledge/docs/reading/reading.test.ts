@@ -46,6 +46,7 @@ function startDocs({ pages = {}, ...more }: World = {}) {
     upload: vi.fn(),
     onPacks: vi.fn<DocsFlyDeps['onPacks']>(),
     resolveBundleId: async () => undefined,
+    isForWindows: false,
     isOnline: () => true,
     now: () => state.now,
     log: () => {},
@@ -129,6 +130,20 @@ it('follows a redirect within the documentation, and reads a page that is served
   docs.request(EASEL)
   await docs.idle()
   expect(titles()).toContain('New masks')
+})
+
+it('reads all folders of a site whose documentation begins outside of any', async () => {
+  const { open, titles } = startDocs({
+    tools: [{ ...EASEL, docs: { help: 'https://docs.easel.example/start' } }],
+    pages: {
+      'https://docs.easel.example/start': page('Basics', '<a href="/payments/refunds">Refunds</a>'),
+      'https://docs.easel.example/payments/refunds': page('Refunds'),
+    },
+  })
+  const docs = await open()
+  docs.request(EASEL)
+  await docs.idle()
+  expect(titles()).toEqual(['Basics', 'Refunds'])
 })
 
 it('reads a page once that has several addresses', async () => {
