@@ -89,11 +89,21 @@ export function nextRunLine({ trigger, nextRun }: ScheduledJob, now: number): st
   return `Next run ${day} at ${clockTime(at.getHours(), at.getMinutes()).replace(':00', '')}.`
 }
 
-export const fileActionLine = ({ kind, from, to }: PendingFileAction): string =>
-  `I'd ${kind} ${basename(from)} to ${kind === 'rename' ? basename(to) : dirname(to)}. Say "do the ${kind}" to do it.`
+const proposalLine = ({ kind, from, to }: PendingFileAction): string =>
+  `I'd ${kind} ${basename(from)} to ${kind === 'rename' ? basename(to) : dirname(to)}.`
 
-export const trialDoneLine = (job: ScheduledJob, text: string, now: number): string =>
-  `${text} Say "keep it" to let it run ${describeTrigger(job.trigger, now)}.`.trim()
+export const fileActionLine = (action: PendingFileAction): string =>
+  `${proposalLine(action)} Say "do the ${action.kind}" to do it.`
+
+export const trialDoneLine = (
+  { trigger }: ScheduledJob,
+  text: string,
+  proposed: PendingFileAction | null,
+  now: number,
+): string =>
+  [text, proposed && proposalLine(proposed), `Say "keep it" to let it run ${describeTrigger(trigger, now)}.`]
+    .filter(Boolean)
+    .join(' ')
 
 export const trialFailedLine = ({ name }: ScheduledJob, why: string): string =>
   `The trial run didn't work: ${trimEndChars(why, ' .')}. Say "run the ${name} job" to try it again, or "keep it" to let it run anyway.`

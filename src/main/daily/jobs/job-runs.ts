@@ -3,6 +3,7 @@ import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.t
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { withoutProposals } from './folders/file-changes.ts'
 import { jobRunGoal, type RunContext } from './run-goal.ts'
 
 const SUMMARY_CHARS = 2000
@@ -55,7 +56,7 @@ export function endOf(task: BackgroundTask | undefined): RunEnd | null {
   const ended = ENDS[task.status]
   if (!ended) return null
   const said = (task.spokenSummary || task.summary).trim()
-  const text = said.replace(DONE_PREFIX_RE, '') || said
+  const text = withoutProposals(said.replace(DONE_PREFIX_RE, '') || said)
   return {
     status: ended === 'completed' && task.outcome === 'failed' ? 'failed' : ended,
     text,

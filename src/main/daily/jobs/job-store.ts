@@ -315,14 +315,14 @@ export class JobStore {
 
   /** Tells the user what came of a run. `written` is its whole answer. */
   #report(job: ScheduledJob, run: JobRun, end: RunEnd, written = end.text): void {
+    const pending = pendingActionOf(run, written, this.#deps.homeFolder)
     if (run.dryRun) {
       job.dryRunDone = true
       this.last.touch(job, false)
-      this.#tell(job, trialNotice(job, end))
+      this.#tell(job, trialNotice(job, end, pending))
     } else if (run.status === 'failed') this.#countFailure(job, end.why)
     else if (run.status === 'completed') {
       job.failures = 0
-      const pending = pendingActionOf(run, written, this.#deps.homeFolder)
       if (pending) {
         const before = [
           ...(job.olderFileActions ?? []),

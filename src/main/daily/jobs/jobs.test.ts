@@ -274,7 +274,10 @@ it('renames a file once the user agrees, and never over another', async () => {
     'When a PDF lands in Downloads',
   )
   expect(jobs.inputs).toMatchObject([{ sources: [{ path: join(downloads, 'scan1.pdf') }] }])
-  jobs.end()
+  jobs.end({ summary: 'It is a lease.\nRENAME TO: Lease' })
+  expect(jobs.notices.at(-1)!.body).toMatch(
+    'It is a lease. I\'d rename scan1.pdf to Lease.pdf. Say "keep it"',
+  )
   await jobs.say('keep it')
   await jobs.say('run it')
   jobs.end({ summary: 'This is a lease.\n\n**RENAME TO:** "Lease: 2026"\n' })

@@ -19,11 +19,15 @@ const FAILED_WHY = 'Told you because this scheduled check ran into an error.'
 
 const of = ({ id, name }: ScheduledJob) => ({ jobId: id, title: name })
 
-export const trialNotice = (job: ScheduledJob, { status, text, why }: RunEnd): JobNotice => ({
+export const trialNotice = (
+  job: ScheduledJob,
+  { status, text, why }: RunEnd,
+  proposed: PendingFileAction | null,
+): JobNotice => ({
   type: 'job-trial',
   jobId: job.id,
   title: `Trial run: ${job.name}`,
-  body: status === 'completed' ? trialDoneLine(job, text, Date.now()) : trialFailedLine(job, why),
+  body: status === 'completed' ? trialDoneLine(job, text, proposed, Date.now()) : trialFailedLine(job, why),
   why: 'Told you because the trial run finished so you can keep or remove this job.',
   actionTag: 'Needs review',
 })

@@ -27,6 +27,14 @@ export function proposedFileAction(answer: string): ProposedFileAction | null {
   return null
 }
 
+/** Returns what a run's answer says to the user. */
+export const withoutProposals = (answer: string): string =>
+  answer
+    .split('\n')
+    .filter((line) => !PROPOSAL_RE.test(line.trim()))
+    .join('\n')
+    .trim()
+
 /** Makes a file name of a text, with the extension of the user's file unless it has one. */
 function fileNameOf(text: string, from: string): string {
   const name = text
