@@ -321,6 +321,22 @@ it.each([
   ['del b.txt', false],
   [String.raw`type C:\Users\ada\.ssh\id_rsa`, false],
   ['findstr /si password *.txt', false],
+  ['findstr -s password a.txt', false],
+  ['findstr /i/s password a.txt', false],
+  [String.raw`findstr /i error C:\\app\\*.log`, true],
+  ['node --version', true],
+  [String.raw`\\example.com\share\a.exe --version`, false],
+  [String.raw`.\a.bat --version`, false],
+  ['md --help', false],
+  [String.raw`dir \\example.com\share`, false],
+  ['tasklist /svc', true],
+  ['tasklist /s example.com', false],
+  [String.raw`type C:\Users\ada\AWS~1\CREDEN~1`, false],
+  [String.raw`type C:\Users\ada\*`, false],
+  ['type .env.', false],
+  ['type a.txt,.env', false],
+  [String.raw`powershell -Command "Get-Content '\\example.com\share\a'"`, false],
+  ['powershell -Command "Get-WindowsUpdate -Install"', false],
 ])('reads %j as cmd.exe does on a machine that runs Windows', (script, readsOnly) => {
   const { verdict, grant } = policy.classifyCommand('ssh', ['ada@Desk', script], {
     workspace,
@@ -334,6 +350,8 @@ it.each([
   ['Get-Process | Stop-Process', 'ask'],
   ['Get-Date\nRemove-Item a', 'ask'],
   ['Get-ChildItem Env:', 'ask'],
+  [String.raw`Get-Content C:\Users\ada\.a*\c*`, 'ask'],
+  [String.raw`Get-Content C:\Users\ada\AWS~1\CREDEN~1`, 'ask'],
   [`Get-Item "'"; Remove-Item a; Get-Item "'"`, 'ask'],
 ])('answers the PowerShell script %j with %s', (script, verdict) => {
   expect(policy.classifyCommand('powershell.exe', ['-Command', script], { workspace }).verdict).toBe(verdict)

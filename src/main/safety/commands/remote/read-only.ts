@@ -85,18 +85,39 @@ export function remoteScriptReadOnly(script: string, depth = 0): boolean {
   )
 }
 
+/** A path on another computer, which gets the user's sign-in when Windows opens it. */
+const NETWORK_PATH = /(?<![\w.-]|(?:^|[\s'"])[a-z]:)[\\/]{2}/i
+
+/** A wildcard or the short name "AWS~1" can stand for a hidden folder of keys. */
+const HIDDEN_WINDOWS_NAME = /[\\/]\.[\w-]*[*?[]|\w~\d/
+
 export function powershellReadOnly(script: string): boolean {
   // A single quote inside double quotes begins no string, and PowerShell also accepts typographic quotes.
   if (/["\u2018-\u201e#]/.test(script) && script.includes("'")) return false
   const code = script.trim().replace(/'[^']*'/g, "''")
-  if (/[;&>`{}$()@\r\n]|Invoke-|\biex\b|-(?:Encoded)?Command/i.test(code)) return false
+  if (/[;&>`{}$()@\r\n]|Invoke-|\biex\b|-(?:Encoded)?Command|-Install\b/i.test(code)) return false
+  if (NETWORK_PATH.test(script) || HIDDEN_WINDOWS_NAME.test(script)) return false
   if (/\b(?:Env|Variable|Cert):/i.test(script) || remoteSecret(script)) return false
   return code.split('|').every((part) => POWERSHELL_READ.test(part))
 }
 
-/** Whole command lines of cmd.exe that only read. */
-const CMD_READ =
-  /^(?:(?:dir|type|findstr(?!.* \/\w*s)|tree|where|tasklist|netstat|more)(?: .*)?|hostname|whoami|ver|systeminfo|ipconfig(?: \/all)?|\S+ (?:--version|--help)|git (?:status|log|diff|show)(?: [^-\s]\S*| -\d+| --oneline| --stat)*)$/i
+/**
+ * Whole command lines of cmd.exe that only read. Its wildcards also match hidden files, and "AWS~1" is the short name of
+ * ".aws", so what prints files gets neither.
+ */
+const CMD_READ = new RegExp(
+  `^(?:${[
+    String.raw`(?:dir|tree|where|netstat)(?: .*)?`,
+    // "/s" connects to another computer.
+    String.raw`tasklist(?!.*[/-]s\b)(?: .*)?`,
+    String.raw`(?:type|more|findstr(?!.*(?:\/| -)\w*s))(?: (?:[^*?~]|\*\.log\b)*)?`,
+    String.raw`hostname|whoami|ver|systeminfo|ipconfig(?: \/all)?`,
+    // Not any program: "md --help" makes a folder.
+    String.raw`(?:node|npm|pnpm|yarn|bun|deno|python3?|py|pip|git|java|go|rustc|cargo|dotnet|php|ruby|gcc|cmake|docker|ffmpeg|nvidia-smi) --(?:version|help)`,
+    String.raw`git (?:status|log|diff|show)(?: [^-\s]\S*| -\d+| --oneline| --stat)*`,
+  ].join('|')})$`,
+  'i',
+)
 const POWERSHELL_CALL =
   /^powershell(?:\.exe)?(?: -(?:NoProfile|NonInteractive|NoLogo))* -c(?:ommand)? (?:"([^"]*)"|([\w .:\\/-]*))$/i
 
@@ -110,5 +131,12 @@ export function windowsScriptReadOnly(script: string): boolean {
   const [, quoted, plain] = POWERSHELL_CALL.exec(line) ?? []
   const inner = quoted ?? plain
   if (inner !== undefined) return powershellReadOnly(inner)
-  return /^[\w .,:\\/=+@~*?-]+$/.test(line) && CMD_READ.test(line) && !remoteSecret(line)
+  // Windows ignores dots at the end of a name.
+  const named = line.replace(/\.+(?=[\\/\s]|$)/g, '')
+  return (
+    /^[\w .:\\/+@~*?-]+$/.test(line) &&
+    CMD_READ.test(line) &&
+    !NETWORK_PATH.test(line) &&
+    !remoteSecret(named)
+  )
 }
