@@ -9,6 +9,7 @@ import { wordCount } from '../src/shared/speech/word-count.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { memoryOf } from './memory.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
@@ -93,4 +94,6 @@ it('remembers what the person copies, but no password', async () => {
   await copy('~/Documents/plan.md')
   await soon(copied).toContain('~/Documents/plan.md')
   expect(await copied()).not.toContain('hunter2')
+  expect(await memoryOf(jarn).write({ purge: true })).toBe(true)
+  expect(await copied()).toEqual([])
 })

@@ -15,6 +15,7 @@ const SOON_MINUTES = 20
 /** Outranks all other work. */
 export const SOON_SCORE = 120
 const STALE_DAYS = 7
+const STALE_OPEN_DAYS = 30
 /** A task that has failed or paused is news for this long. */
 const STALE_TASK_DAYS = 2
 const STALE_ACTION_DAYS = 14
@@ -198,7 +199,9 @@ export function projectItems(
   { prs, roadmaps, now }: Pick<PlanDayEvidence, 'prs' | 'roadmaps' | 'now'>,
 ): PlanItem[] {
   const { projectId, projectName, root, repoSlug, ahead, branch, lastCommitAt, inWorkContext } = project
-  const isLeft = !inWorkContext && now - lastCommitAt > STALE_DAYS * DAY_MS
+  // A terminal can stay open in a project that the user has left.
+  const staleDays = inWorkContext ? STALE_OPEN_DAYS : STALE_DAYS
+  const isLeft = lastCommitAt > 0 && now - lastCommitAt > staleDays * DAY_MS
   const roadmap = roadmaps.find(
     ({ repo }) => repo.project_path === root || (repoSlug !== '' && repo.full_name === repoSlug),
   )

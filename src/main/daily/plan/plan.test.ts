@@ -79,7 +79,12 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
   ],
   [
     'work that was left behind',
-    { projects: [projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 30 * DAY_MS })] },
+    {
+      projects: [
+        projectOf('blog', { ahead: 2, lastCommitAt: at(9) - 8 * DAY_MS }),
+        projectOf('old', { changedFiles: 1, lastCommitAt: at(9) - 40 * DAY_MS, inWorkContext: true }),
+      ],
+    },
     'Morning. Nothing pressing today. The older open items are on the card, if you want to clear any.',
   ],
   [

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isAgentBranch } from '../../../projects/git/branch-names.ts'
 import type { GitReads, Ref } from '../../../projects/git/git-reads.ts'
 import { isActive } from '../../../projects/git/repository-state.ts'
@@ -79,7 +80,7 @@ export async function readProject(
 
   const current = refs.find((ref) => ref.current)
   return {
-    ...{ projectId: `path:${root}`, projectName: basename(root), root, repoSlug, inWorkContext },
+    ...{ projectId: `path:${root}`, projectName: oneLine(basename(root)), root, repoSlug, inWorkContext },
     ...{ branch: current?.name ?? '', upstream: current?.upstream ?? '' },
     ...{ ahead: current?.ahead ?? 0, behind: current?.behind ?? 0, lastSubject: current?.subject ?? '' },
     lastCommitAt: Math.max(0, ...own.map(({ at }) => at), current?.at ?? 0),
