@@ -19,8 +19,8 @@ export const wantsMore = (ask: string, drop: ReadonlySet<string>): boolean =>
 const QUESTION = /^(?:what|when|who|whose|which|why|is|are|was|were|did|does|has|have)\b/i
 const CLAUSE_END = /[,;]| (?:and|then|und) /
 /** What lies in other applications: "clear my inbox", "summarize this email". */
-const ELSEWHERE = phrase`\b(?:alarm|appointment|calendar|call|contact|email|inbox|mail|meeting|message|music|news|
-  password|playlist|reminder|restaurant|song|timer|weather)s?\b`
+const ELSEWHERE = phrase`\b(?:alarm|appointment|calendar|call|contact|email|inbox|mail|meeting|message|news|
+  password|playlist|reminder|restaurant|timer|weather)s?\b`
 
 /** Whether an ask can be an order to the application in front, such as "crop this to a square". */
 const mayBeOrder = (ask: string): boolean =>

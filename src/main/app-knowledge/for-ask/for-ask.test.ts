@@ -18,7 +18,8 @@ const blender = packOf('blender', {
 })
 const sheets = packOf('google-sheets', { commands: [command('Pivot table', 'Sums up rows')] })
 const stata = packOf('stata', { commands: [command('regress', 'Fits a linear model')] })
-const packs = [photoshop, blender, sheets, stata]
+const quickbooks = packOf('quickbooks', { commands: [command('Invoice', 'Bills a customer')] })
+const packs = [photoshop, blender, sheets, stata, quickbooks]
 
 const request = (ask: string, frontApp = 'Finder', frontUrl = ''): KnowledgeRequest => ({
   ask,
@@ -38,6 +39,7 @@ test.each([
   ['Photoshop: how do I get rid of the layer?', 'Finder', 'Photoshop'],
   ['What does ctrl J do?', 'Adobe Photoshop 2026', 'Photoshop'],
   ['Run a regression of price on mpg', 'StataSE 19', 'Stata'],
+  ['Add an invoice in QuickBooks', 'Finder', 'QuickBooks Online'],
   // The application in front says nothing of them.
   ['What time is it in Lima?', 'Adobe Photoshop 2026', ''],
   ["what's on my calendar tomorrow?", 'Adobe Photoshop 2026', ''],
@@ -48,6 +50,7 @@ test.each([
   // Another application with a similar name
   ['How do I crop a photo in Photoshop Elements?', 'Finder', ''],
   ['Put the layer in blended mode', 'Finder', ''],
+  ['Add an invoice', 'QuickBooks 2024', ''],
   // A tool that is mentioned in passing
   ['Email Anna the Photoshop invoice', 'Mail', ''],
   ['open the copy of the Photoshop layer in Preview', 'Finder', ''],

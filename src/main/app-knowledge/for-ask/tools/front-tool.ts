@@ -22,7 +22,8 @@ export function toolForAppName(appName: string, tools: readonly KnowledgeTool[])
   const named = tools.find(({ names, frontNames = [] }) => names.includes(name) || frontNames.includes(name))
   if (named) return named
   const plain = plainAppName(appName)
-  return tools.find(({ names, toolPack }) => toolPack && names.includes(plain)) ?? null
+  // A web tool has no versions: "QuickBooks 2024" is not QuickBooks Online.
+  return tools.find(({ names, toolPack, origin }) => toolPack && !origin && names.includes(plain)) ?? null
 }
 
 /** Returns the tool of the web page in front. */

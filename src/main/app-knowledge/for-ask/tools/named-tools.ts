@@ -16,8 +16,8 @@ const DETERMINER = wordSet('a an the this that these those my our your his her t
 const OTHER_LEAD = / (?:with|mit|im|bei|öffne) $/
 /** Nothing is to be done in an application that closes. */
 const CLOSING_LEAD = / (?:close|hide|quit) $/
-/** "Photoshop Elements", "Acrobat Reader" and "VMware Fusion" are other applications, with commands of their own. */
-const OTHER_PRODUCT_AFTER = /^(?:elements|express|lightroom|reader|rush)\b/
+/** "Photoshop Elements", "QuickBooks Desktop" and "VMware Fusion" are other applications, with commands of their own. */
+const OTHER_PRODUCT_AFTER = /^(?:desktop|elements|express|lightroom|reader|rush)\b/
 const OTHER_PRODUCT_BEFORE = / vmware $/
 const FILLERS_MAX = 3
 /** The longest lead that the patterns know is "copy … to" with a dozen words. */
