@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { bouncing, rubberBand, type SpringState, stepSpring } from './spring.ts'
+import { bouncing, type SpringState, springAfter, stepSpring } from './spring.ts'
 
 it.each([
   { zeta: 1, passes: false },
@@ -34,9 +34,18 @@ it('settles within a distance that grows with the target', () => {
   ])
 })
 
-it('keeps a pull below its limit, and its direction', () => {
-  expect(rubberBand(0, 20, 0.5)).toBe(0)
-  expect(rubberBand(1e6, 20, 0.5)).toBeLessThan(20)
-  expect(rubberBand(-10, 20, 0.5)).toBe(-rubberBand(10, 20, 0.5))
-  expect(rubberBand(10, 20, 0.5)).toBeGreaterThan(rubberBand(5, 20, 0.5))
-})
+it.each([0, 0.5, 0.9999995, 1, 1.000002, 3])(
+  'solves the equation of a damped spring with a zeta of %f',
+  (zeta) => {
+    const tune = { omega: 2, zeta }
+    const at = (t: number) => springAfter(t, 10, -3, tune)
+    expect(at(0).x).toBeCloseTo(10, 9)
+    expect(at(0).v).toBeCloseTo(-3, 4)
+
+    const step = 1e-4
+    const [before, now, after] = [at(0.7 - step), at(0.7), at(0.7 + step)]
+    expect((after.x - before.x) / (2 * step)).toBeCloseTo(now.v, 4)
+    const acceleration = (after.v - before.v) / (2 * step)
+    expect(acceleration).toBeCloseTo(-4 * now.x - 4 * zeta * now.v, 3)
+  },
+)

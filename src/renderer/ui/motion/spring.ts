@@ -4,7 +4,7 @@ export interface SpringState {
   v: number
 }
 
-/** `omega` is the natural frequency in radians per second. Below a `zeta` of 1 the spring overshoots. */
+/** `omega` is the natural frequency in radians per second. Below a `zeta` of 1 the spring overshoots, above it creeps. */
 export interface SpringTune {
   omega: number
   zeta: number
@@ -16,17 +16,27 @@ export const bouncing = (period: number, bounce = 0): SpringTune => ({
   zeta: 1 - bounce,
 })
 
-/** How a spring that starts with an `offset` from its target moves on, after `t` seconds. */
+/**
+ * How a spring that starts with an `offset` from its target moves on, after `t` seconds. Any other unit of time works too,
+ * as long as `speed` and `omega` use the same.
+ */
 export function springAfter(
   t: number,
   offset: number,
   speed: number,
   { omega, zeta }: SpringTune,
 ): SpringState {
-  if (zeta > 0.9995) {
+  if (Math.abs(zeta - 1) < 1e-6) {
     const b = speed + omega * offset
     const fade = Math.exp(-omega * t)
     return { x: (offset + b * t) * fade, v: (speed - omega * b * t) * fade }
+  }
+  if (zeta > 1) {
+    const root = Math.sqrt(zeta * zeta - 1)
+    const [fast, slow] = [-omega * (zeta + root), -omega * (zeta - root)]
+    const slowPart = ((speed - fast * offset) / (slow - fast)) * Math.exp(slow * t)
+    const fastPart = ((slow * offset - speed) / (slow - fast)) * Math.exp(fast * t)
+    return { x: slowPart + fastPart, v: slow * slowPart + fast * fastPart }
   }
   const damped = omega * Math.sqrt(1 - zeta * zeta)
   const b = (speed + zeta * omega * offset) / damped
@@ -54,7 +64,3 @@ export function stepSpring(
   state.v = isMoving ? v : 0
   return isMoving
 }
-
-/** How far a pull beyond an end is shown. It never reaches `limit`; a higher `resistance` stiffens it sooner. */
-export const rubberBand = (pull: number, limit: number, resistance: number) =>
-  (pull * limit) / (limit / resistance + Math.abs(pull))
