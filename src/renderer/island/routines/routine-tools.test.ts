@@ -19,7 +19,7 @@ it.each<[string, string[]]>([
   ['Summarise my gmail', ['Gmail']],
   ['Read notes.md and run deploy.sh', []],
   ["Check larkspur-goods.com. Don't open Slack; never send emails.", ['larkspur-goods.com']],
-  ['Open https://status.internal.example and app.slack.com', ['Slack', 'status.internal.example']],
+  ['Open https://status.internal.example/tasks and app.slack.com', ['Slack', 'status.internal.example']],
 ])('finds the tools of "%s"', (ask, labels) => {
   const trigger = { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 60 } } as const
   expect(

@@ -54,6 +54,7 @@ const TOOLS = (
 
 /** What a routine must not do names no tool. */
 const NEGATED_CLAUSE = /\b(?:do not|don['’]t|never)\s[^.;!\n]*/gi
+const ADDRESS = /https?:\/\/[^\s<>()[\]"'`,;]+/gi
 const HOST = /(?<![/@\w-])(?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+[a-z]{2,}(?=$|[\s/:?#),;\]"']|\.(?:\s|$))/gi
 /** A bare name in running text is a host only with one of these endings: "notes.md" is a file. */
 const HOST_ENDINGS = wordSet(
@@ -68,12 +69,13 @@ function toolOfHost(host: string): RoutineTool {
 
 function toolsIn(text: string): RoutineTool[] {
   const hosts = [
-    ...(text.match(/https?:\/\/[^\s<>()[\]"'`,;]+/gi) ?? []).map(siteHost),
+    ...(text.match(ADDRESS) ?? []).map(siteHost),
     ...(text.match(HOST) ?? [])
       .map((host) => host.toLowerCase().replace(/^www\./, ''))
       .filter((host) => HOST_ENDINGS.has(host.slice(host.lastIndexOf('.') + 1))),
   ]
-  const named = TOOLS.flatMap(([words, tool]) => (words.test(text.replace(HOST, ' ')) ? [tool] : []))
+  const prose = text.replace(ADDRESS, ' ').replace(HOST, ' ')
+  const named = TOOLS.flatMap(([words, tool]) => (words.test(prose) ? [tool] : []))
   return [...named, ...hosts.filter(Boolean).map(toolOfHost)]
 }
 

@@ -1,5 +1,6 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { listOf, objectsOf } from '../../../../shared/util/present.ts'
 import { findVideoLink } from './video-link.ts'
 
@@ -46,7 +47,7 @@ export function parseEventRows(rows: unknown): LocalEvent[] {
     // The end date of an event that lasts whole days is its last day.
     const end = allDay ? midnight(DAY.test(until) ? until : from, 1) : instant(until)
     if (Number.isNaN(start)) continue
-    const title = trimmedText(row.title, MAX_TITLE_CHARS)
+    const title = oneLine(textOr(row.title, ''), MAX_TITLE_CHARS)
     const id = textOr(row.id, '') || title
     events.set(`${id}@${start}`, {
       ...{ id, start, allDay, title: title || 'Untitled event' },
