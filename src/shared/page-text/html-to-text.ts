@@ -45,6 +45,12 @@ function mainContent(html: string): string {
   return content && content.inner.length > MAIN_CONTENT_MIN ? content.inner : html
 }
 
+/** The header of an article holds its title, beside menus and dates. */
+const withTitlesOfHeaders = (html: string): string =>
+  replaceElements(html, 'header', ({ inner }) =>
+    Array.from(elementsOf(inner, 'h1'), ({ start, end }) => inner.slice(start, end)).join('\n'),
+  )
+
 function pipeTable(table: string): string {
   const cellText = (cell: string) => oneLineOf(cell).replace(/\||&(?:#0*124|#x0*7c|vert|verbar);/gi, '/')
   const [header, ...rows] = [...tableRows(table)].map((cells) => cells.map(cellText))
@@ -90,7 +96,8 @@ function listItems(html: string, marker: (index: number) => string): string {
 
 /** Converts a page to Markdown-like text with its headings, lists, tables, code and links. */
 export function htmlToText(html: string): string {
-  const content = replaceElements(withoutComments(mainContent(html)), NOT_CONTENT, () => ' ')
+  const page = withTitlesOfHeaders(withoutComments(mainContent(html)))
+  const content = replaceElements(page, NOT_CONTENT, () => ' ')
   const { rest, restore } = withoutCode(content)
   let text = rest.replace(/<br\b[^<>]*>/gi, '\n')
   text = definitions(replaceElements(text, 'table', ({ inner }) => pipeTable(inner)))

@@ -19,6 +19,7 @@ it.each([
     '<ol><li>Choose one:<ul><li>Red</li><li>Blue</li></ul></li><li>Send</li></ol><ul><li>End</li></ul>',
     '1. Choose one: - Red - Blue\n2. Send\n\n- End',
   ],
+  ['<header><a href="/">Home</a><h1>Merge boards</h1>Today</header><p>Text</p>', '# Merge boards\n\nText'],
   ['<dl><dt>-v</dt>\n<dd>See <a href="/v">docs</a></dd></dl>', '- -v: See [docs](/v)'],
   ['&#0;&#x110000;&#65;&AMP;&nosuch;', 'A&&nosuch;'],
 ])('converts %s', (html, text) => {
