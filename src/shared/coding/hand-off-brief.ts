@@ -12,8 +12,9 @@ const BRIEFS = {
   ],
 } as const
 
+/** Also matches some asks for new work, where the care does no harm. */
 const BROKEN =
-  /\b(?:fix|repair|debug|broken?|breaks|crash(?:es|ed|ing)?|fail(?:s|ed|ing|ure)?|errors?|bugs?|not working|(?:does|did|is|are)n['’]t|won['’]t|wrong)\b/i
+  /\b(?:fix(?:es|ed|ing)?|repair(?:ing)?|debug|broken?|breaks|crash(?:es|ed|ing)?|fail(?:s|ed|ing|ure)?|errors?|bugs?|not working|stopped working|(?:is|are|went) (?:down|stuck)|blank (?:page|screen)|hangs|freezes|(?:gives|shows|returns) an? [45]\d\d|(?:does|did|is|are|wo|ca)n['’]t|cannot|wrong)\b/i
 const PROJECT = /\b(?:site|website|app|project|page|code|build|repo)s?\b/i
 
 /** What an agent that repairs a project is told, because the user may not know git well enough to undo its work. */

@@ -29,6 +29,15 @@ it('names the project in the brief, which the user does not see in their prompt'
   expect(shown).toEqual(['Add a page', 'Add a page', 'Add a page'])
 })
 
+it.each([
+  ['My site is down, please get it back up', true],
+  ["The app can't connect to the database", true],
+  ['The website gives a 404', true],
+  ['Build a page with a drop-down menu', false],
+])('tells an agent that gets "%s" to keep its work undoable: %s', (ask, isTold) => {
+  expect(withBrief('existing', ask, 'shop').includes('~/.jarn-undo')).toBe(isTold)
+})
+
 it('gives the agent the whole prompt as one argument, and says when it is not installed', () => {
   const home = tempFolder()
   const dir = join(home, "it's a shop")
