@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { openJobs } from './jobs.testing.ts'
 
 /** A Tuesday morning. */
@@ -311,4 +312,23 @@ it('proposes the changes of several files one after the other', async () => {
     'Renamed it to bb.pdf. I\'d rename a.pdf to aa.pdf. Say "do the rename" to do it.',
   )
   expect(await jobs.say('do the rename')).toBe('Renamed it to aa.pdf.')
+})
+
+it('starts no run of another job for a file that was renamed in its folder', async () => {
+  const jobs = openJobs()
+  const downloads = join(jobs.homeFolder, 'Downloads')
+  mkdirSync(downloads)
+  await jobs.say('when a PDF lands in Downloads, rename it by its title')
+  await jobs.say('when a file lands in Downloads, read it')
+  const [renames, reads] = jobs.store.own() as [ScheduledJob, ScheduledJob]
+  await jobs.store.goLive(reads)
+  writeFileSync(join(downloads, 'a.pdf'), 'a')
+  await jobs.store.run(renames, { dryRun: false, file: join(downloads, 'a.pdf') })
+  jobs.end({ summary: 'RENAME TO: b' })
+  await jobs.say('do the rename')
+  const before = jobs.inputs.length
+  await jobs.store.folders.sweep(reads)
+  vi.setSystemTime(Date.now() + 3000)
+  await jobs.store.folders.sweep(reads)
+  expect([readdirSync(downloads), jobs.inputs.length]).toEqual([['b.pdf'], before])
 })
