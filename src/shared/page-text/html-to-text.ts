@@ -15,6 +15,7 @@ import { tableRows } from './table-rows.ts'
 const MAIN_CONTENT_MIN = 2000
 /** Each takes at least five characters, so a text never has more. */
 const HEADINGS_MAX = PAGE_TEXT_CAP / 5
+const HEADERS_MAX = 100
 const NOT_CONTENT =
   'script|style|svg|noscript|template|iframe|object|embed|form|nav|footer|header|aside|button|select|canvas|math'
 
@@ -47,8 +48,12 @@ function mainContent(html: string): string {
 
 /** The header of an article holds its title, beside menus and dates. */
 const withTitlesOfHeaders = (html: string): string =>
-  replaceElements(html, 'header', ({ inner }) =>
-    Array.from(elementsOf(inner, 'h1'), ({ start, end }) => inner.slice(start, end)).join('\n'),
+  replaceElements(
+    html,
+    'header',
+    ({ inner }) =>
+      Array.from(elementsOf(inner, 'h1'), ({ start, end }) => inner.slice(start, end)).join('\n'),
+    HEADERS_MAX,
   )
 
 function pipeTable(table: string): string {
