@@ -12,10 +12,13 @@ const LABELS = new Map<string, SetupReply>([
 ])
 const PICK =
   /^(?:let me |i(?:'ll| will| want to) |i'd like to )?(?:pick|choose|select)(?: (?:them|some|which(?: ones?)?))?$|^(?:only )?some(?: of them)?$/
+/** Names some of the steps. Which ones is asked step by step. */
+const PARTLY =
+  /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\bbut not the\b/
 const YES =
-  /^(?:(?:yes|yeah|sure|ok|okay|please)[, ]+)*(?:do|run|include|add|replace) (?:it|them|that|this|all(?: of them)?|them all|everything)$|^(?:yes )?all(?: of them)?$/
+  /^(?:(?:yes|yeah|sure|ok|okay|please|just)[, ]+)*(?:(?:(?:do|run|include|add|replace) )?(?:all(?: of them)?|them all|everything|both(?: of them)?)|(?:do|run|include|add|replace) (?:it|them|that|this(?: one)?)|go for it)$/
 const NO =
-  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: (?:alone|out|to me))?$|^(?:maybe )?later$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$/
+  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: one)?(?: (?:alone|out|to me))?$|^(?:maybe )?later$|^not yet$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$|^(?:i(?:'ve| have)? )?already (?:did|done)(?: (?:it|them|that|this))?$/
 
 /** What a reply to a question with these choices means. Undefined when it is about something else. */
 export function setupReplyOf(reply: string, choices: readonly string[]): SetupReply | undefined {
@@ -25,6 +28,7 @@ export function setupReplyOf(reply: string, choices: readonly string[]): SetupRe
     .replaceAll('’', "'")
     .replace(/[\s.!]+$/, '')
     .replace(/,? (?:please|thanks|thank you|jarn)$/, '')
+  if (choices.includes(pick) && PARTLY.test(text)) return 'pick'
   const label = choices[choiceIndexOf(text, choices.length)]?.toLowerCase() ?? text
   const meant = LABELS.get(label)
   if (meant) return meant
