@@ -23,14 +23,17 @@ const DAY = phrase`(?:(?:work ?)?day|today|morning|afternoon|evening)`
 const LIST = phrase`(?:tasks?|to ?dos?|work|list|priorities|(?:task|to ?do) list)`
 const SOON = phrase`(?:today|first|next|now|this (?:morning|afternoon|evening))`
 const PLANS = [
-  phrase`(?:(?:plan|organi[sz]e|structure|map|sort)(?: out)?|lay out|set up) (?:(?:my|the|our|todays) )?(?:(?:rest|remainder) of (?:my|the) )?${DAY}`,
+  phrase`
+    (?:(?:(?:re ?)?plan|organi[sz]e|structure|map|sort)(?: out)?|lay out|set up) 
+    (?:(?:my|the|our|todays) )?(?:(?:rest|remainder) of (?:(?:my|the) )?)?${DAY}`,
   phrase`(?:give|make|write|build|create)(?: me)? (?:a|my|the) plan (?:for|of) (?:(?:my|the) )?${DAY}`,
   phrase`(?:re)?prioriti[sz]e (?:(?:my|the|our|todays) )?(?:open )?(?:${LIST}|${DAY})`,
-  phrase`(?:plan|organi[sz]e|sort out) (?:my|our|todays) (?:open )?(?:tasks|to ?dos|work)`,
+  phrase`(?:organi[sz]e|sort out) (?:my|our|todays) (?:open )?(?:tasks|to ?dos)`,
   phrase`what (?:should|shall|do) i (?:(?:be )?(?:work(?:ing)?|focus(?:ing)?) on|tackle|prioriti[sz]e|start with)`,
   phrase`what (?:should|shall) i (?:do|get done) (?:first )?(?:today|this (?:morning|afternoon|evening))`,
   phrase`what do i (?:need|have) to (?:do|get done|finish|work on) (?:today|this (?:morning|afternoon|evening))`,
-  phrase`(?:tell me what (?:to|i should)|(?:what|which) task (?:should|do) i) (?:do|work on|focus on|tackle|start(?: with)?)`,
+  phrase`tell me what (?:to|i should) (?:work on|focus on|tackle|start with)`,
+  phrase`(?:what|which) task (?:should|do) i (?:do|work on|focus on|tackle|start(?: with)?)`,
   phrase`where (?:should|shall|do) i (?:start|begin) (?:today|this (?:morning|afternoon|evening))`,
   phrase`(?:whats|what is|what are|(?:give|tell) me) (?:my|todays|the (?=top|main)) ?(?:top |main )?priorit(?:y|ies)`,
   phrase`(?:whats|what is) (?:my|the) (?:game )?plan (?:for )?(?:today|the day|this (?:morning|afternoon))`,
@@ -39,15 +42,15 @@ const PLANS = [
   phrase`(?:walk|talk) me through (?:my day|today)`,
   phrase`(?:whats|what is) on my plate`,
   phrase`todays plan`,
-  phrase`(?:re)?prioriti[sz]e`,
+  phrase`(?:re)?prioriti[sz]e$`,
 ]
-const TAIL = phrase`(?: (?:for (?:me|today|the day)|${SOON}|right now|please|thanks|thank you))*`
+const TAIL = phrase`(?: (?:for (?:me|today|the day)|${SOON}|right now|again|please|thanks|thank you))*`
 const PLAN = phrase`^${COURTESY}*(?:${PLANS.map(({ source }) => source)})${TAIL}`
 const ASK_RE = phrase`${PLAN}$`
 
 /** An ask to prioritize other things than tasks names them in place of a list: "prioritize my pull requests". */
-const OTHER_LIST = phrase`^${COURTESY}*(?:re)?prioriti[sz]e `
-const QUALIFIER_START = phrase`^(?:around|with|for|on|in|about|of|by|given|based on|considering|so (?:that )?i|starting with|to|my|the|our|and) `
+const OTHER_LIST = phrase`^${COURTESY}*(?:re)?prioriti[sz]e (?=(?:my|our) )`
+const QUALIFIER_START = phrase`^(?:around|with|for|on|in|about|by|given|based on|considering|so (?:that )?i|starting with|to|my|the|our) `
 
 const WORK_RE = phrase`
   \b(?:prs?|pull requests?|reviews?|merg(?:e|es|ing)|ci|checks?|builds?|tests?|failing|deploy\w*|releases?|ship(?:ping)?|launch|
@@ -57,13 +60,13 @@ const WORK_RE = phrase`
 const WORLD_RE = phrase`
   \b(?:weather|trips?|travel\w*|vacation|holidays?|sightseeing|visit\w*|restaurants?|dinner|lunch|flights?|hotels?|party|wedding|gym|
   workouts?|diet|meals?|shopping|groceries|kids?|tomorrow|next|week|month|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|
-  this|that|these|those|here|game)\b`
+  this|(?<!^so )that|these|those|here|game)\b`
 
 /** A project's name with a hyphen, a dot or a slash in it, such as "shop-api", after the word that leads to it. */
 const SLUG_RE =
   /(?<=^|\s)(?:on|in|for|about|with|around|of)\s+(?:the\s+)?([a-z\d]\w*(?:[-./]\w+)+)(?=$|[\s,.!?])/
 const NAMED_RE =
-  /\b(?:on|in|for|about|with|around|of) (?:(?:the|my) )?([a-z\d]+) (?:project|repo|app|site|codebase)\b/
+  /\b(?:on|in|for|about|with|around|of) (?:(?:the|my) )?(?!(?:the|my|our|a) )([a-z\d]+) (?:project|repo|app|site|codebase)\b/
 
 /** What the form says the plan is about; empty when it says nothing of it. */
 function qualifierOf(form: string): string {
