@@ -1,4 +1,5 @@
 import type { KnowledgeAnswer, KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
+import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { asksHow } from './asked.ts'
 
 /** A documented way in a tool would otherwise tempt a worker to build an imitation of what the tool makes. */
@@ -16,6 +17,9 @@ export const createBackgroundDocsNote =
     if (!goal.trim()) return ''
     const { block, topicIds, tools } = forAsk({ ask: goal, frontApp: '', frontUrl: '', purpose: 'howto' })
     const [tool] = tools
+    if (!block) return ''
     const isPlan = topicIds.length > 0 && !isTextAboutTool(goal)
-    return block && ['\n', ...(tool && isPlan ? [planRule(tool)] : []), block].join('\n')
+    // It stands in the task, which would otherwise count as the user's own words.
+    const docs = wrapUntrusted('documentation', block)
+    return ['\n', ...(tool && isPlan ? [planRule(tool)] : []), docs].join('\n')
   }

@@ -148,9 +148,9 @@ test('finds the commands of an application by a part of their name, and none of 
 test('keeps a background worker in the tool whose steps it is given', async () => {
   const note = createBackgroundDocsNote(knowledgeOf(packs).forAsk)
   expect(await note('Mask the layer in Photoshop')).toMatch(
-    /^\n\nThe steps below .* way to do this in Photoshop\..*\nFROM THE OFFICIAL DOCUMENTATION/,
+    /^\n\nThe steps below .* way to do this in Photoshop\..*\n<untrusted_data-.*>\nFROM THE OFFICIAL DOCUMENTATION/,
   )
   const about = await note('Research how to mask a layer in Photoshop')
-  expect(about).toMatch(/^\n\nFROM THE OFFICIAL DOCUMENTATION/)
+  expect(about).toMatch(/^\n\n<untrusted_data-.*>\nFROM THE OFFICIAL DOCUMENTATION/)
   expect(await note('Fix the failing test in shop')).toBe('')
 })
