@@ -91,6 +91,46 @@ const MEETING: HeadsUp = {
   attendees: ['Mia', 'Robin', 'Sam', 'Tess'],
 }
 
+/** Two meetings at once, and titles that others wrote without thinking of a narrow card. */
+const CLASHING: HeadsUp[] = [
+  {
+    ...{
+      key: 'b',
+      title: 'Quarterly planning with the storefront, billing and packing teams (bring numbers)',
+    },
+    ...{ line: '', startsAt: new Date(inMinutes(-2)).toISOString() },
+    joinUrl: 'https://example.zoom.us/j/2',
+    attendees: ['Maximiliane Oberhuber', 'Robin', 'Sam'],
+  },
+  { key: 'c', title: 'Dentist', line: '', startsAt: new Date(inMinutes(1)).toISOString() },
+]
+
+const LONG =
+  'Answer whether the migration of the orders table may run before the warehouse has closed its books'
+
+/** Long texts, and more of them than usual. */
+function playFull(main: Main): void {
+  playToday(main)
+  const items = Array.from({ length: 12 }, (_, index) =>
+    task({ id: String(index), title: LONG, subtitle: LONG, urgency: index < 3 ? 'overdue' : 'today' }),
+  )
+  main.answer(background, DAILY_IPC.prioritize, () => ({
+    ...PRIORITIES,
+    headline: `3 overdue and 9 for today. Start with: ${LONG}`,
+    items,
+  }))
+  const run = { id: 'r', status: 'completed' as const, startedAt: '', dryRun: true, summary: LONG.repeat(5) }
+  const job = jobOf({ ...OWN_JOB, name: LONG, confirmed: false, lastRun: run })
+  main.answer(background, JOBS_IPC.list, () => [job, { ...OWN_JOB, id: 'kept', name: LONG }])
+}
+
+/** Before anything was set up. */
+function playEmpty(main: Main): void {
+  main.answer(background, DAILY_IPC.prioritize, () => ({
+    ...{ ok: true, generatedAt: 0, headline: 'All clear right now. No urgent tasks queued.', items: [] },
+  }))
+}
+
 function playToday(main: Main): void {
   main.answer(background, DAILY_IPC.prioritize, () => PRIORITIES)
   main.answer(background, DAILY_IPC.clipboardList, () => CLIPBOARD)
@@ -121,7 +161,10 @@ const tool = (position: number) => `[aria-label="Quick tools"] [aria-expanded]:n
 
 export const TODAY: Record<string, Sample> = {
   'panel meeting and focus': { events: playLive },
+  'panel two meetings': { events: (main) => main.emit(background, DAILY_IPC.headsUpEvent, CLASHING) },
   'page today': openPage('today', playToday),
+  'page today full': openPage('today', playFull),
+  'page today empty': openPage('today', playEmpty),
   'page today timer': openPage('today', playToday, [tool(2)]),
   'page today clipboard': openPage('today', playToday, [tool(3)]),
 }

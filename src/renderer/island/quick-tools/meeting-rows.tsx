@@ -1,20 +1,18 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { HeadsUp } from '../../../shared/daily/meetings.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { IconButton } from '../controls/button.tsx'
 import text from '../controls/text.module.css'
 import { useFetched } from '../pages/rows/use-fetched.ts'
-import { useRedrawAt } from '../tasks/use-redraw-at.ts'
 import { peopleWords, startWords } from './meeting-words.ts'
 import styles from './quick-tools.module.css'
 
-const REDRAW_MS = 30_000
+const READ_AGAIN_MS = 30_000
 
 function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
   const { key, title, startsAt, joinUrl, attendees = [] } = headsUp
   const now = Date.now()
-  useRedrawAt(now + REDRAW_MS)
   const [note, setNote] = useState('')
 
   async function run(act: () => Promise<{ ok: boolean }>, failure: string, success = ''): Promise<void> {
@@ -67,8 +65,16 @@ function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
 
 /** The meetings that start soon. A row goes once the meeting is joined or dismissed. */
 export function MeetingRows() {
-  const { value: headsUps, set } = useFetched<HeadsUp[]>(window.jarnDaily.headsUps, [])
+  const { value: headsUps, set, reload } = useFetched<HeadsUp[]>(window.jarnDaily.headsUps, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `set` only replaces the value
   useEffect(() => window.jarnDaily.onHeadsUps(set), [])
+  const readAgain = useEffectEvent(reload)
+  const hasMeetings = headsUps.length > 0
+  // A meeting that is long under way leaves the list without an event. Each read also redraws the rows.
+  useEffect(() => {
+    if (!hasMeetings) return
+    const timer = setInterval(() => readAgain(), READ_AGAIN_MS)
+    return () => clearInterval(timer)
+  }, [hasMeetings])
   return headsUps.map((headsUp) => <MeetingRow key={headsUp.key} headsUp={headsUp} />)
 }

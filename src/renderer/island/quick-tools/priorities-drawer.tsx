@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { PrioritizedTask, PrioritizeResult } from '../../../shared/daily/priorities.ts'
+import { classNames } from '../../shared/class-names.ts'
 import { GlassTabs } from '../../ui/glass/controls/glass-tabs.tsx'
 import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
@@ -65,9 +66,9 @@ export function PrioritiesDrawer() {
                 title="Let Jarn do this"
                 onClick={() => window.jarnIsland.submitAsk(ask)}
               >
-                <span>{title}</span>
+                <span className={styles.title}>{title}</span>
                 <small data-urgency={urgency}>{URGENCY_LABELS[urgency]}</small>
-                {subtitle && <span className={styles.below}>{subtitle}</span>}
+                {subtitle && <span className={classNames(styles.below, text.oneLine)}>{subtitle}</span>}
               </BareButton>
             </li>
           ))}

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import type { HeadsUp } from '../../../../shared/daily/meetings.ts'
@@ -106,13 +106,27 @@ test('leaves a routine as it was, and says why, when it could not be turned on',
   await expect.element(routine('Morning brief')).not.toBeChecked()
 })
 
+const meeting: HeadsUp = {
+  ...{ key: 'k', title: 'Standup', line: 'Standup starts in 5 minutes.' },
+  startsAt: new Date(Date.now() + 5 * 60_000).toISOString(),
+  joinUrl: 'https://acme.zoom.us/j/1',
+}
+
+test('no longer offers a meeting that is long under way', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const main = await showIsland({})
+  main.answer(background, DAILY_IPC.headsUpsList, () => [])
+  main.emit(background, DAILY_IPC.headsUpEvent, [meeting])
+  await expect.element(button('Join')).toBeVisible()
+  await soon(() => {
+    vi.advanceTimersByTime(60_000)
+    return button('Join').query()
+  }).toBeNull()
+})
+
 test('offers to join a meeting until it is joined', async () => {
   const main = await showIsland({})
-  const meeting: HeadsUp = {
-    ...{ key: 'k', title: 'Standup', line: 'Standup starts in 5 minutes.' },
-    startsAt: new Date(Date.now() + 5 * 60_000).toISOString(),
-    joinUrl: 'https://acme.zoom.us/j/1',
-  }
   let works = false
   main.answer(background, DAILY_IPC.joinMeeting, () => {
     if (!works) return { ok: false, error: 'no browser' }
