@@ -9,6 +9,7 @@ import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
 import type { CallAsUser } from '../../backend/call-as-user.ts'
+import { judgeVariables } from '../../safety/commands/tools/variables.ts'
 
 const STEPS_MAX = 12
 const URL_CHARS = 2048
@@ -42,10 +43,17 @@ function riskOf(value: unknown): SetupStepRisk {
   return SETUP_STEP_RISKS.find((risk) => risk === value) ?? 'unknown'
 }
 
+/** Variables such as NODE_OPTIONS, whose value starts programs wherever the project's ".env" is loaded. */
+const STARTS_PROGRAMS = /(?:OPT|OPTS|OPTIONS|COMMAND|STARTUP|PAGER|EDITOR)$/i
+const isOfProject = (name: string) =>
+  !STARTS_PROGRAMS.test(name) && judgeVariables([[name, 'value']], { project: true }).verdict === 'allow'
+
 function producedBy(value: unknown): SetupStep['produces'] {
   const { name, secret } = asObject(value) ?? {}
   const plain = textOr(name, '').trim()
-  return /^[A-Za-z_]\w{0,99}$/.test(plain) ? { name: plain, secret: secret !== false } : undefined
+  return /^[A-Za-z_]\w{0,99}$/.test(plain) && isOfProject(plain)
+    ? { name: plain, secret: secret !== false }
+    : undefined
 }
 
 function readStep(item: JsonObject): Omit<SetupStep, 'id'> | [] {

@@ -157,6 +157,16 @@ describe('the steps that the service finds', () => {
     expect(withoutSecrets('API_KEY=[redacted]')).toBe('API_KEY=[redacted]')
   })
 
+  it.each([
+    ['GITHUB_SECRET', true],
+    ['PATH', false],
+    ['LD_PRELOAD', false],
+    ['NODE_OPTIONS', false],
+  ])('may produce a value named %s: %s', (name, isKept) => {
+    const [found] = parseSteps([{ service: 'X', action: 'Y', produces: { name } }])
+    expect(found?.produces !== undefined).toBe(isKept)
+  })
+
   it('are none in a reply that is no list', () => {
     expect(parseSteps('x')).toEqual([])
   })
