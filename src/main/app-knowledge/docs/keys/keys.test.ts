@@ -55,6 +55,8 @@ it.each([
   ['`Ctrl+Shift+T`, or', null],
   ['Ctrl+Y or Ctrl+Shift+Z', 'ctrl+y'],
   ['⌘/', 'cmd+/'],
+  ['`⌘``Shift``A`', 'cmd+shift+a'],
+  ['⌘K (Ctrl+K on Windows)', 'cmd+k'],
   ['Command+Option+Shift+V Ctrl+Alt+Shift+V', 'cmd+option+shift+v'],
 ])('picks the Mac combination of the cell %s', (cell, combo) => {
   expect(pickMacCombo(cell)).toBe(combo)

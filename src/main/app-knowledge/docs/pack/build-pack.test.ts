@@ -79,6 +79,7 @@ it.each([
     ['Cut the selected item and copy it to the Clipboard', 'cmd+x'],
   ],
   ['<ul><li>Undo — ⌘Z</li></ul>', ['Undo', 'cmd+z']],
+  ['<ul><li>Close it: Press <b>⇧ + Esc</b></li></ul>', ['Close it', 'shift+esc']],
   [
     '<table><tr><td>⌥ Option ⌘ Command K</td><td>Make a component</td></tr><tr><td>⌘ D</td><td>Duplicate</td></tr></table>',
     ['Make a component', 'cmd+option+k'],
@@ -91,6 +92,13 @@ it.each([
     buildPack(tool, [page('shortcuts', `<h2>Pages</h2><p>Work with pages as you like.</p>${html}`)]).pack!
       .commands ?? []
   expect(first && [first.name, first.keys]).toEqual(shortcut)
+})
+
+it('takes single letters for keys in a column of shortcuts, on any page', () => {
+  const table = (title: string) =>
+    `<table><tr><th>Action</th><th>${title}</th></tr><tr><td>Take the ${title}</td><td>C</td></tr></table>`
+  const { pack } = buildPack(tool, [page('boards', `<h1>Boards</h1>${table('Shortcut')}${table('Grade')}`)])
+  expect(pack?.commands?.map(({ name, keys }) => [name, keys])).toEqual([['Take the Shortcut', 'c']])
 })
 
 it('reads the keys for Windows there', () => {

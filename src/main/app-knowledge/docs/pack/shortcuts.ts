@@ -18,13 +18,15 @@ const CELL_MAX = 80
 const ROWS_MAX = 500
 const JUDGED_ROWS = 40
 const KEY_COLUMN = /\b(?:shortcuts?|keys?|press|hotkeys?|keystrokes?|combinations?)\b/i
+/** In such a column a single letter is a key, on any page. */
+const SHORTCUT_COLUMN = /\b(?:shortcuts?|hotkeys?)\b/i
 const MAC_COLUMN = /\bmac(?:os)?\b|⌘/i
 const OTHER_COLUMN = /\b(?:windows|win|pc|linux|chrome ?os)\b/i
 const GESTURE = /\b(?:click|drag|scroll|wheel|mouse|swipe|pinch|hover)/i
 /** "Left, Right" names two keys for two actions, where "G, I" is a sequence. */
 const EITHER_ARROW = /^(?:up|down|left|right|home|end|pageup|pagedown) /
 /** "- ⌘C: Copy" and "- Copy - ⌘C". */
-const LIST_LINE = /^- (.{1,160}?)(?:: | [-–—] )(.{1,600})$/gm
+const LIST_LINE = /^- (.{1,160}?)(?:: | [-–—] )(?:Press )?(.{1,600})$/gm
 /** "Press **⌘** + **K** to open the command menu." */
 const IN_SENTENCE = /\b(?:press|use|hit|type) ([^.;\n]{1,50}?) to ([^.;:\n]{3,120})/gi
 
@@ -34,11 +36,17 @@ interface Reading {
   isForWindows: boolean
 }
 
+const readingOf = (title: string, reading: Reading): Reading => ({
+  ...reading,
+  loose: reading.loose || SHORTCUT_COLUMN.test(title),
+})
+
 /** The columns that hold keys, those for the user's system first. */
 function keyColumns({ header, rows }: PipeTable, reading: Reading): number[] {
   const columns = header.map((title, at) => {
     const filled = rows.slice(0, JUDGED_ROWS).filter((row) => row[at])
-    const read = filled.filter((row) => row[at]!.length <= CELL_MAX && pickMacCombo(row[at]!, reading))
+    const loosely = readingOf(title, reading)
+    const read = filled.filter((row) => row[at]!.length <= CELL_MAX && pickMacCombo(row[at]!, loosely))
     const isFull = filled.length > 0 && read.length * 2 >= filled.length
     const isTitled = read.length > 0 && (KEY_COLUMN.test(title) || MAC_COLUMN.test(title))
     const [wanted, other] = reading.isForWindows ? [OTHER_COLUMN, MAC_COLUMN] : [MAC_COLUMN, OTHER_COLUMN]
@@ -71,11 +79,12 @@ function tableMentions(table: PipeTable, section: string, reading: Reading): Sho
     (at) => !OTHER_COLUMN.test(table.header[at]!) && !MAC_COLUMN.test(table.header[at]!),
   )
   if (actionColumn === undefined) return []
+  const loosely = readingOf(table.header[column]!, reading)
   // A table without a header has its first shortcut there.
   const rows = pickMacCombo(table.header[column]!, reading) ? [table.header, ...table.rows] : table.rows
   return rows
     .slice(0, ROWS_MAX)
-    .flatMap((row) => mentionOf(row[actionColumn] ?? '', row[column] ?? '', section, reading))
+    .flatMap((row) => mentionOf(row[actionColumn] ?? '', row[column] ?? '', section, loosely))
 }
 
 /** In prose, a lone key is rather a term than a key. */
