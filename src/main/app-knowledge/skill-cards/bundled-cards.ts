@@ -220,7 +220,7 @@ export const BUNDLED_CARDS: readonly SkillCard[] = [
     id: 'stata',
     app: 'Stata',
     apps: ['StataMP', 'StataSE', 'StataBE'],
-    bundles: ['com.stata.'],
+    bundles: ['com.stata.stata'],
     params: {
       variables: 'names of variables, with blanks between them',
       outcome: 'the explained variable',

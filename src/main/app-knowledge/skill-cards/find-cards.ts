@@ -22,6 +22,10 @@ function verbLine(name: string, { effect, status, rungs }: SkillVerb): string {
   return `${call}, ${effect}${status === 'suspect' ? ', suspect: it failed lately' : ''}`
 }
 
+/** A version may follow the id, as in "com.autodesk.AutoCAD2027". Further letters make it another application's. */
+const isBundle = (running: string, id: string): boolean =>
+  running.startsWith(id) && !/^[a-z]/.test(running.slice(id.length))
+
 /** "Adobe Photoshop 2026" is Photoshop. A bundle id is the same in every language. */
 export function cardCovers(
   { app, apps = [], bundles = [] }: SkillCard,
@@ -30,7 +34,7 @@ export function cardCovers(
   const running = plainAppName(name)
   return (
     [app, ...apps].some((each) => plainAppName(each) === running) ||
-    bundles.some((each) => bundle.toLowerCase().startsWith(each.toLowerCase()))
+    bundles.some((each) => isBundle(bundle.toLowerCase(), each.toLowerCase()))
   )
 }
 

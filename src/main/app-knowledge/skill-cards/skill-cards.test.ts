@@ -90,6 +90,8 @@ test('lists the cards of running applications first, whatever the system calls t
       .map(({ id }) => id)
   expect(ids('Adobe Photoshop 2026')).toEqual(['photoshop'])
   expect(ids('Zeichnung', 'com.autodesk.AutoCAD2027')).toEqual(['autocad'])
+  expect(ids('Statistik', 'com.stata.stata19')).toEqual(['stata'])
+  expect(ids('Fotos', 'com.adobe.PhotoshopOther')).toEqual([])
   expect(ids('Notes', 'com.apple.Notes')).toEqual([])
   const [first] = skillIndex(BUNDLED_CARDS, [{ name: 'AutoCAD 2027' }])
   expect(first!.verbs[0]).toBe('draw_line(from, to), change')
