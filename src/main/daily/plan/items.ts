@@ -7,11 +7,14 @@ import { capitalised, countOf } from '../../../shared/util/words.ts'
 import { timeText } from '../../connectors/local/answers/time-words.ts'
 import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
+import { quoted } from '../../safety/outflow/quoted.ts'
 import type { PlanDayEvent, PlanDayEvidence, PlanDayTask, SavedToDo } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 
 const MINUTE_MS = 60_000
 const SOON_MINUTES = 20
+/** Too short for longer work. */
+const NEAR_MINUTES = 60
 /** Outranks all other work. */
 export const SOON_SCORE = 120
 const STALE_DAYS = 7
@@ -102,18 +105,19 @@ export const questionItem = ({ id, text, taskId }: PlanDayEvidence['questions'][
 
 export const meetingKey = (start: number): string => `meeting:${start}`
 
-/** An appointment comes first only when it is about to start. */
+/** An appointment that is about to start comes first, and one within the hour comes before longer work. */
 export function meetingItem({ title: given, start, attendees, video }: PlanDayEvent, now: number): PlanItem {
   const title = ellipsize(oneLine(given), TITLE_MAX)
   const isMeeting = attendees.length > 0 || video !== null
   const minutes = Math.round((start - now) / MINUTE_MS)
   const isSoon = minutes <= SOON_MINUTES
+  const isNear = minutes < NEAR_MINUTES
   return item({
     key: meetingKey(start),
     text: `${isMeeting ? 'Get ready' : 'Be on time'} for ${title} at ${timeText(start)}.`,
-    ...{ why: isSoon ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '' },
-    ...{ score: isSoon ? SOON_SCORE : 40, quickWin: isSoon },
-    ask: isMeeting ? `Prepare me for the meeting ${oneLine(given)}` : '',
+    ...{ why: isNear ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '' },
+    ...{ score: isSoon ? SOON_SCORE : isNear ? 57 : 40, quickWin: isSoon },
+    ask: isMeeting ? `Prepare me for the meeting ${quoted(oneLine(given))}` : '',
   })
 }
 

@@ -9,6 +9,7 @@ import {
   sites,
   webAddress,
 } from './places.ts'
+import { withoutQuoted } from './quoted.ts'
 
 /** A verb that gives an order. "Summarise this text" and "tell me what it says" order no message. */
 const order = (verbs: RegExp) => phrase`
@@ -122,11 +123,7 @@ const MIN_NAME = 3
 
 /** "Don't send it to anyone" orders nothing. */
 const FORBIDDEN = phrase`\b(?:don't(?! forget)|do not|never|without)\b[^,.;!?\n]*`
-const QUOTED = /"[^"\n]*"/g
-
-/** Leaves out what the user forbids, and phrases in quotes: one may be the title of a stranger's invitation. */
-const orderingPart = (text: string): string =>
-  text.replace(QUOTED, (quoted) => (quoted.includes(' ') ? ' ' : quoted)).replace(FORBIDDEN, ' ')
+const orderingPart = (text: string): string => withoutQuoted(text).replace(FORBIDDEN, ' ')
 
 /** What the user said, and the address of the page that was in front. */
 export interface Said {
