@@ -72,6 +72,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     onPacks: store.setLocalPacks,
     searchAllowed: () => store.capabilities().docsSearch && sharing.sharingEnabled(),
     upload: sharing.uploadPack,
+    onErased: memory.onErased,
   })
   const { forAsk, commandSearch, describeCommands } = createAtlasKnowledge({
     store,

@@ -109,6 +109,7 @@ import { installLiveLine } from '../voice/live-line/install.ts'
 import { installRealtimeVocabulary } from '../voice/live-line/vocabulary.ts'
 import { installWorld } from '../world/install.ts'
 import { installChannels } from './install-channels.ts'
+import { installErase } from './install-erase.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installHandlers } from './install-handlers.ts'
 import { installLaunch } from './install-launch.ts'
@@ -462,7 +463,7 @@ export function installAreas(deps: AreasDeps) {
     loopGate: (): LoopGate => agent.loopGate,
     say: (line): void => agent.sayDuringStep(line),
   })
-  installWebReads(base)
+  installWebReads({ ...base, memory })
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   const liveLists = installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
   const buildTools = installBuildTools({
@@ -713,6 +714,14 @@ export function installAreas(deps: AreasDeps) {
       if (quiet) return reasons.includes('screen-share') ? 'share' : 'call'
       return undefined
     },
+  })
+  installErase({
+    memory,
+    jobs: jobs.store,
+    mailbox,
+    operations: daily.hub,
+    tasks: backgroundTasks.manager,
+    crews,
   })
   const taskView = installTaskView({
     ...base,

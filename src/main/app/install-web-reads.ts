@@ -5,6 +5,7 @@ import { NAMED_SOURCE_CHANNEL, QUICK_IPC } from '../../shared/ipc/web-reads.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Memory } from '../memory/install.ts'
 import { fetchNamedSource } from '../network/named-source.ts'
 import { QuickFetcher } from '../network/quick/fetcher.ts'
 import { createQuickWarmUp } from '../network/quick/warm-up.ts'
@@ -14,10 +15,11 @@ const QUICK_CACHE_FILE = 'quick-answers-cache.json'
 interface WebReadsDeps {
   platform: Platform
   lifecycle: Lifecycle
+  memory: Pick<Memory, 'onErased'>
 }
 
 /** Fetches for the pages: JSON from a fixed list of hosts, and the text of a public page. */
-export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
+export function installWebReads({ platform, lifecycle, memory }: WebReadsDeps): void {
   const { application, messages, network, power } = platform
 
   lifecycle.onStart('web-reads', () => {
@@ -25,6 +27,7 @@ export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
       fetch: network.fetch,
       cachePath: join(application.paths.userData, QUICK_CACHE_FILE),
     })
+    memory.onErased(() => fetcher.erase())
     registerDomainOp(
       messages,
       IPC_DOMAIN.connectors,

@@ -210,6 +210,12 @@ export class TaskMailbox {
     return structuredClone(this.#openLive(taskId))
   }
 
+  /** Deletes all but the open questions. */
+  erase(): void {
+    this.#messages = this.#openLive()
+    this.#persist()
+  }
+
   /** Sets the one route for answers to this source's questions. Returns a function that removes it. */
   route(source: MailboxSource, route: MailboxRoute): () => void {
     this.#routes.set(source, route)

@@ -12,10 +12,12 @@ interface DocsDeps extends Pick<DocsFlyDeps, 'tools' | 'onPacks' | 'searchAllowe
   platform: Platform
   lifecycle: Lifecycle
   callAsUser: CallAsUser
+  /** Reports that the user has erased Jarn's memory. */
+  onErased(listener: () => void): unknown
 }
 
 /** Reads documentation for the questions that nothing is known about yet. */
-export function installDocs({ platform, lifecycle, callAsUser, ...deps }: DocsDeps) {
+export function installDocs({ platform, lifecycle, callAsUser, onErased, ...deps }: DocsDeps) {
   const { application, network, os } = platform
   const bundleInfo = createInstalledBundleInfo(installedBundleDeps(() => installedAppRoots(os), os))
   const docs = createDocsFly({
@@ -27,6 +29,7 @@ export function installDocs({ platform, lifecycle, callAsUser, ...deps }: DocsDe
     search: createDocsSearch(callAsUser),
     resolveBundleId: async (name) => (await bundleInfo(name))?.id || undefined,
   })
+  onErased(() => void docs.forgetAsked())
   lifecycle.onStart('documentation', docs.start)
   lifecycle.onCleanUp('will-quit', 'documentation', docs.stop)
   return { requestDocs: docs.request }

@@ -9,6 +9,7 @@ import { createSynthesis } from '../end/synthesis.ts'
 import { createTeardown } from '../end/teardown.ts'
 import { createLeadTurn } from '../plan/lead-turn.ts'
 import { createCrewSaving } from '../record/crew-saving.ts'
+import { eraseCrews } from '../record/erase-crews.ts'
 import type { LiveCrew } from '../record/live-crew.ts'
 import { pruneCopies } from '../record/prune-copies.ts'
 import { restoreCrews } from '../record/restore-crews.ts'
@@ -193,6 +194,19 @@ export function createCrewManager(deps: CrewManagerDeps) {
       })
       deps.onChange(list())
       prune()
+    },
+
+    /** Deletes the crews that have ended, unless their changes wait for the user. */
+    async erase(): Promise<void> {
+      await eraseCrews({
+        ...deps,
+        crewOf: (id) => crews.get(id),
+        forget(live) {
+          saving.flush(live)
+          crews.delete(live.record.run.id)
+        },
+      })
+      deps.onChange(list())
     },
 
     /** For the end of the application. Running crews go on at its next start. */

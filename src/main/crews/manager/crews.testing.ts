@@ -73,6 +73,10 @@ function createTasks(listed: BackgroundTask[]) {
       set(id, { status: 'canceled', summary: 'Canceled' })
       return true
     },
+    async erase(workers = []) {
+      listed.splice(0, listed.length, ...listed.filter(({ id }) => !workers.includes(id)))
+      announce()
+    },
     busy: () => false,
     crewLink: (id) => known(id).crew ?? null,
     stopTaskProcesses: async () => 0,

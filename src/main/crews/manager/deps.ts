@@ -22,6 +22,7 @@ export interface CrewManagerDeps {
     | 'control'
     | 'answer'
     | 'cancel'
+    | 'erase'
     | 'busy'
     | 'crewLink'
     | 'stopTaskProcesses'

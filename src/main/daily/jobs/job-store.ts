@@ -166,6 +166,19 @@ export class JobStore {
         })
   }
 
+  /** Deletes what the ended runs found. The jobs stay. */
+  eraseResults(): void {
+    for (const job of this.own()) {
+      for (const run of [...job.runs, job.lastRun]) {
+        if (!run || run.status === 'running') continue
+        delete run.summary
+        delete run.file
+      }
+      delete job.lastRunWhy
+    }
+    this.#save()
+  }
+
   /** Returns the job's record. */
   add(fields: ScheduledJob): ScheduledJob {
     const oldestDone = this.#jobs.length >= MAX_JOBS && this.#jobs.find(isDone)

@@ -109,6 +109,17 @@ export class OperationHub {
     if (forgotten.length > 0) this.#changed()
   }
 
+  /** Drops what has ended for the present account, also when the user has yet to be told of it. */
+  erase(): void {
+    const isOwn = (kept: { account?: string }) => !isOfOtherAccount(kept, this.#account)
+    for (const record of this.#operations.values())
+      if (isFinished(record.status) && isOwn(record)) this.#operations.delete(record.id)
+    this.#outcomes = this.#outcomes.filter(
+      (outcome) => !isOwn(outcome) || this.#operations.has(outcome.operationId),
+    )
+    this.#changed()
+  }
+
   get(id: string): OperationRecord | null {
     return structuredClone(this.#operations.get(id)) ?? null
   }

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { z } from 'zod'
 import type { QuickFetchFailure, QuickFetchResult } from '../../../shared/ipc/web-reads.ts'
 import { readCapped } from '../../../shared/page-text/read-capped.ts'
@@ -47,6 +47,12 @@ export class QuickFetcher {
 
   get isEmpty(): boolean {
     return this.#cache.size === 0
+  }
+
+  /** The addresses name what the user asked about. */
+  erase(): void {
+    this.#cache.clear()
+    if (this.#deps.cachePath) rmSync(this.#deps.cachePath, { force: true })
   }
 
   /** Never rejects. */

@@ -28,6 +28,11 @@ export interface BackgroundTaskManager {
   cancel(id: string): boolean
   /** Hides a task from the lists. Returns false while it runs or waits to run. */
   dismiss(id: string): boolean
+  /**
+   * Deletes the finished tasks, unless the user has yet to check or apply the result, or its files exist only in the
+   * task's copy. The tasks of a crew's workers are deleted only by their ids.
+   */
+  erase(workers?: readonly string[]): Promise<void>
   /** Records that the finished draft was handed on, so that no later start does it again. */
   markDelivered(id: string): void
   /** Goes on after the sign-in window closed. */

@@ -387,6 +387,17 @@ export function createTaskManager(deps: TaskManagerDeps) {
     records.touched(task)
   }
 
+  async function eraseTasks(tasks: readonly BackgroundTask[]): Promise<void> {
+    for (const { id, kind } of tasks) if (kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
+    records.remove(tasks)
+    await Promise.all(tasks.map(deleteFolder))
+    // The plan of the project links the other reports.
+    const reports = tasks.flatMap(({ reportPath, reportProject }) =>
+      reportProject ? [] : (reportPath ?? []),
+    )
+    for (const path of reports) await rm(path, { force: true }).catch(() => {})
+  }
+
   /** Adds a repeated request to the task that already runs. */
   async function join(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
     const asks = task.joinedAskIds ?? []
@@ -461,6 +472,14 @@ export function createTaskManager(deps: TaskManagerDeps) {
       runSteps('cleaning up after a dismissed task', workspaces.prune)
       if (task.kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
       return true
+    },
+
+    async erase(workers) {
+      const ended = records.all().filter((task) => isFinished(task) && !queue.holds(task.id))
+      if (workers) return eraseTasks(ended.filter(({ id }) => workers.includes(id)))
+      const unneeded = await workspaces.unneeded(ended.filter(({ crew }) => !crew))
+      // A failed task may have been resumed meanwhile.
+      await eraseTasks(unneeded.filter((task) => isFinished(task) && !queue.holds(task.id)))
     },
 
     markDelivered(id) {

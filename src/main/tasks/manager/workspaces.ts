@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { isFinished, isWorkerTask, needsResultCheck } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
@@ -93,7 +93,24 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     }
   }
 
+  /** Whether the result still waits for the user, or has files that lie nowhere else. */
+  async function isNeeded(task: BackgroundTask): Promise<boolean> {
+    const { outcome, dismissedAt, changing, surface, job, workspacePruned } = task
+    if (changing || needsResultCheck(task)) return true
+    if (workspacePruned && !workspacePruned.patch) return false
+    if (!dismissedAt && (outcome === 'proposed' || outcome === 'uncertain')) return true
+    const { workspacePath: path, workspaceBase: base } = task
+    if (!surface || job || !path || !base) return false
+    return copies.hasChanges({ path, base }).catch(() => existsSync(path))
+  }
+
   return {
+    /** Returns the finished tasks that can be deleted without a loss of work. */
+    async unneeded(tasks: readonly BackgroundTask[]): Promise<BackgroundTask[]> {
+      const needed = await Promise.all(tasks.map(isNeeded))
+      return tasks.filter((_task, index) => !needed[index])
+    },
+
     /** Finds out whether the project has the changes whose apply or undo a crash cut off. */
     async settleChanges(): Promise<void> {
       for (const task of [...records.all()]) if (!isDisposed()) await settle(task)

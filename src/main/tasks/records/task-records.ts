@@ -16,7 +16,7 @@ const COMPACT_OUTPUT_CHARS = 200
 interface RecordsDeps {
   /** Without it nothing is stored. */
   file?: HistoryFile
-  /** A task was trimmed from the list. */
+  /** A task left the list. */
   onRemoved(id: string): void
   now?(): number
   recordCap?: number
@@ -117,12 +117,20 @@ export class TaskRecords {
 
   #removeOldest(): BackgroundTask | undefined {
     const oldest = this.#tasks.find(isRemovable)
-    if (!oldest) return undefined
-    this.#tasks = this.#tasks.filter((task) => task !== oldest)
-    this.#copies.delete(oldest.id)
-    this.#diskFullNoted.delete(oldest.id)
-    this.#deps.onRemoved(oldest.id)
+    if (oldest) this.#drop(oldest)
     return oldest
+  }
+
+  #drop(dropped: BackgroundTask): void {
+    this.#tasks = this.#tasks.filter((task) => task !== dropped)
+    this.#copies.delete(dropped.id)
+    this.#diskFullNoted.delete(dropped.id)
+    this.#deps.onRemoved(dropped.id)
+  }
+
+  remove(tasks: readonly BackgroundTask[]): void {
+    for (const task of tasks) this.#drop(task)
+    if (tasks.length > 0) this.saveAndPublish()
   }
 
   #trim(): void {

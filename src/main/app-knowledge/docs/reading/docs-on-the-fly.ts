@@ -118,6 +118,10 @@ export function createDocsFly(deps: DocsFlyDeps) {
       if (queue.size > FLY_MAX_QUEUE) queue.delete(oldest!)
       run ??= pause(0).then(work)
     },
+    forgetAsked(): Promise<void> {
+      queue.clear()
+      return records.forgetAsked()
+    },
     /** Settles when no request is left. */
     idle: async (): Promise<void> => run,
     stop: () => stopped.abort(),

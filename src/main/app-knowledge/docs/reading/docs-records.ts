@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AtlasKnowledgePack } from '../../../../shared/atlas/document.ts'
 import { parseAtlasKnowledgePack } from '../../../../shared/atlas/validate/knowledge-pack.ts'
@@ -127,6 +127,14 @@ export function createDocsRecords({ folder, onPacks, now }: DocsRecordsDeps) {
       return at === undefined ? Number.POSITIVE_INFINITY : now() - at
     },
     note,
+    /** Forgets which tools were asked about. What was read of their documentation stays. */
+    async forgetAsked(): Promise<void> {
+      ledger = { triggers: {}, searches: {} }
+      for (const [key, { pack }] of records) if (!pack) records.delete(key)
+      for (const file of await readdir(folder).catch(() => []))
+        if (!parseRecord(await read(file))?.pack)
+          await rm(join(folder, file), { force: true }).catch(() => {})
+    },
     async remember(record: DocsFlyRecord): Promise<void> {
       hold(record)
       await write(`${sanitizeKey(record.key)}.json`, record)
