@@ -56,6 +56,10 @@ const withTitlesOfHeaders = (html: string): string =>
     HEADERS_MAX,
   )
 
+/** Questions that open their answer are a heading with a button in it, or a summary. */
+const withOpenedAnswers = (html: string): string =>
+  html.replace(/(<h[1-6]\b[^<>]*>\s*)<button\b[^<>]*>/gi, '$1').replace(/<(\/?)summary\b[^<>]*>/gi, '<$1h6>')
+
 function pipeTable(table: string): string {
   const cellText = (cell: string) => oneLineOf(cell).replace(/\||&(?:#0*124|#x0*7c|vert|verbar);/gi, '/')
   const [header, ...rows] = [...tableRows(table)].map((cells) => cells.map(cellText))
@@ -101,7 +105,7 @@ function listItems(html: string, marker: (index: number) => string): string {
 
 /** Converts a page to Markdown-like text with its headings, lists, tables, code and links. */
 export function htmlToText(html: string): string {
-  const page = withTitlesOfHeaders(withoutComments(mainContent(html)))
+  const page = withOpenedAnswers(withTitlesOfHeaders(withoutComments(mainContent(html))))
   const content = replaceElements(page, NOT_CONTENT, () => ' ')
   const { rest, restore } = withoutCode(content)
   let text = rest.replace(/<br\b[^<>]*>/gi, '\n')

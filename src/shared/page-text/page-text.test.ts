@@ -20,6 +20,8 @@ it.each([
     '1. Choose one: - Red - Blue\n2. Send\n\n- End',
   ],
   ['<header><a href="/">Home</a><h1>Merge boards</h1>Today</header><p>Text</p>', '# Merge boards\n\nText'],
+  ['<h3><button type="button">May I?</button></h3><p>Yes</p>', '### May I?\n\nYes'],
+  ['<details><summary>May I?</summary><p>Yes</p></details>', '###### May I?\n\nYes'],
   ['<dl><dt>-v</dt>\n<dd>See <a href="/v">docs</a></dd></dl>', '- -v: See [docs](/v)'],
   ['&#0;&#x110000;&#65;&AMP;&nosuch;', 'A&&nosuch;'],
 ])('converts %s', (html, text) => {

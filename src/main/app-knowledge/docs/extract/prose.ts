@@ -20,7 +20,7 @@ export function isKept(text: string, stats?: ExtractionStats): boolean {
 const SENTENCE_REACH = 300
 const PARAGRAPH_MIN = 20
 const ENOUGH_SUMMARY = 160
-const NOT_PROSE = /^(?:\||[-*]\s|\d+\.\s|> ?\[!|import |<|#|\**(?:Figure|Table)\s\d)/
+const NOT_PROSE = /^(?:\||[-*]\s|\d+\.\s|> ?(?:\[!|#)|import |<|#|\**(?:Figure|Table)\s\d)/
 const ONLY_LINKS = /^(?:\[[^[\]]*\]\([^()]*\)\s*)+$/
 /** Pages break their lines within a sentence, but a list item or a table row stands for itself. */
 const BLOCK_BREAK = /\n(?=\s*(?:\n|[-*|#`]|\d+[.)]\s))/

@@ -56,6 +56,7 @@ it.each([
   ['Ctrl+Y or Ctrl+Shift+Z', 'ctrl+y'],
   ['⌘/', 'cmd+/'],
   ['`⌘``Shift``A`', 'cmd+shift+a'],
+  ['<kbd>⌘</kbd><kbd>A</kbd>', 'cmd+a'],
   ['⌘K (Ctrl+K on Windows)', 'cmd+k'],
   ['Command+Option+Shift+V Ctrl+Alt+Shift+V', 'cmd+option+shift+v'],
 ])('picks the Mac combination of the cell %s', (cell, combo) => {

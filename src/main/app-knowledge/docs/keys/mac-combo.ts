@@ -7,7 +7,7 @@ const FOR_OTHERS = / ?\([^()]*\b(?:windows|linux|pc)\b[^()]*\)/gi
 /** Reads the combination for a Mac from a table cell that may hold several. */
 export function pickMacCombo(cell: string, options?: KeyComboOptions): string | null {
   // Keys that stand side by side are separate pieces of code.
-  const plain = cell.replaceAll('``', ' ').replaceAll('`', '')
+  const plain = cell.replace(/``|<\/?kbd>/gi, ' ').replaceAll('`', '')
   const text = withMacCommand(cleanInline(plain).replace(FOR_OTHERS, ''))
   const parts = text
     .split(/ (?:or|\/|,) |(?<=\b(?:command|cmd|option)\+\S{1,40}) (?=(?:ctrl|alt)\+)/i)
