@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
@@ -291,6 +291,15 @@ describe('changes', () => {
     expect([pending, line]).toEqual(['apply', expect.not.stringContaining('Nothing in your project')])
     settle({ applied: true })
     expect((await control('apply'))[3]).toContain('already in')
+  })
+
+  it('erases an ended crew with its folder and tasks once its changes do not wait for the user', async () => {
+    const { control, manager, folder, tasks } = await ended()
+    await manager.erase()
+    expect([manager.list().length, tasks.listed.length]).toEqual([1, 1])
+    await control('apply')
+    await manager.erase()
+    expect([manager.list(), tasks.listed, readdirSync(folder)]).toEqual([[], [], []])
   })
 
   it('has nothing to apply without a worker that changes the project', async () => {

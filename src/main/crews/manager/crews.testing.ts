@@ -119,6 +119,7 @@ export function crewsForTests({ before, lead = [], ...more }: CrewTestOptions = 
       writeFileSync(join(at, 'changes.patch'), copy.patch)
       return join(at, 'changes.patch')
     },
+    retire: async () => ({}),
     apply: write('apply'),
     undo: write('undo'),
     async settle() {

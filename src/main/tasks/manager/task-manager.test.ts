@@ -309,6 +309,25 @@ it('fails with the reason, and can be tried again', async () => {
   expect(get(id).error).toBeUndefined()
 })
 
+it('erases what has ended, but no changes or files that the user has not taken over', async () => {
+  const { manager, replies, start, reaches, folder } = setUp()
+  replies.Wait = [() => new Promise(() => {})]
+  const running = await start('Wait')
+  const ended = [
+    await start('Fix the test'),
+    await start('Write a letter', { projectPath: '', surface: 'desk' }),
+    await start('Fix the docs'),
+  ]
+  for (const { id } of ended) await reaches(id, 'completed')
+  const applied = ended.pop()!
+  await manager.control(applied.id, 'apply', {})
+  await manager.erase()
+  const kept = [running, ...ended].map(({ id }) => id)
+  expect(manager.list().map(({ id }) => id)).toEqual(kept)
+  expect(readdirSync(join(folder, 'tasks')).sort()).toEqual(kept.toSorted())
+  expect(readFileSync(join(folder, 'history.json'), 'utf8')).not.toContain('Fix the docs')
+})
+
 it('hands a collected key on and leaves it nowhere in the data folder, also when the task has asked something', async () => {
   const { manager, replies, project, reaches, get, folder } = setUp()
   const goal = 'Fetch the API key'
