@@ -147,7 +147,7 @@ it('records each different text on Windows, without concealed ones', async () =>
   vi.useRealTimers()
 })
 
-it('rests while the user is away or does not let Jarn look', async () => {
+it('reads nothing while the user is away or has turned off access to other apps', async () => {
   const { copied, copy, held, state, watch } = watchOf()
   await vi.advanceTimersByTimeAsync(1100)
   state.mockClear()

@@ -88,6 +88,14 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
     'Morning. Nothing pressing today. The older open items are on the card, if you want to clear any.',
   ],
   [
+    'a meeting within the hour, before longer work',
+    {
+      projects: [projectOf('shop', { branch: 'new-theme' })],
+      calendar: calendarOf(eventOf('Standup', at(9) + HOUR_MS / 2)),
+    },
+    'Morning. First up: get ready for Standup at 9:30 AM. It starts in 30 minutes. One more on the card.',
+  ],
+  [
     'an appointment without guests',
     { calendar: calendarOf(eventOf('Dentist', at(15), { attendees: [] })) },
     'Morning. First up: be on time for Dentist at 3 PM.',

@@ -8,7 +8,7 @@ import { timeText } from '../../connectors/local/answers/time-words.ts'
 import type { BriefProject, PlanBrief } from './brief.ts'
 import type { PlanItem } from './items.ts'
 
-/** What can be said in one breath. */
+/** A longer line is hard to follow by ear. */
 const SPOKEN_WORDS = 24
 const CHIPS_MAX = 4
 /** A longer chip would be cut, and is submitted as it reads. */
@@ -48,7 +48,7 @@ export function planDaySpoken({ items, onlyStale, thin, focusNote }: PlanBrief, 
   const tail = moreOf(others.length, 'on the card')
   const candidates = [
     ...(focusNote ? [`${hi} ${focusNote} ${first}${tail}`, `${hi} ${focusNote} ${short}`] : []),
-    // Others may hear it.
+    // People nearby may hear a key or a password.
     ...(looksSecret(top.why) ? [] : [`${hi} ${first} ${top.why}${tail}`]),
     `${hi} ${first}${tail}`,
     `${hi} ${short}${tail}`,
