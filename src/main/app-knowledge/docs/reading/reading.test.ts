@@ -89,6 +89,18 @@ it("reads a tool's documentation once and keeps it across restarts", async () =>
   expect(asked).toHaveLength(8)
 })
 
+it('forgets the tools that were asked about, and keeps the documentation that was read', async () => {
+  const { deps, open, titles } = startDocs({ search: async () => [] })
+  const docs = await open()
+  for (const tool of [EASEL, { name: 'Secret plan' }]) docs.request(tool)
+  await docs.idle()
+  expect(readdirSync(deps.folder)).toHaveLength(3)
+  await docs.forgetAsked()
+  expect(readdirSync(deps.folder)).toEqual([expect.stringContaining('easel')])
+  await open()
+  expect(titles()).toContain('Basics')
+})
+
 it('moves a damaged ledger aside and skips damaged records', async () => {
   const { deps, open, titles } = startDocs()
   const docs = await open()
