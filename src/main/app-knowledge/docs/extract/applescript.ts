@@ -9,7 +9,7 @@ const CODE_MAX = 600
 
 /** The fenced blocks of code in a text. */
 export const codeBlocks = (body: string): string[] =>
-  Array.from(body.matchAll(/```[^\n]*\n([\s\S]*?)```/g), ([, code = '']) => code)
+  Array.from(body.matchAll(/^[^\S\n]*```[^\n]*\n([\s\S]*?)```/gm), ([, code = '']) => code)
 
 export function extractAppleScript(sections: readonly DocSection[]): AppleScriptSnippet[] {
   return sections.flatMap(({ heading, body }) =>

@@ -47,7 +47,9 @@ const FIRST_LIST = /(?:^- .*\n*)+/m
 function withList(summary: string, body: string, stats: ExtractionStats): string {
   if (!summary.endsWith(':')) return summary
   const [list = ''] = FIRST_LIST.exec(body) ?? []
-  const items = Array.from(list.matchAll(/^- (.*)/gm), ([, item = '']) => trimEndChars(stripMd(item), '.;, '))
+  const items = Array.from(list.slice(0, 2 * CAPS.summary).matchAll(/^- (.*)/gm), ([, item = '']) =>
+    trimEndChars(stripMd(item), '.;, '),
+  )
   const kept = items.filter((item) => item && isKept(item, stats))
   return cutCharsSafe(`${summary} ${kept.join('; ')}`, CAPS.summary)
 }
