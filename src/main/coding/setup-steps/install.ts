@@ -3,6 +3,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { CallAsUser } from '../../backend/call-as-user.ts'
+import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import { createRunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
@@ -60,11 +61,8 @@ export function installSetupSteps(deps: SetupStepsDeps) {
       )
       if (sent) return `sent the values to ${name}`
     }
-    const copied = await platform.clipboard.writeText(text).then(
-      () => true,
-      () => false,
-    )
-    return copied ? `the summary for ${name} is on your clipboard` : ''
+    const copied = await writeClipboardForUser(text, platform.clipboard)
+    return copied.ok ? `the summary for ${name} is on your clipboard` : ''
   }
 
   const questions = createSetupQuestions({

@@ -10,7 +10,7 @@ const STEP_MAX_MS = 30 * 60_000
 const TRIGGER = 'setup_steps'
 const STEP_GOAL_PREFIX = 'Do one setup step in the browser for the user.'
 const RULES =
-  'Do only this step. Look at the page before you act. When the site needs a sign-in, ask the user with ask_user and wait. Never enter a card, pay, delete, publish, send email or change DNS records unless the step is exactly that, and then ask the user first.'
+  'Do only this step. Look at the page before you act. Enter keys and passwords only on the site of that service. When the site needs a sign-in, ask the user with ask_user and wait. Never enter a card, pay, delete, publish, send email or change DNS records unless the step is exactly that, and then ask the user first.'
 
 /** The part of the task manager that runs the steps. */
 export interface StepTasks {
