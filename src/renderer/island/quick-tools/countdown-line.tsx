@@ -1,5 +1,5 @@
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { Button, IconButton } from '../controls/button.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import { useRedrawAt } from '../tasks/use-redraw-at.ts'
 import { pickActiveCountdown, remainingClock } from './countdown.ts'
@@ -15,7 +15,7 @@ export function CountdownLine() {
   if (!countdown) return null
 
   const { kind, label, remainingMs, timer } = countdown
-  const steer = (action: 'skip' | 'stop') => void window.jarnDaily.pomodoro(action).catch(() => {})
+  const steer = (action: 'skip' | 'stop') => window.jarnDaily.pomodoro(action).catch(() => {})
   return (
     <div className={styles.live}>
       <span className={text.oneLine} title={label}>
@@ -32,7 +32,7 @@ export function CountdownLine() {
       <IconButton
         label={`Stop ${label}`}
         onClick={() =>
-          kind === 'pomodoro' ? steer('stop') : void window.jarn.cancelTimer({ id: timer.id }).catch(() => {})
+          kind === 'pomodoro' ? steer('stop') : window.jarn.cancelTimer({ id: timer.id }).catch(() => {})
         }
       >
         <XIcon />

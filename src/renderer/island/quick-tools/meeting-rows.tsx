@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { HeadsUp } from '../../../shared/daily/meetings.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { Button } from '../../ui/kit/controls/button.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import { useFetched } from '../pages/rows/use-fetched.ts'
 import { peopleWords, startWords } from './meeting-words.ts'
@@ -55,7 +54,7 @@ function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
       <IconButton
         label={`Dismiss ${title}`}
         title="Dismiss"
-        onClick={() => void window.jarnDaily.dismissHeadsUp(key).catch(() => {})}
+        onClick={() => window.jarnDaily.dismissHeadsUp(key).catch(() => {})}
       >
         <XIcon />
       </IconButton>
