@@ -32,6 +32,8 @@ export const EMPTY_KNOWLEDGE: KnowledgeAnswer = { block: '', sources: [], topicI
 
 export interface CommandSearchRequest {
   app: string
+  /** The address of the page in front, when the application is a browser. */
+  url?: string
   query: string
   limit?: number
 }

@@ -19,7 +19,8 @@ const blender = packOf('blender', {
 const sheets = packOf('google-sheets', { commands: [command('Pivot table', 'Sums up rows')] })
 const stata = packOf('stata', { commands: [command('regress', 'Fits a linear model')] })
 const quickbooks = packOf('quickbooks', { commands: [command('Invoice', 'Bills a customer')] })
-const packs = [photoshop, blender, sheets, stata, quickbooks]
+const lightroom = packOf('lightroom', { commands: [command('Export', 'Writes the photos')] })
+const packs = [photoshop, blender, sheets, stata, quickbooks, lightroom]
 
 const request = (ask: string, frontApp = 'Finder', frontUrl = ''): KnowledgeRequest => ({
   ask,
@@ -143,6 +144,12 @@ test('finds the commands of an application by a part of their name, and none of 
     '- Layer via Copy: Copies',
   )
   expect(describeCommands({ app: 'Photoshop', query: 'xylophone' })).toBe('')
+  // Its commands are not those of Lightroom Classic.
+  expect(commandSearch({ app: 'Adobe Lightroom', query: 'export' }).known).toBe(false)
+  const url = 'https://docs.google.com/spreadsheets/d/1/edit'
+  expect(describeCommands({ app: 'Safari', url, query: 'pivot' })).toMatch(
+    /^HOW Google Sheets IS .*- Pivot table/s,
+  )
 })
 
 test('keeps a background worker in the tool whose steps it is given', async () => {

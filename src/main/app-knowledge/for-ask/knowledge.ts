@@ -92,6 +92,9 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     return reference
   }
 
+  const frontTool = (app: string, url: string): KnowledgeTool | null =>
+    frontWebToolFor(url, tools) ?? toolForAppName(app, tools)
+
   /** The tools that an ask may concern, the likeliest first. */
   function candidatesOf({ ask, frontApp, frontUrl, actsInFront = false }: KnowledgeRequest): Candidate[] {
     const mentions = toolMentions(ask, tools)
@@ -100,7 +103,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     // "Open the Photoshop invoice in Preview" is about Preview, and "in Word" about Word, installed or not.
     const named = askNamedApp(ask, [...deps.installedApps(), ...Object.values(APP_ALIASES)])
     if (named && !toolForAppName(named, tools)) return []
-    const front = frontWebToolFor(frontUrl, tools) ?? toolForAppName(frontApp, tools)
+    const front = frontTool(frontApp, frontUrl)
     const others = new Set([...mentions.map(({ tool }) => tool), ...(front ? [front] : [])])
     // "Photoshop: how do I remove a person?"
     return [...others].map((tool) =>
@@ -189,11 +192,11 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     return ''
   }
 
-  function search({ app, query, limit }: CommandSearchRequest): CommandSearchResult {
-    const name = trimmedText(app, APP_QUERY_MAX)
-    const tool = name && (toolForAppName(name, tools) ?? namedToolsIn(name, tools)[0])
-    if (!tool) return EMPTY_COMMAND_SEARCH
-    return searchCommands(referenceFor(tool), query, { limit, drop: nameWordsOf(tool) })
+  function search({ app, url = '', query, limit }: CommandSearchRequest) {
+    const tool = frontTool(trimmedText(app, APP_QUERY_MAX), url)
+    if (!tool) return { name: '', result: EMPTY_COMMAND_SEARCH }
+    const result = searchCommands(referenceFor(tool), query, { limit, drop: nameWordsOf(tool) })
+    return { name: tool.name, result }
   }
 
   return {
@@ -209,12 +212,13 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
 
     /** The result of a search as a text for a model; empty when nothing fits. */
     describeCommands(request: CommandSearchRequest): string {
-      const { surface, commands, controls = [], inputs = [] } = search(request)
+      const { name, result } = search(request)
+      const { surface, commands, controls = [], inputs = [] } = result
       if ([commands, controls, inputs].every((found) => found.length === 0)) return ''
       const picks = { commands, controls, inputs, fundamentals: [], variantNames: new Set<string>() }
-      return renderCommandBlock(request.app, surface, picks).block
+      return renderCommandBlock(name, surface, picks).block
     },
 
-    commandSearch: search,
+    commandSearch: (request: CommandSearchRequest): CommandSearchResult => search(request).result,
   }
 }

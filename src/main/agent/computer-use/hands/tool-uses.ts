@@ -92,8 +92,8 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
 }
 
 function findCommand(run: Run, input: JsonObject): ToolResult {
-  const { app } = run.screen.current()
-  const found = run.deps.findCommands({ app, query: trimmedText(input.query) })
+  const { app, url } = run.screen.current()
+  const found = run.deps.findCommands({ app, url, query: trimmedText(input.query) })
   return { content: found || `Nothing that fits is documented for ${app || 'this app'}.` }
 }
 
