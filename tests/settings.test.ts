@@ -5,6 +5,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import { answerWith } from './asks.testing.ts'
+import { writeBackgroundHistory } from './background-history.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { memoryOf } from './memory.testing.ts'
 import { panelKeys } from './panel.testing.ts'
@@ -125,6 +126,9 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await soon(() => filesWith('Wobbly').length).toBeGreaterThan(1)
   await memory.ask('Recall my canoe first')
   await soon(jarn.island).toContain('Wobbly')
+  await jarn.quit()
+  const history = writeBackgroundHistory(jarn.userData, 'Wobbly')
+  await jarn.start()
   await openSettings()
   await tabTo('Memory')
   await keys('space')
@@ -132,6 +136,7 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await memory.ask('Recall my canoe')
   await soon(jarn.island).toContain('I remember nothing about that.')
 
+  expect(filesWith('Wobbly')).toEqual(expect.arrayContaining(history))
   await openSettings()
   await tabTo('Memory')
   await keys('space')
@@ -144,6 +149,7 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await memory.ask('Recall the canoe again')
   await soon(jarn.island).toContain('I remember nothing about that.')
   await soon(() => filesWith('Wobbly')).toEqual([])
+  expect(jarn.read('jobs.json')).toContain('Look up the weather')
 })
 
 it('sends a problem report with all but what the user unticks', async () => {
