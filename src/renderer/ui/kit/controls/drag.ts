@@ -1,4 +1,5 @@
 import { on, type Release, releaseAll } from '../kernel/events.ts'
+import { perDocument } from '../kernel/per-document.ts'
 
 /** A press that moves less is a click. */
 export const SLOP = 6
@@ -22,6 +23,12 @@ interface DragCallbacks {
 
 const distance = (a: PointerEvent, b: PointerEvent) =>
   Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
+
+/** The pointers that a control follows at the moment. */
+const draggingPointers = perDocument(() => new Set<number>())
+
+/** Whether a control follows this pointer, so that nothing around it may take the press too. */
+export const isDragPress = (doc: Document, pointerId: number) => draggingPointers(doc).has(pointerId)
 
 /** Drops the click that the browser sends after a drag. */
 export function swallowNextClick(doc: Document) {
@@ -72,7 +79,9 @@ export function bindDrag(
     if (event.pointerId === down.pointerId) handle(event)
   }
   el.setPointerCapture(down.pointerId)
+  draggingPointers(doc).add(down.pointerId)
   const stop = releaseAll([
+    () => draggingPointers(doc).delete(down.pointerId),
     on(
       doc,
       'pointermove',

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { soon } from '../../../../../../tests/soon.testing.ts'
+import { createSheetEffects } from './sheet-effects.ts'
+
+function element(parent: HTMLElement = document.body) {
+  const el = document.createElement('div')
+  parent.append(el)
+  return el
+}
+
+it('dims the page and moves the sheets below as a sheet opens, and restores them at the end', async () => {
+  const host = element()
+  host.popover = 'manual'
+  host.showPopover()
+  const [sheet, backdrop, below, lowest] = [element(host), element(), element(), element()]
+  const effects = createSheetEffects({
+    sheet,
+    host,
+    backdrop: () => backdrop,
+    ancestors: () => [below, lowest],
+  })
+  effects.configure({ snapExtents: [200, 500], undimmedIndex: -1 })
+  const seen = () => [
+    getComputedStyle(backdrop).opacity,
+    getComputedStyle(host, '::backdrop').opacity,
+    ...['dim', 'progress', 'expand'].map((name) =>
+      getComputedStyle(sheet).getPropertyValue(`--drawer-${name}`),
+    ),
+    ...[below, lowest].map((el) => getComputedStyle(el).getPropertyValue('--drawer-stack')),
+  ]
+  effects.apply(100)
+  expect(seen()).toEqual(['0.5', '0.5', '0.5', '0.5', '0', '0.5', '1.5'])
+
+  const startTime = performance.now() + 1e6
+  effects.play({ type: 'settle', startTime, duration: 1000, extentAt: (elapsed) => elapsed / 2 })
+  expect(seen()).toEqual(['0', '0', '0', '0', '0', '0', '1'])
+  const moving = [sheet, backdrop, below, lowest].flatMap((el) => el.getAnimations())
+  for (const animation of moving) {
+    animation.pause()
+    animation.currentTime = 200
+  }
+  const halfway = [seen()[0], ...seen().slice(2)].map(Number)
+  for (const [i, value] of [0.5, 0.5, 0.5, 0, 0.5, 1.5].entries()) expect(halfway[i]).toBeCloseTo(value, 2)
+
+  effects.sync(performance.now() - 2000)
+  await soon(() => sheet.getAnimations()).toEqual([])
+  expect(seen()).toEqual(['1', '1', '1', '1', '1', '1', '2'])
+
+  effects.destroy()
+  expect(seen()).toEqual(['1', '1', '0', '0', '0', '0', '1'])
+  expect(backdrop.style.opacity).toBe('')
+  for (const el of [host, backdrop, below, lowest]) el.remove()
+})

@@ -1,0 +1,124 @@
+import { perDocument } from '../../kernel/per-document.ts'
+import type { SettleMotion } from '../drivers/driver.ts'
+import { type EffectValues, type SnapLayout, valuesAt } from './values.ts'
+
+const VARIABLES = { dim: '--drawer-dim', progress: '--drawer-progress', expand: '--drawer-expand' } as const
+const STACK = '--drawer-stack'
+const SAMPLE_MS = 1000 / 60
+const HOLD_MS = 1000
+
+/** Lets animations interpolate the sheet's custom properties as numbers. */
+export const registerVariables = perDocument((doc) => {
+  for (const name of [...Object.values(VARIABLES), STACK]) {
+    try {
+      doc.defaultView?.CSS.registerProperty({ name, syntax: '<number>', inherits: false, initialValue: '0' })
+    } catch {
+      // The page has registered it already.
+    }
+  }
+})
+
+export interface EffectTargets {
+  sheet: HTMLElement
+  /** The element that dims the page. */
+  backdrop(): HTMLElement | undefined
+  /** The element whose `::backdrop` dims the page. */
+  host?: HTMLElement | undefined
+  /** The sheets below this one. The nearest comes first. */
+  ancestors(): readonly HTMLElement[]
+}
+
+export interface SheetEffects {
+  configure(layout: SnapLayout): void
+  /** Shows the surroundings for an extent at once. */
+  apply(extent: number): void
+  /** Lets the surroundings follow a motion without script. */
+  play(motion: SettleMotion): void
+  /** Moves the start of the motion that plays. */
+  sync(startTime: number): void
+  destroy(): void
+}
+
+function sample({ duration, extentAt }: SettleMotion, layout: SnapLayout): EffectValues[] {
+  const count = Math.max(1, Math.ceil(duration / SAMPLE_MS))
+  return Array.from({ length: count + 1 }, (_, i) => valuesAt(extentAt((i * duration) / count), layout))
+}
+
+/** Dims the page behind a sheet, and tells style sheets by custom properties how far it is open. */
+export function createSheetEffects({ sheet, backdrop, host, ancestors }: EffectTargets): SheetEffects {
+  registerVariables(sheet.ownerDocument)
+  let layout: SnapLayout = { snapExtents: [], undimmedIndex: -1 }
+  const running: Animation[] = []
+  // A pseudo-element has no inline style, so a paused animation holds its opacity.
+  const hold = host?.animate(
+    { opacity: [0, 1] },
+    { duration: HOLD_MS, fill: 'both', pseudoElement: '::backdrop' },
+  )
+  hold?.pause()
+
+  function stop() {
+    for (const animation of running.splice(0)) animation.cancel()
+  }
+
+  function writeStack(progress: number) {
+    for (const [depth, el] of ancestors().entries()) el.style.setProperty(STACK, String(depth + progress))
+  }
+
+  function write(values: EffectValues) {
+    backdrop()?.style.setProperty('opacity', String(values.dim))
+    if (hold) hold.currentTime = values.dim * HOLD_MS
+    for (const key of ['dim', 'progress', 'expand'] as const)
+      sheet.style.setProperty(VARIABLES[key], String(values[key]))
+    writeStack(values.progress)
+  }
+
+  return {
+    configure(next) {
+      layout = next
+    },
+    apply(extent) {
+      stop()
+      write(valuesAt(extent, layout))
+    },
+    play(motion) {
+      stop()
+      const samples = sample(motion, layout)
+      function animate(
+        el: HTMLElement | undefined,
+        property: string,
+        key: keyof EffectValues,
+        { from = 0, pseudoElement }: { from?: number; pseudoElement?: string } = {},
+      ) {
+        if (!el) return
+        const easing = `linear(${samples.map((values) => values[key]).join(', ')})`
+        const timing = { duration: Math.max(1, motion.duration), easing, fill: 'both' } as const
+        const animation = el.animate(
+          { [property]: [from, from + 1] },
+          pseudoElement ? { ...timing, pseudoElement } : timing,
+        )
+        animation.startTime = motion.startTime
+        running.push(animation)
+      }
+      animate(backdrop(), 'opacity', 'dim')
+      animate(host, 'opacity', 'dim', { pseudoElement: '::backdrop' })
+      for (const key of ['dim', 'progress', 'expand'] as const) animate(sheet, VARIABLES[key], key)
+      for (const [depth, el] of ancestors().entries()) animate(el, STACK, 'progress', { from: depth })
+      // The end stands below the animations, and stays when they are over.
+      write(samples.at(-1)!)
+      const [first] = running
+      first!.onfinish = () => {
+        if (running[0] === first) stop()
+      }
+    },
+    sync(startTime) {
+      for (const animation of running) animation.startTime = startTime
+    },
+    destroy() {
+      stop()
+      hold?.cancel()
+      backdrop()?.style.removeProperty('opacity')
+      for (const name of Object.values(VARIABLES)) sheet.style.removeProperty(name)
+      writeStack(0)
+    },
+  }
+}
