@@ -113,6 +113,17 @@ const gapsOf = ({ calendar, unreadProjects }: PlanDayEvidence): string[] => [
     : []),
 ]
 
+/**
+ * A roadmap, an advisor and the user may name the same work, which is listed once. Two questions with the same text
+ * are both listed.
+ */
+function withoutRepeats(items: readonly PlanItem[]): PlanItem[] {
+  const nameOf = ({ projectId, key, text, blocking }: PlanItem) =>
+    `${projectId}: ${blocking ? key : normText(text)}`
+  const names = items.map(nameOf)
+  return items.filter((_, index) => names.indexOf(names[index]!) === index)
+}
+
 /** Decides what the day's plan says: what comes first, and where each project stands. */
 export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): PlanBrief {
   const { now, projects, plans, aims, calendar } = evidence
@@ -129,13 +140,15 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
     const { projectId = '', projectName = '' } = projects.find(about) ?? {}
     return { ...item, projectId, projectName }
   }
+  const inTasks = new Set(evidence.tasks.map(({ title }) => normText(title)))
+  const toDos = aims.toDos.filter(({ text }) => !inTasks.has(normText(text)))
   const named = projectsNamed(focus.project, projects)
   const isNamed = ({ projectId }: PlanItem) => named.some((project) => project.projectId === projectId)
   const coming = calendar.events.find(({ start, busy }) => busy && start > now)
   const ranked = [
     ...evidence.tasks.map((task) => inProject(taskItem(task, now), ({ root }) => root === task.projectPath)),
     ...evidence.questions.map(questionItem),
-    ...aims.toDos.map((toDo) => inProject(toDoItem(toDo), (project) => isAbout(project, toDo))),
+    ...toDos.map((toDo) => inProject(toDoItem(toDo), (project) => isAbout(project, toDo))),
     ...projects.flatMap((project) => projectItems(project, planOf(project), evidence)),
     ...(coming ? [meetingItem(coming, now)] : []),
   ].map((item) => ({
@@ -144,7 +157,9 @@ export function buildPlanBrief(evidence: PlanDayEvidence, focus: PlanDayFocus): 
   }))
   /** Only an appointment that is about to start comes before the project that the user wants to work on. */
   const leads = (item: PlanItem) => isNamed(item) || item.score >= SOON_SCORE
-  const items = ranked.sort((a, b) => Number(leads(b)) - Number(leads(a)) || b.score - a.score)
+  const items = withoutRepeats(
+    ranked.sort((a, b) => Number(leads(b)) - Number(leads(a)) || b.score - a.score),
+  )
 
   const shown = projects.map((project): BriefProject & { rank: number } => {
     const own = items.filter(({ projectId }) => projectId === project.projectId)

@@ -193,6 +193,16 @@ it('shows a section for each project, and what belongs to none', () => {
   expect(chips).toEqual(['How is the task "Fix the login" going?'])
 })
 
+it('names the same work once', () => {
+  const toDos = ['add a cart to shop', 'Add a cart to shop.', 'fix the login'].map(toDoOf)
+  const { spoken } = planOf('plan my day', {
+    projects: [projectOf('shop')],
+    tasks: ['1', '2'].map((id) => taskOf('Fix the login', { id, status: 'waiting_for_input' })),
+    aims: { goals: [], toDos },
+  })
+  expect(spoken).toContain('answer the question of the task "Fix the login". 2 more on the card.')
+})
+
 it('says what could not be read', () => {
   const calendar = { state: 'failed' as const, events: [] }
   for (const projects of [[], [projectOf('shop', { ahead: 1 })]]) {
