@@ -2,7 +2,7 @@ const HOUR_MS = 3_600_000
 
 /** How much may be read for one tool. */
 export const FLY_BUDGET_MS = 120_000
-export const FLY_MAX_PAGES = 40
+export const FLY_MAX_PAGES = 100
 export const FLY_PAGE_BYTES = 1024 * 1024
 export const FLY_PER_HOST_DELAY_MS = 1000
 /** The characters of all pages together, because the pack is built without a pause. */
