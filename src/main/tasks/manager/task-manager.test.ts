@@ -320,9 +320,12 @@ it('erases what has ended, but no changes or files that the user has not taken o
   ]
   for (const { id } of ended) await reaches(id, 'completed')
   const applied = ended.pop()!
+  replies['Fix the page'] = [() => Promise.reject(new Error('No.'))]
+  const failed = await start('Fix the page')
+  await reaches(failed.id, 'failed')
   await manager.control(applied.id, 'apply', {})
   await manager.erase()
-  const kept = [running, ...ended].map(({ id }) => id)
+  const kept = [running, ...ended, failed].map(({ id }) => id)
   expect(manager.list().map(({ id }) => id)).toEqual(kept)
   expect(readdirSync(join(folder, 'tasks')).sort()).toEqual(kept.toSorted())
   expect(readFileSync(join(folder, 'history.json'), 'utf8')).not.toContain('Fix the docs')

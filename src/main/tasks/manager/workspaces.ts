@@ -95,12 +95,22 @@ export function createWorkspaces(deps: WorkspacesDeps) {
 
   /** Whether the result still waits for the user, or has files that lie nowhere else. */
   async function isNeeded(task: BackgroundTask): Promise<boolean> {
-    const { outcome, dismissedAt, changing, surface, job, workspacePruned } = task
-    if (changing || needsResultCheck(task)) return true
-    if (workspacePruned && !workspacePruned.patch) return false
-    if (!dismissedAt && (outcome === 'proposed' || outcome === 'uncertain')) return true
-    const { workspacePath: path, workspaceBase: base } = task
-    if (!surface || job || !path || !base) return false
+    const {
+      dismissedAt,
+      applied,
+      surface,
+      job,
+      workspacePruned,
+      workspacePath: path,
+      workspaceBase: base,
+    } = task
+    if (task.changing || needsResultCheck(task)) return true
+    if (task.outcome === 'uncertain' && !dismissedAt) return true
+    // Without a project to apply it to, the result exists only in the copy.
+    const isOpen = surface ? !job : !dismissedAt && !applied
+    if (!isOpen || !path || !base) return false
+    if (workspacePruned) return workspacePruned.patch !== undefined
+    if (!surface && task.workspaceChanges !== undefined) return task.workspaceChanges
     return copies.hasChanges({ path, base }).catch(() => existsSync(path))
   }
 
