@@ -11,6 +11,16 @@ export interface SettleMotion {
   duration: number
 }
 
+/** A motion that follows the scroll position of an element. */
+export interface TimelineMotion {
+  type: 'timeline'
+  /** The extent of the sheet at a progress from 0 to 1. */
+  extentAt(progress: number): number
+  timeline: AnimationTimeline
+}
+
+export type SheetMotion = SettleMotion | TimelineMotion
+
 /** What a driver asks of the sheet and reports to it. `source` is the input event that caused a report. */
 export interface DriverOptions {
   config(): GestureConfig
@@ -23,7 +33,7 @@ export interface DriverOptions {
   owns(target: Element): boolean
   canMouseDrag(target: Element): boolean
   onFrame(extent: number): void
-  onMotion(motion: SettleMotion): void
+  onMotion(motion: SheetMotion): void
   /** The last motion begins later than it was reported. */
   onMotionStart(startTime: number): void
   onSnap(id: string, reason: SnapReason, source?: Event): void

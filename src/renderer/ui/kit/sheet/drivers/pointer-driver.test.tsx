@@ -191,6 +191,20 @@ it('settles by its position alone when the touch is cancelled or has rested', as
   }
 })
 
+it('moves as it reports', () => {
+  const { driver, sheet, options } = mount({ response: SLOW })
+  driver.open('low', false)
+  driver.snapTo('high', 'imperative')
+  const { extentAt } = vi.mocked(options.onMotion).mock.calls[0]![0]
+  const [animation] = sheet.getAnimations()
+  animation!.pause()
+  for (const time of [0, 500, 1500, 3000]) {
+    animation!.currentTime = time
+    const shown = SIZE - Number.parseFloat(getComputedStyle(sheet).translate.split(' ')[1]!)
+    expect(Math.abs(shown - extentAt(time))).toBeLessThan(1)
+  }
+})
+
 it('catches a settling sheet, which goes on when a control inside takes the press', async () => {
   const { driver, reports, button, extent } = mount({ response: SLOW })
   driver.open('low', false)
@@ -336,9 +350,17 @@ it("shares a finger's moves with the browser's own scrolling", async () => {
   await soon(() => list.scrollTop).toBeGreaterThan(20)
   expect(reports).toEqual(['rest high'])
 
+  list.scrollTop = 30
+  const releaseList = await drag(list, 150)
+  await soon(extent).toBeLessThan(480)
+  expect(list.scrollTop).toBe(0)
+  await releaseList()
+
+  driver.open('high', false)
+  reports.length = 0
   const release = await drag(button, 120)
   await soon(extent).toBeLessThan(400)
-  expect(reports).toEqual(['rest high', 'drag'])
+  expect(reports).toEqual(['drag'])
   await release()
-  await soon(() => reports.length).toBeGreaterThan(2)
+  await soon(() => reports.length).toBeGreaterThan(1)
 })

@@ -51,3 +51,27 @@ it('dims the page and moves the sheets below as a sheet opens, and restores them
   expect(backdrop.style.opacity).toBe('')
   for (const el of [host, backdrop, below, lowest]) el.remove()
 })
+
+it('follows a scroll position', async () => {
+  const { ScrollTimeline } = globalThis as unknown as {
+    ScrollTimeline: new (options: { source: Element }) => AnimationTimeline
+  }
+  const [scroller, sheet] = [element(), element()]
+  scroller.style.cssText = 'height: 100px; overflow: auto'
+  element(scroller).style.height = '300px'
+  const effects = createSheetEffects({ sheet, backdrop: () => undefined, ancestors: () => [] })
+  effects.configure({ snapExtents: [200], undimmedIndex: -1 })
+  const timeline = new ScrollTimeline({ source: scroller })
+  effects.play({ type: 'timeline', timeline, extentAt: (progress) => 200 * progress })
+  for (const [scrollTop, dim] of [
+    [50, '0.25'],
+    [200, '1'],
+    [0, '0'],
+  ] as const) {
+    scroller.scrollTop = scrollTop
+    await soon(() => getComputedStyle(sheet).getPropertyValue('--drawer-dim')).toBe(dim)
+  }
+  effects.destroy()
+  scroller.remove()
+  sheet.remove()
+})

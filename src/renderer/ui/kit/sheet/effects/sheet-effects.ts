@@ -1,10 +1,11 @@
 import { perDocument } from '../../kernel/per-document.ts'
-import type { SettleMotion } from '../drivers/driver.ts'
+import type { SheetMotion } from '../drivers/driver.ts'
 import { type EffectValues, type SnapLayout, valuesAt } from './values.ts'
 
 const VARIABLES = { dim: '--drawer-dim', progress: '--drawer-progress', expand: '--drawer-expand' } as const
 const STACK = '--drawer-stack'
 const SAMPLE_MS = 1000 / 60
+const TIMELINE_STEPS = 60
 const HOLD_MS = 1000
 
 /** Lets animations interpolate the sheet's custom properties as numbers. */
@@ -33,15 +34,17 @@ export interface SheetEffects {
   /** Shows the surroundings for an extent at once. */
   apply(extent: number): void
   /** Lets the surroundings follow a motion without script. */
-  play(motion: SettleMotion): void
+  play(motion: SheetMotion): void
   /** Moves the start of the motion that plays. */
   sync(startTime: number): void
   destroy(): void
 }
 
-function sample({ duration, extentAt }: SettleMotion, layout: SnapLayout): EffectValues[] {
-  const count = Math.max(1, Math.ceil(duration / SAMPLE_MS))
-  return Array.from({ length: count + 1 }, (_, i) => valuesAt(extentAt((i * duration) / count), layout))
+function sample(motion: SheetMotion, layout: SnapLayout): EffectValues[] {
+  const isSettle = motion.type === 'settle'
+  const count = isSettle ? Math.max(1, Math.ceil(motion.duration / SAMPLE_MS)) : TIMELINE_STEPS
+  const end = isSettle ? motion.duration : 1
+  return Array.from({ length: count + 1 }, (_, i) => valuesAt(motion.extentAt((i * end) / count), layout))
 }
 
 /** Dims the page behind a sheet, and tells style sheets by custom properties how far it is open. */
@@ -91,18 +94,23 @@ export function createSheetEffects({ sheet, backdrop, host, ancestors }: EffectT
       ) {
         if (!el) return
         const easing = `linear(${samples.map((values) => values[key]).join(', ')})`
-        const timing = { duration: Math.max(1, motion.duration), easing, fill: 'both' } as const
+        const clock =
+          motion.type === 'settle'
+            ? { duration: Math.max(1, motion.duration) }
+            : { timeline: motion.timeline }
+        const timing = { ...clock, easing, fill: 'both' } as const
         const animation = el.animate(
           { [property]: [from, from + 1] },
           pseudoElement ? { ...timing, pseudoElement } : timing,
         )
-        animation.startTime = motion.startTime
+        if (motion.type === 'settle') animation.startTime = motion.startTime
         running.push(animation)
       }
       animate(backdrop(), 'opacity', 'dim')
       animate(host, 'opacity', 'dim', { pseudoElement: '::backdrop' })
       for (const key of ['dim', 'progress', 'expand'] as const) animate(sheet, VARIABLES[key], key)
       for (const [depth, el] of ancestors().entries()) animate(el, STACK, 'progress', { from: depth })
+      if (motion.type === 'timeline') return
       // The end stands below the animations, and stays when they are over.
       write(samples.at(-1)!)
       const [first] = running
