@@ -128,7 +128,10 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   writeFileSync(join(inBlog, '.gitignore'), '.env\n')
   const step = { service: 'Larkspur', label: '', url: '', doable: true, risk: 'none', why_not: '' }
   const steps = [
-    { ...step, action: 'Create a restricted API key', produces: { name: 'SHOP_KEY', secret: true } },
+    {
+      ...{ ...step, url: 'https://larkspur-goods.com/', action: 'Create a restricted API key' },
+      produces: { name: 'SHOP_KEY', secret: true },
+    },
     { ...step, action: 'Add a webhook for /api/paid', produces: null },
   ]
   const open = { name: 'browser', input: { action: 'open', url: 'https://larkspur-goods.com' } }
@@ -144,6 +147,8 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   writeFileSync(join(inBlog, 'paid.txt'), '')
   await soon(jarn.island).toContain('Claude Code left you 2 setup steps')
   await jarn.press('1 Do them', 'island.html')
+  await soon(jarn.island).toContain('It opens larkspur-goods.com')
+  await jarn.press('1 Go ahead', 'island.html')
   await soon(() => readFileSync(join(inBlog, '.env'), 'utf8')).toBe(`SHOP_KEY=${key}\n`)
   await soon(() => written('blog')).toContain('Added to .env: SHOP_KEY (values not shown).')
   const files = execFileSync('grep', ['-rlaF', key, jarn.userData, jarn.home], { encoding: 'utf8' })
