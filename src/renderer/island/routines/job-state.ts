@@ -1,6 +1,7 @@
 import { describeWhen } from '../../../shared/daily/job-wording.ts'
 import type { JobStep } from '../../../shared/daily/routines.ts'
 import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { pathTail } from '../../../shared/speech/code-tokens.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 
 interface JobState {
@@ -11,16 +12,14 @@ interface JobState {
   step?: { step: JobStep; label: string }
 }
 
-const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
-
 /** How a job stands, in a few words. */
 export function jobState(job: ScheduledJob, now: number): JobState {
   const { paused, pausedReason, confirmed, dryRunDone, lastRun, nextRun, pendingFileAction, trigger } = job
   if (pendingFileAction) {
     const { kind, from, to } = pendingFileAction
-    const target = kind === 'rename' ? fileName(to) : to
+    const target = kind === 'rename' ? pathTail(to) : to
     return {
-      line: `Wants to ${kind} ${fileName(from)} to ${target}`,
+      line: `Wants to ${kind} ${pathTail(from)} to ${target}`,
       step: { step: 'apply', label: capitalised(kind) },
     }
   }
@@ -35,7 +34,7 @@ export function jobState(job: ScheduledJob, now: number): JobState {
           ...(lastRun?.summary && { found: lastRun.summary }),
         }
       : { line: 'Not tried yet', step: { step: 'run', label: 'Try it' } }
-  if (nextRun) return { line: `Next ${describeWhen(Date.parse(nextRun), now)}` }
+  if (nextRun) return { line: `Next run ${describeWhen(Date.parse(nextRun), now)}` }
   if (trigger.kind === 'folder') return { line: `Watches ${trigger.folder}` }
   return { line: 'On' }
 }
