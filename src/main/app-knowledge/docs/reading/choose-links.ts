@@ -8,6 +8,9 @@ const NOT_DOCS =
   /\b(?:log ?in|sign ?(?:in|up)|pricing|buy|cart|careers?|legal|privacy|terms|cookies?|community|forums?|blog|news|press|status|contact|release notes|changelog)\b/i
 const NOT_A_PAGE = /\.(?:png|jpe?g|gif|svg|pdf|zip|dmg|exe|pkg|mp4|css|js|xml|json)$/i
 
+/** So many pages answer the question. The others are read for later questions, which will be about something else. */
+const ABOUT_QUESTION_MAX = 25
+
 /** The first folder of an address; "host/" for a page that is in none. */
 function sectionOf(address: string): string {
   const { host, pathname } = URL.parse(address) ?? {}
@@ -22,11 +25,13 @@ export function createLinkChoice(startPages: readonly string[], keywords: readon
   const isInSections = (address: string) =>
     sections.has(sectionOf(address)) || sections.has(`${URL.parse(address)?.host}/`)
   const seen = new Set(startPages)
-  const waiting: { url: string; title: string; score: number }[] = []
+  /** In the order in which the pages list them. */
+  const waiting: { url: string; title: string; forQuestion: number; forAnyone: number }[] = []
+  let taken = 0
 
-  function scoreOf(title: string, url: string): number {
+  function scoreOf(title: string, url: string, words: readonly string[]): number {
     const link = { title, note: '', url, section: '' }
-    const bySubject = SUBJECTS.map((subject) => scoreLink(link, subject, keywords))
+    const bySubject = SUBJECTS.map((subject) => scoreLink(link, subject, words))
     return Math.max(...bySubject) + (BASICS.test(`${title} ${url}`) ? 4 : 0)
   }
 
@@ -37,14 +42,19 @@ export function createLinkChoice(startPages: readonly string[], keywords: readon
         const { pathname = '' } = URL.parse(url) ?? {}
         if (seen.has(url) || !isInSections(url) || NOT_A_PAGE.test(pathname)) continue
         seen.add(url)
-        if (!NOT_DOCS.test(`${title} ${pathname.replace(/[-_/]/g, ' ')}`))
-          waiting.push({ url, title, score: scoreOf(title, url) })
+        if (NOT_DOCS.test(`${title} ${pathname.replace(/[-_/]/g, ' ')}`)) continue
+        const forAnyone = scoreOf(title, url, [])
+        waiting.push({ url, title, forAnyone, forQuestion: scoreOf(title, url, keywords) })
       }
     },
     /** Takes the best link out of the list. */
     next(): { url: string; title: string } | undefined {
-      waiting.sort((one, other) => other.score - one.score)
-      return waiting.shift()
+      const score = taken++ < ABOUT_QUESTION_MAX ? 'forQuestion' : 'forAnyone'
+      let best = 0
+      waiting.forEach((link, at) => {
+        if (link[score] > waiting[best]![score]) best = at
+      })
+      return waiting.splice(best, 1)[0]
     },
   }
 }

@@ -5,7 +5,7 @@ import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
 import { createDocsFly, type DocsFlyDeps } from './docs-on-the-fly.ts'
 import { createDocsSearch } from './docs-search.ts'
-import { FLY_EMPTY_TTL_MS, FLY_PACK_TTL_MS } from './limits.ts'
+import { FLY_EMPTY_TTL_MS, FLY_MAX_PAGES, FLY_PACK_TTL_MS } from './limits.ts'
 
 const EASEL: KnowledgeTool = {
   ...{ id: 'easel', name: 'Easel', names: ['easel'], bundleId: 'com.example.easel' },
@@ -156,6 +156,22 @@ it('reads all folders of a site whose documentation begins outside of any', asyn
   docs.request(EASEL)
   await docs.idle()
   expect(titles()).toEqual(['Basics', 'Refunds'])
+})
+
+it('reads pages about other things too when many are about the question', async () => {
+  const masks = Array.from({ length: FLY_MAX_PAGES }, (_, at) => `<a href="mask-${at}">Mask ${at}</a>`)
+  const { open, titles } = startDocs({
+    pages: {
+      'https://docs.easel.example/en/start': page(
+        'Basics',
+        `<a href="colours">Colours</a> ${masks.join(' ')}`,
+      ),
+    },
+  })
+  const docs = await open()
+  docs.request({ ...EASEL, about: 'How do I mask?' })
+  await docs.idle()
+  expect(titles()).toEqual(['Basics', 'Colours'])
 })
 
 it('reads a page once that has several addresses', async () => {
