@@ -6,7 +6,7 @@ const LONGEST_SETTLE_MS = 10_000
 const EASING_STEP_MS = 1000 / 120
 
 /** A spring over the milliseconds since its start: the pixels to its target, and its speed in pixels per millisecond. */
-export interface SpringSolver {
+interface SpringSolver {
   position(t: number): number
   velocity(t: number): number
 }

@@ -8,7 +8,7 @@ const STALE_AFTER_MS = 40
 const MAX_SPEED = 10
 const CAPACITY = 32
 
-export interface VelocityTracker {
+interface VelocityTracker {
   add(time: number, position: number): void
   /** The speed at the newest sample in pixels per millisecond, or 0 when the pointer has rested since. */
   velocity(now: number): number

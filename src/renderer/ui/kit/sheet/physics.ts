@@ -1,4 +1,4 @@
-/** How a sheet feels. Lengths are in pixels, speeds in pixels per millisecond. */
+/** The constants of a sheet's motion. Lengths are in pixels, speeds in pixels per millisecond. */
 export interface SheetPhysics {
   /** The time in seconds in which the spring would swing once without damping. */
   response: number
@@ -18,8 +18,6 @@ export interface SheetPhysics {
   rubberBand?: number
   /** The limit of a pull beyond them. It is the length of the container by default. */
   rubberBandDimension?: number
-  /** How much the theme colour darkens, from 0 to 1. */
-  dim: number
 }
 
 export const sheetPhysics: Record<'ios', SheetPhysics> = {
@@ -32,6 +30,5 @@ export const sheetPhysics: Record<'ios', SheetPhysics> = {
     skipSnapPoints: false,
     mouseSlop: 4,
     touchSlop: 8,
-    dim: 0.2,
   },
 }

@@ -2,7 +2,7 @@ import type { GestureConfig, SnapReason } from '../gesture/gesture.ts'
 import type { Side } from './side.ts'
 
 /** A motion that runs without script. */
-export interface SettleMotion {
+interface SettleMotion {
   type: 'settle'
   /** The extent of the sheet after so many milliseconds. */
   extentAt(elapsed: number): number
@@ -12,7 +12,7 @@ export interface SettleMotion {
 }
 
 /** A motion that follows the scroll position of an element. */
-export interface TimelineMotion {
+interface TimelineMotion {
   type: 'timeline'
   /** The extent of the sheet at a progress from 0 to 1. */
   extentAt(progress: number): number

@@ -1,13 +1,9 @@
 import { isDragPress, swallowNextClick } from '../../controls/drag.ts'
 import { on, type Release, releaseAll, targetOf } from '../../kernel/events.ts'
 import { setStyle } from '../../kernel/inline-style.ts'
+import type { ClientPoint } from './side.ts'
 
-interface ClientPoint {
-  clientX: number
-  clientY: number
-}
-
-export type PointerKind = 'mouse' | 'pen' | 'touch'
+type PointerKind = 'mouse' | 'pen' | 'touch'
 
 /** What a driver does with the press that it follows. */
 export interface PressHandler {
@@ -19,7 +15,7 @@ export interface PressHandler {
   onMove(event: Event, point: ClientPoint): void
   /** A canceled press has no speed. */
   onUp(event: Event, canceled: boolean): void
-  /** A control has taken the press. */
+  /** A control inside the sheet follows the pointer now. */
   onTaken(event: Event): void
   isDragging(): boolean
   /** Whether the sheet will follow a press that has not moved far enough yet. */

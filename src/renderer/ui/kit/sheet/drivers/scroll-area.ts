@@ -19,7 +19,7 @@ export function scrollAreaAt(target: Element, sheet: HTMLElement, side: Side): H
 }
 
 /** How far an area is scrolled in the direction that its content takes when the pointer opens the sheet. */
-export function forwardScroll(area: HTMLElement, side: Side): { position: number; max: number } {
+function forwardScroll(area: HTMLElement, side: Side): { position: number; max: number } {
   const vertical = isVertical(side)
   const max = vertical ? area.scrollHeight - area.clientHeight : area.scrollWidth - area.clientWidth
   const isRtl = !vertical && getComputedStyle(area).direction === 'rtl'

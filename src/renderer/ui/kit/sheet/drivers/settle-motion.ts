@@ -12,7 +12,7 @@ interface Place {
   size: number
 }
 
-export interface SettlePlan {
+interface SettlePlan {
   duration: number
   extentAt(elapsed: number): number
   /** The extent that the sheet has below the animation. */

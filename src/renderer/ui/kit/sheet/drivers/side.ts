@@ -6,7 +6,7 @@ export const isVertical = (side: Side) => side === 'bottom' || side === 'top'
 /** 1 when the sheet opens towards smaller coordinates. */
 export const directionOf = (side: Side) => (side === 'bottom' || side === 'right' ? 1 : -1)
 
-interface ClientPoint {
+export interface ClientPoint {
   clientX: number
   clientY: number
 }

@@ -19,7 +19,7 @@ export const registerVariables = perDocument((doc) => {
   }
 })
 
-export interface EffectTargets {
+interface EffectTargets {
   sheet: HTMLElement
   /** The element that dims the page. */
   backdrop(): HTMLElement | undefined
@@ -29,7 +29,7 @@ export interface EffectTargets {
   ancestors(): readonly HTMLElement[]
 }
 
-export interface SheetEffects {
+interface SheetEffects {
   configure(layout: SnapLayout): void
   /** Shows the surroundings for an extent at once. */
   apply(extent: number): void

@@ -24,7 +24,7 @@ const share = (value: number, from: number, to = from) =>
 const rounded = (value: number) => Math.round(value * 1e4) / 1e4
 
 /** The dim grows on the way to the first snap point that has one. */
-export const dimAmount = (extent: number, { snapExtents, undimmedIndex }: SnapLayout) =>
+const dimAmount = (extent: number, { snapExtents, undimmedIndex }: SnapLayout) =>
   share(extent, snapExtents[undimmedIndex] ?? 0, snapExtents[undimmedIndex + 1])
 
 export function valuesAt(extent: number, layout: SnapLayout): EffectValues {

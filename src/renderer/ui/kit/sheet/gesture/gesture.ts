@@ -50,7 +50,7 @@ export interface Scrolling extends Rest {
   lastY: number
 }
 
-export interface Settling extends Rest {
+interface Settling extends Rest {
   phase: 'settling'
   /** -1 when the sheet closes. */
   targetIndex: number
