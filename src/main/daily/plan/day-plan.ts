@@ -4,7 +4,6 @@ import { NO_FOCUS, type PlanDayFocus, planDayFocus } from '../../../shared/daily
 import { asMemoryRecords, isCurrent, isStatement } from '../../../shared/memory/item.ts'
 import type { ProjectRoadmap } from '../../../shared/roadmap/roadmap.ts'
 import { activeUserTasks, openUserGoals } from '../../../shared/user-model/views.ts'
-import { capitalised } from '../../../shared/util/words.ts'
 import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
@@ -16,15 +15,13 @@ import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folder
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import { buildPlanBrief, type PlanBrief } from './brief.ts'
 import { gatherPlanDayEvidence, type PlanDayCalendar, type SavedAims } from './evidence.ts'
+import { goalInMemory } from './project-goal.ts'
 import { gatherPlanDayProjects } from './projects/gather-projects.ts'
 import { readProject } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
 const GOAL_RE =
   /\b(?:goals?|aims? (?:is|to)|(?:wants?|hopes?|plans?) to (?:launch|ship|release|finish|publish|reach|build))\b/i
-/** A memory tells of the user in the third person. */
-const ABOUT_USER_RE =
-  /^(?:(?:the user|i)(?:['’]s)? )?(?:(?:main |next )?(?:goal|aim) is|wants?|hopes?|plans?|aims?) to (?=\S)/i
 /** The other tasks mirror Jarn's own work, which the plan reads itself. */
 const OWN_TASKS: readonly string[] = ['stated', 'reflection', 'activity']
 
@@ -75,7 +72,7 @@ export function createDayPlan(deps: DayPlanDeps) {
           ...(projectId && { projectId }),
         })),
         ...remembered.map(({ text, entities: { project, projectId }, source }) => ({
-          ...{ text: capitalised(text.replace(ABOUT_USER_RE, '')), stated: source === 'explicit' },
+          ...{ text: goalInMemory(text), stated: source === 'explicit' },
           ...(project && { project }),
           ...(projectId && { projectId }),
         })),

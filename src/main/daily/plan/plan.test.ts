@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest'
 import { planDayFocus } from '../../../shared/daily/plan/plan-day-ask.ts'
+import type { PlanAction } from '../../../shared/ipc/project-plans.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
 import { buildPlanBrief } from './brief.ts'
 import type { PlanDayEvent, PlanDayEvidence, PlanDayTask } from './evidence.ts'
+import { goalInMemory } from './project-goal.ts'
 import type { ProjectSummary } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
@@ -263,6 +265,26 @@ it.each<[Partial<ProjectSummary>, string]>([
 ])('says where a project with %j stands', (project, expected) => {
   const { rows } = planOf('plan my day', { projects: [projectOf('shop', project)] })
   expect(rows['1. shop']?.['Where it stands']).toBe(expected)
+})
+
+it.each([
+  ['The user wants to launch the shop in May', 'Launch the shop in May'],
+  ["The user's main goal is to learn Italian", 'Learn Italian'],
+  ['The goal of the shop is 100 orders a day', 'The goal of the shop is 100 orders a day'],
+])('reads the goal in the memory %j', (memory, goal) => {
+  expect(goalInMemory(memory)).toBe(goal)
+})
+
+it('says what an advisor proposed, and not what the user had asked before', () => {
+  const action: PlanAction = {
+    ...{ id: 'a', key: 'cto:a', status: 'open' as const, source: 'cto', createdAt: at(8), updatedAt: at(8) },
+    ...{ text: 'The cart has no tests', ask: 'add tests for the cart', why: "why doesn't shop build?" },
+  }
+  const plan = { version: 1, projectId: 'path:/code/shop', projectName: 'shop', goals: [], suppressed: [] }
+  const plans = [{ ...plan, actions: [action], updatedAt: 0 }]
+  expect(planOf('plan my day', { projects: [projectOf('shop')], plans }).spoken).toBe(
+    'Morning. First up in shop: add tests for the cart. The cart has no tests.',
+  )
 })
 
 it('takes the goal of a project from its plan, then from what was saved, then from the branch', () => {

@@ -2,12 +2,15 @@ import type { PlanGoal, ProjectPlan } from '../../../shared/ipc/project-plans.ts
 import { namesProject, type ProjectNames, sameMemoryProject } from '../../../shared/memory/project.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import type { SavedGoal } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 
 const IDLE_DAYS = 10
 const BRANCH_WORDS_MIN = 3
 const BRANCH = 'branch:'
+const ABOUT_USER_RE =
+  /^(?:(?:the user|i)(?:['’]s)? )?(?:(?:main |next )?(?:goal|aim) is|wants?|hopes?|plans?|aims?) to (?=\S)/i
 
 export interface ProjectGoal {
   text: string
@@ -23,6 +26,9 @@ function activityGoalExpired({ source, evidence }: PlanGoal, project: ProjectSum
   const branch = evidence.slice(BRANCH.length)
   return branch === project.branch ? isIdle(project, now) : !project.activeBranches.includes(branch)
 }
+
+/** "Launch the shop in May" for "The user wants to launch the shop in May" */
+export const goalInMemory = (text: string): string => capitalised(text.replace(ABOUT_USER_RE, ''))
 
 /** "ada/fix-login_2" as "fix login 2" */
 const humanizeBranch = (branch: string): string =>
