@@ -618,6 +618,7 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     blockedFolders,
     taskWindows: browsers.taskWindows,
+    listAgentSessions: coding.history.list,
   })
   const places = installMachines({
     ...base,

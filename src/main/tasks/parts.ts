@@ -33,6 +33,7 @@ interface TaskPartsDeps {
   blockedFolders: BlockedFolders
   /** Windows of the user's own browser. */
   taskWindows: TaskWindows
+  listAgentSessions: Parameters<typeof createWorkerTools>[0]['listAgentSessions']
 }
 
 /** Private copies, processes and tools of the workers. Processes that a crash left behind end at the start. */
@@ -93,6 +94,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
       toolchain,
       policy: commandPolicy,
       blockedFolders,
+      listAgentSessions: deps.listAgentSessions,
     }),
     agentTerminals: createAgentTerminals({
       os,

@@ -6,7 +6,7 @@ const SUMMARY_CHARS = 6000
 const NOTES_CHARS = 2000
 const ROW_CHARS = 120
 const FOLLOW_UP = 'User follow-up instructions:\n'
-const LOOKS = new Set(['read_file', 'list_files', 'search'])
+const LOOKS = new Set(['read_file', 'list_files', 'search', 'agent_sessions'])
 
 const blocksOf = ({ content }: WorkerMessage): WorkerBlock[] =>
   typeof content === 'string' ? [{ type: 'text', text: content }] : content

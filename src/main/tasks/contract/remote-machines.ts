@@ -12,4 +12,5 @@ export interface RemoteMachines {
   /** Return undefined when the input means this computer, and throw for a host that is no name. */
   read(input: JsonObject): SshArguments | undefined
   search(input: JsonObject): SshArguments | undefined
+  codexSessions(input: JsonObject): SshArguments | undefined
 }

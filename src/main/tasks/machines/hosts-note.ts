@@ -26,7 +26,7 @@ function systemsNote(hosts: readonly RemoteHost[]): string {
     windows.length > 0 &&
       `${runs(windows, 'Windows')}: ssh lands in cmd.exe, so run PowerShell as powershell -NoProfile -Command "..." with paths in single quotes (Get-Content -Tail, Get-ChildItem, Select-String, Get-Process); no POSIX tools or ~ expansion in cmd.`,
     hosts.length > 0 &&
-      'read_file and search take a host field to read a file (the last lines by default, or offset and limit) or search on that machine; Jarn shapes the command for its OS.',
+      'read_file, search and agent_sessions take a host field to read a file (the last lines by default, or offset and limit), search, or list Codex sessions on that machine; Jarn shapes the command for its OS.',
   ]
     .filter(Boolean)
     .join(' ')

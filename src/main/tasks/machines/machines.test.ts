@@ -51,7 +51,7 @@ it('takes the words for a project for no machine, and tells the worker how each 
 })
 
 const hosts = discoverHosts(MACHINES, 'the build machine', [])
-const { read, search } = remoteCommands(hosts)
+const { read, search, codexSessions } = remoteCommands(hosts)
 const policy = createCommandPolicy({
   os: { name: 'darwin', path, homeFolder: '/Users/ada', temporaryRoots: ['/tmp'] } as never,
   env: {},
@@ -69,6 +69,8 @@ it.each([
   ['a search of the home folder', search({ host: 'build-box', path: '~', pattern: 'error' }), 'build-box'],
   ['a file on Windows', read({ host: 'office-pc', path: "C:\\logs\\ada's app.log" }), 'office-pc'],
   ['a search on Windows', search({ host: 'office-pc', path: 'C:\\logs', pattern: 'error' }), 'office-pc'],
+  ['the Codex sessions', codexSessions({ host: 'build-box' }), 'build-box'],
+  ['the Codex sessions on Windows', codexSessions({ host: 'office-pc' }), 'office-pc'],
 ])('reads %s in a way that one yes for the machine covers', (_what, args, host) => {
   expect(policy.classifyCommand('ssh', args!, { workspace: '/tmp/task' })).toMatchObject({
     verdict: 'ask',
@@ -93,6 +95,25 @@ it('reads and searches files with any characters in their names and lines', () =
     run([`rg() { return 127; }; ${search({ ...file, path, pattern: '22', fixed: true })!.at(-1)}`])
   expect(withGrep(folder)).toMatch(/^[^\n]*:22:line 22\n$/)
   expect(withGrep(join(folder, '.env'))).toContain('LINE 22')
+})
+
+it('lists the Codex sessions of a machine with their names and folders, the newest first', () => {
+  const home = tempFolder()
+  const startIn = (day: string, cwd: string) => {
+    const folder = join(home, '.codex/sessions/2026/03', day)
+    mkdirSync(folder, { recursive: true })
+    const rows = [{ type: 'session_meta', payload: { id: day, cwd } }, { payload: { cwd: '/elsewhere' } }]
+    writeFileSync(join(folder, `rollout-${day}.jsonl`), rows.map((row) => JSON.stringify(row)).join('\n'))
+  }
+  startIn('04', '/code/api')
+  startIn('05', '/code/shop')
+  writeFileSync(join(home, '.codex/session_index.jsonl'), '{"id":"04","thread_name":"Speed up the search"}\n')
+  const script = codexSessions({ host: 'build-box' })!.at(-1)!
+  const output = execFileSync('/bin/sh', ['-c', script], {
+    encoding: 'utf8',
+    env: { ...process.env, HOME: home },
+  })
+  expect(output).toMatch(/Speed up the search.*\n.*rollout-05.jsonl:"cwd":"\/code\/shop"\n.*\/code\/api"\n$/)
 })
 
 it('works on this computer without a host, and refuses what is none', () => {

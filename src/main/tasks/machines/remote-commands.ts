@@ -11,6 +11,7 @@ const LINES = 400
 const LINES_MAX = 2000
 const MATCHES = 20
 const MATCHES_MAX = 50
+const SESSIONS = 20
 const PATTERN_CHARS = 1000
 const PATH_CHARS = 1000
 const HERE = /^(?:local|localhost|this mac|here)?$/i
@@ -31,6 +32,8 @@ interface Shape {
   lastLines(path: string, count: number): string
   lines(path: string, first: number, count: number): string
   search(search: Search): string
+  /** The latest Codex sessions, the newest first. */
+  codexSessions: string
 }
 
 /** The remote shell expands "~" only outside quotes. */
@@ -50,6 +53,8 @@ const posix: Shape = {
     const grep = words(`grep -rn -I -m ${max}`, ignoreCase && '-i', fixed ? '-F' : '-E', visible, rest)
     return `${ripgrep} 2>/dev/null || ${grep} | head -n 400`
   },
+  // The index has the names of the sessions. The first line of each session's file has its folder.
+  codexSessions: `tail -n ${SESSIONS} ~/.codex/session_index.jsonl 2>/dev/null; grep -m 1 -oH '"cwd":"[^"]*"' ~/.codex/sessions/*/*/*/rollout-*.jsonl | sort -r | head -n ${SESSIONS}`,
 }
 
 /** ssh lands in cmd.exe, which knows only double quotes, so those can't stand inside. */
@@ -79,6 +84,9 @@ const windows: Shape = {
     ]
     return powershell([...files, match, shown].filter(Boolean).join(' | '))
   },
+  codexSessions: powershell(
+    String.raw`Get-ChildItem -Recurse -File -LiteralPath '.codex\sessions' -Filter 'rollout-*.jsonl' | Sort-Object Name -Descending | Select-Object -First ${SESSIONS} -ExpandProperty FullName`,
+  ),
 }
 
 interface Target {
@@ -164,5 +172,10 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
         filesOnly: input.filesOnly === true,
       }),
     )
+  },
+
+  codexSessions(input) {
+    const target = targetOf(input, hosts)
+    return target && commandFor(target, target.shape.codexSessions)
   },
 })

@@ -7,6 +7,20 @@ export const webSearch = workerTool({
   input: z.object({ query: z.string().describe("what to look up, without the user's private data") }),
 })
 
+export const agentSessions = workerTool({
+  description:
+    "Lists the latest sessions of the user's coding agents, Claude Code and Codex, with their project and what they were about. For what such an agent did, not for the project's own state.",
+  input: z.object({
+    about: z.string().optional().describe('finds the Claude Code sessions with these words, also old ones'),
+    host: z
+      .string()
+      .optional()
+      .describe(
+        "one of the user's other machines, for the Codex sessions there; `read_file` reads the files that it names",
+      ),
+  }),
+})
+
 export const findTools = workerTool({
   description:
     "Finds tools of the user's connected services that are not attached to this turn, with their input schemas.",

@@ -37,6 +37,15 @@ it('finds past sessions by their texts and projects, masked and fenced as outsid
   expect(await search('holidays')).toBe('')
 })
 
+it('lists the latest sessions of both agents, without those in blocked folders', async () => {
+  const { list } = createCodingHistory(homeWithSessions(), (path) => path === '/code/private')
+  const all = await list('')
+  for (const text of ['The tax was added twice', 'Written.', 'Speed up the search'])
+    expect(all).toContain(text)
+  expect(all).not.toContain('Nobody may know')
+  expect(await list('tax')).not.toContain('Written.')
+})
+
 it('tells a task only about the agents that its goal names', async () => {
   const { contextNote } = createCodingHistory(homeWithSessions(), (path) => path === '/code/private')
   expect(await contextNote('tidy my Codex config')).toMatch(/config\.toml.*api \(working.*over ssh/s)

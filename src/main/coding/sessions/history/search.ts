@@ -50,7 +50,7 @@ function relevantHistorySummary(parts: readonly string[], terms: readonly string
   return best && { score: best.score, summary: safeHistoryText(scored.map(({ part }) => part).join(' · ')) }
 }
 
-/** Finds the past Claude Code sessions that fit an ask, the best first. */
+/** Finds the past Claude Code sessions that fit an ask, the best first. An empty ask finds the latest. */
 export async function searchClaudeHistory(
   { home, isBlockedPath }: { home: string; isBlockedPath(path: string): boolean },
   ask: string,
@@ -69,7 +69,7 @@ export async function searchClaudeHistory(
       const relevant = relevantHistorySummary(parts, terms)
       const score = (relevant?.score ?? 0) + scoreOf(folder, terms)
       const summary = relevant?.summary ?? safeHistoryText(parts.join(' · '))
-      if (score === 0 || !summary || isBlockedPath(folder)) return []
+      if ((ask && score === 0) || !summary || isBlockedPath(folder)) return []
       const entry: AgentHistoryEntry = {
         sessionId: basename(path, '.jsonl'),
         project: basename(folder),

@@ -54,6 +54,7 @@ function setUp(files: Record<string, string> = PROJECT) {
         tools: { node: { path: '/n', version: '20.1.0' } },
       }),
     },
+    listAgentSessions: async () => '',
     blockedFolders: {
       within: () => ['Private'],
       assertNotBlocked(path) {

@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { findTool } from '../../../desktop/toolchain/find-tool.ts'
 import type { Variables } from '../../../desktop/toolchain/login-path.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
@@ -21,6 +22,8 @@ interface WorkerToolsDeps {
   toolchain: Pick<Toolchain, 'probeToolchain' | 'childPath'>
   policy: Pick<CommandPolicy, 'classifyCommand'>
   blockedFolders: Pick<BlockedFolders, 'assertNotBlocked' | 'within'>
+  /** Lists the coding agents' sessions on this computer; `about` may be empty. */
+  listAgentSessions(about: string): Promise<string>
   /** The folders of the programs that are shipped with the application. */
   bundledTools?: readonly string[]
 }
@@ -48,6 +51,11 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
       list_files: createListFiles(paths),
       search: alsoOnOtherMachines(createSearchTool(search), run, machines?.search),
       write_file: createWriteFile(paths),
+      agent_sessions: alsoOnOtherMachines(
+        { isReadOnly: () => true, run: ({ about }) => deps.listAgentSessions(textOr(about, '').trim()) },
+        run,
+        machines?.codexSessions,
+      ),
       run_command: createRunCommand({ setting, search, failureNotes, policy, guardInstall, isInstalled }),
     }
   }

@@ -20,6 +20,12 @@ const WORDS: Record<string, ToolWords> = {
   run_command: { lead: 'run command', past: 'ran', present: 'running', alone: 'ran a command' },
   terminal: { lead: 'terminal', past: 'started', present: 'starting', alone: 'checked what it had started' },
   web_search: { lead: 'web search', past: 'looked up', present: 'looking up', alone: 'searched the web' },
+  agent_sessions: {
+    lead: 'agent sessions',
+    past: 'looked for sessions about',
+    present: 'looking for sessions about',
+    alone: 'looked at what your coding agents did',
+  },
   find_tools: { lead: 'find tools', past: 'looked for', present: 'looking for', alone: 'looked for a tool' },
   plan_step: { lead: 'plan step', past: 'began', present: 'beginning', alone: 'went on in its plan' },
   ask_user: { lead: 'ask user', past: 'asked', present: 'asking', alone: 'asked you' },
