@@ -10,14 +10,27 @@ import type {
   WorkerTurnRequest,
   WorkerTurnResponse,
 } from '../../src/shared/backend/protocol/worker-turn.ts'
+import { searchSites } from '../search/server.ts'
 
 type Request = z.output<typeof WorkerSessionRequest>
 type TakeTurn = (turn: WorkerTurnRequest) => Promise<WorkerTurnResponse>
 
 interface Session {
   id: string
-  start: Request & { op: 'start' }
+  start: Request & { op: 'start'; role: 'worker' }
   messages: WorkerMessage[]
+}
+
+/** The researcher reads the practice sites and answers with the passages that fit. */
+async function answerOf({
+  goal,
+  allowedDomains,
+}: Request & { op: 'start'; role: 'researcher' }): Promise<string> {
+  const pages = await searchSites({ query: goal, numResults: 3 })
+  return pages
+    .filter(({ url }) => !allowedDomains || allowedDomains.includes(new URL(url).hostname))
+    .map(({ url, highlights }) => `${highlights.join(' ')} (${url})`)
+    .join('\n')
 }
 
 export type AgentSessions = ReturnType<typeof createAgentSessions>
@@ -42,6 +55,13 @@ export function createAgentSessions() {
 
   return async function answer(request: Request, takeTurn: TakeTurn): Promise<WorkerSessionReply> {
     const { taskId } = request
+    if (request.op === 'start' && request.role === 'researcher')
+      return {
+        provider: 'managed',
+        sessionId: randomUUID(),
+        status: 'end_turn',
+        text: await answerOf(request),
+      }
     if (request.op === 'start') {
       const content = [request.goal, request.hostNotes].filter(Boolean).join('\n\n')
       const session = { id: randomUUID(), start: request, messages: [{ role: 'user' as const, content }] }

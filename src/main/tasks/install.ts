@@ -11,6 +11,7 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createCloudTurns } from './cloud/cloud-turns.ts'
+import { createResearch } from './cloud/research.ts'
 import { createSessionClient } from './cloud/session-client.ts'
 import { DRAFT_FILE } from './contract/project-copies.ts'
 import { delegateFollowup } from './delegation/follow-up.ts'
@@ -90,14 +91,16 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const { commandSteps, killAll, ...given } = parts
   const telemetry = createBackgroundTelemetry(track)
   const { projectRootOf } = neighbours.updates
+  const callSession = createSessionClient(backend.access)
+  const taskOf = (taskId: string) => manager.list().find(({ id }) => id === taskId)
   const cloud = createCloudTurns({
-    call: createSessionClient(backend.access),
+    call: callSession,
     local: createWorkerTurn(backend.access),
     onProvider(taskId, provider, reason, code) {
       telemetry.onProvider(taskId, provider, code)
       manager.noteRunner(taskId, provider, reason)
     },
-    taskOf: (taskId) => manager.list().find(({ id }) => id === taskId),
+    taskOf,
   })
   const manager = createTaskManager({
     ...given,
@@ -105,6 +108,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     historyPath: join(userData, HISTORY_FILE),
     policy: commandPolicy,
     turn: cloud.turn,
+    research: createResearch({ call: callSession, askIdOf: (taskId) => taskOf(taskId)?.askId }),
     onCancel: (id) => void cloud.cancel(id),
     onDismiss: (id) => void cloud.clear(id),
     mailbox,

@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
 import { DEFAULT_SETTINGS } from '../../../../practice/service/settings.ts'
 import type { WorkerSessionReply } from '../../../shared/backend/protocol/worker-session.ts'
-import type { WorkerMessage, WorkerTurnResponse } from '../../../shared/backend/protocol/worker-turn.ts'
+import type {
+  WorkerMessage,
+  WorkerTurnRequest,
+  WorkerTurnResponse,
+} from '../../../shared/backend/protocol/worker-turn.ts'
 import type { TaskRunner } from '../../../shared/tasks/task.ts'
 import { BackgroundTurnError } from '../worker/turns/turn-error.ts'
 import { createCloudTurns } from './cloud-turns.ts'
@@ -25,15 +29,19 @@ const LOCAL: WorkerTurnResponse = {
 
 function cloud(call: CallSession, runner?: TaskRunner) {
   const onProvider = vi.fn()
+  const local = vi.fn(async (_: WorkerTurnRequest) => LOCAL)
   const turns = createCloudTurns({
     call,
-    local: async () => LOCAL,
+    local,
     onProvider,
     taskOf: () => ({ askId: 'ask-1', runner }),
   })
   const take = (...messages: WorkerMessage[]) =>
-    turns.turn({ taskId: 'task', goal: 'List src', messages, tools: ['list_files'] }, signal)
-  return { ...turns, take, onProvider }
+    turns.turn(
+      { taskId: 'task', goal: 'List src', messages, tools: ['list_files', 'delegate_research'] },
+      signal,
+    )
+  return { ...turns, take, onProvider, local }
 }
 
 /** Answers each request with the next reply. */
@@ -72,9 +80,10 @@ it('runs a task as a session of the service, whose calls the worker answers', as
 })
 
 it('takes the turns of all tasks itself when the service has no sessions, and asks only once', async () => {
-  const { take, requests, onProvider } = scripted({ provider: 'local', reason: 'not_configured' })
+  const { take, requests, onProvider, local } = scripted({ provider: 'local', reason: 'not_configured' })
   expect([await take(user('x')), await take(user('y'))]).toEqual([LOCAL, LOCAL])
   expect(requests).toHaveLength(1)
+  for (const [{ tools }] of local.mock.calls) expect(tools).toEqual(['list_files'])
   expect(onProvider.mock.calls).toEqual([
     ['task', 'local', 'the cloud agent service is not set up', 'not_configured'],
   ])

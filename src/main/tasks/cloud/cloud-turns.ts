@@ -1,8 +1,4 @@
-import type {
-  SessionResult,
-  WorkerSessionReply,
-  WorkerSessionRequest,
-} from '../../../shared/backend/protocol/worker-session.ts'
+import type { SessionResult, WorkerSessionReply } from '../../../shared/backend/protocol/worker-session.ts'
 import type {
   WorkerBlock,
   WorkerMessage,
@@ -11,6 +7,7 @@ import type {
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import { MEMORY_REFERENCE_HEAD } from '../../../shared/tasks/memory-reference.ts'
 import type { BackgroundTask, TaskRunner } from '../../../shared/tasks/task.ts'
+import type { WorkerToolName } from '../../../shared/tasks/worker-tools/table.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { WorkerTurn } from '../worker/options.ts'
@@ -19,12 +16,14 @@ import { hostNotes } from './host-notes.ts'
 import { plainReason } from './plain-reason.ts'
 import { resumeSummary } from './resume-summary.ts'
 import { type CallSession, SessionOver } from './session-client.ts'
+import { type SessionStart, startSession } from './start-session.ts'
 
 const POLLS_MAX = 400
 const GOAL_CHARS = 8000
 const NOTES_CHARS = 16_000
 const SPOKEN_CHARS = 300
 const TIMED_OUT = 504
+const RESEARCH_TOOL: WorkerToolName = 'delegate_research'
 const CONTINUE = 'Continue with the task.'
 const NO_REPORT = 'The background task ended without a report. Review the task for what was done.'
 const FALLBACK_MODEL = 'claude-haiku-5-5'
@@ -106,18 +105,11 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
   let isAbsent = false
   const log = (taskId: string, line: string) => console.log(`[jarn-managed] task ${taskId} ${line}`)
 
-  async function callStart(body: WorkerSessionRequest & { op: 'start' }, signal: AbortSignal) {
-    try {
-      return await call(body, signal)
-    } catch (error) {
-      if (!(error instanceof BackgroundTurnError && error.status === 400 && body.askId)) throw error
-      log(body.taskId, 'start refused with an ask id; starting untagged')
-      const { askId: _refused, ...untagged } = body
-      return call(untagged, signal)
-    }
-  }
+  /** Research takes a further cloud session, so the other turns do not offer it. */
+  const takeLocally: WorkerTurn = ({ tools = [], ...request }, signal) =>
+    local({ ...request, tools: tools.filter((name) => name !== RESEARCH_TOOL) }, signal)
 
-  function startOf(request: WorkerTurnRequest): WorkerSessionRequest & { op: 'start' } {
+  function startOf(request: WorkerTurnRequest): SessionStart {
     const { taskId, goal, messages, tools = [], instructionBundle } = request
     const history = messages.length > 1 ? resumeSummary(messages) : ''
     // What the user wrote while the task waited follows the opening.
@@ -234,7 +226,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
 
   async function begin(request: WorkerTurnRequest, signal: AbortSignal) {
     const { taskId } = request
-    const reply = await callStart(startOf(request), signal).catch((error) => {
+    const reply = await startSession(call, startOf(request), signal).catch((error) => {
       // The service may have begun the session all the same.
       if (signal.aborted) void quietly(taskId, 'cancel')
       throw error
@@ -286,13 +278,13 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
     // The workers of a crew share one copy and one plan, which a session of the service does not know.
     if (crew || isAbsent || known?.provider === 'local') {
       if (!known) onProvider(taskId, 'local')
-      return local(request, signal)
+      return takeLocally(request, signal)
     }
     try {
       const { session, reply } = known
         ? { session: known, reply: await send(request, known, signal) }
         : await begin(request, signal)
-      if (session.provider === 'local') return await local(request, signal)
+      if (session.provider === 'local') return await takeLocally(request, signal)
       return responseOf(taskId, session, await settled(taskId, session, reply, signal))
     } catch (error) {
       // The next attempt starts a new session with a summary of the progress.

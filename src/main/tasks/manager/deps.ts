@@ -3,6 +3,7 @@ import type { MemoryQuery, RetrievedMemory } from '../../../shared/memory/retrie
 import type { BackgroundTask, TaskPlanStep } from '../../../shared/tasks/task.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import type { Research } from '../cloud/research.ts'
 import type { StepRunnerDeps } from '../commands/run-step.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import type { ConnectedServices, ConnectorReport } from '../contract/connected-services.ts'
@@ -77,6 +78,8 @@ export interface TaskManagerDeps {
   connectedServices?(task: BackgroundTask): Promise<ConnectedServices | undefined>
   /** Searches the public web. Rejects with a sentence for the model. */
   searchWeb(input: JsonObject, signal: AbortSignal): Promise<string>
+  /** Has a cloud session answer a question from the web. Only tasks that run in the cloud are offered it. */
+  research?: Research
   inputs: TaskInputs
   places: TaskPlaces
   mailbox: TaskMailboxAccess

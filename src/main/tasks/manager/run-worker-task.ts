@@ -1,11 +1,13 @@
 import { join } from 'node:path'
 import { formatMemoryReference } from '../../../shared/memory/reference.ts'
+import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import type { BackgroundTask, HeldCommand } from '../../../shared/tasks/task.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { trackBrowserSearches } from '../browser/search/track-searches.ts'
+import type { Research } from '../cloud/research.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { SOURCES_FOLDER } from '../contract/project-copies.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
@@ -182,6 +184,21 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     },
   })
 
+  const delegateResearch = (
+    taskId: string,
+    { privateTexts }: TaskRuntime,
+    research: Research,
+  ): WorkerTool => ({
+    isReadOnly: () => true,
+    async run({ question, domains }, { signal }) {
+      const asked = textOr(question, '').trim()
+      if (!asked) throw new Error('delegate_research needs {"question": "…"}.')
+      await privateTexts.holdSearch(asked)
+      const sites = Array.isArray(domains) ? domains.filter((site) => typeof site === 'string') : []
+      return wrapUntrusted('research', await research(taskId, asked, sites, signal))
+    },
+  })
+
   return async function runWorker(
     task: BackgroundTask,
     runtime: TaskRuntime,
@@ -229,6 +246,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         tools: {
           ...tools,
           web_search: webSearch(task, runtime),
+          ...(deps.research && { delegate_research: delegateResearch(task.id, runtime, deps.research) }),
           ...resourceTools,
           ...(browser && {
             browser: trackBrowserSearches(browser, { task, changed: () => changed(task, false) }),

@@ -25,6 +25,20 @@ const Start = z.object({
   projectRoot: z.string().optional(),
 })
 
+export const RESEARCH_DOMAINS_MAX = 16
+
+/** A session beside a worker's, which answers one question from the web with tools of the service's own. */
+const StartResearch = z.object({
+  op: z.literal('start'),
+  taskId: text,
+  role: z.literal('researcher'),
+  parentTaskId: text,
+  goal: text,
+  askId: z.string().optional(),
+  /** Without them it may read any site. */
+  allowedDomains: z.array(z.string()).max(RESEARCH_DOMAINS_MAX).optional(),
+})
+
 export const SessionResult = z.object({
   id: text,
   isError: z.boolean().optional(),
@@ -36,7 +50,7 @@ export type SessionResult = z.input<typeof SessionResult>
 const plain = <Op extends string>(op: Op) => z.object({ op: z.literal(op), taskId: text })
 
 export const WorkerSessionRequest = z.discriminatedUnion('op', [
-  Start,
+  z.discriminatedUnion('role', [Start, StartResearch]),
   /** Lets the session run on. */
   plain('segment'),
   z.object({ op: z.literal('message'), taskId: text, text, raiseBudget: z.boolean().optional() }),

@@ -21,6 +21,17 @@ export const agentSessions = workerTool({
   }),
 })
 
+export const delegateResearch = workerTool({
+  description:
+    'Has a researcher answer a question from the public web and returns its answer. For what takes several searches and pages; for a single fact, `web_search` is quicker.',
+  input: z.object({
+    question: z
+      .string()
+      .describe("the whole question with all that the researcher must know, without the user's private data"),
+    domains: z.array(z.string()).optional().describe('the only sites to use, such as "nodejs.org"'),
+  }),
+})
+
 export const findTools = workerTool({
   description:
     "Finds tools of the user's connected services that are not attached to this turn, with their input schemas.",

@@ -1,5 +1,5 @@
 import { browser } from './browser.ts'
-import { agentSessions, callTool, findTools, webSearch } from './lookups.ts'
+import { agentSessions, callTool, delegateResearch, findTools, webSearch } from './lookups.ts'
 import { listFiles, readFile, runCommand, search, writeFile } from './project.ts'
 import { simulator } from './simulator.ts'
 import { terminal } from './terminal.ts'
@@ -17,6 +17,7 @@ export const WORKER_TOOLS = {
   browser,
   simulator,
   web_search: webSearch,
+  delegate_research: delegateResearch,
   agent_sessions: agentSessions,
   find_tools: findTools,
   call_tool: callTool,

@@ -20,6 +20,8 @@ export function activityLine({ name, input }: ToolUse): string {
       return `Searching the project for ${textOr(input.pattern, 'a text')}`
     case 'web_search':
       return `Looking up ${textOr(input.query, 'something')}`
+    case 'delegate_research':
+      return 'Waiting for the answer of a researcher'
     case 'browser':
       return input.action === 'open' ? `Opening ${siteHost(textOr(input.url, '')) || 'a page'}` : ''
     case 'simulator':

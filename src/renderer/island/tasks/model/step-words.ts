@@ -20,6 +20,12 @@ const WORDS: Record<string, ToolWords> = {
   run_command: { lead: 'run command', past: 'ran', present: 'running', alone: 'ran a command' },
   terminal: { lead: 'terminal', past: 'started', present: 'starting', alone: 'checked what it had started' },
   web_search: { lead: 'web search', past: 'looked up', present: 'looking up', alone: 'searched the web' },
+  delegate_research: {
+    lead: 'delegate research',
+    past: 'researched',
+    present: 'researching',
+    alone: 'had a question researched',
+  },
   agent_sessions: {
     lead: 'agent sessions',
     past: 'looked for sessions about',
