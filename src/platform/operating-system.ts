@@ -4,6 +4,12 @@ import type { Readable } from 'node:stream'
 
 export type SystemName = 'darwin' | 'win32' | 'linux'
 
+export const SYSTEM_LABELS: Record<SystemName, string> = {
+  darwin: 'macOS',
+  win32: 'Windows',
+  linux: 'Linux',
+}
+
 export interface ToolOptions {
   timeoutMs?: number
   /** More output than this kills the tool and rejects the run. */

@@ -1,4 +1,4 @@
-import type { SystemName } from '../../../platform/operating-system.ts'
+import { SYSTEM_LABELS, type SystemName } from '../../../platform/operating-system.ts'
 import { mergeById } from '../../../shared/ranking/facts.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { readableAliases } from './aliases.ts'
@@ -6,7 +6,6 @@ import type { WorldFact } from './fact.ts'
 import { weightOfUse } from './names.ts'
 
 const LINE_MAX = 200
-const SYSTEMS: Record<SystemName, string> = { darwin: 'macOS', win32: 'Windows', linux: 'Linux' }
 
 /** Page titles and descriptions are left out: strangers write them, and the card is in every prompt. */
 const SECTIONS: { kinds: string[]; attrs: string[]; max: number }[] = [
@@ -41,5 +40,5 @@ export function userCard(all: readonly WorldFact[], { home, appVersion, platform
       })
       .sort(),
   )
-  return [`Jarn ${appVersion} on ${SYSTEMS[platform]}, home folder ${home}`, ...lines].join('\n')
+  return [`Jarn ${appVersion} on ${SYSTEM_LABELS[platform]}, home folder ${home}`, ...lines].join('\n')
 }

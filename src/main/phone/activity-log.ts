@@ -1,0 +1,42 @@
+import { appendFile, rename, stat } from 'node:fs/promises'
+import { redactSecretShapes } from '../../shared/redaction/scrub/shapes.ts'
+import { cutCharsSafe } from '../../shared/util/cut-text.ts'
+import { createSerialQueue } from '../../shared/util/serial-queue.ts'
+import type { PhoneEvent } from './phone-event.ts'
+
+const MAX_BYTES = 1_000_000
+const MAX_TEXT = 200
+/** What a phone had done here. Watching and its like are left out. */
+const LOGGED = ['user.message', 'user.answer', 'user.nudge', 'run.cancel', 'agents.reply', 'file.chunk']
+
+function isLogged({ type, index }: PhoneEvent): boolean {
+  return LOGGED.includes(type) && (type !== 'file.chunk' || index === 0)
+}
+
+/** Creates the log of what phones asked for. A line that can't be written is skipped. */
+export function createActivityLog(path: string) {
+  const inTurn = createSerialQueue()
+
+  async function write(line: string): Promise<void> {
+    const size = await stat(path).then(
+      (file) => file.size,
+      () => 0,
+    )
+    if (size > MAX_BYTES) await rename(path, `${path}.1`)
+    await appendFile(path, line, { mode: 0o600 })
+  }
+
+  return async function audit(phone: string, event: PhoneEvent): Promise<void> {
+    if (!isLogged(event)) return
+    const { type, text, sessionId } = event
+    const entry = {
+      at: new Date().toISOString(),
+      phone,
+      type,
+      // The secrets are masked first: a cut one would no longer be recognised.
+      text: typeof text === 'string' && text ? cutCharsSafe(redactSecretShapes(text), MAX_TEXT) : undefined,
+      sessionId: sessionId || undefined,
+    }
+    await inTurn(() => write(`${JSON.stringify(entry)}\n`)).catch(() => {})
+  }
+}

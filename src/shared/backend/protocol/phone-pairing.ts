@@ -1,0 +1,46 @@
+import { z } from 'zod'
+import { text } from './common.ts'
+
+/** "companion-pair": which phones may reach this computer. Only its own account is answered. */
+export const PairingRequest = z.discriminatedUnion('action', [
+  z.object({
+    action: z.literal('desktop.register'),
+    /** The id that an earlier reply gave this computer. */
+    desktopId: text.nullable(),
+    name: z.string().max(80),
+    /** In Base64, as all keys. */
+    publicKey: text,
+  }),
+  z.object({ action: z.literal('devices.list'), desktopId: text }),
+  /** Makes a code for one new phone. An earlier code of this computer ends. */
+  z.object({ action: z.literal('code.create'), desktopId: text }),
+  z.object({ action: z.literal('device.approve'), deviceId: text }),
+  z.object({ action: z.literal('device.revoke'), deviceId: text }),
+])
+export type PairingRequest = z.input<typeof PairingRequest>
+
+/** To "desktop.register". */
+export interface RegisterReply {
+  desktopId: string
+}
+
+/** To "code.create". */
+export interface PairingCodeReply {
+  code: string
+  /** In ms since the epoch. */
+  expiresAt: number
+}
+
+/** To "devices.list". */
+export interface DevicesReply {
+  devices: {
+    id: string
+    name: string
+    platform: string
+    approved: boolean
+    revoked: boolean
+    createdAt: string
+    lastSeenAt: string
+    publicKey: string
+  }[]
+}
