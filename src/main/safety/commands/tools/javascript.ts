@@ -78,7 +78,7 @@ const TESTS = `-uwbiot:c<g: -# --watch --watchAll? --run --coverage? --testNameP
   --ui --browser= --shard= --forceExit --detectOpenHandles --colors --color --no-color --environment= --recursive --exit --no-cache
   --clearCache --listTests --json --findRelatedTests --typecheck --pool= --threads --no-threads --no-watch --globals --dir=
   --root= --spec= --max-failures= --repeat-each= --trace= --update-snapshots --list --pass-with-no-tests --logHeapUsage --allowOnly
-  --exclude= --fgrep: --parallel --no-file-parallelism --last-failed --quiet --headless`
+  --exclude= --fgrep: --parallel --no-file-parallelism --last-failed --quiet --headless --sequence.* --randomize --seed=`
 const LINTS = `-wulxqf=c<o> --fix --fix-dry-run --ext= --max-warnings= --cache --no-cache --quiet --format= --config< --write --check
   --list-different --ignore-path= --ignore-unknown --ignore-pattern= --no-error-on-unmatched-pattern --no-eslintrc --report-unused-disable-directives
   --log-level= --loglevel= --single-quote --no-semi --tab-width= --print-width= --trailing-comma= --staged --changed --unsafe

@@ -58,7 +58,7 @@ export const runsNext: Rule = ({ args, rawArgs, again }) => {
   return again([...(/\.py$/.test(args[at]!) ? [plainWord('python3')] : []), ...rawArgs.slice(at)])
 }
 
-const TESTS = `-vqsxlk:m:n=c<o: -v* -q* -r* --verbose --quiet --maxfail= --lf --ff --last-failed --failed-first --tb= --durations= --cov? --cov-report=
+const TESTS = `-vqsxlk:m:n=c<o: -v* -q* -r* --verbose --quiet --maxfail= --count= --lf --ff --last-failed --failed-first --tb= --durations= --cov? --cov-report=
   --cov-fail-under= --no-cov --cov-append --collect-only --co --pdb --capture= --markers --fixtures --setup-show --disable-warnings --exitfirst --stepwise --sw
   --numprocesses= --dist= --junitxml> --junit-xml> --color= --ignore= --deselect= --strict-markers --no-header --no-summary
   --showlocals --snapshot-update --reuse-db --create-db --asyncio-mode= --benchmark-only --timeout= --import-mode= --cache-clear --runslow --headed -#`

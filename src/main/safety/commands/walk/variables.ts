@@ -21,6 +21,20 @@ function bracesIn(word: ShellWord): ShellWord[] {
     .map((each) => ({ ...word, value: before + each + after, dynamic: false, expanded: true }))
 }
 
+/**
+ * In "for i in $(seq 20)" the list is only numbers. A function may have the name "seq", so "$i" still counts as known
+ * only at run time.
+ */
+function withCountedLoop(simple: SimpleCommand): SimpleCommand {
+  if (simple.words[0]?.value !== 'for' || simple.words[2]?.value !== 'in') return simple
+  const isCounted = ({ value, subs }: ShellWord) =>
+    /^\{\d+\.\.\d+\}$/.test(value) || (value === '$()' && /^\s*seq(?:\s+\d+){1,3}\s*$/.test(subs[0] ?? ''))
+  return {
+    ...simple,
+    words: simple.words.map((word) => (isCounted(word) ? { ...word, dynamic: false } : word)),
+  }
+}
+
 /** The words with one variable replaced by each of its values. */
 function replaceIn(words: readonly ShellWord[], values: ReadonlyMap<string, ShellWord[]>): ShellWord[] {
   return words.flatMap((word) => {
@@ -76,7 +90,7 @@ export function withKnownVariables(parsed: readonly SimpleCommand[]): readonly S
       known.set(name, values)
       if (simple.words[0]!.value === 'for') loops.push(name)
     }
-    return replaced
+    return withCountedLoop(replaced)
   })
 }
 
