@@ -131,6 +131,20 @@ test('asks again about a phone whose key has changed, and sends it nothing until
   expect(phone.heard()).toEqual([ACK])
 })
 
+test('asks again when the service could not be told of the yes', async () => {
+  world.service.refuse = { action: 'device.approve', status: 503, body: {} }
+  const phone = world.pairPhone('p1')
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard()).toEqual([])
+  world.service.refuse = undefined
+  await vi.advanceTimersByTimeAsync(5000)
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard()).toEqual([ACK])
+  expect(world.user.questions).toHaveLength(2)
+})
+
 test('does not let a phone in whose key changed during the question', async () => {
   const answer = Promise.withResolvers<boolean>()
   world.user.allows = () => answer.promise
