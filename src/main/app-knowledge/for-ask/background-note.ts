@@ -4,7 +4,7 @@ import { asksHow } from './asked.ts'
 
 /** A documented way in a tool would otherwise tempt a worker to build an imitation of what the tool makes. */
 const planRule = (tool: string): string =>
-  `The steps below are the documented way to do this in ${tool}. Follow them in ${tool} itself. If you cannot reach ${tool} (no access, no sign-in, no connector) or a step does not work there, stop: say exactly what you need, for example "I need you to sign in to ${tool}", or offer to do it on the user's screen. Never make a page, file, script or mock-up that stands in for ${tool}, and never report the job as done unless it was done in ${tool}.`
+  `The steps below are the documented way to do this in ${tool}. Follow them in ${tool} itself. If you cannot reach ${tool} (no access, no sign-in, no connector) or a step does not work there, stop: say exactly what you need, for example "I need you to sign in to ${tool}", ask with ask_user, or offer to do it on the user's screen. Never make a page, file, script or mock-up that stands in for ${tool}, and never report the job as done unless it was done in ${tool}.`
 
 /** "Write a tutorial on cropping photos in Lightroom" is not done in Lightroom. */
 const isTextAboutTool = (goal: string): boolean =>

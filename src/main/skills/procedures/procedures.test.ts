@@ -1,4 +1,8 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createCommandPolicy } from '../../safety/commands/policy.ts'
 import { capabilityAvailability, PROJECT_CAPABILITY, type SkillRuntime } from './capability.ts'
 import { procedureNote, skillById, validatedSkillSelection } from './catalog.ts'
 import { PROCEDURES } from './procedures.ts'
@@ -23,6 +27,20 @@ it.each([
   ['plan a birthday party for ten', undefined],
 ])('finds for "%s" the procedure %j', (goal, id) => {
   expect(PROCEDURES.find(({ fits }) => fits.test(goal))?.id).toBe(id)
+})
+
+it('names only commands that a task may run without asking the user', () => {
+  const workspace = tempFolder()
+  writeFileSync(join(workspace, 'package.json'), '{"scripts":{"test":"vitest run"}}')
+  writeFileSync(join(workspace, 'repro.mjs'), 'process.exit(1)')
+  const os = { name: 'darwin', homeFolder: '/Users/ada', temporaryRoots: [] } as const
+  const policy = createCommandPolicy({ os, env: {}, blockedFolders: () => [] })
+  const commands = PROCEDURES.flatMap(({ steps }) => [...steps.join('\n').matchAll(/`([^`]+)`/g)]).map(
+    ([, command]) => command!,
+  )
+  expect(commands).toContain('git bisect run node repro.mjs')
+  const held = commands.filter((command) => policy.classifyShell(command, { workspace }).verdict !== 'allow')
+  expect(held).toEqual([])
 })
 
 it('gives a worker the selected procedures in place of the one that fits', () => {

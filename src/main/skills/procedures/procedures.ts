@@ -4,6 +4,7 @@ export interface Procedure {
   name: string
   /** Goals of this kind. */
   fits: RegExp
+  /** The commands in backquotes run in a task without a question to the user. */
   steps: readonly string[]
   /** What shows that the work is done. */
   proof: string
@@ -18,7 +19,7 @@ export const PROCEDURES: readonly Procedure[] = [
     name: 'A test that fails now and then',
     fits: /\b(?:flak(?:y|es?|iness)|intermittent(?:ly)?|sometimes (?:fails?|passes)|fails? (?:now and then|sometimes|randomly|every so often|only (?:on|in) ci))\b/i,
     steps: [
-      'Run the test alone 20 times and then with its whole file, and count the failures. When it never fails, repeat with several workers, in random order and under load.',
+      "Run the test alone 20 times and then with its whole file, and count the failures. Use the runner's own option, or a loop such as `sh -c 'for i in $(seq 20); do npm test -- cart.test.ts || echo FAILED; done'`. When it never fails, repeat with several workers, in random order and under load.",
       'Read each failure for what differed: time, order, a shared port, file or database, a promise that nobody awaits, a random value.',
       'Make that cause fail every time: a fixed seed, a fake clock, an injected delay. A cause that you cannot provoke is a guess.',
       'Mend the cause in the code or the fixture. Never add a retry, a longer sleep or a skip.',
@@ -31,19 +32,20 @@ export const PROCEDURES: readonly Procedure[] = [
     name: 'A build that fails',
     fits: /\b(?:build|compil(?:e|ation)|bundle|deploy(?:ment)?|ci|pipeline)\b.{0,60}\b(?:fail\w*|broke\w*|red|errors?|crash\w*|stopp?e?d?)\b|\b(?:fix|mend|repair|broken|failing)\b.{0,30}\b(?:build|compile|pipeline|ci)\b/i,
     steps: [
-      "Run the project's own build command and read the first error. Later ones mostly follow from it.",
+      "Run the project's own build command and read the first error. Later ones mostly follow from it. For a failure on GitHub, read the log there: `gh run list`, then `gh run view ID --log-failed`.",
       'When it builds here, compare the versions of Node.js and the package manager, the lockfile, the variables and the letter case of file names with the place where it fails.',
       'Ask git log what changed last in the named file, its configuration and the lockfile.',
       'Change the least that removes the cause. Do not delete the lockfile, loosen the compiler or silence the error.',
     ],
-    proof: 'The same command ends with exit code 0 from a clean state, and the tests pass as before.',
+    proof:
+      'The same command ends with exit code 0 after its output folder was deleted, and the tests pass as before.',
   },
   {
     id: 'slow-page',
     name: 'A slow page',
     fits: /\b(?:slow(?:er|ly)?|lag(?:gy|s)?|sluggish|takes (?:too |so )?(?:long|forever|ages)|speed up|faster|performance)\b.{0,60}\b(?:page|site|website|app|screen|load(?:s|ing)?|render\w*|dashboard|list|scroll\w*)\b|\b(?:page|site|website|screen|dashboard)\b.{0,60}\b(?:slow|lag|sluggish|takes (?:too |so )?(?:long|forever|ages))/i,
     steps: [
-      'Measure first: load the production build five times and note the median time until the main content shows, the bytes and the number of requests.',
+      'Measure first: build for production, serve that build, and load the page five times with a script. Note the median time, the bytes and the number of requests. If the project has Playwright or Puppeteer, time until the main content shows.',
       'Find where the time goes: the server, the size of scripts and pictures, requests that wait for each other, or renders that repeat.',
       'Mend the largest part only: load later what is not visible, resize pictures, join or cache requests, split the bundle, stop needless renders.',
       'Measure again in the same way. Take a change back that brings no clear gain.',
@@ -55,8 +57,8 @@ export const PROCEDURES: readonly Procedure[] = [
     name: 'A slow request or query',
     fits: /\b(?:slow|times? out|timing out|timeouts?)\b.{0,60}\b(?:quer(?:y|ies)|endpoint|api|request|database|sql|report)\b|\b(?:quer(?:y|ies)|endpoint|api|request|database)\b.{0,60}\b(?:slow|times? out|timing out|timeouts?|takes (?:too |so )?long)/i,
     steps: [
-      'Reproduce it with as much data as the user has; a small fixture hides the fault. Note the time and the number of queries of one request.',
-      'Look for a query in a loop first, then read the plan of the slowest query (EXPLAIN) for full scans and sorts.',
+      'Reproduce it on a local database with many rows, such as 100,000; a small fixture hides the fault. Never try it on a live database. Note the time and the number of queries of one request.',
+      'Look for a query in a loop first. Then have a script, with the project’s own connection, print the plan of the slowest query (EXPLAIN), and look for full scans and sorts.',
       'Join the queries of the loop, select fewer columns and rows, or add the index that the plan lacks, as a migration with its way back.',
       'Check that pages, filters and permissions still return the same rows.',
     ],
@@ -68,7 +70,7 @@ export const PROCEDURES: readonly Procedure[] = [
     fits: /\b(?:upgrade|update|bump|migrate)\b.{0,60}\b(?:dependenc\w+|packages?|librar(?:y|ies)|framework|to v?\d|react|next|vue|node|typescript|python|rails|django)\b/i,
     steps: [
       'Run the tests before anything else, so that old failures are known.',
-      "Read the release notes of each major version in between, and search the project for what they changed or removed. Use the project's own codemod if there is one.",
+      "Read the release notes of each major version in between, and search the project for what they changed or removed. Use the library's own codemod if there is one.",
       'Upgrade one major version at a time with the package manager, so that the lockfile follows. Keep packages that belong together in step.',
       'Mend what the compiler and the tests show. Then use the feature once, because types do not show changed behaviour.',
     ],
@@ -105,8 +107,8 @@ export const PROCEDURES: readonly Procedure[] = [
     name: 'Something that used to work',
     fits: /\b(?:used to work|worked (?:before|yesterday|last week|until)|stopped working|no longer works|since (?:the|my|our|yesterday|last)|regression|bisect)\b/i,
     steps: [
-      'Write the smallest script or test that shows the fault, and check that it fails now.',
-      'Find the commit that broke it: git bisect run with that script, in a copy of the repository.',
+      'Write the smallest script that shows the fault, in a new file, and check that it fails now.',
+      'Find the commit that broke it before you change anything else: `git bisect start HEAD GOOD`, where GOOD is a commit or tag at which it worked, then `git bisect run node repro.mjs`, then `git bisect reset`. The script exits with 125 for a commit that it cannot judge.',
       'Read why the commit changed it. Keep what it was made for, and mend the side effect.',
       'Keep the script as a test where the project has tests of that kind.',
     ],
@@ -144,7 +146,7 @@ export const PROCEDURES: readonly Procedure[] = [
     steps: [
       'Read two of the project’s tests and follow their tools, names and places.',
       'Test what users rely on: the main path, the errors that happen, and the borders. Call the public functions.',
-      'Break the code on purpose for each test, and check that the test notices.',
+      'Break the code on purpose for each test, check that the test notices, and put the code back.',
       'Mend no behaviour on the way. Report a fault that you find.',
     ],
     proof: 'Each new test has failed once against broken code and passes now, three times in a row.',
