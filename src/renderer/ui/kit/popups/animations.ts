@@ -31,7 +31,8 @@ const timeLeft = (animation: Animation) => {
 
 /** Calls `done` once everything that is animated inside the element now has ended. */
 function whenFinished(el: HTMLElement, done: () => void): Release {
-  const animations = el.getAnimations({ subtree: true })
+  // A paused animation never ends.
+  const animations = el.getAnimations({ subtree: true }).filter(({ playState }) => playState !== 'paused')
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopped = false
   const finish = once(() => {

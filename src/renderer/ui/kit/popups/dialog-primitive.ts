@@ -4,7 +4,7 @@ import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
 import { createPopup } from './popup.ts'
 import { popupSlots } from './popup-slots.ts'
-import { POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
+import { isModal, POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
 import { isTabbable } from './tab-order.ts'
 
 interface DialogState extends PopupState {
@@ -26,9 +26,9 @@ const OPTIONS = {
 function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
   const { store, parts } = context
   const popup = createPopup(context, {
-    closesOnOutsidePress: () => store.get().modal && !store.get().alert,
+    closesOnOutsidePress: () => isModal(store.get()) && !store.get().alert,
     closesOnFocusOut: false,
-    escapesOnlyInside: () => !store.get().modal,
+    escapesOnlyInside: () => !isModal(store.get()),
     isBusy: () => store.get().pending,
     preferredFocus: () =>
       store.get().alert ? parts('close').find(({ el }) => isTabbable(el))?.el : undefined,

@@ -4,6 +4,7 @@ import { value } from '../kernel/kinds.ts'
 import type { SlotMaker } from '../kernel/primitive.ts'
 import type { PlacementOptions } from '../placement/compute-placement.ts'
 import type { Anchor } from '../placement/positioner.ts'
+import type { SnapValue } from '../sheet/snap-points.ts'
 import type { createHover } from './hover.ts'
 import type { createPopup, FocusTarget } from './popup.ts'
 import { type PopupState, popupContentAttributes, popupTriggerAttributes } from './popup-state.ts'
@@ -56,6 +57,7 @@ const CONTENT_PROPS = {
   finalFocus: value<FocusTarget>(),
   keepMounted: 'boolean',
   inline: 'boolean',
+  snapPoints: value<readonly SnapValue[]>(),
   placement: value<PopupPlacement>(),
   /** The author names the content with `aria-label`. */
   hasLabel: 'boolean',

@@ -1,6 +1,7 @@
 import type { ChangeDetails } from '../kernel/change.ts'
 import { value } from '../kernel/kinds.ts'
 import type { Attributes } from '../kernel/part.ts'
+import type { Presentation } from './presentation.ts'
 
 export type PopupReason =
   | 'trigger-press'
@@ -9,6 +10,7 @@ export type PopupReason =
   | 'outside-press'
   | 'escape-key'
   | 'focus-out'
+  | 'swipe'
   | 'close-press'
   | 'action'
   | 'parent-close'
@@ -31,6 +33,8 @@ export const POPUP_OPTIONS = {
   dismissible: 'boolean',
   /** Called when the user tries to dismiss a popup that isn't dismissible. */
   onDismissAttempt: value<(attempt: { reason: PopupReason; event: Event | undefined }) => void>(),
+  /** By default the popup is never a bottom sheet. */
+  presentation: value<Presentation>(),
   debug: 'boolean',
 } as const
 
@@ -46,12 +50,17 @@ export interface PopupState {
   described: boolean
   /** The rest of the page is out of reach while the popup is open. */
   modal: boolean
+  /** The popup is shown as a bottom sheet, which is always modal. */
+  sheet: boolean
 }
+
+export const isModal = ({ modal, sheet }: Pick<PopupState, 'modal' | 'sheet'>) => modal || sheet
 
 export interface PopupOptions {
   open?: boolean | undefined
   defaultOpen?: boolean | undefined
   dismissible?: boolean | undefined
+  presentation?: Presentation | undefined
   onOpenChangeComplete?: ((open: boolean) => void) | undefined
   onDismissAttempt?: ((attempt: { reason: PopupReason; event: Event | undefined }) => void) | undefined
 }
@@ -63,6 +72,7 @@ export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState
   payload: undefined,
   titled: false,
   described: false,
+  sheet: false,
 })
 
 export function popupTriggerAttributes(
@@ -82,7 +92,7 @@ export function popupTriggerAttributes(
 
 /** Without a title the content is named by its trigger. */
 export const popupContentAttributes = (
-  { open, trigger, titled, described, modal }: PopupState,
+  { open, trigger, titled, described, modal, sheet }: PopupState,
   id: string,
   hasLabel: boolean | undefined,
 ): Attributes => ({
@@ -95,7 +105,7 @@ export const popupContentAttributes = (
       : trigger === null
         ? undefined
         : `${id}-trigger`,
-  'aria-modal': modal ? 'true' : undefined,
+  'aria-modal': isModal({ modal, sheet }) ? 'true' : undefined,
   'aria-describedby': described ? `${id}-description` : undefined,
   'data-open': open ? '' : undefined,
 })

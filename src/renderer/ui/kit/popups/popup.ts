@@ -2,16 +2,21 @@ import { type ChangeRequest, createChange } from '../kernel/change.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import type { Context } from '../kernel/primitive.ts'
 import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
+import type { Sheet } from '../sheet/sheet.ts'
+import type { SnapValue } from '../sheet/snap-points.ts'
 import { animateIn, animateOut } from './animations.ts'
 import { rememberFocus } from './focus-return.ts'
 import { inertOutside } from './inert-outside.ts'
 import { type Layer, layers } from './layer-stack.ts'
-import type { PopupOptions, PopupReason, PopupState } from './popup-state.ts'
+import { isModal, type PopupOptions, type PopupReason, type PopupState } from './popup-state.ts'
+import { loadSheet, presentsSheet } from './presentation.ts'
 import { lockScroll } from './scroll-lock.ts'
 import { tabbables, wrapTab } from './tab-order.ts'
 
+type ShowSheet = Awaited<ReturnType<typeof loadSheet>>['showSheet']
+
 /** Reasons of closing a popup without having chosen anything in it. */
-const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out']
+const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out', 'swipe']
 
 /** "none", "content", a selector, or a function that returns the element. */
 export type FocusTarget = string | (() => HTMLElement | null | undefined)
@@ -50,6 +55,8 @@ export interface ContentOptions {
   inline?: boolean | undefined
   initialFocus?: FocusTarget | undefined
   finalFocus?: FocusTarget | undefined
+  /** Where a bottom sheet can rest. By default it shows all of its content. */
+  snapPoints?: readonly SnapValue[] | undefined
 }
 
 function focusTarget(target: FocusTarget, root: HTMLElement): HTMLElement | null | undefined {
@@ -82,6 +89,9 @@ export function createPopup<State extends PopupState>(
   let conceal: Release | undefined
   /** Gives the page back to the user. Done as the popup begins to close. */
   let thaw: Release | undefined
+  let sheet: Sheet | undefined
+  /** The popup was open when its page mounted it, so a sheet doesn't rise. */
+  let opensAtMount = false
   /** False until the component is mounted. Its content is bound before that. */
   let isKept = false
 
@@ -140,13 +150,40 @@ export function createPopup<State extends PopupState>(
     }
   }
 
-  /** Puts the content above the page. */
+  function createSheet(el: HTMLElement, show: ShowSheet): Sheet {
+    return show(el, {
+      snapPoints: bound!.options().snapPoints ?? ['content'],
+      animate: !opensAtMount,
+      dismissible: () => options().dismissible !== false,
+      onDismiss: (event) => hide({ reason: 'swipe', event }),
+      onDismissAttempt: (event) => options().onDismissAttempt?.({ reason: 'swipe', event }),
+      isOpen: () => store.get().open,
+    })
+  }
+
   function reveal() {
+    const own = bound!
+    if (own.options().inline) store.set({ sheet: false })
+    if (!store.get().sheet) return place()
+    const placeIfOpen = (show?: ShowSheet) => {
+      if (bound === own && store.get().open && !conceal) place(show)
+    }
+    loadSheet().then(
+      ({ showSheet }) => placeIfOpen(showSheet),
+      () => {
+        store.set({ sheet: false })
+        placeIfOpen()
+      },
+    )
+  }
+
+  /** Puts the content above the page. */
+  function place(show?: ShowSheet) {
     const { el, autoFocused } = bound!
     const { inline } = bound!.options()
     const doc = el.ownerDocument
     if (!inline) el.showPopover()
-    const isModal = store.get().modal
+    const blocksPage = isModal(store.get())
     const layer: Layer = {
       active: () => store.get().open,
       exiting: () => !store.get().open,
@@ -155,11 +192,11 @@ export function createPopup<State extends PopupState>(
         el.contains(node) ||
         // A press on a trigger is the trigger's business.
         parts('trigger').some(({ el: trigger }) => trigger.contains(node) && !trigger.matches(':disabled')),
-      modal: isModal,
-      blocking: isModal,
+      modal: blocksPage,
+      blocking: blocksPage,
       onOutsidePress(event) {
         if (kind.closesOnOutsidePress()) hide({ reason: 'outside-press', event })
-        else if (isModal) options().onDismissAttempt?.({ reason: 'outside-press', event })
+        else if (blocksPage) options().onDismissAttempt?.({ reason: 'outside-press', event })
       },
       onEscape(event) {
         if (kind.escapesOnlyInside?.() && !el.contains(doc.activeElement)) return
@@ -169,8 +206,9 @@ export function createPopup<State extends PopupState>(
       close: (event) => hide({ reason: 'parent-close', event }),
     }
     const pop = layers(doc).push(layer)
-    thaw = isModal ? freezePage(el, layer) : undefined
-    const unplace = inline ? undefined : kind.place?.(el)
+    thaw = blocksPage ? freezePage(el, layer) : undefined
+    sheet = show && createSheet(el, show)
+    const unplace = inline || sheet ? undefined : kind.place?.(el)
     const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
     if (autoFocused) autoFocused.focus({ preventScroll: true })
     else focusInitially(el)
@@ -180,6 +218,8 @@ export function createPopup<State extends PopupState>(
       thaw = undefined
       stopEnter()
       unplace?.()
+      sheet?.destroy()
+      sheet = undefined
       pop()
       if (el.isConnected && !inline) el.hidePopover()
     }
@@ -191,7 +231,7 @@ export function createPopup<State extends PopupState>(
     stopExit = undefined
     conceal?.()
     returnFocus = rememberFocus(activeTrigger(), element('trigger'))
-    store.set({ mounted: true })
+    store.set({ mounted: true, sheet: presentsSheet(options().presentation) })
     if (bound) reveal()
   }
 
@@ -222,9 +262,10 @@ export function createPopup<State extends PopupState>(
     const hadFocus = doc.activeElement === doc.body || el.contains(doc.activeElement)
     thaw?.()
     thaw = undefined
+    sheet?.close()
     stopExit = animateOut(el, finish)
     if (!hadFocus || request?.reason === 'focus-out' || request?.reason === 'trigger-hover') return
-    if (request?.reason !== 'outside-press' || store.get().modal) {
+    if (request?.reason !== 'outside-press' || isModal(store.get())) {
       giveFocusBack(el)
       return
     }
@@ -239,9 +280,11 @@ export function createPopup<State extends PopupState>(
 
   whenKept(() => {
     isKept = true
-    if (store.get().open) opened()
+    opensAtMount = store.get().open
+    if (opensAtMount) opened()
     const unsubscribe = store.subscribe(({ keys }) => {
       if (!keys.includes('open')) return
+      opensAtMount = false
       if (store.get().open) opened()
       else closed()
     })
@@ -318,7 +361,7 @@ export function createPopup<State extends PopupState>(
     },
 
     keydown(event: KeyboardEvent, content: HTMLElement) {
-      if (store.get().modal) wrapTab(event, content)
+      if (isModal(store.get())) wrapTab(event, content)
     },
   }
 }

@@ -22,7 +22,7 @@ export const registerVariables = perDocument((doc) => {
 interface EffectTargets {
   sheet: HTMLElement
   /** The element that dims the page. */
-  backdrop(): HTMLElement | undefined
+  backdrop?(): HTMLElement | undefined
   /** The element whose `::backdrop` dims the page. */
   host?: HTMLElement | undefined
   /** The sheets below this one. The nearest comes first. */
@@ -48,7 +48,12 @@ function sample(motion: SheetMotion, layout: SnapLayout): EffectValues[] {
 }
 
 /** Dims the page behind a sheet, and tells style sheets by custom properties how far it is open. */
-export function createSheetEffects({ sheet, backdrop, host, ancestors }: EffectTargets): SheetEffects {
+export function createSheetEffects({
+  sheet,
+  backdrop = () => undefined,
+  host,
+  ancestors,
+}: EffectTargets): SheetEffects {
   registerVariables(sheet.ownerDocument)
   let layout: SnapLayout = { snapExtents: [], undimmedIndex: -1 }
   const running: Animation[] = []

@@ -1,0 +1,10 @@
+/** "auto" makes a popup a bottom sheet on a narrow touch screen. */
+export type Presentation = 'auto' | 'sheet'
+
+const NARROW_TOUCH_SCREEN = '(max-width: 640px) and (pointer: coarse)'
+
+export const presentsSheet = (presentation: Presentation | undefined) =>
+  presentation === 'sheet' || (presentation === 'auto' && matchMedia(NARROW_TOUCH_SCREEN).matches)
+
+/** Loads the code of the bottom sheet, which no page needs at its start. */
+export const loadSheet = () => import('../sheet/sheet.ts')
