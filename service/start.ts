@@ -8,6 +8,7 @@ import { createTickets } from './accounts/tickets.ts'
 import { ENDPOINTS } from './endpoints/table.ts'
 import type { EndpointTable, Service } from './http/endpoint.ts'
 import { createRequestHandler, type Middleware } from './http/serve.ts'
+import { createPhoneChannels } from './phones/channels.ts'
 import { createRecords } from './records/records.ts'
 import { SERVICE_DEFAULTS, type ServiceSettings } from './settings.ts'
 import { openDatabase, type Sql } from './tables/database.ts'
@@ -65,6 +66,8 @@ export async function startService<Context extends Service>(
         )
       : createRequestHandler(service, ENDPOINTS),
   )
+  const phoneChannels = createPhoneChannels(service)
+  server.on('upgrade', phoneChannels.upgrade)
 
   try {
     server.listen(settings.port, '127.0.0.1')
@@ -83,6 +86,7 @@ export async function startService<Context extends Service>(
     async close() {
       const closed = once(server, 'close')
       server.close()
+      phoneChannels.close()
       server.closeAllConnections()
       await closed
       database.close()

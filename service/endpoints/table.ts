@@ -15,6 +15,7 @@ export const ENDPOINTS: EndpointTable = {
   '/rest/v1/rpc/is_admin': () => import('./rest/is-admin.ts'),
   '/rest/v1/users': () => import('./rest/users.ts'),
 
+  '/functions/v1/companion-pair': () => import('./functions/companion-pair.ts'),
   '/functions/v1/desktop-answer': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-answer-next': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-atlas': () => import('./functions/desktop-atlas.ts'),

@@ -7,7 +7,7 @@ import type { Endpoint, EndpointTable, Method, Reply, Service } from './endpoint
 import { Refusal } from './refusal.ts'
 import { refusalReply } from './refusal-reply.ts'
 
-const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i
+export const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i
 
 /** A request before its body is read. */
 export interface RequestHead {

@@ -4,6 +4,7 @@ import { ACCOUNT_TABLES } from './accounts.ts'
 import { ATLAS_TABLES } from './atlas.ts'
 import { FRAME_TABLES } from './frames.ts'
 import { OBJECT_TABLES } from './objects.ts'
+import { PHONE_TABLES } from './phones.ts'
 import { RECORD_TABLES } from './records.ts'
 import { USER_DATA_TABLES } from './user-data.ts'
 
@@ -23,6 +24,7 @@ export function openDatabase(folder: string, moreTables = ''): { sql: Sql; close
       OBJECT_TABLES,
       RECORD_TABLES,
       ATLAS_TABLES,
+      PHONE_TABLES,
       moreTables,
     ].join('\n'),
   )

@@ -31,7 +31,7 @@ function createService() {
     if (request.action === 'devices.list') return { devices: service.devices }
     if (request.action === 'code.create')
       return { code: `code-${++service.codes}`, expiresAt: Date.now() + 600_000 }
-    const device = service.devices.find(({ id }) => id === request.deviceId)
+    const device = service.devices.find(({ id }) => 'deviceId' in request && id === request.deviceId)
     Object.assign(device ?? {}, request.action === 'device.approve' ? { approved: true } : { revoked: true })
     return {}
   }

@@ -14,6 +14,14 @@ export const PairingRequest = z.discriminatedUnion('action', [
   z.object({ action: z.literal('devices.list'), desktopId: text }),
   /** Makes a code for one new phone. An earlier code of this computer ends. */
   z.object({ action: z.literal('code.create'), desktopId: text }),
+  /** Sent by a phone, which the computer then lists. The code works once. */
+  z.object({
+    action: z.literal('code.claim'),
+    code: text,
+    name: z.string().max(80),
+    platform: z.string().max(40),
+    publicKey: text,
+  }),
   z.object({ action: z.literal('device.approve'), deviceId: text }),
   z.object({ action: z.literal('device.revoke'), deviceId: text }),
 ])
@@ -29,6 +37,15 @@ export interface PairingCodeReply {
   code: string
   /** In ms since the epoch. */
   expiresAt: number
+}
+
+/** To "code.claim". */
+export interface ClaimCodeReply {
+  deviceId: string
+  desktopId: string
+  desktopName: string
+  /** The computer's, in Base64. */
+  publicKey: string
 }
 
 /** To "devices.list". */
