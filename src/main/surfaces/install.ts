@@ -18,6 +18,7 @@ import { registerCharacterOps } from './character/ops.ts'
 import { createCharacterWindows } from './character/windows.ts'
 import { createAttachments } from './island/attachments.ts'
 import { type CaptureRegionJpeg, captureIslandBackdrop } from './island/backdrop.ts'
+import { createHandOver } from './island/hand-over.ts'
 import { createIsland } from './island/island.ts'
 import { registerIslandOps } from './island/ops.ts'
 import { createIslandWindow } from './island/window.ts'
@@ -120,6 +121,7 @@ export function installSurfaces(deps: SurfacesDeps) {
   })
   const getCharacterWindow = character.getWindow
   const sketch = createSketchWindow(windowDeps)
+  const handOver = createHandOver({ getCharacterWindow, releaseKeyboard: () => island.nudgeFocus(false) })
 
   lifecycle.onStart('surfaces', () => {
     application.on('window-created', (window) => guardPageSend(window.page))
@@ -131,6 +133,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     registerIslandOps({
       messages,
       island,
+      handOver,
       getCharacterWindow,
       captureBackdrop: () => captureIslandBackdrop(island.getIslandWindow(), screen, deps.captureRegionJpeg),
       pickAndReadFiles: attachments.pickAndReadFiles,
@@ -161,6 +164,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     overlays,
     pointingHold,
     attached,
+    handOver: handOver.handOver,
     openCharacter: character.open,
     getCharacterWindow,
     liveCharacter: character.live,

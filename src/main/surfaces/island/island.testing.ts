@@ -5,6 +5,7 @@ import { createJarnIsland } from '../../../preload/jarn-island.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { PageName } from '../../ipc/own-pages.ts'
 import { fakeDesktop } from '../desktop.testing.ts'
+import { createHandOver } from './hand-over.ts'
 import { createIsland } from './island.ts'
 import { registerIslandOps } from './ops.ts'
 
@@ -69,6 +70,10 @@ export function islandForTests(displays?: Display[]) {
     onNotchClose() {},
     messages: platform.messages,
     island,
+    handOver: createHandOver({
+      getCharacterWindow: () => character.window,
+      releaseKeyboard: () => island.nudgeFocus(false),
+    }),
     getCharacterWindow: () => character.window,
     captureBackdrop: async () => null,
     pickAndReadFiles: async () => [],

@@ -6,12 +6,13 @@ import { isPlainObject } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { TASK_PAGES, USER_PAGES } from '../../ipc/own-pages.ts'
-import { frameAlive } from '../../ipc/page-send.ts'
+import type { HandOver } from './hand-over.ts'
 import type { Island } from './island.ts'
 
 interface IslandOpsDeps {
   messages: MessageEndpoint
   island: Island
+  handOver: HandOver
   getCharacterWindow(): AppWindow | null
   captureBackdrop(): Promise<IslandBackdrop | null>
   pickAndReadFiles(): Promise<PickedAttachment[]>
@@ -26,18 +27,7 @@ const numberOrNone = (value: unknown) => (typeof value === 'number' ? value : un
 export function registerIslandOps(deps: IslandOpsDeps): void {
   const { island, getCharacterWindow } = deps
   const ipc = createDomainIpcShim(deps.messages, IPC_DOMAIN.island)
-  /** The character page that has subscribed to asks. */
-  let guidePageId: number | null = null
-
-  function handOver(event: 'guide:ask' | 'guide:answer' | 'guide:voiceEnd', text: unknown): { ok: boolean } {
-    const character = getCharacterWindow()
-    const listens = character?.page.id === guidePageId && frameAlive(character.page)
-    if (typeof text !== 'string' || !text.trim() || !listens) return { ok: false }
-    // Keys that Jarn presses for this ask must reach the user's app.
-    if (event !== 'guide:answer') island.nudgeFocus(false)
-    emitDomainEvent(character, IPC_DOMAIN.island, event, text)
-    return { ok: true }
-  }
+  const handOver = (...args: Parameters<HandOver['handOver']>) => ({ ok: deps.handOver.handOver(...args) })
 
   const fromIsland = { callers: ['island'] } as const
   ipc.on('jarn:island:listening', fromIsland, () => island.onPageListening())
@@ -46,7 +36,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:replying'),
   )
   ipc.on('jarn:guide:listening', { callers: ['character'] }, ({ sender }, listening) => {
-    guidePageId = listening === true ? sender.id : null
+    deps.handOver.setListeningPage(listening === true ? sender.id : null)
   })
 
   const fromTask = { callers: TASK_PAGES }

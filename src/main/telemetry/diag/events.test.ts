@@ -116,14 +116,14 @@ test('tracks the open ask, also after another ask ends', async () => {
   }
   expect(after({ e: 'ask.start', id: 'one', source: 'voice' })).toBe('one')
   expect(after({ e: 'ask.end', id: 'other' })).toBe('one')
-  expect(after({ e: 'ask.end', id: 'one' })).toBeUndefined()
+  expect(after({ e: 'ask.end', id: 'one', outcome: 'done' })).toBeUndefined()
   after({ e: 'ask.start', id: 'two' })
   stop()
   expect(after({ e: 'ask.end' })).toBeUndefined()
   expect(edges).toEqual([
     { phase: 'start', id: 'one', source: 'voice' },
     { phase: 'end', id: 'other', source: '' },
-    { phase: 'end', id: 'one', source: '' },
+    { phase: 'end', id: 'one', source: '', outcome: 'done' },
     { phase: 'start', id: 'two', source: '' },
   ])
 })

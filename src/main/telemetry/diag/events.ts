@@ -15,6 +15,8 @@ export interface DiagAskEdge {
   id?: string
   /** Where a starting ask came from. */
   source: string
+  /** How an ask ended, such as "done", "aborted" or "superseded". */
+  outcome?: string
 }
 
 const ring: DiagEvent[] = []
@@ -88,14 +90,14 @@ export function scrubDiagLine(message: string): string | undefined {
   return `${DIAG_TAG} ${JSON.stringify(event)}`
 }
 
-function followAsk({ e, id, source }: DiagEvent): void {
+function followAsk({ e, id, source, outcome }: DiagEvent): void {
   if (e === 'ask.start' && typeof id === 'string') {
     openAskId = id
     askListeners.emit({ phase: 'start', id, source: textOr(source, '') })
   } else if (e === 'ask.end') {
     const ended = textOr(id, undefined)
     if (ended === undefined || ended === openAskId) openAskId = undefined
-    askListeners.emit({ phase: 'end', id: ended, source: '' })
+    askListeners.emit({ phase: 'end', id: ended, source: '', outcome: textOr(outcome, undefined) })
   }
 }
 

@@ -1,0 +1,205 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { PhoneEvent } from '../phone-event.ts'
+import { createLastAnswer } from './answer-card.ts'
+import { createDesk } from './desk.ts'
+import type { FrontApp } from './place.ts'
+import { createPhoneRuns } from './runs.ts'
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+/** A character window that begins and ends asks when the test says so. */
+function start() {
+  vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  const desk = createDesk()
+  const lastAnswer = createLastAnswer()
+  const events: PhoneEvent[] = []
+  const handed: string[] = []
+  const world = { front: { name: 'Finder' } as FrontApp, ready: true, picture: true }
+  const take = (what: string) => (text: string) => world.ready && handed.push(`${what} ${text}`) > 0
+  const runs = createPhoneRuns({
+    desk,
+    lastAnswer,
+    emit: (event) => events.push(event),
+    front: async () => world.front,
+    submitAsk: take('ask'),
+    submitReply: take('reply'),
+    stopAsk: () => void handed.push('stop'),
+    screenshot: async () => (world.picture ? { url: 'data:', where: 'Studio' } : null),
+  })
+  let asks = 0
+  return {
+    runs,
+    world,
+    handed,
+    /** The events since the last call, each as its type and its main words. */
+    heard: () =>
+      events
+        .splice(0)
+        .map(({ type, text, label, caption, status, summary }) =>
+          [type, text ?? label ?? caption ?? status, summary].filter(Boolean).join(': '),
+        ),
+    last: (type: string) => events.findLast((event) => event.type === type)!,
+    begin: () => desk.noteAsk({ phase: 'start', id: `ask${++asks}`, source: 'typed' }),
+    end: (outcome: string) => desk.noteAsk({ phase: 'end', id: `ask${asks}`, source: '', outcome }),
+    narrate: (line: string) => desk.noteIsland({ transcript: line, intent: line, transcriptBy: 'jarn' }),
+    ask: (question: string, choices: string[] = []) => desk.noteIsland({ question, choices }),
+    answer: (text: string) => lastAnswer.noteIsland({ answer: text }),
+  }
+}
+
+test('reports the steps, the answer and the end of an ask', async () => {
+  const { runs, world, handed, heard, begin, end, narrate, answer } = start()
+  await runs.startRun('find the insurance PDF')
+  begin()
+  await wait(500)
+  narrate('Looking in Documents')
+  await wait(500)
+  world.front = { name: 'Safari', url: 'https://www.example.com/a' }
+  await wait(500)
+  answer('It is in Documents.')
+  narrate('It is in Documents.')
+  end('done')
+  await wait(500)
+  expect(handed).toEqual(['ask find the insurance PDF'])
+  expect(heard()).toEqual([
+    'run.start',
+    'step.start: Thinking',
+    'step.end: done',
+    'step.start: Looking in Documents',
+    'step.end: done',
+    'step.start: Opened example.com',
+    'step.end: done',
+    'assistant.answer',
+    'screenshot: Your screen now · Studio',
+    'run.end: done',
+  ])
+})
+
+test.each([
+  ['done', ['assistant.text: Done. Safari is on example.com.', 'run.end: done']],
+  ['superseded', ['run.end: cancelled']],
+  [
+    'gave_up',
+    [
+      "assistant.text: Jarn couldn't finish that and gave up.",
+      "run.end: failed: Jarn couldn't finish that and gave up",
+    ],
+  ],
+  [
+    'out_of_time',
+    ['assistant.text: Jarn stopped (out of time).', 'run.end: failed: Jarn stopped (out of time)'],
+  ],
+])('closes a silent ask that ends as "%s"', async (outcome, expected) => {
+  const { runs, world, heard, begin, end } = start()
+  world.picture = false
+  world.front = { name: 'Safari', url: 'https://example.com' }
+  await runs.startRun('tidy up')
+  begin()
+  end(outcome)
+  await wait(2000)
+  expect(heard()).toEqual(['run.start', ...expected])
+})
+
+test('passes the answer to a question on and follows the ask that it starts', async () => {
+  const { runs, handed, heard, last, begin, end, ask } = start()
+  await runs.startRun('message Ana')
+  begin()
+  ask('Which Ana?', ['Ana Diaz', 'Ana Roth'])
+  end('needs_input')
+  await wait(500)
+  const { id, choices } = last('question')
+  expect(choices).toEqual(['Ana Diaz', 'Ana Roth'])
+  runs.answer('an earlier question', 'no', undefined)
+  runs.answer(id, undefined, 1)
+  runs.answer(id, undefined, 0)
+  ask('')
+  expect(handed).toEqual(['ask message Ana', 'reply Ana Roth'])
+  begin()
+  await wait(500)
+  end('done')
+  await wait(2000)
+  expect(heard()).toEqual([
+    'run.start',
+    'screenshot: What Jarn is looking at · Studio',
+    'question: Which Ana?',
+    'step.start: Waiting for your answer',
+    'step.end: done',
+    'step.start: Thinking',
+    'step.end: done',
+    'assistant.text: Done. Finder.',
+    'screenshot: Your screen now · Studio',
+    'run.end: done',
+  ])
+})
+
+test('never lets the answer to one question approve the next', async () => {
+  const { runs, handed, last, begin, ask } = start()
+  await runs.startRun('tidy the inbox')
+  begin()
+  ask('Archive 3 messages?', ['Yes', 'No'])
+  await wait(500)
+  const { id } = last('question')
+  ask('Delete all messages?', ['Yes', 'No'])
+  runs.answer(id, 'Yes', undefined)
+  expect(handed).toEqual(['ask tidy the inbox'])
+})
+
+test('asks in words of its own when an ask ends on a question that is not shown', async () => {
+  const { runs, handed, last, begin, end } = start()
+  await runs.startRun('book it')
+  begin()
+  end('needs_input')
+  await wait(2500)
+  expect(last('question').text).toBe('Jarn needs a bit more from you to continue. What should it do?')
+  runs.answer(last('question').id, 'the early train', undefined)
+  expect(handed.at(-1)).toBe('ask the early train')
+})
+
+test('reports a cancelled run only once its ask has ended', async () => {
+  const { runs, world, handed, heard, begin, end } = start()
+  world.picture = false
+  await runs.startRun('write the report')
+  await runs.cancel()
+  await wait(1000)
+  expect(handed).toEqual(['ask write the report'])
+  begin()
+  await wait(1000)
+  expect(handed).toEqual(['ask write the report', 'stop'])
+  expect(heard()).toEqual(['run.start'])
+  end('aborted')
+  await wait(2000)
+  expect(heard()).toEqual(['run.end: cancelled'])
+})
+
+test('says that an ask still runs when it does not stop', async () => {
+  const { runs, heard, begin } = start()
+  await runs.startRun('write the report')
+  begin()
+  await runs.cancel()
+  await wait(15_000)
+  expect(heard().at(-1)).toBe(
+    'run.end: failed: That task could not be stopped and still runs on this computer',
+  )
+})
+
+test('refuses a text while the computer is busy or not ready', async () => {
+  const { runs, world, handed, heard, begin, end } = start()
+  begin()
+  await runs.startRun('hello')
+  expect(heard().at(-1)).toBe('run.end: failed: Jarn was busy')
+  end('done')
+  world.ready = false
+  await runs.startRun('hello')
+  expect(heard().at(-1)).toBe('run.end: failed')
+  expect(handed).toEqual([])
+})
+
+test('ends a run whose text starts no ask', async () => {
+  const { runs, heard } = start()
+  await runs.startRun('be quiet')
+  await wait(6000)
+  expect(heard()).toEqual(['run.start'])
+  await wait(3000)
+  expect(heard().at(-1)).toBe('run.end: done')
+})
