@@ -2,8 +2,6 @@
 const ORDER = [
   // Composition
   'app',
-  // The neutral answers of unbuilt areas, which only the composition hands out
-  'not-yet',
   // Features
   ...['setup', 'roadmap', 'phone', 'voice', 'agent', 'daily', 'crews', 'tasks', 'coding', 'skills'],
   ...['projects', 'connectors', 'mailbox', 'app-knowledge', 'world', 'memory', 'updates', 'reporting'],
@@ -82,7 +80,7 @@ module.exports = {
       'pages-are-separate',
       'A page may not import another page: move the code to src/renderer/shared or src/shared.',
       product('^src/renderer/([^/]+)/'),
-      { path: '^src/renderer/[^/]+/', pathNot: '^src/renderer/($1|shared|ui|not-yet)/' },
+      { path: '^src/renderer/[^/]+/', pathNot: '^src/renderer/($1|shared|ui)/' },
     ),
     rule(
       'controls-know-no-page',

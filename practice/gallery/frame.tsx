@@ -31,9 +31,6 @@ main.answer(background, 'jarn:backgroundProjects:list', () => [
 ])
 main.answer(background, 'jarn:getAgentSessions', () => sample.sessions ?? [])
 main.answer(background, 'jarn:backgroundTasks:control', () => ({ text: sample.diff }))
-const { jarnIsland = {}, ...objects } = sample.bridge ?? {}
-Object.assign(window.jarnIsland, jarnIsland)
-Object.assign(window, objects)
 
 async function find(selector: string): Promise<HTMLElement> {
   while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve, 10))

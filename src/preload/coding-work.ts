@@ -13,6 +13,8 @@ export function codingWorkMembers({ invokeOp, onDomainEvent }: IpcClient) {
     getLiveSimulators: () => invokeOp(background, 'jarn:liveSimulators:list'),
     openLiveSimulator: (id: string) => invokeOp(background, 'jarn:liveSimulators:open', id),
     getProjectChanges: (sessionId: string) => invokeOp(background, 'jarn:projectChanges:get', sessionId),
+    suggestPrompt: (prompt: string, sessionId: string) =>
+      invokeOp(background, 'jarn:suggestPrompt', prompt, sessionId),
     onDevServers: (callback: (servers: LiveDevServer[]) => void) =>
       onDomainEvent(background, 'jarn:devServers', callback),
     onDevServerReady: (callback: (server: { url: string; port: number }) => void) =>

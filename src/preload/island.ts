@@ -35,6 +35,8 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
         subscribed = false
       }
     },
+    onGuideNextPrompt: (callback: (ask: string, facts: string) => void) =>
+      onDomainEvent(island, 'guide:nextPrompt', callback),
     onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
     onGuideReplying: (callback: () => void) => onDomainEvent(island, 'guide:replying', callback),
     onVoiceEnd: (callback: (text: string) => void) => onDomainEvent(island, 'guide:voiceEnd', callback),

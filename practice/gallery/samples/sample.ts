@@ -1,6 +1,5 @@
 import type { playMainProcess } from '../../../src/renderer/island/main-process.testing.ts'
 import type { PanelPages } from '../../../src/renderer/island/panel/dashboard-pages.tsx'
-import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
 import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
 import type { CrewRun } from '../../../src/shared/crews/crew.ts'
 import type { IslandState } from '../../../src/shared/island/state.ts'
@@ -16,8 +15,6 @@ export interface Sample {
   sessions?: AgentSession[]
   /** What the review of a task returns. */
   diff?: string
-  /** Bridge members that the application does not have yet. */
-  bridge?: Partial<Omit<OptionalBridge, 'jarn'>>
   /** Sends further events once the island is shown. */
   events?(main: ReturnType<typeof playMainProcess>): void
   /** The selectors of the elements to click, in order. */

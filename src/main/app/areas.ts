@@ -22,6 +22,7 @@ import { installBuildTools } from '../coding/build-tools/install.ts'
 import { installCommandWatch } from '../coding/command-watch/install.ts'
 import { createEnhancer } from '../coding/enhancer/enhance.ts'
 import { installLiveLists } from '../coding/live-lists.ts'
+import { installNextPrompt } from '../coding/next-prompt/install.ts'
 import { installAgentSessions } from '../coding/sessions/install.ts'
 import { installSetupSteps, type SetupSteps } from '../coding/setup-steps/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -376,6 +377,7 @@ export function installAreas(deps: AreasDeps) {
     callAsUser: createCallAsUser(backend.access),
     attentionClaims: (ids) => setupSteps.attentionClaims(ids),
   })
+  installNextPrompt({ ...base, account, surfaces, coding })
   const world = installWorld({
     ...base,
     account,

@@ -5,7 +5,6 @@ import { render } from 'vitest-browser-react'
 import { soon } from '../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../shared/island/state.ts'
-import type { OptionalBridge } from '../not-yet/island-bridge.ts'
 import { Island } from './island.tsx'
 import { playMainProcess } from './main-process.testing.ts'
 
@@ -16,7 +15,7 @@ export const button = (name: string) => page.getByRole('button', { name, exact: 
 export const shownMode = () => document.querySelector<HTMLElement>('.notch')?.dataset.mode
 
 interface Bridge {
-  jarnIsland?: Partial<OptionalBridge['jarnIsland'] & Window['jarnIsland']>
+  jarnIsland?: Partial<Window['jarnIsland']>
   jarnConnectors?: Partial<Window['jarnConnectors']>
 }
 type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Bridge }

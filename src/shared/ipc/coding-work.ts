@@ -16,6 +16,11 @@ declare module './ipc.ts' {
     'jarn:liveSimulators:open': (id: string) => { ok: boolean; error?: string }
     /** The uncommitted changes in the project of a coding-agent session. */
     'jarn:projectChanges:get': (sessionId: string) => ProjectChangeCounts
+    /**
+     * Has the next prompt for a coding-agent session written, and shown in place of the island's panel. `ok` is false
+     * when the user is signed out.
+     */
+    'jarn:suggestPrompt': (ask: string, sessionId: string) => { ok: boolean }
     /** The commands that Jarn started in the user's terminals. */
     'jarn:terminalWatch:list': () => TerminalWatchRecord[]
     /** The page has said the result of a command, or keeps it for later. */

@@ -75,6 +75,8 @@ declare module './ipc.ts' {
 
     'guide:start': () => void
     'guide:ask': (text: string) => void
+    /** The user wants the next prompt for a coding-agent session. The facts are for the writer of the prompt. */
+    'guide:nextPrompt': (ask: string, facts: string) => void
     /** The user's reply to the held question. */
     'guide:answer': (text: string) => void
     'guide:replying': () => void

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import { Button, IconButton } from '../controls/button.tsx'
@@ -29,12 +28,11 @@ export function SessionScreen({ session, label, onBack, onToast }: SessionScreen
   const [showAll, setShowAll] = useState(false)
 
   async function suggest(): Promise<void> {
-    const { suggestPrompt } = optionalBridge().jarnIsland
-    if (suggesting || !suggestPrompt) return
+    if (suggesting) return
     setSuggestedAt(updatedAt)
-    const reply = await suggestPrompt(`Write the next prompt for ${subject}`, sessionId).catch(
-      () => undefined,
-    )
+    const reply = await window.jarnIsland
+      .suggestPrompt(`Write the next prompt for ${subject}`, sessionId)
+      .catch(() => undefined)
     if (reply?.ok) return
     setSuggestedAt(undefined)
     onToast(reply ? 'Sign in to use Next step' : 'Could not write the next step right now')

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { PromptGuideOutcome, PromptGuideResult } from '../../../../shared/coding/prompt-guide.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../app.testing.ts'
 
 const RESULT: PromptGuideResult = {
@@ -32,6 +33,29 @@ it('asks the question of the prompt writer, then shows the prompt', async () => 
     answerPromptDoc: { answer: RESULT.prompt, targetLabel: 'Lovable', copied: true },
   })
   expect(page.requests()).toEqual([])
+})
+
+it('has the next prompt for a session written from its facts, also after a question', async () => {
+  const page = await openWindow()
+  const outcomes: PromptGuideOutcome[] = [
+    { ok: true, copied: false, result: { ...RESULT, prompt: '', question: 'Which payment service?' } },
+    { ok: true, copied: true, result: RESULT },
+  ]
+  const writePrompt = vi.fn(async () => outcomes.shift()!)
+  Object.assign(window.jarn, { writePrompt })
+  const ask = 'Write the next prompt for my Codex session in here'
+  page.main.emit(IPC_DOMAIN.island, 'guide:nextPrompt', ask, 'The cart is ready.')
+  await page.wait()
+  expect(page.island().question).toBe('Which payment service?')
+  await page.reply('Stripe')
+  expect(writePrompt.mock.calls).toEqual(
+    [undefined, 'Stripe'].map((answer) => [
+      expect.objectContaining({ ask: `${ask}\n\nThe cart is ready.`, answer }),
+    ]),
+  )
+  expect(page.island()).toMatchObject({ answer: RESULT.prompt, answerPromptDoc: { copied: true } })
+  await page.ask('Open the report')
+  expect(writePrompt).toHaveBeenCalledTimes(2)
 })
 
 it('leaves the ask to the agent loop when no prompt could be written', async () => {

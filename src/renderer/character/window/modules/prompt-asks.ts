@@ -1,4 +1,5 @@
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -10,10 +11,16 @@ const MINUTE_MS = 60_000
 const QUESTION_HOLD_MS = 3 * MINUTE_MS
 
 interface PromptAsksDeps {
-  jarn: Pick<Window['jarn'], 'writePrompt'>
+  jarn: Pick<Window['jarn'], 'writePrompt' | 'onGuideNextPrompt'>
   controller: GuideController
   recent: Pick<RecentConversation, 'recentTurns'>
   personal: Pick<Personal, 'personalContextForAsk'>
+}
+
+interface PromptAsk {
+  ask: string
+  /** What the writer must know of the coding-agent session that the prompt is for. */
+  facts?: string
 }
 
 /** Earlier asks, each with what Jarn said next. */
@@ -25,43 +32,58 @@ function exchangesOf(turns: ReturnType<RecentConversation['recentTurns']>, now: 
   })
 }
 
-/** Has prompts for coding tools written, and copies them: "write me a prompt for a bakery's landing page". */
+/**
+ * Has prompts for coding tools written, and copies them: "write me a prompt for a bakery's landing page", or the next
+ * prompt for a coding-agent session, which the user asks for on the island.
+ */
 export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAsksDeps): () => void {
   const { task, telemetry, local, questions, askClaims } = controller
-  /** The ask to which the next one answers a question. */
-  let asked = ''
+  /** What the task that is about to begin is for. `isReply` is set when its words answer the writer's question. */
+  let upcoming: (PromptAsk & { isReply: boolean }) | undefined
 
-  function putQuestion(ask: string, question: string): void {
+  function start(words: string, source: string, next: NonNullable<typeof upcoming>): void {
+    upcoming = next
+    // Another area may have taken the words, or they were refused.
+    const decided = () => {
+      if (upcoming === next) upcoming = undefined
+    }
+    void controller.start(words, { source, decided })
+  }
+
+  function putQuestion(asked: PromptAsk, question: string): void {
     task.active = false
     questions.presentHeldQuestion({
       ...{ question, spoken: question, holdMs: QUESTION_HOLD_MS },
       onReply(reply, source) {
         if ([isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply)))
           local.acknowledge('Okay.')
-        else {
-          asked = ask
-          void controller.start(reply, { source })
-        }
+        else start(reply, source, { ...asked, isReply: true })
       },
     })
   }
 
-  return askClaims.register('prompts', {
+  const releaseClaim = askClaims.register('prompts', {
     async asTask(run) {
-      const [ask, answer] = asked ? [asked, task.userAsk] : [task.userAsk, undefined]
-      asked = ''
-      if (answer === undefined && !isPromptWritingAsk(ask)) return false
+      const { isReply, ask, facts } = upcoming ?? { isReply: false, ask: task.userAsk }
+      if (!upcoming && !isPromptWritingAsk(ask)) return false
+      upcoming = undefined
+      const answer = isReply ? task.userAsk : undefined
       const { memory } = await personal.personalContextForAsk(ask)
       const earlier = recent.recentTurns().filter(({ text }) => text !== task.userAsk)
       const outcome = await jarn
-        .writePrompt({ ask, answer, memory, recentConversation: exchangesOf(earlier, Date.now()) })
+        .writePrompt({
+          ask: facts ? `${ask}\n\n${facts}` : ask,
+          answer,
+          memory,
+          recentConversation: exchangesOf(earlier, Date.now()),
+        })
         .catch(() => null)
       // The agent loop writes the prompt instead.
       if (!outcome?.ok || task.stale(run)) return false
       const { copied, result } = outcome
       const { prompt, question, title, say, ...target } = result
       telemetry.routeLog('local', 'prompt')
-      if (question) putQuestion(ask, question)
+      if (question) putQuestion({ ask, facts }, question)
       else
         local.finishLocal(prompt, {
           say: copied ? say : 'Your prompt is ready.',
@@ -73,4 +95,8 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
       return true
     },
   })
+  return releaseAll(
+    releaseClaim,
+    jarn.onGuideNextPrompt((ask, facts) => start(ask, 'typed', { ask, facts, isReply: false })),
+  )
 }
