@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { createPortal } from 'react-dom'
 import { withClass } from '../class-names.ts'
 import { Button, type ButtonProps } from '../controls/button.tsx'
 import type { PartProps } from '../framework/props.ts'
@@ -8,6 +7,7 @@ import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitiv
 import type { ValuesOf } from '../kernel/kinds.ts'
 import styles from './dialog.module.css'
 import { dialogPrimitive } from './dialog-primitive.ts'
+import { type ContentPlace, placeContent } from './place-content.tsx'
 
 type Slots = typeof dialogPrimitive.slots
 
@@ -23,18 +23,15 @@ export function Dialog({
 export const DialogTrigger = (props: ButtonProps & { payload?: unknown; shortcut?: string }) =>
   usePart(dialogPrimitive, 'trigger', { render: <Button />, ...props }, 'button')
 
-type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> & {
-  /** Where the content is rendered. By default in place. */
-  container?: Element | undefined
-}
+type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> & ContentPlace
 
-export function DialogContent({ container, className, ...props }: ContentProps) {
+export function DialogContent({ container, sheetDriver, className, ...props }: ContentProps) {
   const content = usePart(dialogPrimitive, 'content', {
     ...props,
     hasLabel: 'aria-label' in props,
     className: withClass(styles.dialog, className),
   })
-  return container ? createPortal(content, container) : content
+  return placeContent(content, { container, sheetDriver })
 }
 
 export const DialogTitle = ({ className, ...props }: PartProps<Slots['title'], 'h2'>) =>

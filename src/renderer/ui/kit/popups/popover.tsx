@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
-import { createPortal } from 'react-dom'
 import { withClass } from '../class-names.ts'
 import { Button, type ButtonProps } from '../controls/button.tsx'
 import type { PartProps } from '../framework/props.ts'
 import { usePart } from '../framework/use-part.tsx'
 import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitive.tsx'
 import type { ValuesOf } from '../kernel/kinds.ts'
+import { type ContentPlace, placeContent } from './place-content.tsx'
 import styles from './popover.module.css'
 import { popoverPrimitive } from './popover-primitive.ts'
 import type { PopupPlacement } from './popup-slots.ts'
@@ -31,9 +31,8 @@ export const PopoverTrigger = (props: TriggerProps) =>
   usePart(popoverPrimitive, 'trigger', { render: <Button />, ...props }, 'button')
 
 type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> &
-  PopupPlacement & {
-    /** Where the content is rendered. By default in place, which keeps it next in the tab order. */
-    container?: Element | undefined
+  PopupPlacement &
+  ContentPlace & {
     hasArrow?: boolean
   }
 
@@ -45,6 +44,7 @@ export function PopoverContent({
   collisionPadding,
   anchor,
   container,
+  sheetDriver,
   className,
   ...props
 }: ContentProps) {
@@ -54,7 +54,7 @@ export function PopoverContent({
     hasLabel: 'aria-label' in props,
     className: withClass(styles.popover, className),
   })
-  return container ? createPortal(content, container) : content
+  return placeContent(content, { container, sheetDriver })
 }
 
 /** Points from the content at the trigger. */

@@ -346,7 +346,7 @@ export function createPopup<State extends PopupState>(
           const form = target as HTMLFormElement
           const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
           // A popup that lies in this one closes alone.
-          if (method?.toLowerCase() !== 'dialog' || form.closest('[popover]') !== el) return
+          if (method?.toLowerCase() !== 'dialog' || form.closest('[popover], [data-sheet]') !== el) return
           event.preventDefault()
           hide({ reason: 'close-press', event, returnValue: buttonValue(submitter) })
         }),

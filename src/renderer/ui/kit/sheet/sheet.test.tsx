@@ -35,12 +35,17 @@ function fling(distance: number) {
   send('touchend', distance, 50)
 }
 
-const Sample = (props: Omit<Parameters<typeof Dialog>[0], 'children'>) => (
+interface SampleProps extends Omit<Parameters<typeof Dialog>[0], 'children'> {
+  fieldOffset?: number
+  sheetDriver?: 'scroll-snap'
+}
+
+const Sample = ({ fieldOffset = 200, sheetDriver, ...props }: SampleProps) => (
   <Dialog presentation="auto" {...props}>
     <DialogTrigger>Open</DialogTrigger>
-    <DialogContent>
+    <DialogContent sheetDriver={sheetDriver}>
       <DialogTitle>Rename</DialogTitle>
-      <input aria-label="Name" style={{ display: 'block', marginTop: 200 }} />
+      <input aria-label="Name" style={{ display: 'block', marginTop: fieldOffset }} />
     </DialogContent>
   </Dialog>
 )
@@ -79,6 +84,42 @@ it('reports a swipe on a sheet that can’t be dismissed', async () => {
   fling(120)
   expect(onDismissAttempt).toHaveBeenCalledWith(expect.objectContaining({ reason: 'swipe' }))
   await soon(shownHeight).toBe(sheets()[0]!.offsetHeight)
+})
+
+it('stays above the on-screen keyboard, with the focused field visible', async () => {
+  await render(<Sample defaultOpen fieldOffset={900} />)
+  await soon(() => document.activeElement?.tagName).toBe('INPUT')
+  const height = vi.spyOn(visualViewport!, 'height', 'get')
+  for (const visible of [400, 700]) {
+    height.mockReturnValue(visible)
+    visualViewport!.dispatchEvent(new Event('resize'))
+    await soon(() => Math.round(sheets()[0]!.getBoundingClientRect().bottom)).toBe(visible)
+    const field = document.activeElement!.getBoundingClientRect()
+    expect(field.bottom).toBeLessThan(visible)
+    expect(field.top).toBeGreaterThan(0)
+  }
+})
+
+it('is scrolled by the browser, and comes back when its owner refuses', async () => {
+  const onOpenChange = vi.fn<NonNullable<Parameters<typeof Dialog>[0]['onOpenChange']>>()
+  await render(<Sample sheetDriver="scroll-snap" onOpenChange={onOpenChange} />)
+  await userEvent.click(page.getByText('Open'))
+  await soon(() => sheets().length).toBe(1)
+  const full = sheets()[0]!.offsetHeight
+  await soon(shownHeight).toBe(full)
+  await soon(isAtRest).toBe(true)
+
+  onOpenChange.mockImplementation((_, details) => details.cancel())
+  const host = sheets()[0]!.parentElement!
+  host.scrollTo({ top: 0 })
+  await soon(() => onOpenChange.mock.calls.length).toBe(2)
+  await soon(shownHeight).toBe(full)
+  await soon(isAtRest).toBe(true)
+
+  onOpenChange.mockReset()
+  host.scrollTo({ top: 0 })
+  await soon(() => document.querySelector('[data-slot="dialog-content"]')).toBeNull()
+  expect(onOpenChange).toHaveBeenLastCalledWith(false, expect.objectContaining({ reason: 'swipe' }))
 })
 
 it('stays a dialog on a wide screen', async () => {

@@ -1,7 +1,9 @@
 import './sheet.css'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import { perDocument } from '../kernel/per-document.ts'
+import type { DriverOptions } from './drivers/driver.ts'
 import { createPointerDriver } from './drivers/pointer-driver.ts'
+import { createScrollSnapDriver } from './drivers/scroll-snap-driver.ts'
 import { createSheetEffects } from './effects/sheet-effects.ts'
 import type { GestureConfig } from './gesture/gesture.ts'
 import { followKeyboard } from './keyboard.ts'
@@ -40,7 +42,22 @@ const shownSheets = perDocument((): HTMLElement[] => [])
 const hasText = (el: Element) =>
   [...el.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent?.trim())
 
-/** Turns a popover element that is shown into a sheet at the bottom of the window. */
+/** Puts the host above the page in place of the sheet, which lies in it. */
+function showHost(host: HTMLElement, sheet: HTMLElement): Release {
+  sheet.hidePopover()
+  sheet.popover = null
+  host.popover = 'manual'
+  host.showPopover()
+  return () => {
+    host.popover = null
+    sheet.popover = 'manual'
+  }
+}
+
+/**
+ * Turns a popover element that is shown into a sheet at the bottom of the window. A sheet in a `data-sheet-host` is moved by
+ * the host's scrolling.
+ */
 export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
   const doc = el.ownerDocument
   const win = doc.defaultView!
@@ -48,6 +65,10 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
   const below = stack.toReversed()
   stack.push(el)
   el.dataset.sheet = ''
+  const parent = el.parentElement
+  const host = parent?.matches('[data-sheet-host]') ? parent : undefined
+  const hideHost = host && showHost(host, el)
+  const top = host ?? el
 
   let size = 0
   let points: ResolvedSnapPoint[] = []
@@ -63,14 +84,14 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
   }
   const restPoint = () => points.find(({ ids }) => restId !== undefined && ids.includes(restId)) ?? points[0]!
 
-  const effects = createSheetEffects({ sheet: el, host: el, ancestors: () => below })
-  const driver = createPointerDriver(el, {
+  const effects = createSheetEffects({ sheet: el, host: top, ancestors: () => below })
+  const driverOptions: DriverOptions = {
     config: () => Object.assign(config, { dismissible: options.dismissible() }),
     side: () => 'bottom',
     size: () => size,
     closedExtent: () => -SHADOW,
     // A popup that was opened from the sheet lies inside its element.
-    owns: (target) => target.closest('[popover]') === el,
+    owns: (target) => target.closest('[popover], [data-sheet]') === el,
     canMouseDrag: (target) => target.closest(CONTROLS)?.contains(el) !== false && !hasText(target),
     onFrame: effects.apply,
     onMotion: effects.play,
@@ -88,13 +109,17 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
     },
     onDismissAttempt: options.onDismissAttempt,
     onDragChange() {},
-  })
+  }
+  const driver = host
+    ? createScrollSnapDriver(el, host, driverOptions)
+    : createPointerDriver(el, driverOptions)
 
   /** Returns whether the layout has changed. */
   function measure(): boolean {
     const before = { size, points, dimension: config.dimension }
     size = el.offsetHeight
-    config.dimension = win.innerHeight
+    // The keyboard takes its part from below.
+    config.dimension = win.innerHeight - Number.parseFloat(getComputedStyle(top).bottom)
     const rootFontSize = Number.parseFloat(getComputedStyle(doc.documentElement).fontSize)
     points = resolveSnapPoints(options.snapPoints, {
       container: config.dimension,
@@ -131,9 +156,10 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
       const isField = (target as Element).matches('input, textarea')
       if (isField && points.length > 1) driver.snapTo(points.at(-1)!.id, 'imperative')
     }),
-    followKeyboard(el, () => relayout(true)),
+    followKeyboard(el, top, () => relayout(true)),
     driver.destroy,
     effects.destroy,
+    hideHost,
     () => {
       stack.splice(stack.indexOf(el), 1)
       delete el.dataset.sheet
