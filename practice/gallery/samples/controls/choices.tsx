@@ -1,5 +1,6 @@
 import { CalendarDays, List } from 'lucide-react'
 import { useState } from 'react'
+import { GlassDateReel } from '../../../../src/renderer/ui/glass/controls/date-reel/glass-date-reel.tsx'
 import { GlassSlider } from '../../../../src/renderer/ui/glass/controls/glass-slider.tsx'
 import { GlassTabs } from '../../../../src/renderer/ui/glass/controls/glass-tabs.tsx'
 import { DateInput, TimeInput } from '../../../../src/renderer/ui/kit/dates/date-input.tsx'
@@ -48,6 +49,28 @@ function Sliders() {
 export const CHOICES: Record<string, ControlSample> = {
   'control tabs': { content: <Tabs /> },
   'control sliders': { content: <Sliders /> },
+  'control date reels': {
+    content: (
+      <div className="form">
+        <GlassDateReel
+          aria-label="Begins"
+          locale="en-US"
+          intro={false}
+          defaultValue="2026-12-05T09:32"
+          minuteStep={5}
+        />
+        <GlassDateReel aria-label="Born" mode="date" locale="fa" intro={false} defaultValue="1990-01-31" />
+        <GlassDateReel
+          aria-label="Ends"
+          mode="time"
+          locale="de"
+          intro={false}
+          defaultValue="17:00"
+          disabled
+        />
+      </div>
+    ),
+  },
   'control dates': {
     content: (
       <form className="form">

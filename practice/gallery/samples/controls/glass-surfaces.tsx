@@ -1,10 +1,21 @@
+import { Mic } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
 import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
 import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
+import {
+  GlassDialogClose,
+  GlassDialogContent,
+  GlassDialogFooter,
+} from '../../../../src/renderer/ui/glass/surfaces/glass-dialog.tsx'
+import { GlassInputError } from '../../../../src/renderer/ui/glass/surfaces/glass-input-error.tsx'
 import { GlassLayer } from '../../../../src/renderer/ui/glass/surfaces/glass-layer.tsx'
+import { GlassReveal } from '../../../../src/renderer/ui/glass/surfaces/glass-reveal.tsx'
 import { BareButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
+import { Field, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
+import { Input } from '../../../../src/renderer/ui/kit/forms/input.tsx'
+import { Dialog, DialogDescription, DialogTitle } from '../../../../src/renderer/ui/kit/popups/dialog.tsx'
 import {
   Popover,
   PopoverClose,
@@ -82,6 +93,36 @@ const Menu = () => (
   </>
 )
 
+const Question = () => (
+  <>
+    <div className="busy" />
+    <Dialog alert defaultOpen>
+      <GlassDialogContent>
+        <DialogTitle>Delete 3 memories?</DialogTitle>
+        <DialogDescription>You cannot bring them back.</DialogDescription>
+        <GlassDialogFooter>
+          <GlassDialogClose>Keep them</GlassDialogClose>
+          <GlassDialogClose tone="danger">Delete</GlassDialogClose>
+        </GlassDialogFooter>
+      </GlassDialogContent>
+    </Dialog>
+  </>
+)
+
+const Reveals = () => (
+  <div className="row">
+    <GlassReveal word="Recording" shown={false}>
+      <Mic size={16} aria-hidden="true" />
+    </GlassReveal>
+    <GlassReveal word="Recording" shown>
+      <Mic size={16} aria-hidden="true" />
+    </GlassReveal>
+    <GlassReveal word="Recording" shown keep>
+      <Mic size={16} aria-hidden="true" />
+    </GlassReveal>
+  </div>
+)
+
 function Chips() {
   const backdrop = useMemo(() => ({ image: paintDesktop(), x: 0, y: 0, ...SIZE }), [])
   const url = useMemo(() => backdrop.image.toDataURL(), [backdrop])
@@ -148,6 +189,21 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     height: 320,
     content: <Menu />,
     play: () => document.querySelector<HTMLElement>('[data-slot="popover-trigger"]')!.click(),
+  },
+  'control glass dialog': { height: 320, content: <Question /> },
+  'control glass reveal': { content: <Reveals /> },
+  'control input error': {
+    content: (
+      <form className="form">
+        <Field>
+          <FieldLabel>Name</FieldLabel>
+          <Input required />
+          <GlassInputError hideAfter={0}>Enter your name.</GlassInputError>
+        </Field>
+        <p>It appears in your invoices.</p>
+      </form>
+    ),
+    play: () => document.querySelector('form')!.requestSubmit(),
   },
   'control glass chips': { height: 300, content: <Chips /> },
 }

@@ -7,10 +7,11 @@ import {
   ToastTitle,
 } from '../../kit/toasts/toast-parts.tsx'
 import { ToastRegion } from '../../kit/toasts/toast-region.tsx'
-import type { Toast as ToastRecord } from '../../kit/toasts/toaster.ts'
+import { type Toast as ToastRecord, toast } from '../../kit/toasts/toaster.ts'
 import { GlassStyles } from './glass-styles.tsx'
 import styles from './glass-toaster.module.css'
 import { TypeIcon } from './toast-icon.tsx'
+import { useOneStand } from './use-one-stand.ts'
 
 const ToastContent = ({ toast }: { toast: ToastRecord }) => (
   <>
@@ -24,16 +25,20 @@ const ToastContent = ({ toast }: { toast: ToastRecord }) => (
   </>
 )
 
-/** Shows the toasts of a toaster on glass. */
-export const GlassToaster = (region: Omit<ComponentProps<typeof ToastRegion>, 'children'>) => (
-  <>
-    <GlassStyles />
-    <ToastRegion {...region}>
-      {(toast) => (
-        <Toast className={styles.toast}>
-          <ToastContent toast={toast} />
-        </Toast>
-      )}
-    </ToastRegion>
-  </>
-)
+/** Shows the toasts of a toaster on glass. One that arrives closes those of other toasters elsewhere on the page. */
+export function GlassToaster(region: Omit<ComponentProps<typeof ToastRegion>, 'children'>) {
+  const { toaster = toast, side = 'bottom', align = 'end' } = region
+  useOneStand(toaster, `${side} ${align}`)
+  return (
+    <>
+      <GlassStyles />
+      <ToastRegion {...region}>
+        {(each) => (
+          <Toast className={styles.toast}>
+            <ToastContent toast={each} />
+          </Toast>
+        )}
+      </ToastRegion>
+    </>
+  )
+}

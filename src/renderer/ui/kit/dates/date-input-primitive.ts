@@ -59,9 +59,10 @@ const settingsOf = (options: DateInputOptions) => {
 const normalized = (text: string | null, format: DateFormat) => toValue(fieldsOf(text, format), format)
 
 const isOwnEdit = ({ fieldsFor, value }: DateInputState) => fieldsFor === value
-const shownFields = (state: DateInputState) =>
+export const shownFields = (state: DateInputState) =>
   isOwnEdit(state) ? state.fields : fieldsOf(state.value, state.format)
-const typingOf = (state: DateInputState) => (isOwnEdit(state) ? state.buffer : null)
+/** What is being typed, while its field may still get more digits. */
+export const typingOf = (state: DateInputState) => (isOwnEdit(state) ? state.buffer : null)
 const isDisabled = ({ disabled, formDisabled }: DateInputState) => disabled || formDisabled
 
 function isPartial(state: DateInputState): boolean {

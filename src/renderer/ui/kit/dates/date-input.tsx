@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { classNames, withClass } from '../class-names.ts'
 import { useFieldControl } from '../forms/field.tsx'
 import inputStyles from '../forms/input.module.css'
@@ -12,8 +13,15 @@ import type { LayoutItem } from './locale.ts'
 
 type Slots = typeof dateInputPrimitive.slots
 
-const Segment = (props: { type: FieldType; required: boolean | undefined; form: string | undefined }) =>
-  usePart(dateInputPrimitive, 'segment', { ...props, className: styles.segment }, 'input')
+interface SegmentProps {
+  type: FieldType
+  className?: string | undefined
+  required?: boolean | undefined
+  form?: string | undefined
+}
+
+/** The input of one field. */
+export const BareSegment = (props: SegmentProps) => usePart(dateInputPrimitive, 'segment', props, 'input')
 
 interface FormProps {
   name?: string
@@ -21,33 +29,23 @@ interface FormProps {
   required?: boolean
 }
 
-type DateInputProps = Omit<ValuesOf<typeof dateInputPrimitive.options>, 'kind'> &
+export type DateInputProps = Omit<ValuesOf<typeof dateInputPrimitive.options>, 'kind'> &
   FormProps &
   Omit<PartProps<Slots['root'], 'div'>, 'children' | 'defaultValue'>
 
-function SegmentedInput({
-  name,
-  form,
-  required,
-  disabled,
-  className,
-  ...props
-}: DateInputProps & { kind: 'date' | 'time' }) {
+interface BareDateInputProps extends DateInputProps {
+  kind: 'date' | 'time'
+  /** Renders the fields, each with a `BareSegment`. */
+  children(items: LayoutItem[]): ReactNode
+}
+
+/** A date or time input without a look. */
+export function BareDateInput({ name, form, disabled, children, ...props }: BareDateInputProps) {
   const { named, rest } = splitProps(dateInputPrimitive.options, props)
   const field = useFieldControl()
   const handle = usePrimitive(dateInputPrimitive, { ...named, disabled: disabled || field?.disabled })
-  const segments = ({ items }: { items: LayoutItem[] }) =>
-    items.map(({ type, text }, i) =>
-      type === 'literal' ? (
-        <span key={`after ${items[i - 1]!.type}`} aria-hidden="true">
-          {text}
-        </span>
-      ) : (
-        <Segment key={type} type={type} required={required} form={form} />
-      ),
-    )
-  const own = classNames(inputStyles.box, styles.input)
-  const root = usePart(handle, 'root', { ...rest, className: withClass(own, className), children: segments })
+  const fields = ({ items }: { items: LayoutItem[] }) => children(items)
+  const root = usePart(handle, 'root', { ...rest, children: fields })
   return (
     <HandleScope handle={handle}>
       {root}
@@ -55,6 +53,32 @@ function SegmentedInput({
     </HandleScope>
   )
 }
+
+const SegmentedInput = ({
+  required,
+  className,
+  ...props
+}: DateInputProps & Pick<BareDateInputProps, 'kind'>) => (
+  <BareDateInput {...props} className={withClass(classNames(inputStyles.box, styles.input), className)}>
+    {(items) =>
+      items.map(({ type, text }, i) =>
+        type === 'literal' ? (
+          <span key={`after ${items[i - 1]!.type}`} aria-hidden="true">
+            {text}
+          </span>
+        ) : (
+          <BareSegment
+            key={type}
+            type={type}
+            required={required}
+            form={props.form}
+            className={styles.segment}
+          />
+        ),
+      )
+    }
+  </BareDateInput>
+)
 
 /** A date that is typed, stepped or pasted, in the order of the user's language. Its value is ISO text. */
 export const DateInput = (props: DateInputProps) => <SegmentedInput kind="date" {...props} />
