@@ -50,6 +50,7 @@ export function createDesk() {
     /** The ask that was handed over at this time. */
     askSince: (time: number): DeskAsk | undefined =>
       asks.find(({ startedAt }) => startedAt >= time - EARLY_MS),
+    latestAsk: () => asks.at(-1),
     /** The last line that Jarn said since then; empty when there is none. */
     lineSince: (time: number): string => (line.at >= time ? line.text : ''),
     /** The line of the step under way. */

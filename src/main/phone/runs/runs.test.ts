@@ -172,6 +172,21 @@ test('reports a cancelled run only once its ask has ended', async () => {
   expect(heard()).toEqual(['run.end: cancelled'])
 })
 
+test('follows an ask that starts again with what the phone added', async () => {
+  const { runs, handed, heard, begin, end } = start()
+  await runs.startRun('write a poem')
+  begin()
+  await wait(500)
+  await runs.nudge('make it shorter')
+  expect(handed.at(-1)).toBe('ask make it shorter')
+  begin()
+  await wait(5000)
+  expect(heard()).toEqual(['run.start', 'step.start: Thinking'])
+  end('done')
+  await wait(2000)
+  expect(heard().at(-1)).toBe('run.end: done')
+})
+
 test('says that an ask still runs when it does not stop', async () => {
   const { runs, heard, begin } = start()
   await runs.startRun('write the report')

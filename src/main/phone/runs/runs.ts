@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
@@ -32,6 +33,8 @@ interface Run {
   /** Undefined until the character window has begun it. */
   ask?: DeskAsk
   pollsWithoutAsk: number
+  /** The next ask may be this one, restarted with what the phone added. */
+  isNudged: boolean
   /** The ask has ended on a question. */
   isAwaiting: boolean
   /** What "user.answer" answers. */
@@ -139,6 +142,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       id: newId('run'),
       handedOverAt: Date.now(),
       pollsWithoutAsk: 0,
+      isNudged: false,
       isAwaiting: false,
       asked: '',
       action: '',
@@ -148,7 +152,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       isCancelled: false,
     }
     run = mine
-    emit({ type: 'run.start', runId: mine.id, title: text.slice(0, TITLE_MAX) })
+    emit({ type: 'run.start', runId: mine.id, title: cutCharsSafe(text, TITLE_MAX) })
     if (desk.isBusy()) return refuse(mine, BUSY, 'Jarn was busy')
     if (!deps.submitAsk(text)) return refuse(mine, NOT_READY)
     void poll(mine)
@@ -168,6 +172,10 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     const front = await deps.front()
     if (run !== mine || mine.isAwaiting) return
     mine.ask ??= desk.askSince(mine.handedOverAt)
+    if (mine.isNudged && mine.ask?.outcome === 'superseded') {
+      mine.ask = desk.latestAsk()
+      mine.isNudged = false
+    }
     if (mine.ask?.outcome !== undefined) return followEnd(mine, mine.ask.outcome)
     if (mine.isCancelled && mine.ask) return stopAsk(mine)
     if (mine.ask) showStep(mine, front)
@@ -290,7 +298,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     /** Steers the running ask, or starts a run when there is none. */
     async nudge(text: string): Promise<void> {
       if (!run) return inTurn(() => startRun(text))
-      if (run.ask && run.ask.outcome === undefined) deps.submitAsk(text)
+      if (run.ask && run.ask.outcome === undefined) run.isNudged = deps.submitAsk(text)
     },
   }
 }
