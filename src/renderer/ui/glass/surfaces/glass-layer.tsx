@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { releaseAll } from '../../kit/kernel/events.ts'
+import { on, releaseAll } from '../../kit/kernel/events.ts'
 import { type GlassView, getGlassEngine } from '../engine/engine.ts'
 import type { LensModel, Optics } from '../engine/lens.ts'
 import { paintPage } from '../painter/draw-dom.ts'
@@ -8,6 +8,7 @@ import styles from './glass-layer.module.css'
 import { GlassStyles } from './glass-styles.tsx'
 import { createHostMotion } from './host-motion.ts'
 import { CLEAR_GLASS, type Tone, toneOf } from './materials.ts'
+import { MEASURE_EVENT } from './use-follow.ts'
 import { watchHost, watchPage } from './watch-host.ts'
 
 /** The room around a host for the shadow. */
@@ -101,6 +102,7 @@ export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdr
     const release = releaseAll([
       engine.add(view),
       motion?.stop,
+      on(host as EventTarget, MEASURE_EVENT, update),
       watchHost(host, update, (isVisible) => {
         view.isVisible = isVisible
         if (isVisible) update()
