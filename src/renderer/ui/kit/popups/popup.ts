@@ -9,7 +9,7 @@ import { rememberFocus } from './focus-return.ts'
 import { inertOutside } from './inert-outside.ts'
 import { type Layer, layers } from './layer-stack.ts'
 import { isModal, type PopupOptions, type PopupReason, type PopupState } from './popup-state.ts'
-import { loadSheet, presentsSheet } from './presentation.ts'
+import { loadSheet, preloadSheet, presentsSheet } from './presentation.ts'
 import { lockScroll } from './scroll-lock.ts'
 import { tabbables, wrapTab } from './tab-order.ts'
 
@@ -280,6 +280,7 @@ export function createPopup<State extends PopupState>(
 
   whenKept(() => {
     isKept = true
+    preloadSheet(options().presentation)
     opensAtMount = store.get().open
     if (opensAtMount) opened()
     const unsubscribe = store.subscribe(({ keys }) => {

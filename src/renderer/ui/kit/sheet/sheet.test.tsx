@@ -21,7 +21,7 @@ const isAtRest = () =>
 
 /** Flings the sheet by a finger that moves on a clock of its own. */
 function fling(distance: number) {
-  const target = document.querySelector('[data-sheet] h2')!
+  const target = sheets().at(-1)!.querySelector('h2')!
   const start = performance.now()
   const send = (type: string, moved: number, elapsed: number) => {
     const touch = new Touch({ identifier: 1, target, clientX: 100, clientY: 400 + moved })
@@ -62,9 +62,9 @@ it('rises on a narrow touch screen, comes back when its owner refuses a fling, a
   onOpenChange.mockImplementation((_, details) => details.cancel())
   for (let i = 0; i < 2; i += 1) {
     fling(120)
+    expect(shownHeight()).toBeLessThan(full - 50)
     expect(onOpenChange).toHaveBeenLastCalledWith(false, expect.objectContaining({ reason: 'swipe' }))
     expect(onOpenChange).toHaveBeenCalledTimes(i + 2)
-    await soon(shownHeight).toBeLessThan(full - 50)
     await soon(shownHeight).toBe(full)
     await soon(isAtRest).toBe(true)
   }
@@ -120,6 +120,29 @@ it('is scrolled by the browser, and comes back when its owner refuses', async ()
   host.scrollTo({ top: 0 })
   await soon(() => document.querySelector('[data-slot="dialog-content"]')).toBeNull()
   expect(onOpenChange).toHaveBeenLastCalledWith(false, expect.objectContaining({ reason: 'swipe' }))
+})
+
+it('steps back behind a sheet that was opened from it, which is swiped away alone', async () => {
+  await render(
+    <Dialog presentation="auto" defaultOpen>
+      <DialogTrigger>Outer</DialogTrigger>
+      <DialogContent>
+        <DialogTitle>Below</DialogTitle>
+        <Sample />
+      </DialogContent>
+    </Dialog>,
+  )
+  await soon(() => sheets().length).toBe(1)
+  await userEvent.click(page.getByText('Open'))
+  const scale = () => Number(getComputedStyle(sheets()[0]!).scale)
+  await soon(() => sheets().length).toBe(2)
+  await soon(scale).toBe(0.96)
+  await soon(isAtRest).toBe(true)
+  fling(120)
+  await soon(() => sheets().length).toBe(1)
+  expect(sheets()[0]!.textContent).toContain('Below')
+  expect(scale()).toBe(1)
+  expect(shownHeight()).toBe(sheets()[0]!.offsetHeight)
 })
 
 it('stays a dialog on a wide screen', async () => {

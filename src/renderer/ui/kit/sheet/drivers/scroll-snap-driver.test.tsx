@@ -117,6 +117,18 @@ it('is dismissed by a scroll to the top, and comes back when its owner refuses',
   }
 })
 
+it('goes where the user has scrolled it while it was moving', async () => {
+  const { host, driver, reports } = mount({ response: SLOW })
+  driver.open('low', false)
+  driver.snapTo('high', 'imperative')
+  const scrolled = new Promise((resolve) => host.addEventListener('scrollend', resolve, { once: true }))
+  host.scrollTo({ top: 0 })
+  await scrolled
+  expect(reports).toEqual(['rest low', 'snap high imperative'])
+  host.firstElementChild!.getAnimations()[0]!.finish()
+  await soon(() => reports.at(-1)).toBe('dismiss')
+})
+
 it('holds a moving sheet under the finger, and sends it to the nearest snap point at the release', async () => {
   const { driver, reports, touch, extent, config } = mount({ response: SLOW })
   driver.open('low', false)

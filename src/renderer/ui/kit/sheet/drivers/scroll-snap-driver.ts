@@ -144,8 +144,11 @@ export function createScrollSnapDriver(
     animation.startTime = startTime
     animation.onfinish = () => {
       if (flip?.animation !== animation) return
-      if (!closing) stopFlip()
+      if (closing) return onFinish()
+      stopFlip()
       onFinish()
+      // The user may have scrolled, such as by a wheel, while the sheet moved.
+      rest()
     }
     flip = { animation, to, startTime, extentAt: plan.extentAt }
     options.onMotion({ type: 'settle', extentAt: plan.extentAt, startTime, duration: plan.duration })
