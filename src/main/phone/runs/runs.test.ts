@@ -172,6 +172,17 @@ test('reports a cancelled run only once its ask has ended', async () => {
   expect(heard()).toEqual(['run.end: cancelled'])
 })
 
+test('ends a run that is cancelled while its ask comes back with a question', async () => {
+  const { runs, heard, begin, end } = start()
+  await runs.startRun('book it')
+  begin()
+  end('needs_input')
+  await wait(1000)
+  await runs.cancel()
+  await wait(4000)
+  expect(heard().at(-1)).toBe('run.end: cancelled')
+})
+
 test('follows an ask that starts again with what the phone added', async () => {
   const { runs, handed, heard, begin, end } = start()
   await runs.startRun('write a poem')

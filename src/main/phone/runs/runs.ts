@@ -243,6 +243,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       await showQuestion(mine)
     }
     if (run !== mine) return
+    if (mine.isCancelled) return void endRun('cancelled')
     if (!mine.question) sendQuestion(mine, mine.line || ASKS_FOR_MORE, [])
     openStep(mine, 'Waiting for your answer')
     mine.isAwaiting = true
