@@ -217,6 +217,7 @@ export function createReels(onChoice: (type: FieldType, value: number) => void) 
     /** Rolls all columns into place. */
     playIntro() {
       for (const [n, [type, reel]] of [...reels].entries()) {
+        if (reel.motion !== 'rest') continue
         const { target, spec } = reel
         const turns = n + DATE_REEL.intro
         const fits = (row: number) => spec.cyclic || (row >= 0 && row < spec.count)
@@ -227,7 +228,11 @@ export function createReels(onChoice: (type: FieldType, value: number) => void) 
       }
     },
 
-    stop: () => cancelAnimationFrame(request),
+    stop() {
+      cancelAnimationFrame(request)
+      request = 0
+      lastFrame = undefined
+    },
   }
 }
 
