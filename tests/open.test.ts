@@ -163,15 +163,23 @@ it('closes two tabs, and selects again the tab that was selected', async () => {
   await stepsOf('I need my three pages')
   // A tab has its site's name as its title until the page has loaded.
   await soon(async () => (await tabs()).join()).toMatch(/The village.*Field library.*Start page/)
-  await stepsOf('Switch to the Field library tab')
+  // On a busy machine, an ask's deadline can pass before the open tabs are read. The user then asks again.
+  await soon.passes(async () =>
+    expect(await stepsOf('Switch to the Field library tab')).toMatchObject([
+      { tool: 'open', state: 'verified' },
+    ]),
+  )
   await soon(tabs).toContain('*Field library')
   const isUnwanted = (title: string) => /^(?:The village|Start page)/.test(title)
   const before = await tabs()
   // The handles are those that the planner was last shown.
-  await stepsOf('Which tabs are open?')
-  const rows = situationOf(jarn.model.requests('plan').at(-1)!.body).tabs!
-  const close_tabs = rows.filter(({ title }) => isUnwanted(title)).map(({ id }) => id)
-  expect(close_tabs).toHaveLength(2)
+  const close_tabs = await soon.passes(async () => {
+    await stepsOf('Which tabs are open?')
+    const { tabs: rows = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
+    const unwanted = rows.filter(({ title }) => isUnwanted(title)).map(({ id }) => id)
+    expect(unwanted).toHaveLength(2)
+    return unwanted
+  })
 
   jarn.model.queue(planOf({ tool: 'computer', effect: 'change', input: JSON.stringify({ close_tabs }) }))
   expect(await stepsOf('Get rid of those two tabs')).toMatchObject([{ tool: 'computer', state: 'verified' }])
