@@ -140,6 +140,7 @@ export const plainGoals: Pick<TaskManagerDeps, 'inputs' | 'places'> = {
       windowsHosts: new Set(),
       read: () => undefined,
       search: () => undefined,
+      codexSessions: () => undefined,
     }),
     rememberHost() {},
     hostGrants: () => [],
