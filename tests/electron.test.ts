@@ -20,7 +20,7 @@ const FIELD = '[aria-label="Ask Jarn"]'
 const TAKES_TEXT = `document.querySelector('${FIELD}') !== null && !document.querySelector('.notch--enter')`
 
 beforeAll(async () => {
-  build(out)
+  if (!process.env.JARN_OUT) build(out)
   const model = await startScriptedModel()
   service = await startService({ port: 0, folder: serviceFolder, model: model.settings, log() {} })
 })
