@@ -124,6 +124,18 @@ module.exports = {
       product('^src/shared/'),
       { path: '^src/', pathNot: '^src/shared/' },
     ),
+    rule(
+      'helper-is-separate',
+      'The native helper is a program of its own: it may import only itself and src/shared.',
+      product('^src/helper/'),
+      { path: '^src/', pathNot: '^src/(helper|shared)/' },
+    ),
+    rule(
+      'application-starts-the-helper',
+      'The native helper runs in its own process: send it a command through src/main/desktop/helper.',
+      { path: '^src/', pathNot: [TESTS, '^src/helper/'] },
+      { path: '^src/helper/' },
+    ),
     rule('service-is-separate', 'The service may import only itself and src/shared.', product('^service/'), {
       path: '^src/',
       pathNot: '^src/shared/',

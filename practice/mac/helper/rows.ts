@@ -1,4 +1,4 @@
-import type { HelperElement } from '../../../src/main/desktop/helper/protocol.ts'
+import type { HelperElement } from '../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from './accessibility.ts'
 import { flat, type ReadWindow } from './sight.ts'
 

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { CommandWord, HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { SystemName } from '../../../../src/platform/operating-system.ts'
 import type { Point, Rectangle } from '../../../../src/platform/screen.ts'
+import type { CommandWord, HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 
 /** A command of the native helper, as its caller gave it. */
 export interface Asked {

@@ -2,7 +2,7 @@ import type {
   ControlMutation,
   ControlRequest,
   ControlResults,
-} from '../../../../src/main/desktop/helper/stream-protocol.ts'
+} from '../../../../src/shared/desktop/helper/streams.ts'
 import { keyAt, parseChord } from '../../screen/keys.ts'
 import type { ScreenElement } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'

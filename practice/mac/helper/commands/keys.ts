@@ -1,5 +1,5 @@
-import type { InputReply } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { SystemName } from '../../../../src/platform/operating-system.ts'
+import type { InputReply } from '../../../../src/shared/desktop/helper/commands.ts'
 import { parseChord } from '../../screen/keys.ts'
 import type { MacForHelper } from '../deps.ts'
 import { hitOf } from '../rows.ts'

@@ -1,4 +1,4 @@
-import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { App, ReadWindow, Sight } from '../sight.ts'
 import { type Commands, pause, Refusal, requestOf } from './command.ts'

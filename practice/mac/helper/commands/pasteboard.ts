@@ -1,4 +1,4 @@
-import type { HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'
 import { type Commands, readOptions, requestOf } from './command.ts'

@@ -1,5 +1,5 @@
-import type { HelperPicture } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { Rectangle } from '../../../../src/platform/screen.ts'
+import type { HelperPicture } from '../../../../src/shared/desktop/helper/commands.ts'
 import { meet } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'
 import { flat, type Sight } from '../sight.ts'

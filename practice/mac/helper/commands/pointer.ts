@@ -1,5 +1,5 @@
-import type { InputReply } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
+import type { InputReply } from '../../../../src/shared/desktop/helper/commands.ts'
 import { type Button, type Modifiers, noModifiers } from '../../chromium/input.ts'
 import { modifierNames } from '../../screen/keys.ts'
 import type { MacForHelper } from '../deps.ts'

@@ -1,4 +1,4 @@
-import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'

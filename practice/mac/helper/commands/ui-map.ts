@@ -1,5 +1,5 @@
-import type { HelperInputs, UiMapReply } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
+import type { HelperInputs, UiMapReply } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'
 import { isRow, roleOf } from '../rows.ts'

@@ -1,10 +1,10 @@
+import type { SystemName } from '../../../../src/platform/operating-system.ts'
+import type { Rectangle } from '../../../../src/platform/screen.ts'
 import type {
   HelperReplies,
   HelperWindow,
   HelperWindowList,
-} from '../../../../src/main/desktop/helper/protocol.ts'
-import type { SystemName } from '../../../../src/platform/operating-system.ts'
-import type { Rectangle } from '../../../../src/platform/screen.ts'
+} from '../../../../src/shared/desktop/helper/commands.ts'
 import { displayOf } from '../../displays.ts'
 import type { WindowChange } from '../../screen/calls.ts'
 import { levels } from '../../screen/desk.ts'

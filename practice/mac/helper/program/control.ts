@@ -2,7 +2,7 @@ import type {
   ControlEvent,
   ControlRequest,
   ControlResult,
-} from '../../../../src/main/desktop/helper/stream-protocol.ts'
+} from '../../../../src/shared/desktop/helper/streams.ts'
 import { stay } from './lasting.ts'
 import { readLines } from './lines.ts'
 import { tell } from './write.ts'

@@ -1,5 +1,5 @@
-import type { FocusGuardEvent, FocusGuardOrder } from '../../../../src/main/desktop/helper/stream-protocol.ts'
 import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
+import type { FocusGuardEvent, FocusGuardOrder } from '../../../../src/shared/desktop/helper/streams.ts'
 import { stay } from './lasting.ts'
 import { readLines } from './lines.ts'
 import { tell } from './write.ts'

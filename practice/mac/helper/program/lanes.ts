@@ -1,5 +1,5 @@
-import { isInTurn } from '../../../../src/main/desktop/helper/command-lanes.ts'
-import type { Lane } from '../../../../src/main/desktop/helper/daemon-protocol.ts'
+import type { Lane } from '../../../../src/shared/desktop/helper/daemon.ts'
+import { isInTurn } from '../../../../src/shared/desktop/helper/lanes.ts'
 
 /** Orders a daemon's work: input and heavy reads run one at a time across all callers. */
 export function createLanes() {

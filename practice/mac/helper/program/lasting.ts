@@ -1,6 +1,6 @@
-import type { CommandWord, HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { Answers } from '../../../../src/platform/chromium/peer.ts'
 import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
+import type { CommandWord, HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 import { readOptions } from '../commands/command.ts'
 import { connectToMac } from './connect.ts'
 import { systemName } from './system.ts'

@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { isPasswordField } from '../../../shared/safety/password-fields.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { ReadHelper } from './helper-reads.ts'
 
 const FOCUSED_TIMEOUT_MS = 800

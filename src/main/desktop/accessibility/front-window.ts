@@ -1,8 +1,8 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Frame } from '../../../shared/desktop/frame.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
 const FRONTWINDOW_KILL_MS = 1500

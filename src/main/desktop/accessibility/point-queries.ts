@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isHelperMissing } from './helper-reads.ts'
 

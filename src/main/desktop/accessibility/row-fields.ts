@@ -1,8 +1,8 @@
 import { pctOf } from '../../../shared/desktop/accessibility-view.ts'
 import { AX_TEXT_TAGS, type ElementFacts } from '../../../shared/desktop/guide-element.ts'
+import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import { mayKeepContent } from '../../../shared/safety/password-fields.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import type { HelperElement } from '../helper/protocol.ts'
 
 const AX_URL_MAX = 300
 const AX_VALUE_MAX = 1000

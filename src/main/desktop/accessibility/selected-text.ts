@@ -1,10 +1,10 @@
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolSucceeds } from '../../../platform/tool-output.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 

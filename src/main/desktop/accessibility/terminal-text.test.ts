@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createTerminalTextReader } from './terminal-text.ts'
 

@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { axExitFacts } from './helper-reads.ts'
 

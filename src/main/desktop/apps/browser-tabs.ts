@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { CommandLine } from '../../../shared/desktop/helper/commands.ts'
 import type { BrowserStrip, BrowserTab, OpenBrowserTab } from '../../../shared/ipc/desktop.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { validItems } from '../../../shared/util/valid-items.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
-import type { CommandLine } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { validHttpUrl } from './browser-url.ts'
 

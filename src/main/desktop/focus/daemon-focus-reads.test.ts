@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { errResp } from '../helper/mac-daemon-client.ts'
 import { createDaemonFocusReads } from './daemon-focus-reads.ts'
 import { createFocusOwner } from './focus-owner.ts'

@@ -1,6 +1,6 @@
 import type { Point } from '../../../platform/screen.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { readWindowRows } from '../windows/window-rows.ts'
 import type { FocusOwner, WindowOwner } from './focus-owner.ts'
 import { type AppRef, namedIn } from './same-app.ts'

@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events'
 import { PassThrough } from 'node:stream'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
-import type { FocusGuardOrder } from '../helper/stream-protocol.ts'
+import type { FocusGuardOrder } from '../../../shared/desktop/helper/streams.ts'
 import { FocusGuardController, spawnHelper } from './focus-guard.ts'
 
 const log = vi.spyOn(console, 'log')

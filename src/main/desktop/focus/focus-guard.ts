@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { FocusGuardEvent, FocusGuardOrder } from '../../../shared/desktop/helper/streams.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
-import type { FocusGuardEvent, FocusGuardOrder } from '../helper/stream-protocol.ts'
 
 /** How long the helper goes on guarding after a task. */
 const FOCUS_GUARD_TAIL_MS = 2000

@@ -1,5 +1,8 @@
 import type { Point } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/desktop/frame.ts'
+import type { CommandWord, HelperInputs } from '../../../shared/desktop/helper/commands.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
+import { laneForAxCommand } from '../../../shared/desktop/helper/lanes.ts'
 import {
   type Asked,
   createOperations,
@@ -10,10 +13,7 @@ import {
   whole,
   wordsOf,
 } from './ax-operations.ts'
-import { laneForAxCommand } from './command-lanes.ts'
-import type { AxRpcReply } from './daemon-protocol.ts'
 import { type AxDaemonMacClient, errResp } from './mac-daemon-client.ts'
-import type { CommandWord, HelperInputs } from './protocol.ts'
 
 /** What the backend may do. It is queried on each call, so that a change takes effect at once. */
 export interface AxPolicy {

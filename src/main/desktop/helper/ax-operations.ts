@@ -1,8 +1,13 @@
 import type { Point } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/desktop/frame.ts'
-import { laneForAxCommand } from './command-lanes.ts'
-import type { Lane } from './daemon-protocol.ts'
-import type { CommandLine, CommandWord, HelperCommands, RowFlag } from './protocol.ts'
+import type {
+  CommandLine,
+  CommandWord,
+  HelperCommands,
+  RowFlag,
+} from '../../../shared/desktop/helper/commands.ts'
+import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
+import { laneForAxCommand } from '../../../shared/desktop/helper/lanes.ts'
 import type { AxRunOptions } from './run-result.ts'
 
 const SPANS_MAX = 200

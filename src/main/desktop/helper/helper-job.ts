@@ -1,7 +1,7 @@
+import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
+import { isInputCommand, laneForAxCommand } from '../../../shared/desktop/helper/lanes.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { textOr } from '../../../shared/util/json.ts'
-import { isInputCommand, laneForAxCommand } from './command-lanes.ts'
-import type { Lane } from './daemon-protocol.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
 
 const DEFAULT_TIMEOUT_MS = 10_000

@@ -4,7 +4,7 @@ import { existsSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
-import type { Lane } from './daemon-protocol.ts'
+import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
 import { type CallOptions, createAxDaemonMacClient } from './mac-daemon-client.ts'
 
 vi.mock('node:fs', async (original) => {

@@ -3,11 +3,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { AxRpcError, AxRpcReply, AxRpcRequest, Lane } from '../../../shared/desktop/helper/daemon.ts'
+import { isInTurn } from '../../../shared/desktop/helper/lanes.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { isInTurn } from './command-lanes.ts'
-import type { AxRpcError, AxRpcReply, AxRpcRequest, Lane } from './daemon-protocol.ts'
 import {
   type DaemonSupervisorEvent,
   initialDaemonSupervisorState,

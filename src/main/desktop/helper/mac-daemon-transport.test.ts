@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AxRpcError, AxRpcReply } from './daemon-protocol.ts'
+import type { AxRpcError, AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import { createDaemonMacTransport } from './mac-daemon-transport.ts'
 
 const transportFor = (reply: { result: object } | { error: Partial<AxRpcError> }) =>

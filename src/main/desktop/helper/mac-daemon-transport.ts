@@ -1,6 +1,6 @@
+import type { AxRpcError } from '../../../shared/desktop/helper/daemon.ts'
+import { mapCliArgsToRpc } from '../../../shared/desktop/helper/lanes.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
-import { mapCliArgsToRpc } from './command-lanes.ts'
-import type { AxRpcError } from './daemon-protocol.ts'
 import { type AxDaemonMacClient, DAEMON_UNAVAILABLE } from './mac-daemon-client.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
 

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { laneForAxCommand } from '../../../shared/desktop/helper/lanes.ts'
 import { type AxPolicy, createAxBackend } from './ax-backend.ts'
-import { laneForAxCommand } from './command-lanes.ts'
 import type { HelperChildren } from './helper-children.ts'
 import { createAxDaemonMacClient } from './mac-daemon-client.ts'
 import { createDaemonMacTransport } from './mac-daemon-transport.ts'

@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
-import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { noteClickReceipt } from './action-scope.ts'
 import type { InputCancel } from './input-cancel.ts'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import type { InputReply } from '../../../shared/desktop/helper/commands.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
-import type { InputReply } from '../helper/protocol.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { clickReceiptFrom } from './click-receipt.ts'
 import type { PasteReceipt } from './paste-receipt.ts'

@@ -1,12 +1,12 @@
 import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { ControlRequest, ControlResults } from '../../../shared/desktop/helper/streams.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
-import type { ControlRequest, ControlResults } from '../helper/stream-protocol.ts'
 
 const WATCH_REPLAY_TIMEOUT_MS = 2000
 const MAX_PENDING_CHARS = 1024 * 1024

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ControlRequest } from '../helper/stream-protocol.ts'
+import type { ControlRequest } from '../../../shared/desktop/helper/streams.ts'
 import { createDesktopMutator, type DesktopMutatorDeps, SENT_UNCONFIRMED_NOTE } from './desktop-mutator.ts'
 
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))

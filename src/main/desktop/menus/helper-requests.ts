@@ -1,5 +1,5 @@
+import type { HelperInputs } from '../../../shared/desktop/helper/commands.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
-import type { HelperInputs } from '../helper/protocol.ts'
 import { type AxRunOptions, HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 const MAX_REPLY_BYTES = 4 * 1024 * 1024

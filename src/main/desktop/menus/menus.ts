@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import type { HelperInputs } from '../../../shared/desktop/helper/commands.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../shared/util/json.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
-import type { HelperInputs } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
 import { type HelperAnswer, requestHelper } from './helper-requests.ts'

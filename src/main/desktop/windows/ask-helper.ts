@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { CommandLine } from '../../../shared/desktop/helper/commands.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
-import type { CommandLine } from '../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 interface AskHelperDeps {

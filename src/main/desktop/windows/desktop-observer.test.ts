@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events'
 import { createInterface } from 'node:readline'
 import { PassThrough } from 'node:stream'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ObserveRequest } from '../helper/stream-protocol.ts'
+import type { ObserveRequest } from '../../../shared/desktop/helper/streams.ts'
 import { createDesktopObserver } from './desktop-observer.ts'
 import { validateDesktopObserveRequest } from './observe-request.ts'
 

@@ -2,9 +2,9 @@ import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { ObserveRequest, ObserveResult } from '../../../shared/desktop/helper/streams.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
-import type { ObserveRequest, ObserveResult } from '../helper/stream-protocol.ts'
 import { validateDesktopObserveRequest } from './observe-request.ts'
 
 const ADMITTED_MAX = 4

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ObserveRequest } from '../helper/stream-protocol.ts'
+import type { ObserveRequest } from '../../../shared/desktop/helper/streams.ts'
 
 const NAME_MAX = 120
 const ID_MAX = 200

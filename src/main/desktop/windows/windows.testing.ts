@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Display } from '../../../platform/screen.ts'
-import type { HelperWindow } from '../helper/protocol.ts'
+import type { HelperWindow } from '../../../shared/desktop/helper/commands.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { createDesktopWindows } from './desktop-windows.ts'
 

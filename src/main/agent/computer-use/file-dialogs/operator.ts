@@ -1,8 +1,8 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { AxRpcReply } from '../../../../shared/desktop/helper/daemon.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import type { AxRpcReply } from '../../../desktop/helper/daemon-protocol.ts'
 import {
   expandMacSymlinkAliases,
   isDefaultSensitivePath,

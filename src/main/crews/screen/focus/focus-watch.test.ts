@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import type { FocusGuardEvent } from '../../../../shared/desktop/helper/streams.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
-import type { FocusGuardEvent } from '../../../desktop/helper/stream-protocol.ts'
 import { createStartFocusWatch } from './focus-watch.ts'
 
 beforeEach(() => {

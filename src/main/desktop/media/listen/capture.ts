@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { AudioCaptureStats } from '../../../../shared/desktop/helper/commands.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { asObject, type JsonObject, numberOr, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import type { AudioCaptureStats } from '../../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../../helper/run-result.ts'
 
 const DEFAULT_SECONDS = 4

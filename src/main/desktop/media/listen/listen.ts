@@ -1,6 +1,6 @@
+import type { AudioCaptureStats } from '../../../../shared/desktop/helper/commands.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { CallAsUser } from '../../../backend/call-as-user.ts'
-import type { AudioCaptureStats } from '../../helper/protocol.ts'
 import type { AudioCaptureResult } from './capture.ts'
 
 const AUDIO_LISTEN_TIMEOUT_MS = 25_000

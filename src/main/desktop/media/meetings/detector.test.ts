@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MeetingSignals } from '../../helper/protocol.ts'
+import type { MeetingSignals } from '../../../../shared/desktop/helper/commands.ts'
 import { createMeetingDetector, MEETING_CACHE_MS, MEETING_HOLD_MS } from './detector.ts'
 import { screenShareApps } from './screen-share.ts'
 import { meetingReasons } from './signals.ts'

@@ -1,5 +1,5 @@
+import type { MeetingSignals } from '../../../../shared/desktop/helper/commands.ts'
 import type { QuietState } from '../../../../shared/ipc/audio.ts'
-import type { MeetingSignals } from '../../helper/protocol.ts'
 import { screenShareApps } from './screen-share.ts'
 import { type MeetingOptions, meetingReasons } from './signals.ts'
 

@@ -1,5 +1,5 @@
+import type { MeetingSignals } from '../../../../shared/desktop/helper/commands.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
-import type { MeetingSignals } from '../../helper/protocol.ts'
 import type { RunHelper } from '../../helper/run-result.ts'
 
 const READ_TIMEOUT_MS = 3000

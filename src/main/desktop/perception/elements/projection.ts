@@ -5,11 +5,11 @@ import {
   CONTROL_LABEL_MAX,
   type GuideElement,
 } from '../../../../shared/desktop/guide-element.ts'
+import type { HelperElement } from '../../../../shared/desktop/helper/commands.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP } from '../../accessibility/completeness.ts'
 import { axWinRowFields } from '../../accessibility/row-fields.ts'
-import type { HelperElement } from '../../helper/protocol.ts'
 import { centreOnDisplay } from '../geometry.ts'
 
 const TEXT_LABEL_MAX = 400

@@ -1,5 +1,5 @@
-import type { AxRpcRequest, Lane } from './daemon-protocol.ts'
-import type { CommandWord } from './protocol.ts'
+import type { CommandWord } from './commands.ts'
+import type { AxRpcRequest, Lane } from './daemon.ts'
 
 /** Input and heavy reads run one at a time. */
 export const isInTurn = (lane: Lane): boolean => lane === 1 || lane === 3

@@ -1,4 +1,4 @@
-import type { HelperElement, HelperHit } from './protocol.ts'
+import type { HelperElement, HelperHit } from './commands.ts'
 
 /** The protocols of the persistent helpers. Each line is one JSON object. */
 

@@ -4,7 +4,7 @@
  * Commands with an `input` take it as JSON on a run's standard input, or as a field of a daemon request.
  */
 
-import type { Frame } from '../../../shared/desktop/frame.ts'
+import type { Frame } from '../frame.ts'
 
 /** A number in decimal digits. */
 type Digits = `${number}`

@@ -1,4 +1,4 @@
-import type { CommandWord } from './protocol.ts'
+import type { CommandWord } from './commands.ts'
 
 /**
  * 0: quick reads and control. 1: input and other changes. 2: screen captures. 3: heavy reads. The daemon runs
