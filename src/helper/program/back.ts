@@ -1,0 +1,182 @@
+import type { Frame, Point } from '../../shared/desktop/frame.ts'
+import type { HelperHit, HelperReplies } from '../../shared/desktop/helper/commands.ts'
+import type { Commands } from './commands/command.ts'
+import type { Chord, Modifiers } from './keys.ts'
+
+/** What a command answers, apart from its `ok`. */
+export type Facts<Word extends keyof HelperReplies> = Omit<HelperReplies[Word], 'ok'>
+
+/**
+ * One system, as the helper's commands use it. The commands of an absent group answer "unknown-command", on which
+ * Jarn's fallbacks rest. An operation that fails throws a `Refusal` with the error word of its command; it never
+ * waits for a permission. Places are in screen points, from the top left of the primary display.
+ */
+export interface Back {
+  system: 'darwin' | 'win32'
+  /** Whether the system lets the helper read and control other apps. */
+  isTrusted(): boolean
+  permissions?: Permissions
+  apps?: Apps
+  windows?: Windows
+  windowChanges?: WindowChanges
+  elements?: Elements
+  elementActions?: ElementActions
+  pointer?: Pointer
+  keyboard?: Keyboard
+  systemDialogs?: SystemDialogs
+  keyWatch?: KeyWatch
+  desktopWatch?: DesktopWatch
+  /** The commands that fit none of the groups. */
+  more?: Commands
+}
+
+export interface Permissions {
+  check(): Facts<'permcheck'>
+  /** Makes the system ask the user, and answers at once. */
+  request(permission: 'mic' | 'screen' | 'ax' | 'input'): Promise<Facts<'permrequest'>>
+}
+
+export interface Apps {
+  front(): Promise<Facts<'frontapp'>>
+  /** The app in front comes first. */
+  running(): Promise<Facts<'runningapps'>>
+}
+
+/** An app's window; without an id or a place, the app's front window. */
+export interface WindowChoice {
+  pid: number
+  id?: number
+  /** Where the window is now. */
+  at?: Frame
+}
+
+export interface Windows {
+  /** `probe` false leaves out what only the accessibility tree tells. */
+  list(probe: boolean): Promise<Facts<'listwindows'>>
+  displays(): Promise<Facts<'displays'>>
+  /** The front window of the app in front. */
+  front(): Promise<Frame>
+  raise(window: WindowChoice): Promise<Facts<'raisewindow'>>
+}
+
+export interface WindowChanges {
+  move(window: WindowChoice, to: Frame): Promise<Facts<'movewindow'>>
+  setState(window: WindowChoice, state: 'minimize' | 'maximize' | 'restore'): Promise<Facts<'windowstate'>>
+  /** Returns how many windows left the full screen. */
+  leaveFullScreen(pid: number): Promise<number>
+  /** Resolves with whether the window closed; an app may ask the user first. */
+  close(window: WindowChoice, signal: AbortSignal): Promise<boolean>
+}
+
+export interface DumpRequest {
+  /** The app in front when neither is named. */
+  pid?: number
+  window?: number
+  /** Only the front window, without the app's others. */
+  focusedWindow: boolean
+  /** After this time the reading ends with what it has. */
+  budgetMs?: number
+  /** How many characters of text the rows may hold. */
+  textMax?: number
+}
+
+/** An element of another app. */
+export interface FoundElement extends HelperHit {
+  /** The same for as long as the element lives. */
+  id: string
+  /** "button", "textfield", "text" … and "window" where a window has no element. */
+  tag: string
+  subrole?: string
+  /** Never a password. */
+  value?: string
+  frame?: Frame
+  pid: number
+  window?: number
+  enabled: boolean
+  /** It accepts text. */
+  editable: boolean
+  /** A password field. */
+  secure: boolean
+  inDialog?: boolean
+  autocomplete?: string
+}
+
+export interface Elements {
+  dump(asked: DumpRequest, signal: AbortSignal): Promise<Facts<'dump'>>
+  /** The element with the keyboard focus. */
+  focused(): Promise<FoundElement | undefined>
+  /** What a click would hit. Undefined outside of every window. */
+  at(point: Point): Promise<FoundElement | undefined>
+}
+
+export type ElementAction =
+  { kind: 'press' | 'focus' | 'select' | 'scroll-to-visible' } | { kind: 'set-value'; text: string }
+
+export interface ElementActions {
+  /** Finds the element at the point, lets `check` refuse it, and acts on it without the pointer or the keyboard. */
+  act(at: Point, action: ElementAction, check?: (found: FoundElement) => void): Promise<FoundElement>
+}
+
+export type Button = 'left' | 'right' | 'middle'
+
+export interface Pointer {
+  /** Where the pointer is. */
+  place(): Point
+  /** `held` is the button that is down during a drag. */
+  move(to: Point, held?: Button): Promise<void>
+  /** Sends the press and the release at once, so that no failure leaves the button or a modifier down. */
+  click(at: Point, button: Button, count: number, modifiers: Modifiers): Promise<void>
+  press(at: Point, button: Button): Promise<void>
+  release(at: Point, button: Button): Promise<void>
+  /** In notches of the wheel; positive ones scroll right and down. */
+  scroll(at: Point, by: Point, modifiers: Modifiers): Promise<void>
+}
+
+export interface Keyboard {
+  /** Sends the presses and the releases at once, so that no failure leaves a key down. */
+  press(chord: Chord): Promise<void>
+  /** Presses the chord and keeps it down. */
+  hold(chord: Chord): Promise<void>
+  release(chord: Chord): Promise<void>
+  /** Types one character, which may have several code units, whatever the keyboard's layout. */
+  type(character: string): Promise<void>
+}
+
+export interface SystemDialogs {
+  /** The windows on screen from front to back, and the system's own dialogs. */
+  read(): Promise<Facts<'sysmodal'>>
+}
+
+/** The keys that push-to-talk distinguishes; any other is "other". */
+export type WatchedKey =
+  | 'fn'
+  | 'ctrl'
+  | 'right-ctrl'
+  | 'alt'
+  | 'right-alt'
+  | 'shift'
+  | 'right-shift'
+  | 'caps-lock'
+  | 'space'
+  | 'other'
+
+export interface KeyWatch {
+  /**
+   * Reports each press and release by the user, until the program ends. Throws a `Refusal` when the system doesn't
+   * allow it: "not-trusted" or "input-monitoring-denied".
+   */
+  start(changed: (key: WatchedKey, down: boolean) => void): Promise<void>
+  /** Whether the system hides the keys because a password is being typed. */
+  isHidden(): boolean
+}
+
+export interface DesktopEvents {
+  appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
+  /** The user's own input, never the helper's. `pid` is the process whose window got it. */
+  personActed(input: { kind: 'pointer' | 'key'; at: number; pid: number }): void
+}
+
+export interface DesktopWatch {
+  /** Reports until the program ends. Returns whether the user's input is reported too. */
+  start(events: DesktopEvents): Promise<boolean>
+}
