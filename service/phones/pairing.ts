@@ -65,7 +65,7 @@ export function openPairing(sql: Sql, userId: string) {
       const code = String(randomInt(10 ** CODE_DIGITS)).padStart(CODE_DIGITS, '0')
       const expiresAt = Date.now() + CODE_LASTS_MS
       sql.run`UPDATE desktops SET code_hash = ${sha256(code)}, code_expires_at = ${expiresAt} WHERE id = ${desktopId}`
-      return { code, expiresAt }
+      return { code, lastsMs: CODE_LASTS_MS }
     },
 
     /** Lists the phone for the computer that showed the code. Its user then decides whether it may come in. */

@@ -11,6 +11,7 @@ import { createJarnMemory } from './jarn-memory.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnOverlay } from './jarn-overlay.ts'
+import { createJarnPhone } from './jarn-phone.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnQuick } from './jarn-quick.ts'
 import { createJarnSetup } from './jarn-setup.ts'
@@ -37,6 +38,7 @@ export function createBridgeObjects(
     jarnOnboarding: createJarnOnboarding(client),
     jarnSetup: createJarnSetup(client, setup),
     jarnStage: createJarnStage(client),
+    jarnPhone: createJarnPhone(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnQuick: createJarnQuick(client),
     jarnConnectors: createJarnConnectors(client),

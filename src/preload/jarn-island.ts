@@ -20,7 +20,7 @@ import { taskViewMembers } from './task-view.ts'
 
 export function createJarnIsland(client: IpcClient) {
   const { invokeOp, sendOp, onDomainEvent } = client
-  const { island, permissions, ptt, voice } = IPC_DOMAIN
+  const { island, permissions, ptt, settings, voice } = IPC_DOMAIN
   return {
     ...agentSessionMembers(client),
     ...backgroundProjectMembers(client),
@@ -89,6 +89,11 @@ export function createJarnIsland(client: IpcClient) {
       state: () => invokeOp(voice, KNOCK_IPC.state),
       setEnabled: (on: boolean) => invokeOp(voice, KNOCK_IPC.setEnabled, on),
     },
+
+    getDevBadge: () => invokeOp(settings, 'jarn:devBadge:get'),
+    setDevBadge: (show: boolean) => invokeOp(settings, 'jarn:devBadge:set', show),
+    onDevBadgeChanged: (callback: (show: boolean) => void) =>
+      onDomainEvent(settings, 'jarn:devBadgeChanged', callback),
 
     onNotice: (callback: (line: string) => void) => onDomainEvent(island, 'island:notice', callback),
     /** Returns the notices queued for this page. Call it after subscribing with `onNotice`. */

@@ -63,6 +63,7 @@ import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installMemory } from '../memory/install.ts'
 import { installPermissionServices } from '../permissions/install.ts'
+import { startPhoneCompanion } from '../phone/install.ts'
 import { installProjects } from '../projects/install.ts'
 import { installProjectKnowledge } from '../projects/install-knowledge.ts'
 import { installProjectPlans } from '../projects/plans/install.ts'
@@ -467,6 +468,16 @@ export function installAreas(deps: AreasDeps) {
   })
   installWebReads({ ...base, memory })
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
+  startPhoneCompanion({
+    ...base,
+    backend: backend.access,
+    storage,
+    surfaces,
+    apps,
+    perception,
+    coding,
+    agentWork,
+  })
   const liveLists = installLiveLists({ ...base, surfaces, terminals, toolchain, coding, agentWork })
   const buildTools = installBuildTools({
     ...base,

@@ -2,11 +2,13 @@ import type { Platform } from '../../platform/platform.ts'
 import type { LiveSetupState } from '../../shared/ipc/boot-args.ts'
 import { registerLocalChoices } from '../account/local-choices.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import { isDevBuild } from '../config/development-build.ts'
 import { configureBootSnapshot } from '../ipc/boot-snapshot.ts'
 import { rebindDomainChannels } from '../ipc/domain-channels.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { sentryEnabled } from '../logging/error-reports.ts'
 import type { Storage } from '../storage/install.ts'
+import { registerDevBadgeIpc } from '../surfaces/dev-badge.ts'
 import { readTheme, registerThemeIpc } from '../surfaces/theme.ts'
 import { installTraceIpc } from '../telemetry/trace/ipc.ts'
 
@@ -32,5 +34,7 @@ export function installChannels({ platform, lifecycle, config, storage, setup }:
     voiceCallsUrl: `${config.realtimeUrl}/v1/realtime/calls`,
   })
   lifecycle.onStart('theme', () => registerThemeIpc({ messages, store, application, windows }))
+  if (isDevBuild(platform))
+    lifecycle.onStart('dev badge', () => registerDevBadgeIpc({ messages, store, windows }))
   lifecycle.onStart('local choices', () => registerLocalChoices({ messages, store, windows }))
 }

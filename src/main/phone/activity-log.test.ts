@@ -15,11 +15,13 @@ test('logs what a phone asked for, without its secrets', async () => {
   const audit = createActivityLog(path)
   const key = `sk-ant-api03-${'aB3dE5fG7h'.repeat(9)}`
   await audit('Ana’s phone', { type: 'user.message', text: `${'x '.repeat(80)} ${key}` })
+  await audit('Ana’s phone', { type: 'user.answer', text: 'The wifi password is Blue-Horse-77' })
   await audit('Ana’s phone', { type: 'live.start' })
   await audit('Ana’s phone', { type: 'agents.reply', text: 'go on', sessionId: 's1' })
   for (const index of [0, 1]) await audit('Ana’s phone', { type: 'file.chunk', fileId: 'f', index })
 
-  const [first, ...others] = linesOf(path)
+  const [first, second, ...others] = linesOf(path)
+  expect(second.text).toBe('The wifi password is [hidden-secret]')
   expect(first.text).toContain('redacted')
   expect(readFileSync(path, 'utf8')).not.toContain(key.slice(0, 25))
   const at = expect.any(String)

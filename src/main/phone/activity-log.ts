@@ -1,5 +1,6 @@
 import { appendFile, rename, stat } from 'node:fs/promises'
-import { redactSecretShapes } from '../../shared/redaction/scrub/shapes.ts'
+import { scrubScreenText } from '../../shared/redaction/redact.ts'
+import { maskScreenSecrets } from '../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import { createSerialQueue } from '../../shared/util/serial-queue.ts'
 import type { PhoneEvent } from './phone-event.ts'
@@ -9,7 +10,7 @@ const MAX_TEXT = 200
 /** What a phone had done here. Watching and its like are left out. */
 const LOGGED = ['user.message', 'user.answer', 'user.nudge', 'run.cancel', 'agents.reply', 'file.chunk']
 
-function isLogged({ type, index }: PhoneEvent): boolean {
+export function isLogged({ type, index }: PhoneEvent): boolean {
   return LOGGED.includes(type) && (type !== 'file.chunk' || index === 0)
 }
 
@@ -29,12 +30,13 @@ export function createActivityLog(path: string) {
   return async function audit(phone: string, event: PhoneEvent): Promise<void> {
     if (!isLogged(event)) return
     const { type, text, sessionId } = event
+    // Before the cut: the rest of a secret would no longer be recognised.
+    const masked = typeof text === 'string' ? maskScreenSecrets(scrubScreenText(text)) : ''
     const entry = {
       at: new Date().toISOString(),
       phone,
       type,
-      // The secrets are masked first: a cut one would no longer be recognised.
-      text: typeof text === 'string' && text ? cutCharsSafe(redactSecretShapes(text), MAX_TEXT) : undefined,
+      text: cutCharsSafe(masked, MAX_TEXT) || undefined,
       sessionId: sessionId || undefined,
     }
     await inTurn(() => write(`${JSON.stringify(entry)}\n`)).catch(() => {})

@@ -29,8 +29,7 @@ function createService() {
       return { desktopId: request.desktopId ?? 'desktop-1' }
     }
     if (request.action === 'devices.list') return { devices: service.devices }
-    if (request.action === 'code.create')
-      return { code: `code-${++service.codes}`, expiresAt: Date.now() + 600_000 }
+    if (request.action === 'code.create') return { code: `code-${++service.codes}`, lastsMs: 600_000 }
     const device = service.devices.find(({ id }) => 'deviceId' in request && id === request.deviceId)
     Object.assign(device ?? {}, request.action === 'device.approve' ? { approved: true } : { revoked: true })
     return {}
@@ -73,7 +72,8 @@ export function createPhoneWorld() {
         },
       },
       os: { name: 'darwin', run: async () => ({ code: 0, stdout: 'Ana’s Mac\n', stderr: '' }) },
-      logPath: join(folder, 'activity.log'),
+      // There is no such folder: a line of the log could be written after the test has ended.
+      logPath: join(folder, 'logs', 'activity.log'),
       openChannel(name, listener) {
         const opened = { name, open: true, sent: [] as PhoneEnvelope[], listener }
         channels.push(opened)

@@ -1,12 +1,23 @@
 import type nacl from 'tweetnacl'
+import { asObject } from '../../shared/util/json.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
+import { isLogged } from './activity-log.ts'
 import { PeerSeal } from './peer-seal.ts'
 import type { PhoneChannel } from './phone-channel.ts'
 import type { PhoneDevice, PhoneDevices } from './phone-devices.ts'
-import type { PhoneEvent } from './phone-event.ts'
+import type { PhoneEnvelope, PhoneEvent } from './phone-event.ts'
+
+/** How long events are kept for a phone that loses its connection, and how many. */
+const KEEP_MS = 10 * 60_000
+const KEEP_COUNT = 200
+/** The next one of these replaces it. */
+const SHORT_LIVED = ['live.frame', 'live.unavailable', 'agents.list']
+const OPENED = 'opened'
 
 interface ConnectedPhonesDeps {
   devices: Pick<PhoneDevices, 'get'>
   desktopKeys(): nacl.BoxKeyPair
+  store: KeyValueStore
   /** Undefined while no channel is open. */
   channel(): PhoneChannel | undefined
 }
@@ -14,15 +25,21 @@ interface ConnectedPhonesDeps {
 export type ConnectedPhones = ReturnType<typeof createConnectedPhones>
 
 /** The phones that get every event and may write here. Each one has said hello since the channel was opened. */
-export function createConnectedPhones({ devices, desktopKeys, channel }: ConnectedPhonesDeps) {
+export function createConnectedPhones({ devices, desktopKeys, store, channel }: ConnectedPhonesDeps) {
   /** The key of each phone by its id, the last to connect at the end. */
   const connected = new Map<string, string>()
-  /** By public key, for the whole run: a new seal would accept an old message again. */
+  /** By public key, for the whole run: a new seal would open an old message again. */
   const seals = new Map<string, PeerSeal>()
+  /** When each phone last wrote, by public key. It has probably received what was sent before. */
+  const heardAt = new Map<string, number>()
+  let sent: { event: PhoneEvent; at: number }[] = []
   let present = new Set<string>()
 
+  /** The messages that each phone's seal has opened, by public key. */
+  const opened = () => asObject(store.get(OPENED)) ?? {}
+
   function sealFor({ publicKey }: PhoneDevice): PeerSeal {
-    const seal = seals.get(publicKey) ?? new PeerSeal(publicKey, desktopKeys())
+    const seal = seals.get(publicKey) ?? new PeerSeal(publicKey, desktopKeys(), opened()[publicKey])
     seals.set(publicKey, seal)
     return seal
   }
@@ -35,17 +52,36 @@ export function createConnectedPhones({ devices, desktopKeys, channel }: Connect
   const dropPhone = (id: string) => void connected.delete(id)
 
   return {
-    sealFor,
+    /** Returns null for a message that this phone did not seal, or that came before. */
+    open(device: PhoneDevice, envelope: Partial<Record<keyof PhoneEnvelope, unknown>>): PhoneEvent | null {
+      const { publicKey } = device
+      const seal = sealFor(device)
+      const event = seal.open(envelope)
+      // A phone says hello after it was away.
+      if (event && event.type !== 'pair.hello') heardAt.set(publicKey, Date.now())
+      // What had an effect must not have it again after a restart.
+      if (event && isLogged(event)) store.set(OPENED, { ...opened(), [publicKey]: seal.opened() })
+      return event
+    },
     /** Sends to this phone, also when it is not connected. */
     sendTo,
     emit(event: PhoneEvent): void {
+      const at = Date.now()
+      if (!SHORT_LIVED.includes(event.type))
+        sent = [...sent.filter((each) => at - each.at < KEEP_MS), { event, at }].slice(-KEEP_COUNT)
       for (const id of connected.keys()) sendTo(id, event)
     },
-    add({ id, publicKey }: PhoneDevice): void {
+    /** Greets the phone and sends it what it may have missed since it last wrote. */
+    connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent): void {
       // The channel may have closed while the user was asked.
       if (!channel()) return
       connected.delete(id)
       connected.set(id, publicKey)
+      sendTo(id, welcome)
+      const now = Date.now()
+      const since = heardAt.get(publicKey) ?? Number.POSITIVE_INFINITY
+      for (const { event, at } of sent) if (at >= since && now - at < KEEP_MS) sendTo(id, event)
+      heardAt.set(publicKey, now)
     },
     has: (id: string) => connected.has(id),
     dropPhone,
@@ -65,6 +101,10 @@ export function createConnectedPhones({ devices, desktopKeys, channel }: Connect
     clear(): void {
       connected.clear()
       present.clear()
+    },
+    /** The phones of another account must not get what was sent to these. */
+    forgetSent(): void {
+      sent = []
     },
     /** The name of the phone that connected last, or null. */
     name: (): string | null => devices.get([...connected.keys()].at(-1) ?? '')?.name ?? null,

@@ -5,6 +5,7 @@ import type { AgentWork } from '../coding/agent-work.ts'
 import type { AgentSessions } from '../coding/sessions/install.ts'
 import { isDevBuild } from '../config/development-build.ts'
 import type { Apps } from '../desktop/apps/install.ts'
+import type { Perception } from '../desktop/perception/install.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
@@ -28,6 +29,7 @@ interface PhoneDeps {
   storage: { openStore: KeyValueStores['open'] }
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'handOver' | 'onIslandUpdate'>
   apps: Pick<Apps, 'resolveUserFrontmostApp' | 'frontmostBrowserUrl'>
+  perception: { frames: Pick<Perception['frames'], 'privateAreasNow'> }
   coding: Pick<AgentSessions, 'getAgentSessions'>
   agentWork: Pick<AgentWork, 'sendFollowUp'>
 }
@@ -53,9 +55,9 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     os,
     logPath: join(application.paths.userData, 'phone-activity.log'),
     openChannel: createOpenPhoneChannel(backend),
-    onPhone: (event) => onPhone(event),
+    onPhone: (event) => acts.onPhone(event),
   })
-  const onPhone = createPhoneActs({
+  const acts = createPhoneActs({
     desk,
     lastAnswer,
     emit: companion.emit,
@@ -67,7 +69,10 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
       emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.island, 'notch:close', {
         userInitiated: true,
       }),
-    capture: createPhoneCapture({ screen, screenCaptureAllowed }),
+    capture: createPhoneCapture({
+      ...{ screen, screenCaptureAllowed },
+      privateAreas: deps.perception.frames.privateAreasNow,
+    }),
     screenCaptureAllowed,
     getAgentSessions: deps.coding.getAgentSessions,
     sendFollowUp: deps.agentWork.sendFollowUp,
@@ -85,7 +90,10 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     })
     void companion.connect()
   })
-  lifecycle.onAccountChange('phone', companion.accountChanged)
+  lifecycle.onAccountChange('phone', (signedIn) => {
+    acts.accountChanged()
+    companion.accountChanged(signedIn)
+  })
   lifecycle.onCleanUp('before-quit', 'phone-companion', companion.stop)
   return companion
 }

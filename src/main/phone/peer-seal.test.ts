@@ -11,8 +11,8 @@ function bothEnds() {
   const clock = { desktop: START, phone: START }
   return {
     clock,
-    here: new PeerSeal(base64(phone.publicKey), desktop, () => clock.desktop),
-    there: new PeerSeal(base64(desktop.publicKey), phone, () => clock.phone),
+    here: new PeerSeal(base64(phone.publicKey), desktop, {}, () => clock.desktop),
+    there: new PeerSeal(base64(desktop.publicKey), phone, {}, () => clock.phone),
   }
 }
 

@@ -2,8 +2,8 @@ import nacl from 'tweetnacl'
 import { asObject, parseJson } from '../../shared/util/json.ts'
 import type { PhoneEnvelope, PhoneEvent } from './phone-event.ts'
 
-/** Phones set their clock from the network, so this only has to cover a slow connection. */
-export const MAX_AGE_MS = 120_000
+/** Has to cover a slow connection and a clock that is some minutes off. */
+export const MAX_AGE_MS = 15 * 60_000
 /** Outdated nonces are removed only when there are more than this. */
 const PRUNE_ABOVE = 2000
 
@@ -14,12 +14,16 @@ export class PeerSeal {
   readonly #now: () => number
   readonly #sharedKey: Uint8Array
   /** The accepted nonces, with the time at which their message was sealed. */
-  readonly #accepted = new Map<string, number>()
+  readonly #accepted: Map<string, number>
 
-  /** Takes the phone's public key in Base64, and throws when it is not one. */
-  constructor(publicKey: string, keys: nacl.BoxKeyPair, now: () => number = Date.now) {
+  /**
+   * Takes the phone's public key in Base64, and throws when it is not one. `opened` is what an earlier seal for
+   * this phone has returned.
+   */
+  constructor(publicKey: string, keys: nacl.BoxKeyPair, opened?: unknown, now: () => number = Date.now) {
     this.#now = now
     this.#sharedKey = nacl.box.before(Buffer.from(publicKey, 'base64'), keys.secretKey)
+    this.#accepted = new Map(Object.entries(asObject(opened) ?? {}) as [string, number][])
   }
 
   seal(event: PhoneEvent): Pick<PhoneEnvelope, 'n' | 'c'> {
@@ -39,15 +43,20 @@ export class PeerSeal {
     const payload = opened && asObject(parseJson(Buffer.from(opened).toString()))
     const sealedAt = payload?.t
     if (typeof sealedAt !== 'number' || Math.abs(this.#now() - sealedAt) > MAX_AGE_MS) return null
-    this.#accept(spelling, sealedAt)
+    this.#accepted.set(spelling, sealedAt)
+    if (this.#accepted.size > PRUNE_ABOVE) this.#prune()
     const event = asObject(payload?.e)
     return typeof event?.type === 'string' ? { ...event, type: event.type } : null
   }
 
+  /** The messages that could still be repeated, for a later seal. */
+  opened(): Record<string, number> {
+    this.#prune()
+    return Object.fromEntries(this.#accepted)
+  }
+
   /** A nonce is removed only when its message is too old to be accepted again. */
-  #accept(nonce: string, sealedAt: number): void {
-    this.#accepted.set(nonce, sealedAt)
-    if (this.#accepted.size <= PRUNE_ABOVE) return
+  #prune(): void {
     const oldest = this.#now() - MAX_AGE_MS
     for (const [known, time] of this.#accepted) if (time < oldest) this.#accepted.delete(known)
   }

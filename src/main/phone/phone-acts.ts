@@ -14,13 +14,13 @@ interface PhoneActsDeps extends Omit<PhoneRunsDeps, 'screenshot'>, PhoneAgentsDe
   screenCaptureAllowed(): boolean
 }
 
-/** Returns the function that acts on the events of connected phones. */
+/** Acts on the events of connected phones. */
 export function createPhoneActs(deps: PhoneActsDeps) {
   const runs = createPhoneRuns({ ...deps, screenshot: deps.capture.screenshot })
   const live = createLiveFrames(deps)
   const agents = createPhoneAgents(deps)
 
-  return async function onPhone(event: PhoneEvent): Promise<void> {
+  async function onPhone(event: PhoneEvent): Promise<void> {
     const { type, text } = event
     switch (type) {
       case 'user.message':
@@ -50,4 +50,6 @@ export function createPhoneActs(deps: PhoneActsDeps) {
           })
     }
   }
+
+  return { onPhone, accountChanged: runs.forget }
 }

@@ -190,6 +190,39 @@ test('closes the channel at sign-out, and opens that of the next account', async
   expect(companion.phoneCompanionStatus()).toMatchObject({ link: 'ready', connected: null, phones: [] })
 })
 
+test('sends a phone that comes back what it has missed since it last wrote', async () => {
+  const phone = await connectPhone()
+  companion.emit({ type: 'run.end', runId: 'earlier' })
+  await vi.advanceTimersByTimeAsync(1000)
+  phone.send(MESSAGE)
+  await settle()
+  const { listener } = world.channel()
+  listener.onPresence(new Set(['desktop', 'phone:p1']))
+  listener.onPresence(new Set(['desktop']))
+  companion.emit({ type: 'live.frame' })
+  companion.emit({ type: 'run.end', runId: 'missed' })
+  expect(phone.heard()).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(60_000)
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard().slice(2)).toEqual([ACK, { type: 'run.end', runId: 'missed' }])
+})
+
+test('refuses a message that had its effect before a restart', async () => {
+  const phone = await connectPhone()
+  const sealed = phone.seal(MESSAGE)
+  world.channel().listener.onMessage(sealed)
+  await settle()
+  expect(world.received).toHaveLength(1)
+  companion.stop()
+  await world.launch().connect()
+  phone.send(HELLO)
+  await settle()
+  world.channel().listener.onMessage(sealed)
+  await settle()
+  expect(world.received).toHaveLength(1)
+})
+
 test('drops a phone that leaves the channel, and one that says goodbye', async () => {
   const [first, second] = [await connectPhone('p1'), await connectPhone('p2')]
   const { listener } = world.channel()

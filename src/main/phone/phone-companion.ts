@@ -65,7 +65,7 @@ export function createPhoneCompanion(deps: PhoneCompanionDeps) {
     rights: createPhoneRights(store),
     desktopId: () => desktopId,
   })
-  const phones = createConnectedPhones({ devices, desktopKeys, channel: () => channel })
+  const phones = createConnectedPhones({ devices, desktopKeys, store, channel: () => channel })
   const onPhoneEnvelope = createPhoneMessages({
     devices,
     phones,
@@ -95,7 +95,8 @@ export function createPhoneCompanion(deps: PhoneCompanionDeps) {
     if (!desktopId) return
     const mine = attempt
     const reply = await pairApi({ action: 'code.create', desktopId })
-    if (mine === attempt) code = { text: textOr(reply.code, ''), expiresAt: numberOr(reply.expiresAt, 0) }
+    if (mine !== attempt) return
+    code = { text: textOr(reply.code, ''), expiresAt: Date.now() + numberOr(reply.lastsMs, 0) }
   }
 
   async function register(): Promise<void> {
@@ -232,6 +233,7 @@ export function createPhoneCompanion(deps: PhoneCompanionDeps) {
     /** The phones belong to the account, so a change of it always closes the channel. */
     accountChanged(signedIn: boolean): void {
       devices.clear()
+      phones.forgetSent()
       if (signedIn) return void connect()
       disconnect()
       if (isEnabled()) retryLater('signed-out')

@@ -46,8 +46,7 @@ export function createPhoneMessages(deps: PhoneMessagesDeps) {
     // The user or the service may have decided otherwise meanwhile.
     const current = devices.get(id)
     if (!current?.approved || current.publicKey !== publicKey) return
-    phones.add(current)
-    phones.sendTo(id, welcome)
+    phones.connect(current, welcome)
   }
 
   /** Takes whatever came over the channel. Anything that no allowed phone sealed is dropped. */
@@ -58,7 +57,7 @@ export function createPhoneMessages(deps: PhoneMessagesDeps) {
     if (!devices.get(id)) await deps.refreshDevices().catch(() => {})
     const device = devices.get(id)
     if (!device || device.revoked) return
-    const event = phones.sealFor(device).open(envelope)
+    const event = phones.open(device, envelope)
     if (!event) return
     if (event.type === 'pair.hello') return greet(device)
     if (!device.approved || !phones.has(id)) return

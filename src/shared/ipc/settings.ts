@@ -37,9 +37,13 @@ declare module './ipc.ts' {
     'jarn:useCase:get': () => UseCaseId | null
     'jarn:useCase:set': (useCase: UseCaseId) => { ok: boolean }
     'jarn:modelTier:set': (tier: string) => void
+    /** Whether the notch shows that this is a development build. Only such a build answers these two. */
+    'jarn:devBadge:get': () => boolean
+    'jarn:devBadge:set': (show: boolean) => { show: boolean }
   }
   interface SettingsEvents {
     'jarn:useCaseChanged': (useCase: UseCaseId) => void
     'jarn:themeChanged': (theme: Theme) => void
+    'jarn:devBadgeChanged': (show: boolean) => void
   }
 }

@@ -26,10 +26,10 @@ const STATES = { awaiting_input: 'needs_you', working: 'working', done: 'idle' }
 const cut = (text: string, max: number) => cutCharsSafe(text, max) || undefined
 
 /** An agent that ends its turn with a question waits for the user, too. */
-function questionIn(lastSay = ''): PhoneAgentCard['question'] {
-  if (!/\?\s*$/.test(lastSay)) return undefined
+function questionIn(said: string): PhoneAgentCard['question'] {
+  if (!/\?\s*$/.test(said)) return undefined
   const sentence =
-    lastSay
+    said
       .trim()
       .split(/[.!]\s+/)
       .at(-1) ?? ''
@@ -39,14 +39,14 @@ function questionIn(lastSay = ''): PhoneAgentCard['question'] {
 export function agentCard(session: AgentSession): PhoneAgentCard {
   const { question, firstUserAsk, lastUserAsk, projectName } = session
   const state = STATES[session.state]
-  const lastSay = cut(session.doneSummary || session.lastMessage, 280)
+  const said = session.doneSummary || session.lastMessage
   const asked = question
     ? {
         prompt: cutCharsSafe(question.text, QUESTION_MAX),
         options: question.options.slice(0, 4).map(({ label }) => cutCharsSafe(label, 60)),
       }
     : undefined
-  const inferred = state === 'idle' && !asked ? questionIn(lastSay) : undefined
+  const inferred = state === 'idle' && !asked ? questionIn(said) : undefined
   return {
     id: session.sessionId,
     tool: session.agent,
@@ -55,7 +55,7 @@ export function agentCard(session: AgentSession): PhoneAgentCard {
     state: inferred ? 'needs_you' : state,
     doing: state === 'working' ? cut(session.currentTool, 70) : undefined,
     lastPrompt: cut(lastUserAsk, 200),
-    lastSay,
+    lastSay: cut(said, 280),
     question: asked ?? inferred,
     hostApp: session.hostApp || undefined,
     model: session.model || undefined,

@@ -25,9 +25,9 @@ export interface PhoneAgentsDeps {
 export function createPhoneAgents({ getAgentSessions, sendFollowUp, emit, connectedName }: PhoneAgentsDeps) {
   let deadline = 0
   let isRunning = false
-  let sent = { text: '', at: 0 }
 
   async function sendCards(): Promise<void> {
+    let sent = { text: '', at: 0 }
     while (Date.now() < deadline && connectedName() !== null) {
       const sessions = (await getAgentSessions()).filter(({ hostedByJarn }) => !hostedByJarn).map(agentCard)
       const text = JSON.stringify(sessions)

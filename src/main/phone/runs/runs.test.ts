@@ -209,6 +209,54 @@ test('says that an ask still runs when it does not stop', async () => {
   )
 })
 
+test('refuses a second text and goes on with the first, until that has ended', async () => {
+  const { runs, world, handed, heard, begin, end, answer } = start()
+  world.picture = false
+  await runs.startRun('write the report')
+  const second = runs.startRun('open Notes')
+  await second
+  expect(heard()).toEqual([
+    'run.start',
+    'run.start',
+    'assistant.text: Jarn is busy with another task on this computer right now. Try again in a moment.',
+    'run.end: failed: Jarn was busy',
+  ])
+  begin()
+  await wait(500)
+  answer('Here is the report.')
+  end('done')
+  const third = runs.startRun('open Notes')
+  await wait(1000)
+  await third
+  expect(handed).toEqual(['ask write the report', 'ask open Notes'])
+  expect(heard().slice(-3)).toEqual(['assistant.answer', 'run.end: done', 'run.start'])
+})
+
+test('does not follow what the user starts at the computer later', async () => {
+  const { runs, heard, begin } = start()
+  await runs.startRun('write a poem')
+  begin()
+  await wait(500)
+  await runs.nudge('make it shorter')
+  await wait(15_000)
+  begin()
+  await wait(2000)
+  expect(heard().at(-1)).toBe('run.end: cancelled')
+})
+
+test('reports nothing of a run after a change of the account', async () => {
+  const { runs, heard, begin, end } = start()
+  await runs.startRun('write the report')
+  begin()
+  await wait(500)
+  end('done')
+  await wait(500)
+  heard()
+  runs.forget()
+  await wait(10_000)
+  expect(heard()).toEqual([])
+})
+
 test('refuses a text while the computer is busy or not ready', async () => {
   const { runs, world, handed, heard, begin, end } = start()
   begin()

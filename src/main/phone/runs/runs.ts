@@ -13,6 +13,8 @@ const POLL_MS = 500
 const TITLE_MAX = 60
 /** A text that starts no ask was answered in passing, for example by the voice line. */
 const POLLS_WITHOUT_ASK = 13
+/** An ask that an addition starts again does so at once. A later one is the user's at the computer. */
+const RESTART_MS = 10_000
 const STOP_WAIT_MS = 10_000
 const QUESTION_WAITS = 4
 const QUESTION_WAIT_MS = 400
@@ -33,8 +35,8 @@ interface Run {
   /** Undefined until the character window has begun it. */
   ask?: DeskAsk
   pollsWithoutAsk: number
-  /** The next ask may be this one, restarted with what the phone added. */
-  isNudged: boolean
+  /** When the phone last added something, with which the ask may start again. */
+  nudgedAt: number
   /** The ask has ended on a question. */
   isAwaiting: boolean
   /** What "user.answer" answers. */
@@ -75,10 +77,17 @@ function summaryOf(outcome: string): string | undefined {
 
 /** Runs the asks of the phones in the character window, one at a time, and reports them to the phones. */
 export function createPhoneRuns(deps: PhoneRunsDeps) {
-  const { desk, lastAnswer, emit } = deps
+  const { desk, lastAnswer } = deps
   const inTurn = createSerialQueue()
   let run: Run | undefined
   let ending: Promise<void> = Promise.resolve()
+  let latestId = ''
+  /** The run of an account that has signed out. The phones of the next one get nothing of it. */
+  let forgottenId = ''
+
+  function emit(event: PhoneEvent & { runId: string }): void {
+    if (event.runId !== forgottenId) deps.emit(event)
+  }
 
   const say = (runId: string, text: string) => emit({ type: 'assistant.text', id: newId('t'), runId, text })
 
@@ -129,20 +138,27 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
   }
 
   function refuse({ id }: Run, line: string, summary?: string): void {
-    run = undefined
     say(id, line)
     emit({ type: 'run.end', runId: id, status: 'failed', summary })
   }
 
+  /** An ask that has just ended is reported first. */
+  async function untilReported(): Promise<void> {
+    if (run) run.ask ??= desk.askSince(run.handedOverAt)
+    while (run && !run.isAwaiting && run.ask?.outcome !== undefined) await pause(POLL_MS)
+  }
+
   async function startRun(text: string): Promise<void> {
-    // The ask of the earlier run goes on, and then this one is refused as busy.
-    await endRun('cancelled')
+    await untilReported()
+    // A run whose ask goes on is neither ended nor replaced.
+    const isBusy = desk.isBusy() || (run !== undefined && !run.isAwaiting)
+    if (!isBusy) await endRun('cancelled')
     const front = await deps.front()
     const mine: Run = {
       id: newId('run'),
       handedOverAt: Date.now(),
       pollsWithoutAsk: 0,
-      isNudged: false,
+      nudgedAt: Number.NEGATIVE_INFINITY,
       isAwaiting: false,
       asked: '',
       action: '',
@@ -151,10 +167,11 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       front,
       isCancelled: false,
     }
-    run = mine
     emit({ type: 'run.start', runId: mine.id, title: cutCharsSafe(text, TITLE_MAX) })
-    if (desk.isBusy()) return refuse(mine, BUSY, 'Jarn was busy')
+    if (isBusy || desk.isBusy()) return refuse(mine, BUSY, 'Jarn was busy')
     if (!deps.submitAsk(text)) return refuse(mine, NOT_READY)
+    run = mine
+    latestId = mine.id
     void poll(mine)
   }
 
@@ -172,9 +189,10 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     const front = await deps.front()
     if (run !== mine || mine.isAwaiting) return
     mine.ask ??= desk.askSince(mine.handedOverAt)
-    if (mine.isNudged && mine.ask?.outcome === 'superseded') {
-      mine.ask = desk.latestAsk()
-      mine.isNudged = false
+    if (mine.ask?.outcome === 'superseded') {
+      const next = desk.latestAsk()
+      if (next && next.startedAt - mine.nudgedAt < RESTART_MS) mine.ask = next
+      mine.nudgedAt = Number.NEGATIVE_INFINITY
     }
     if (mine.ask?.outcome !== undefined) return followEnd(mine, mine.ask.outcome)
     if (mine.isCancelled && mine.ask) return stopAsk(mine)
@@ -286,6 +304,12 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
         if (run.ask && run.ask.outcome === undefined) stopAsk(run)
       }),
 
+    /** Call when the account changes. */
+    forget(): void {
+      run = undefined
+      forgottenId = latestId
+    },
+
     /** Takes the user's own words, or else the choice with this number, counted from 0. */
     answer(questionId: unknown, text: unknown, choice: unknown): void {
       const mine = run
@@ -299,7 +323,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     /** Steers the running ask, or starts a run when there is none. */
     async nudge(text: string): Promise<void> {
       if (!run) return inTurn(() => startRun(text))
-      if (run.ask && run.ask.outcome === undefined) run.isNudged = deps.submitAsk(text)
+      if (run.ask && run.ask.outcome === undefined && deps.submitAsk(text)) run.nudgedAt = Date.now()
     },
   }
 }

@@ -1,6 +1,8 @@
 import type { Display, Screen } from '../../../platform/screen.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import { encodeJpeg, jpegDataUrl } from '../../desktop/perception/images/jpeg.ts'
+import { jpegDataUrl } from '../../desktop/perception/images/jpeg.ts'
+import { redactedJpeg } from '../../desktop/perception/images/redacted-jpeg.ts'
 
 const SETTLE_FIRST_MS = 700
 const SETTLE_MAX_MS = 3000
@@ -25,12 +27,14 @@ export interface Screenshot {
 interface CaptureDeps {
   screen: Pick<Screen, 'displays' | 'displayNearest' | 'pointer' | 'capture'>
   screenCaptureAllowed(): boolean
+  /** Where password managers and private windows show now. The pictures are black there. */
+  privateAreas(): Promise<Frame[]>
 }
 
 export type PhoneCapture = ReturnType<typeof createPhoneCapture>
 
 /** Pictures of a whole display for the phones. */
-export function createPhoneCapture({ screen, screenCaptureAllowed }: CaptureDeps) {
+export function createPhoneCapture({ screen, screenCaptureAllowed, privateAreas }: CaptureDeps) {
   /** Without the id of a present display, it is the one under the pointer. Returns null when there is no picture. */
   async function capture(maxWidth: number, quality: number, displayId?: number) {
     if (!screenCaptureAllowed()) return null
@@ -39,17 +43,19 @@ export function createPhoneCapture({ screen, screenCaptureAllowed }: CaptureDeps
         screen.displays().find(({ id }) => id === displayId) ?? screen.displayNearest(screen.pointer())
       const { width, height } = display.bounds
       const scale = Math.min(1, maxWidth / width)
-      const sources = await screen.capture({
-        width: Math.round(width * scale),
-        height: Math.round(height * scale),
-      })
+      const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
+      const [sources, areas] = await Promise.all([screen.capture(size), privateAreas()])
       const source =
         sources.find((each) => each.displayId === display.id) ??
         (sources.length === 1 ? sources[0] : undefined)
       if (!source?.image.length) return null
-      const jpeg = await encodeJpeg(source.image, quality)
+      const jpeg = await redactedJpeg(source.image, {
+        ...{ rows: [], areas, covered: display.bounds },
+        ...{ fit: () => size, quality },
+      })
       // The user may have switched capture off meanwhile.
-      return screenCaptureAllowed() ? { url: jpegDataUrl(jpeg.toString('base64')), display } : null
+      if (!jpeg || !screenCaptureAllowed()) return null
+      return { url: jpegDataUrl(jpeg.bytes.toString('base64')), display }
     } catch {
       return null
     }

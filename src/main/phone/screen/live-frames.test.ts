@@ -8,7 +8,7 @@ const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const display = (id: number, label: string) =>
   ({ id, label, bounds: { x: 0, y: 0, width: 1920, height: 1080 } }) as never
 
-test('pictures the display asked for at the size asked for, unless capture is off', async () => {
+test('pictures the display asked for without its private windows, unless capture is off', async () => {
   let allowed = true
   const capture = createPhoneCapture({
     screen: {
@@ -26,11 +26,17 @@ test('pictures the display asked for at the size asked for, unless capture is of
         ),
     },
     screenCaptureAllowed: () => allowed,
+    privateAreas: async () => [{ x: 960, y: 0, w: 960, h: 1080 }],
   })
   const picture = await capture.capture(960, 40, 2)
-  const image = sharp(Buffer.from(picture!.url.replace('data:image/jpeg;base64,', ''), 'base64'))
-  expect(await image.metadata()).toMatchObject({ format: 'jpeg', width: 960, height: 540 })
-  expect((await image.stats()).dominant.b).toBeGreaterThan(200)
+  const bytes = Buffer.from(picture!.url.replace('data:image/jpeg;base64,', ''), 'base64')
+  expect(await sharp(bytes).metadata()).toMatchObject({ format: 'jpeg', width: 960, height: 540 })
+  async function blueOf(left: number): Promise<number> {
+    const half = await sharp(bytes).extract({ left, top: 0, width: 470, height: 540 }).toBuffer()
+    return (await sharp(half).stats()).channels[2]!.mean
+  }
+  expect(await blueOf(0)).toBeGreaterThan(200)
+  expect(await blueOf(490)).toBeLessThan(20)
   expect((await capture.capture(960, 40, 9))?.display.id).toBe(1)
   allowed = false
   expect(await capture.capture(960, 40)).toBeNull()

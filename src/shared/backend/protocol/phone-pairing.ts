@@ -35,8 +35,8 @@ export interface RegisterReply {
 /** To "code.create". */
 export interface PairingCodeReply {
   code: string
-  /** In ms since the epoch. */
-  expiresAt: number
+  /** Not a time of day, because the computer's clock may be wrong. */
+  lastsMs: number
 }
 
 /** To "code.claim". */

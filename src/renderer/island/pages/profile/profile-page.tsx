@@ -10,6 +10,7 @@ import { UsagePage } from '../usage/usage-page.tsx'
 import { AccountCard } from './account-card.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CharacterSection } from './character/character-section.tsx'
+import { DevBuildSection } from './dev-build/dev-build-section.tsx'
 import { CharacterKeysRow, LoginItemRow, ReplayTourRow, SetupRow } from './general-rows.tsx'
 import { NoticeRows } from './notice-rows.tsx'
 import { GateRows } from './privacy/gate-rows.tsx'
@@ -106,6 +107,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
         <ReplayTourRow />
         <SubPageRows cameFrom={cameFrom} onOpen={onOpen} />
       </ProfileSection>
+      <DevBuildSection />
       <VersionLine />
     </div>
   )
