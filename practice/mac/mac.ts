@@ -5,6 +5,7 @@ import type {
   HostCalls,
   MacCalls,
   PersonCalls,
+  PracticeAccount,
   WatcherCalls,
 } from '../../src/platform/chromium/protocol.ts'
 import type { Point } from '../../src/platform/screen.ts'
@@ -46,6 +47,8 @@ export interface MacDeps {
   grantAll?: boolean
   /** Called before the person speaks. */
   onSay?(text: string): void
+  /** The user's, when the world has signed them in. */
+  account?: PracticeAccount | undefined
   /** Ends the practice world. */
   shutDown(): void
 }

@@ -1,5 +1,7 @@
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Back } from '../../../src/helper/program/back.ts'
+import { createRunCommand } from '../../../src/helper/program/commands/run-command.ts'
 import type { Answers, Peer } from '../../../src/platform/chromium/peer.ts'
 import type {
   HelperCalls,
@@ -8,43 +10,38 @@ import type {
   WatcherCalls,
 } from '../../../src/platform/chromium/protocol.ts'
 import type { MacFacts } from '../state.ts'
+import { createElementBack } from './back/elements.ts'
+import { createInputBack } from './back/input.ts'
+import { createPermissionBack } from './back/permissions.ts'
+import { createSystemDialogBack } from './back/system-dialogs.ts'
+import { createWindowBack } from './back/windows.ts'
 import { createAudioCommands } from './commands/audio.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
-import { type Asked, type Command, Refusal } from './commands/command.ts'
 import { createControl } from './commands/control.ts'
 import { createDialogCommands } from './commands/dialogs.ts'
 import { createElementCommands } from './commands/elements.ts'
 import { createEyesCommands } from './commands/eyes.ts'
-import { createKeyCommands } from './commands/keys.ts'
 import { createLocalSourceCommands } from './commands/local-sources.ts'
 import { createMenuCommands } from './commands/menus.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
 import { createPasteboardCommands } from './commands/pasteboard.ts'
-import { createPermissionCommands } from './commands/permissions.ts'
 import { createPictureCommands } from './commands/pictures.ts'
-import { createPointerCommands } from './commands/pointer.ts'
-import { createReads } from './commands/reads.ts'
 import { createTextCommands } from './commands/texts.ts'
 import { createUiMapCommands } from './commands/ui-map.ts'
-import { createWindowCommands } from './commands/windows.ts'
 import type { MacForHelper } from './deps.ts'
 import { XCODEBUILD } from './one-shot.ts'
 import { createSight } from './sight.ts'
 import { runTool, systemTools } from './system-tools.ts'
 
-/** These need no permission to control other apps. */
-const freeCommands = new Set(
-  'audiocap audiovol audiomute localsource filefind meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
-    ' ',
-  ),
-)
-
-/** These need the permission, but change nothing on the screen. */
-const readCommands = new Set(
-  'dump focused hittest url apptabs terminaltext textmarkers axfind bounds_hold bounds_element bounds_window bounds_text'.split(
-    ' ',
-  ),
-)
+/** The commands that change nothing on the screen. */
+const READ_COMMANDS = new Set([
+  ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
+  ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
+  ...['capture_frame', 'capture_region', 'capture_status', 'eyes_glance', 'eyes_picture'],
+  ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
+  ...['dump', 'focused', 'hittest', 'url', 'apptabs', 'terminaltext', 'textmarkers', 'axfind'],
+  ...['bounds_hold', 'bounds_element', 'bounds_window', 'bounds_text'],
+])
 
 type Watcher = Peer<WatcherCalls>
 
@@ -61,25 +58,35 @@ export const toolCommand: readonly string[] = [join(import.meta.dirname, 'jarn-a
 
 export function createHelper(mac: MacForHelper) {
   const sight = createSight(mac)
-  const commands: Record<string, Command> = {
-    ...createPermissionCommands(mac),
-    ...createWindowCommands(mac, sight),
-    ...createReads(sight),
-    ...createPointerCommands(mac, sight),
-    ...createKeyCommands(mac, sight),
-    ...createElementCommands(mac, sight),
-    ...createPasteboardCommands(mac, sight),
-    ...createTextCommands(mac, sight),
-    ...createBrowserCommands(mac, sight),
-    ...createMenuCommands(mac, sight),
-    ...createDialogCommands(mac, sight),
-    ...createUiMapCommands(mac, sight),
-    ...createPictureCommands(mac, sight),
-    ...createEyesCommands(mac, sight),
-    ...createOutlineCommands(mac, sight),
-    ...createAudioCommands(mac, sight),
-    ...createLocalSourceCommands(mac),
-  }
+  const createBack = (system: Back['system']): Back => ({
+    system,
+    isTrusted: sight.isTrusted,
+    permissions: createPermissionBack(mac),
+    ...createWindowBack(mac, sight, system),
+    ...createElementBack(mac.devtools, sight),
+    ...createInputBack(mac, system),
+    systemDialogs: createSystemDialogBack(sight),
+    more: {
+      ...createElementCommands(mac, sight),
+      ...createPasteboardCommands(mac, sight),
+      ...createTextCommands(mac, sight),
+      ...createBrowserCommands(mac, sight),
+      ...createMenuCommands(mac, sight, system),
+      ...createDialogCommands(mac, sight),
+      ...createUiMapCommands(mac, sight),
+      ...createPictureCommands(mac, sight),
+      ...createOutlineCommands(mac, sight),
+      ...createAudioCommands(mac, sight),
+      ...createLocalSourceCommands(mac),
+    },
+  })
+  const backs = { darwin: createBack('darwin'), win32: createBack('win32') }
+  /** These check the permissions themselves. */
+  const eyes = createRunCommand({
+    system: 'darwin',
+    isTrusted: () => true,
+    more: createEyesCommands(mac, sight),
+  })
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
 
@@ -107,20 +114,6 @@ export function createHelper(mac: MacForHelper) {
     for (const watcher of watchers) watcher.tell('jarnActed')
   }
 
-  async function run(known: Record<string, Command>, word: string, asked: Asked): Promise<object> {
-    try {
-      const command = Object.hasOwn(known, word) ? known[word] : undefined
-      if (!command) throw new Refusal('unknown-command')
-      asked.signal.throwIfAborted()
-      if (!freeCommands.has(word) && !sight.isTrusted()) throw new Refusal('not-trusted')
-      return await command(asked)
-    } catch (error) {
-      if (asked.signal.aborted) return { ok: false, error: 'aborted' }
-      const facts = error instanceof Refusal ? error.facts : {}
-      return { ok: false, error: (error as Error).message, ...facts }
-    }
-  }
-
   return {
     /**
      * Resolves once the helpers have reported it: on a real Mac, too, that comes before what a click does. A hung
@@ -141,7 +134,13 @@ export function createHelper(mac: MacForHelper) {
       const running = new Map<number, AbortController>()
       let stopSensing: (() => void) | undefined
       // Each caller has its own inspections.
-      const known = { ...commands, control: createControl(mac, sight) }
+      const control = createControl(mac, sight)
+      const commands = Object.fromEntries(
+        Object.entries(backs).map(([system, back]) => [
+          system,
+          createRunCommand({ ...back, more: { ...back.more, control } }),
+        ]),
+      )
       return {
         answers: {
           async runTool(asked) {
@@ -157,9 +156,10 @@ export function createHelper(mac: MacForHelper) {
             running.set(id, controller)
             if (how === 'hang') await new Promise((resolve) => signal.addEventListener('abort', resolve))
             if (how === 'late') await sleep(ms)
-            const reply = await run(known, word, { args, input, system, signal })
+            const run = word.startsWith('eyes_') ? eyes : commands[system]!
+            const reply = await run(word, { args, input, signal })
             running.delete(id)
-            if (!freeCommands.has(word) && !readCommands.has(word)) jarnActed()
+            if (!READ_COMMANDS.has(word)) jarnActed()
             return how === 'half' ? { reply, fault: how } : { reply }
           },
           cancelCommand: ({ id }) => running.get(id)?.abort(),

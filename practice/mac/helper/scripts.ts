@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url'
+import { shows } from '../../../src/helper/program/commands/command.ts'
 import {
   MAC_ACTIVATE_RUNNING_SCRIPT,
   MAC_CLOSE_SCRIPT,
@@ -17,7 +18,6 @@ import { TITLE_SCRIPT } from '../../../src/main/setup/demo-cues/site-beat.ts'
 import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
 import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
-import { shows } from './commands/command.ts'
 import type { MacForTools } from './deps.ts'
 import { musicScripts } from './music.ts'
 import { isOnScreen } from './sight.ts'

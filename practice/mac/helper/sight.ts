@@ -1,4 +1,5 @@
 import type { Point, Rectangle } from '../../../src/platform/screen.ts'
+import type { Frame } from '../../../src/shared/desktop/frame.ts'
 import type { ShownWindow } from '../screen/calls.ts'
 import { createScreenReader, type ScreenElement } from './accessibility.ts'
 import type { MacForHelper } from './deps.ts'
@@ -31,8 +32,14 @@ export const flat = ({ x, y, width, height }: Rectangle) => {
   return { x: left, y: top, w: Math.round(x + width) - left, h: Math.round(y + height) - top }
 }
 
+export const rectangleOf = ({ x, y, w, h }: Frame): Rectangle => ({ x, y, width: w, height: h })
+
 /** Whether a person can see it. */
 export const isOnScreen = ({ shown, minimized }: SeenWindow) => shown && !minimized
+
+/** The front window of an app. */
+export const frontWindowOf = <Window extends SeenWindow>(windows: Window[], pid: number) =>
+  windows.find((window) => window.app.pid === pid && isOnScreen(window) && !window.alert)
 
 /** The Mac's apps, windows and elements, as the native helper sees them. */
 export function createSight(mac: MacForHelper) {

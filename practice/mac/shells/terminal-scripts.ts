@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { shows } from '../../../src/helper/program/commands/command.ts'
 import {
   FIELD_SEPARATOR,
   NEW_TAB_SCRIPT,
@@ -8,7 +9,6 @@ import {
   WINDOW_IDS_SCRIPT,
 } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { runScript } from '../chromium/screen-page.ts'
-import { shows } from '../helper/commands/command.ts'
 import type { MacForTools } from '../helper/deps.ts'
 import { macProcesses } from './process-tools.ts'
 import type { Shell } from './shell.ts'

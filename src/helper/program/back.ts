@@ -1,6 +1,6 @@
 import type { Frame, Point } from '../../shared/desktop/frame.ts'
 import type { HelperHit, HelperReplies } from '../../shared/desktop/helper/commands.ts'
-import type { Commands } from './commands/command.ts'
+import type { Command } from './commands/command.ts'
 import type { Chord, Modifiers } from './keys.ts'
 
 /** What a command answers, apart from its `ok`. */
@@ -27,7 +27,7 @@ export interface Back {
   keyWatch?: KeyWatch
   desktopWatch?: DesktopWatch
   /** The commands that fit none of the groups. */
-  more?: Commands
+  more?: Record<string, Command>
 }
 
 export interface Permissions {

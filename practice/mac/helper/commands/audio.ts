@@ -1,9 +1,15 @@
 import { writeFile } from 'node:fs/promises'
+import {
+  type Commands,
+  numbersOf,
+  pause,
+  Refusal,
+  readOptions,
+} from '../../../../src/helper/program/commands/command.ts'
 import { clamp } from '../../../../src/shared/util/clamp.ts'
 import { toWav } from '../../../speech/pcm.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'
-import { type Commands, numbersOf, pause, Refusal, readOptions } from './command.ts'
 
 const CAPTURE_RATE = 24_000
 const TONE_HZ = 440

@@ -1,7 +1,7 @@
+import { type Commands, numbersOf, Refusal } from '../../../../src/helper/program/commands/command.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { flat, isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
-import { type Commands, numbersOf, Refusal } from './command.ts'
 
 const tabsOf = ({ elements }: ReadWindow) => elements.filter(({ role }) => role === 'tab')
 

@@ -1,3 +1,4 @@
+import { type Command, Refusal, requestOf, shows } from '../../../../src/helper/program/commands/command.ts'
 import type {
   ControlMutation,
   ControlRequest,
@@ -5,12 +6,11 @@ import type {
 } from '../../../../src/shared/desktop/helper/streams.ts'
 import { keyAt, parseChord } from '../../screen/keys.ts'
 import type { ScreenElement } from '../accessibility.ts'
+import { setText } from '../back/elements.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { hitOf, isRow, rowOf } from '../rows.ts'
 import type { Sight } from '../sight.ts'
-import { type Command, Refusal, requestOf, shows } from './command.ts'
-import { setText } from './elements.ts'
 
 /** How long an app may take to show a change. */
 const CHANGE_MS = 300

@@ -1,10 +1,16 @@
 import { join } from 'node:path'
+import {
+  type Commands,
+  numbersOf,
+  Refusal,
+  requestOf,
+  shows,
+} from '../../../../src/helper/program/commands/command.ts'
 import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
-import { flat, isOnScreen, type Sight } from '../sight.ts'
-import { type Commands, numbersOf, Refusal, requestOf, shows } from './command.ts'
+import type { Sight } from '../sight.ts'
 
 /** How long an app may take to close a window after the answer. */
 const CLOSE_MS = 150
@@ -19,21 +25,6 @@ const answers: Record<string, RegExp> = {
 
 /** The helper's commands for dialogs and anything else that blocks input to an app. */
 export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands => ({
-  async sysmodal() {
-    const windows = (await sight.windows()).filter(isOnScreen)
-    const alerts = sight.isTrusted() ? windows.filter(({ alert }) => alert) : []
-    return {
-      ok: true,
-      windows: windows.map(({ app, level, bounds }) => {
-        return { owner: app.name, bundle: app.bundle, pid: app.pid, layer: level, ...flat(bounds) }
-      }),
-      ax: alerts.map(({ app, title, bounds }) => {
-        return { pid: app.pid, subrole: 'AXSystemDialog', title, ...flat(bounds) }
-      }),
-      pressure: 1,
-    }
-  },
-
   async desktopstate({ args }) {
     const { locked } = mac.state()
     const front = await sight.front()

@@ -1,13 +1,22 @@
+import {
+  type Commands,
+  numbersOf,
+  pointOf,
+  Refusal,
+  readOptions,
+  requestOf,
+  shows,
+} from '../../../../src/helper/program/commands/command.ts'
+import { buttonOf, modifiersOf } from '../../../../src/helper/program/commands/pointer.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from '../accessibility.ts'
+import { ACTIONS, elementAt } from '../back/elements.ts'
+import { heldKeys } from '../back/input.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { hitOf, isRow, kindOf, rowOf } from '../rows.ts'
 import { isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
-import { type Commands, numbersOf, pointOf, Refusal, readOptions, requestOf, shows } from './command.ts'
-import { buttonOf, modifiersOf } from './pointer.ts'
-import { elementAt } from './reads.ts'
 
 /** How long an app may take to show what a press did. */
 const CHANGE_MS = 300
@@ -15,13 +24,6 @@ const SCROLL_STEP = 100
 
 /** Roles that can be pressed directly. Anything else needs a real click. */
 const pressable = new Set(['button', 'checkbox', 'link', 'menuitem', 'radio', 'tab'])
-
-export const setText = `function (text) {
-  const prototype = this instanceof HTMLTextAreaElement ? HTMLTextAreaElement : HTMLInputElement
-  Object.getOwnPropertyDescriptor(prototype.prototype, 'value').set.call(this, text)
-  this.dispatchEvent(new InputEvent('input', { bubbles: true, data: text, inputType: 'insertReplacementText' }))
-  this.dispatchEvent(new Event('change', { bubbles: true }))
-}`
 
 /** Scrolls the element's scroll container. Returns its position before and after. */
 const scrollAround = `function (x, y) {
@@ -39,15 +41,6 @@ const scrollAround = `function (x, y) {
   const end = y ? box.scrollHeight - box.clientHeight : box.scrollWidth - box.clientWidth
   return { before, after: place(), end }
 }`
-
-/** Compares the element that the caller names with the one that is there. */
-export function checkNamed(element: ScreenElement, options: Record<string, string>) {
-  const tag = options['row-tag']
-  // Callers know only the beginning of a long name.
-  const isNamed = element.name.startsWith(options['row-label'] ?? '')
-  const mismatch = tag && tag !== kindOf(element).tag ? 'role' : isNamed ? undefined : 'label'
-  if (mismatch) throw new Refusal('target-mismatch', { mismatch, underlying: hitOf(element) })
-}
 
 /** The helper's commands that act on apps without the person's pointer or keyboard. */
 export function createElementCommands(mac: MacForHelper, sight: Sight): Commands {
@@ -67,7 +60,7 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
   async function clickUnnoticed(at: Point, kind: string, mods: string | undefined, signal: AbortSignal) {
     const { pointer, frontApp } = mac.state()
     const count = { double: 2, triple: 3 }[kind] ?? 1
-    const [button, held] = [buttonOf(count > 1 ? 'left' : kind), modifiersOf(mods)]
+    const [button, held] = [buttonOf(count > 1 ? 'left' : kind), heldKeys(modifiersOf(mods))]
     const front = (await sight.windows()).find((each) => each.app.name === frontApp && isOnScreen(each))
     await mac.aim('behind', at)
     if (!signal.aborted) await input.click('behind', at, button, count, held)
@@ -79,21 +72,7 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
 
   async function press(element: ScreenElement) {
     if (!element.enabled) throw new Refusal('disabled', { hit: hitOf(element) })
-    await call(element, 'function () { this.click() }')
-  }
-
-  /** The operations on the element at a point. */
-  const operations: Record<string, (element: ScreenElement, argument: string) => Promise<unknown>> = {
-    press,
-    focus: (element) => call(element, 'function () { this.focus() }'),
-    'set-value': (element, text) => {
-      if (!element.editable) throw new Refusal('not-settable')
-      if (element.secure) throw new Refusal('secure-field')
-      return call(element, setText, text)
-    },
-    'scroll-to-visible': (element) =>
-      call(element, `function () { this.scrollIntoView({ block: 'center', behavior: 'instant' }) }`),
-    select: (element) => call(element, 'function () { this.focus(); this.click() }'),
+    await call(element, ACTIONS.press)
   }
 
   const allRows = (windows: ReadWindow[], pid: number | undefined) =>
@@ -168,32 +147,13 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
       const exact = named((name) => name === text)
       const element = exact ?? named((name) => name.includes(text))
       if (!element) throw new Refusal('text-not-found')
-      await operations['scroll-to-visible']!(element, '')
+      await call(element, ACTIONS['scroll-to-visible'])
       return {
         ok: true,
         method: 'ax-scroll-to-visible',
         changed: !element.visible,
         exact: exact !== undefined,
       }
-    },
-
-    async pressat({ args }) {
-      const { options, rest } = readOptions(args)
-      const { element } = await find(pointOf(rest))
-      if (!element) throw new Refusal('nothing-there')
-      checkNamed(element, options)
-      await press(element)
-      return { ok: true, via: 'press', hit: hitOf(element) }
-    },
-
-    async axsemantic({ args }) {
-      const [word = '', argument = ''] = args.slice(2)
-      const operation = Object.hasOwn(operations, word) ? operations[word] : undefined
-      if (!operation) throw new Refusal('usage')
-      const { element } = await find(pointOf(args))
-      if (!element) throw new Refusal('stale-target')
-      await operation(element, argument)
-      return { ok: true, hit: hitOf(element) }
     },
 
     async axfind({ input }) {

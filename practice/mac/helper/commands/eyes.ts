@@ -1,9 +1,14 @@
+import {
+  type Command,
+  frameOf,
+  Refusal,
+  readOptions,
+} from '../../../../src/helper/program/commands/command.ts'
 import { displayOf } from '../../displays.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Glance } from '../glance.ts'
 import { isRow, rowOf } from '../rows.ts'
-import { flat, isOnScreen, type Sight } from '../sight.ts'
-import { type Command, Refusal, readOptions, rectangleOf } from './command.ts'
+import { flat, isOnScreen, rectangleOf, type Sight } from '../sight.ts'
 
 /** What the helpers that watch the screen ask the Mac. Jarn never sends these words. */
 export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<string, Command> {
@@ -46,7 +51,12 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
 
     async eyes_picture({ args }) {
       requireScreenRecording()
-      return { image: await mac.pictures.withoutJarn(rectangleOf(args), args[4] === 'jpeg' ? 'jpeg' : 'png') }
+      return {
+        image: await mac.pictures.withoutJarn(
+          rectangleOf(frameOf(args)),
+          args[4] === 'jpeg' ? 'jpeg' : 'png',
+        ),
+      }
     },
   }
 }

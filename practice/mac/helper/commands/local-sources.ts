@@ -1,10 +1,10 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { type Command, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { PermissionId } from '../../../../src/platform/chromium/protocol.ts'
 import type { MacForHelper } from '../deps.ts'
 import { createOwnData, type PracticeEvent } from '../local-sources/own-data.ts'
 import { fileFind } from '../spotlight/filefind.ts'
-import { type Command, Refusal, requestOf } from './command.ts'
 
 /** The permission of each part of the user's data, and the word for its absence. */
 const PARTS = {

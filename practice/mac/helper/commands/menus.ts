@@ -1,7 +1,8 @@
+import type { Back } from '../../../../src/helper/program/back.ts'
+import { type Commands, pause, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { App, ReadWindow, Sight } from '../sight.ts'
-import { type Commands, pause, Refusal, requestOf } from './command.ts'
 
 /** How long a command may take to open a window or a dialog. */
 const SETTLE_MS = 150
@@ -13,8 +14,8 @@ const dialogsIn = (windows: ReadWindow[]) =>
 const told = ({ name, bundle, pid }: App) => ({ name, bundle, pid })
 
 /** What the helper reads and presses in apps' menus. */
-export const createMenuCommands = (mac: MacForHelper, sight: Sight): Commands => ({
-  async menu({ input, system, signal }) {
+export const createMenuCommands = (mac: MacForHelper, sight: Sight, system: Back['system']): Commands => ({
+  async menu({ input, signal }) {
     const asked = requestOf<HelperInputs['menu']>(input)
     const { pid } = asked
     const app = (await sight.apps()).find((each) => each.pid === pid)

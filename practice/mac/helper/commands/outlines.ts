@@ -1,3 +1,4 @@
+import { type Command, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { Frame } from '../../../../src/shared/desktop/frame.ts'
 import { grown, liesInside } from '../../../../src/shared/desktop/frame.ts'
 import type { ScreenElement } from '../accessibility.ts'
@@ -5,7 +6,6 @@ import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { isRow, kindOf } from '../rows.ts'
 import { flat, isOnScreen, type Sight } from '../sight.ts'
-import { type Command, Refusal, requestOf } from './command.ts'
 
 /** How far an element's edges may be from the rectangle that names it. */
 const EDGE_SLACK = 6

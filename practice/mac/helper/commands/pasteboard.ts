@@ -1,8 +1,8 @@
+import { type Commands, readOptions, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
+import { focusedElement } from '../back/elements.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'
-import { type Commands, readOptions, requestOf } from './command.ts'
-import { focusedElement } from './reads.ts'
 
 /** The macOS names of the clipboard's formats. */
 const nativeTypes: Record<string, string> = {

@@ -1,9 +1,9 @@
+import { type Commands, frameOf, Refusal } from '../../../../src/helper/program/commands/command.ts'
 import type { Rectangle } from '../../../../src/platform/screen.ts'
 import type { HelperPicture } from '../../../../src/shared/desktop/helper/commands.ts'
 import { meet } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'
-import { flat, type Sight } from '../sight.ts'
-import { type Commands, Refusal, rectangleOf } from './command.ts'
+import { flat, rectangleOf, type Sight } from '../sight.ts'
 
 /** The helper's capture commands. Protected windows are left out. */
 export function createPictureCommands(mac: MacForHelper, sight: Sight): Commands {
@@ -38,7 +38,7 @@ export function createPictureCommands(mac: MacForHelper, sight: Sight): Commands
       return take(display, window.bounds, window.alert ? undefined : window.id)
     },
     capture_region({ args: [display, region = ''] }) {
-      return take(display, rectangleOf(region.split(',')))
+      return take(display, rectangleOf(frameOf(region.split(','))))
     },
     capture_status: () => ({ ok: true, available: isAllowed() }),
   }

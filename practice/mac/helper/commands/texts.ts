@@ -1,8 +1,14 @@
+import {
+  type Commands,
+  numbersOf,
+  Refusal,
+  requestOf,
+} from '../../../../src/helper/program/commands/command.ts'
 import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
+import type { ScreenElement } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'
-import type { Sight } from '../sight.ts'
-import { type Commands, Refusal, requestOf } from './command.ts'
+import { frontWindowOf, type Sight } from '../sight.ts'
 
 const MAX_TEXT = 100_000
 
@@ -48,5 +54,23 @@ export function createTextCommands(mac: MacForHelper, sight: Sight): Commands {
         ms: Math.round(performance.now() - started),
       }
     },
+
+    async terminaltext({ args }) {
+      const [pid] = numbersOf(args.slice(0, 1))
+      const window = frontWindowOf(await sight.read(), pid!)
+      if (!window) throw new Refusal('no-window')
+      if (!/terminal/i.test(window.app.name)) throw new Refusal('not-a-terminal')
+      return {
+        ok: true,
+        text: window.elements.map(terminalText).join(''),
+        title: window.title,
+        source: 'accessibility',
+        truncated: false,
+      }
+    },
   }
 }
+
+/** The output, the prompt, and what is typed behind it. */
+const terminalText = ({ role, name, value = '' }: ScreenElement) =>
+  role === 'text' ? name : role === 'textbox' ? value : ''

@@ -1,11 +1,11 @@
+import { type Commands, pause, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import type { HelperInputs, UiMapReply } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from '../accessibility.ts'
+import { elementAt } from '../back/elements.ts'
 import type { MacForHelper } from '../deps.ts'
 import { isRow, roleOf } from '../rows.ts'
 import { flat, isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
-import { type Commands, pause, Refusal, requestOf } from './command.ts'
-import { elementAt } from './reads.ts'
 
 /** Groups that hold what the person works on, and those that hold an app's own buttons. */
 const contentGroups = new Set(['grid', 'listbox', 'log'])

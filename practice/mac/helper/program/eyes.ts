@@ -1,9 +1,9 @@
+import { readOptions } from '../../../../src/helper/program/commands/command.ts'
 import type {
   EyesEvent,
   EyesReply,
   EyesRequest,
 } from '../../../../src/main/desktop/perception/live/protocol.ts'
-import { readOptions } from '../commands/command.ts'
 import { changedAreas, type Glance } from '../glance.ts'
 import { readLines } from './lines.ts'
 import { recognise } from './recognise.ts'

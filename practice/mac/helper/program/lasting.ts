@@ -1,7 +1,7 @@
+import { readOptions } from '../../../../src/helper/program/commands/command.ts'
 import type { Answers } from '../../../../src/platform/chromium/peer.ts'
 import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
 import type { CommandWord, HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
-import { readOptions } from '../commands/command.ts'
 import { connectToMac } from './connect.ts'
 import { systemName } from './system.ts'
 import { write } from './write.ts'

@@ -1,8 +1,8 @@
 import { writeSync } from 'node:fs'
 import { Socket } from 'node:net'
 import { createInterface } from 'node:readline'
+import { readOptions } from '../../../../src/helper/program/commands/command.ts'
 import type { SensorEvent } from '../../../../src/platform/chromium/protocol.ts'
-import { readOptions } from '../commands/command.ts'
 import { stay } from './lasting.ts'
 import { systemName } from './system.ts'
 

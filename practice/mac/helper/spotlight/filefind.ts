@@ -1,4 +1,4 @@
-import { type Command, requestOf } from '../commands/command.ts'
+import { type Command, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import { indexedFiles } from './indexed-files.ts'
 import { spotlightTest } from './query.ts'
 

@@ -1,48 +1,42 @@
-import type { Point } from '../../../../src/platform/screen.ts'
-import type { InputReply } from '../../../../src/shared/desktop/helper/commands.ts'
-import { type Button, type Modifiers, noModifiers } from '../../chromium/input.ts'
-import { modifierNames } from '../../screen/keys.ts'
-import type { MacForHelper } from '../deps.ts'
-import { hitOf } from '../rows.ts'
-import type { Sight } from '../sight.ts'
+import type { Point } from '../../../shared/desktop/frame.ts'
+import type { HelperHit, InputReply } from '../../../shared/desktop/helper/commands.ts'
+import type { Button, Elements, Pointer } from '../back.ts'
+import { type Modifiers, parseModifiers } from '../keys.ts'
 import { type Commands, numbersOf, pause, pointOf, Refusal } from './command.ts'
-import { elementAt } from './reads.ts'
+import { hitOf } from './elements.ts'
 
 const DRAG_STEP_MS = 8
 const DRAG_STEP_LENGTH = 12
-/** One notch of a wheel. */
-const NOTCH = 100
-/** What callers count as one notch. */
+/** What callers count as one notch of the wheel. */
 const UNITS_A_NOTCH = 30
 const MAX_CLICKS = 3
 
-const buttons: readonly string[] = ['left', 'right', 'middle'] satisfies Button[]
+const BUTTONS: readonly Button[] = ['left', 'right', 'middle']
 
 export function buttonOf(word = 'left'): Button {
-  if (!buttons.includes(word)) throw new Refusal('usage')
-  return word as Button
+  const button = BUTTONS.find((each) => each === word)
+  if (!button) throw new Refusal('usage')
+  return button
 }
 
-/** Reads "cmd+shift", "cmd,shift" or "none". */
 export function modifiersOf(text = 'none'): Modifiers {
-  const held = { ...noModifiers }
-  if (text === 'none') return held
-  for (const word of text.split(/[+,]/)) {
-    const name = Object.hasOwn(modifierNames, word) ? modifierNames[word] : undefined
-    if (!name) throw new Refusal('usage')
-    held[name] = true
-  }
+  const held = parseModifiers(text)
+  if (!held) throw new Refusal('usage')
   return held
 }
 
-/** What the helper does with the real pointer. */
-export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands {
-  const { input } = mac
-
+/** The commands that use the real pointer. */
+export function createPointerCommands(pointer: Pointer, elements: Elements | undefined): Commands {
   /** A stop during the move still prevents the press. */
   async function aim(at: Point, signal: AbortSignal) {
-    await mac.aim('jarn', at)
+    await pointer.move(at)
     signal.throwIfAborted()
+  }
+
+  /** A click needs no receipt, so an app that doesn't answer doesn't keep it from happening. */
+  async function lookAt(at: Point): Promise<{ hit?: HelperHit }> {
+    const found = await elements?.at(at).catch(() => undefined)
+    return found && found.tag !== 'window' ? { hit: hitOf(found) } : {}
   }
 
   async function click(
@@ -50,17 +44,17 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
     at: Point,
     button: Button,
     count: number,
-    held?: Modifiers,
+    held = modifiersOf(),
   ): Promise<InputReply> {
-    const { element } = elementAt(await sight.read(), at)
+    const receipt = await lookAt(at)
     await aim(at, signal)
-    await input.click('jarn', at, button, count, held)
-    return { ok: true, via: 'input', ...(element ? { hit: hitOf(element) } : {}) }
+    await pointer.click(at, button, count, held)
+    return { ok: true, via: 'input', ...receipt }
   }
 
-  async function scroll(signal: AbortSignal, at: Point, by: Point, held?: Modifiers): Promise<InputReply> {
+  async function scroll(signal: AbortSignal, at: Point, by: Point, held: Modifiers): Promise<InputReply> {
     await aim(at, signal)
-    await input.scroll('jarn', at, by, held)
+    await pointer.scroll(at, by, held)
     return { ok: true, via: 'input' }
   }
 
@@ -68,7 +62,7 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
   async function drag(signal: AbortSignal, path: Point[], button: Button): Promise<InputReply> {
     let at = path[0]!
     await aim(at, signal)
-    await input.pressButton('jarn', at, button)
+    await pointer.press(at, button)
     try {
       for (const to of path.slice(1)) {
         const from = at
@@ -76,12 +70,12 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
         const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / DRAG_STEP_LENGTH))
         for (let step = 1; step <= steps; step++) {
           at = { x: from.x + (dx * step) / steps, y: from.y + (dy * step) / steps }
-          await input.movePointer('jarn', at)
+          await pointer.move(at, button)
           await pause(DRAG_STEP_MS, signal)
         }
       }
     } finally {
-      await input.releaseButton('jarn', at, button)
+      await pointer.release(at, button)
     }
     return { ok: true, via: 'input' }
   }
@@ -94,18 +88,18 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
       return click(signal, pointOf(args), buttonOf(args[3]), count, modifiersOf(args[2]))
     },
     async mouse_move({ args }) {
-      await mac.aim('jarn', pointOf(args))
+      await pointer.move(pointOf(args))
       return { ok: true }
     },
     async mouse_down({ args, signal }) {
       const [at, button] = [pointOf(args), buttonOf(args[2])]
       await aim(at, signal)
-      await input.pressButton('jarn', at, button)
+      await pointer.press(at, button)
       return { ok: true }
     },
     async mouse_up({ args }) {
-      const at = args.length > 1 ? pointOf(args) : mac.state().pointer
-      await input.releaseButton('jarn', at, buttonOf(args.length > 1 ? args[2] : args[0]))
+      const at = args.length > 1 ? pointOf(args) : pointer.place()
+      await pointer.release(at, buttonOf(args.length > 1 ? args[2] : args[0]))
       return { ok: true }
     },
     left_click_drag({ args, signal }) {
@@ -118,13 +112,13 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
     /** Positive notches scroll up or to the right. */
     scrollat({ args, signal }) {
       const [notches] = numbersOf([args[2]]) as [number]
-      const way = args[3] === 'h' ? { x: notches * NOTCH, y: 0 } : { x: 0, y: -notches * NOTCH }
-      return scroll(signal, pointOf(args), way)
+      const by = args[3] === 'h' ? { x: notches, y: 0 } : { x: 0, y: -notches }
+      return scroll(signal, pointOf(args), by, modifiersOf())
     },
     /** Positive units scroll up or to the left. */
     scrollby({ args, signal }) {
       const [dx, dy] = numbersOf(args.slice(2, 4)) as [number, number]
-      const by = { x: (-dx / UNITS_A_NOTCH) * NOTCH, y: (-dy / UNITS_A_NOTCH) * NOTCH }
+      const by = { x: -dx / UNITS_A_NOTCH, y: -dy / UNITS_A_NOTCH }
       return scroll(signal, pointOf(args), by, modifiersOf(args[4]))
     },
   }

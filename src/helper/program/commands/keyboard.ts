@@ -1,0 +1,94 @@
+import type { InputReply } from '../../../shared/desktop/helper/commands.ts'
+import type { Elements, Keyboard, Pointer } from '../back.ts'
+import { type Chord, parseChord } from '../keys.ts'
+import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, shows } from './command.ts'
+import { checkNamed, hitOf } from './elements.ts'
+import { modifiersOf } from './pointer.ts'
+
+/** How long typed text may take to show in its field. */
+const TYPE_MS = 500
+
+function chordOf(text = ''): Chord {
+  const chord = parseChord(text)
+  if (!chord) throw new Refusal('unsupported-key')
+  return chord
+}
+
+async function type(keyboard: Keyboard, text: string, signal: AbortSignal, delayMs = 0): Promise<void> {
+  for (const { segment } of new Intl.Segmenter().segment(text)) {
+    signal.throwIfAborted()
+    await keyboard.type(segment)
+    if (delayMs > 0) await pause(delayMs, signal)
+  }
+}
+
+/** The commands that use the real keyboard. */
+export const createKeyCommands = (keyboard: Keyboard): Commands => ({
+  async keys({ args }) {
+    await keyboard.press(chordOf(args[0]))
+    return { ok: true }
+  },
+  async hold_key({ args, signal }) {
+    const chord = chordOf(args[0])
+    const [ms] = numbersOf([args[1]])
+    await keyboard.hold(chord)
+    try {
+      await pause(ms!, signal)
+    } finally {
+      await keyboard.release(chord)
+    }
+    return { ok: true }
+  },
+  async typeraw({ args, signal }) {
+    const text = args.at(-1)
+    if (!text) throw new Refusal('usage')
+    await type(keyboard, text, signal, Number(readOptions(args.slice(0, -1)).options['delay-ms'] ?? 0))
+    return { ok: true, via: 'input' }
+  },
+})
+
+/** The commands that type into a field and verify that the text arrived. */
+export function createFieldCommands(keyboard: Keyboard, elements: Elements, pointer: Pointer | undefined) {
+  async function typeVerified(text: string, signal: AbortSignal): Promise<InputReply> {
+    const before = await elements.focused()
+    if (!before?.editable) throw new Refusal('no-text-field', { focused: false })
+    await type(keyboard, text, signal)
+    const hasChanged = async () => {
+      const now = await elements.focused()
+      return now?.id === before.id && now.value !== before.value
+    }
+    // A password can't be read back, and Return may have submitted the text.
+    const isVerifiable = !before.secure && !text.endsWith('\n')
+    return {
+      ok: true,
+      method: 'focus-keystrokes',
+      focused: true,
+      ...(isVerifiable ? { verified: await shows(hasChanged, TYPE_MS, signal) } : {}),
+      hit: hitOf(before),
+    }
+  }
+
+  const commands: Commands = {
+    typefocus({ args, signal }) {
+      const text = args.at(-1)
+      if (!text) throw new Refusal('usage')
+      return typeVerified(text, signal)
+    },
+  }
+  if (!pointer) return commands
+  return {
+    ...commands,
+    async typeat({ args, signal }) {
+      const at = pointOf(args)
+      const text = args.at(-1)
+      if (args.length < 3 || !text) throw new Refusal('usage')
+      const element = await elements.at(at)
+      if (!element?.editable) throw new Refusal('no-text-field', { focused: false })
+      checkNamed(element, readOptions(args.slice(2, -1)).options)
+      await pointer.move(at)
+      signal.throwIfAborted()
+      await pointer.click(at, 'left', 1, modifiersOf())
+      return typeVerified(text, signal)
+    },
+  } satisfies Commands
+}

@@ -1,0 +1,53 @@
+import type { Back } from '../back.ts'
+import { type Asked, type Command, Refusal } from './command.ts'
+import { createElementActionCommands, createElementCommands } from './elements.ts'
+import { createFieldCommands, createKeyCommands } from './keyboard.ts'
+import { createPermissionCommands } from './permissions.ts'
+import { createPointerCommands } from './pointer.ts'
+import { createAppCommands, createWindowChangeCommands, createWindowCommands } from './windows.ts'
+
+/** These need no permission to control other apps. */
+const FREE_COMMANDS = new Set([
+  ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
+  ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
+  ...['capture_frame', 'capture_region', 'capture_status', 'ocr'],
+  ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
+])
+
+function commandsOf(back: Back): Record<string, Command> {
+  const { permissions, apps, windows, windowChanges, elements, elementActions } = back
+  const { pointer, keyboard, systemDialogs, more } = back
+  return {
+    ...(permissions && createPermissionCommands(permissions)),
+    ...(apps && createAppCommands(apps)),
+    ...(windows && createWindowCommands(windows)),
+    ...(windowChanges && createWindowChangeCommands(windowChanges, back)),
+    ...(elements && createElementCommands(elements)),
+    ...(elementActions && createElementActionCommands(elementActions)),
+    ...(pointer && createPointerCommands(pointer, elements)),
+    ...(keyboard && createKeyCommands(keyboard)),
+    ...(keyboard && elements && createFieldCommands(keyboard, elements, pointer)),
+    ...(systemDialogs && { sysmodal: async () => ({ ok: true, ...(await systemDialogs.read()) }) }),
+    ...more,
+  }
+}
+
+export type RunCommand = (word: string, asked: Asked) => Promise<object>
+
+/** Returns a function that runs the commands which the back can do. It never rejects. */
+export function createRunCommand(back: Back): RunCommand {
+  const commands = commandsOf(back)
+  return async function runCommand(word, asked) {
+    try {
+      const command = Object.hasOwn(commands, word) ? commands[word] : undefined
+      if (!command) throw new Refusal('unknown-command')
+      asked.signal.throwIfAborted()
+      if (!FREE_COMMANDS.has(word) && !back.isTrusted()) throw new Refusal('not-trusted')
+      return await command(asked)
+    } catch (error) {
+      if (asked.signal.aborted) return { ok: false, error: 'aborted' }
+      const facts = error instanceof Refusal ? error.facts : {}
+      return { ok: false, error: (error as Error).message, ...facts }
+    }
+  }
+}
