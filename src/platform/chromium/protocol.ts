@@ -248,6 +248,13 @@ export interface SpeakerSound {
 }
 
 /** Calls that simulate a person at the practice Mac, for tests and the picture command. */
+export interface PracticeAccount {
+  /** The address of the service. */
+  address: string
+  email: string
+  password: string
+}
+
 export interface PersonCalls extends HardwareCalls {
   movePointer(to: Point): void
   click(at: Point & { button?: 'left' | 'right'; count?: number }): void
@@ -291,6 +298,8 @@ export interface PersonCalls extends HardwareCalls {
   /** Kills the process of one of Jarn's pages. */
   crashPage(frame: { page: string }): void
   launchJarn(launch: { args?: string[] }): { pid: number }
+  /** With which the user's other devices sign in; null when the world signed nobody in. */
+  practiceAccount(): PracticeAccount | null
   /** Ends the practice world and everything that it started. */
   shutDown(): void
 }
