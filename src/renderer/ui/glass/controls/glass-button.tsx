@@ -1,25 +1,73 @@
-import type { ReactNode } from 'react'
+import { Children, cloneElement, type ReactElement, type ReactNode } from 'react'
 import { withClass } from '../../kit/class-names.ts'
 import { BareButton, type BareButtonProps } from '../../kit/controls/button.tsx'
+import { mergeProps, type Props } from '../../kit/framework/props.ts'
 import { GlassLayer } from '../surfaces/glass-layer.tsx'
 import { GlassSwap } from '../surfaces/glass-swap.tsx'
+import { INK_GLASS } from '../surfaces/materials.ts'
 import styles from './glass-button.module.css'
 
 interface GlassButtonProps extends Omit<BareButtonProps, 'children'> {
   children?: ReactNode
   icon?: ReactNode
+  iconPosition?: 'start' | 'end'
+  /** "ink" marks the main action. */
+  material?: 'clear' | 'ink'
   size?: 'sm' | 'md' | 'lg'
   /** How much the glass is tinted, from 0 to 1. */
   tint?: number
+  /** Lets the button follow a pointer that holds it, as on a rubber band. */
+  pull?: boolean
+  /** How fast a new label appears. */
+  tempo?: 'quick' | 'calm'
+  /** Makes the one child a button of glass, such as a link. */
+  asChild?: boolean
 }
 
 /** A button of glass. A new label or icon appears letter by letter. */
-export const GlassButton = ({ children, icon, size = 'md', tint, className, ...props }: GlassButtonProps) => (
-  <BareButton data-glass-host="" data-size={size} className={withClass(styles.button, className)} {...props}>
-    <GlassLayer isPressable tint={tint} />
-    {icon && <GlassSwap>{icon}</GlassSwap>}
-    <span>
-      <GlassSwap>{children}</GlassSwap>
-    </span>
-  </BareButton>
-)
+export function GlassButton({
+  children,
+  icon,
+  iconPosition = 'end',
+  material = 'clear',
+  size = 'md',
+  tint,
+  pull = true,
+  tempo,
+  asChild = false,
+  className,
+  ...props
+}: GlassButtonProps) {
+  const content = (label: ReactNode) => (
+    <>
+      <GlassLayer
+        isPressable
+        canPull={pull}
+        tint={tint}
+        optics={material === 'ink' ? INK_GLASS : undefined}
+      />
+      {iconPosition === 'start' && <GlassSwap>{icon}</GlassSwap>}
+      <span>
+        <GlassSwap>{label}</GlassSwap>
+      </span>
+      {iconPosition === 'end' && <GlassSwap>{icon}</GlassSwap>}
+    </>
+  )
+  const host = {
+    'data-glass-host': '',
+    'data-glass-tempo': tempo,
+    'data-material': material,
+    'data-size': size,
+    ...props,
+  }
+  if (asChild) {
+    const child = Children.only(children) as ReactElement<Props>
+    const own = mergeProps({ ...host, className: styles.button }, { className }, child.props)
+    return cloneElement(child, own, content(child.props.children as ReactNode))
+  }
+  return (
+    <BareButton {...host} className={withClass(styles.button, className)}>
+      {content(children)}
+    </BareButton>
+  )
+}

@@ -1,6 +1,8 @@
-import { on, type Release, releaseAll } from '../../kit/kernel/events.ts'
+import type { Release } from '../../kit/kernel/events.ts'
 import { perDocument } from '../../kit/kernel/per-document.ts'
+import { findNeighbours, type Neighbour } from './cohesion.ts'
 import type { LensModel } from './lens.ts'
+import { DISABLED, lightPresses } from './light-presses.ts'
 import { createPressLight, type PressLight } from './press-light.ts'
 import { createGlassRenderer } from './renderer.ts'
 
@@ -20,8 +22,10 @@ export interface GlassView {
   /** What lies behind has changed. */
   repaint: boolean
   isVisible: boolean
-  /** Lights up where it is pressed. */
+  /** Lights up where it is pressed, and flows into others of its kind that come near. */
   isPressable?: boolean
+  /** Written by the engine: the hosts whose glass flows into this one, and doesn't lie behind it. */
+  near?: readonly Element[]
 }
 
 /** Called in every frame. Returns whether it wants the next one. */
@@ -34,17 +38,28 @@ export interface GlassEngine {
   drive(driver: Driver): Release
   /** Lights a view briefly. */
   light(view: GlassView): void
+  /** Whether a light can still be seen in a view. */
+  isLit(view: GlassView): boolean
 }
 
-const DISABLED = ':disabled, [data-disabled], [aria-disabled="true"]'
 const LONGEST_FRAME_S = 1 / 30
 const FIRST_FRAME_S = 1 / 60
 
 interface Drawn {
+  view: GlassView
   texture: WebGLTexture
   light: PressLight
   isPainted: boolean
+  lens: LensModel | undefined
+  near: Neighbour[]
 }
+
+const sameList = <T>(a: readonly T[], b: readonly T[]) =>
+  a.length === b.length && a.every((each, i) => each === b[i])
+
+/** Whether neighbours look different now. Their hosts are the same. */
+const looksOf = (near: readonly Neighbour[]) =>
+  JSON.stringify(near.map(({ shape, melt, optics, glow }) => [shape, melt, optics.tint, optics.cover, glow]))
 
 function createEngine(doc: Document, onDead: () => void): GlassEngine | undefined {
   const renderer = createGlassRenderer(die)
@@ -55,25 +70,50 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
   const motion = matchMedia('(prefers-reduced-motion: reduce)')
   let request = 0
   let lastFrame: number | undefined
+  /** A piece of glass is gone that others may have flowed into. */
+  let isRegrouping = false
 
-  const hostOf = ({ canvas }: GlassView) => canvas.parentElement
-
-  function show(view: GlassView, drawn: Drawn, isMoving: boolean) {
-    const { dirty, canvas } = view
+  /** Takes the glass that a view shows now. Returns whether what lies behind it has to be painted again. */
+  function takeLens(drawn: Drawn, isMoving: boolean): boolean {
+    const { view } = drawn
+    const { dirty } = view
     const repaint = isMoving || dirty || view.repaint || !drawn.isPainted
     view.dirty = false
     view.repaint = false
-    const lens = view.lens(dirty)
-    canvas.hidden = !lens
+    drawn.lens = view.lens(dirty)
+    view.canvas.hidden = !drawn.lens
+    return repaint
+  }
+
+  /** Lets pieces of glass flow into each other. Adds those that look different for it to the ones that are drawn. */
+  function flow(due: Map<Drawn, boolean>) {
+    const pieces = [...views.values()].flatMap((drawn) => {
+      const { view, lens, light } = drawn
+      const host = view.canvas.parentElement!
+      if (!view.isPressable || !view.isVisible || !lens || host.matches(DISABLED)) return []
+      return [{ drawn, host, lens, glow: light.glow(lens) }]
+    })
+    for (const [i, near] of findNeighbours(pieces).entries()) {
+      const { drawn } = pieces[i]!
+      const hosts = near.map(({ host }) => host)
+      const isRegrouped = !sameList(hosts, drawn.view.near ?? [])
+      if (isRegrouped || looksOf(near) !== looksOf(drawn.near)) due.set(drawn, due.get(drawn) || isRegrouped)
+      drawn.near = near
+      drawn.view.near = hosts
+    }
+  }
+
+  function show(drawn: Drawn, repaint: boolean) {
+    const { view, lens, texture, light, near } = drawn
     if (!lens) return
     const { left, top, width, height } = lens
-    Object.assign(canvas.style, {
+    Object.assign(view.canvas.style, {
       left: `${left}px`,
       top: `${top}px`,
       width: `${width}px`,
       height: `${height}px`,
     })
-    draw(canvas, lens, drawn.texture, repaint, drawn.light.glow(lens))
+    draw(view.canvas, lens, texture, repaint, { glow: light.glow(lens), near })
     drawn.isPainted = true
     view.drawn?.()
   }
@@ -88,12 +128,19 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
       if (driver(dt)) isBusy = true
       else drivers.delete(driver)
     }
-    for (const [view, drawn] of [...views]) {
+    /** What is drawn in this frame, and whether what lies behind it is painted again. */
+    const due = new Map<Drawn, boolean>()
+    for (const drawn of [...views.values()]) {
+      const { view, light } = drawn
       const isMoving = view.step?.(dt, still) ?? false
-      const isGlowing = drawn.light.step(dt, still)
+      const isGlowing = light.step(dt, still)
       isBusy ||= isMoving || isGlowing
-      if (view.isVisible && (isMoving || isGlowing || view.dirty || view.repaint)) show(view, drawn, isMoving)
+      if (view.isVisible && (isMoving || isGlowing || view.dirty || view.repaint))
+        due.set(drawn, takeLens(drawn, isMoving))
     }
+    if (isRegrouping || [...due.keys()].some(({ view }) => view.isPressable)) flow(due)
+    isRegrouping = false
+    for (const [drawn, repaint] of due) show(drawn, repaint)
     if (isBusy) wake()
     // A frame that was asked for meanwhile follows at once.
     else if (!request) lastFrame = undefined
@@ -103,55 +150,7 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
     request ||= requestAnimationFrame(frame)
   }
 
-  /** The innermost enabled glass around an element that lights up when it is pressed. */
-  function pressableAround(target: EventTarget | null): GlassView | undefined {
-    if (!(target instanceof Node)) return
-    let found: GlassView | undefined
-    for (const view of views.keys()) {
-      const host = hostOf(view)
-      if (!view.isPressable || !host?.contains(target) || host.matches(DISABLED)) continue
-      if (!found || hostOf(found)!.contains(host)) found = view
-    }
-    return found
-  }
-
-  function releaseLights() {
-    for (const { light } of views.values()) light.release()
-    wake()
-  }
-
-  function press(view: GlassView, event?: PointerEvent) {
-    const { left, top, width, height } = hostOf(view)!.getBoundingClientRect()
-    const offset = event
-      ? { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }
-      : { x: 0, y: 0 }
-    views.get(view)!.light.start(offset, true)
-    wake()
-  }
-
-  const listening = releaseAll([
-    on(
-      doc,
-      'pointerdown',
-      (event) => {
-        const view = event.button === 0 && pressableAround(event.target)
-        if (view) press(view, event)
-      },
-      true,
-    ),
-    on(
-      doc,
-      'keydown',
-      ({ key, repeat }) => {
-        const view = [' ', 'Enter'].includes(key) && !repeat && pressableAround(doc.activeElement)
-        if (view) press(view)
-      },
-      true,
-    ),
-    on(doc, 'pointerup', releaseLights, true),
-    on(doc, 'pointercancel', releaseLights, true),
-    on(doc, 'keyup', releaseLights, true),
-  ])
+  const listening = lightPresses(doc, () => views.values(), wake)
 
   function die() {
     listening()
@@ -167,11 +166,16 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
 
   return {
     add(view) {
-      const drawn = { texture: createPicture(), light: createPressLight(), isPainted: false }
-      views.set(view, drawn)
+      const texture = createPicture()
+      const light = createPressLight()
+      views.set(view, { view, texture, light, isPainted: false, lens: undefined, near: [] })
       wake()
       return () => {
-        if (views.delete(view)) deletePicture(drawn.texture)
+        if (!views.delete(view)) return
+        deletePicture(texture)
+        if (!view.isPressable) return
+        isRegrouping = true
+        wake()
       }
     },
     wake,
@@ -184,6 +188,7 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
       views.get(view)?.light.start({ x: 0, y: 0 })
       wake()
     },
+    isLit: (view) => views.get(view)?.light.isLit() ?? false,
   }
 }
 

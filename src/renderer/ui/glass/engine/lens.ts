@@ -31,6 +31,14 @@ export interface Optics {
   shadowOffset: number
 }
 
+/** A light inside the glass, in the coordinates of its lens. */
+export interface Glow {
+  x: number
+  y: number
+  radius: number
+  amount: number
+}
+
 /** The glass that a view shows in one frame. */
 export interface LensModel {
   /** The box of the view's canvas, from the host's padding box. */

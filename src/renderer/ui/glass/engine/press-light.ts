@@ -1,6 +1,5 @@
 import { type SpringState, stepSpring } from '../../motion/spring.ts'
-import type { LensModel } from './lens.ts'
-import type { Glow } from './renderer.ts'
+import type { Glow, LensModel } from './lens.ts'
 
 /** Spring rates in radians per second. */
 const RISE = 26
@@ -13,10 +12,18 @@ const DARK = 0.004
 const BRIGHTEST = 1.6
 const AMOUNT = 0.3
 
+interface Press {
+  /** Keeps the light until `release`. */
+  isHeld?: boolean
+  /** The height of what was pressed. By default that of the glass. */
+  height?: number | undefined
+}
+
 export interface PressLight {
-  /** Lights the glass at a point, measured from the middle of the host. `isHeld` keeps the light until `release`. */
-  start(point: { x: number; y: number }, isHeld?: boolean): void
+  /** Lights the glass at a point, measured from the middle of the host. */
+  start(point: { x: number; y: number }, press?: Press): void
   release(): void
+  isLit(): boolean
   /** Returns whether the light still changes. */
   step(dt: number, still: boolean): boolean
   /** The light in a lens, or nothing while it is dark. */
@@ -30,20 +37,21 @@ export function createPressLight(): PressLight {
   let at = { x: 0, y: 0 }
   let level = 0
   let hold = 0
-  let isHeld = false
+  let press: Press = {}
 
   return {
-    start(point, held = false) {
+    start(point, next = {}) {
       // A light that can still be seen keeps its width.
       if (brightness.x < 0.08) Object.assign(spread, { x: 0, v: 0 })
       at = point
       level = Math.min(Math.max(brightness.x, 0) + 1, BRIGHTEST)
       hold = HOLD_S
-      isHeld = held
+      press = next
     },
     release() {
-      isHeld = false
+      press.isHeld = false
     },
+    isLit: () => brightness.x > DARK,
     step(dt, still) {
       if (still) {
         const wasLit = brightness.x > 0
@@ -51,7 +59,7 @@ export function createPressLight(): PressLight {
         hold = 0
         return wasLit
       }
-      const isLit = isHeld || hold > 0
+      const isLit = press.isHeld || hold > 0
       hold = Math.max(0, hold - dt)
       const isChanging = stepSpring(
         brightness,
@@ -69,7 +77,7 @@ export function createPressLight(): PressLight {
     },
     glow({ body }) {
       if (brightness.x <= DARK) return
-      const height = 2 * Math.min(body.hx, body.hy)
+      const height = press.height ?? 2 * Math.min(body.hx, body.hy)
       const far = Math.min(Math.max(spread.x, 0), 1)
       return {
         x: body.x + at.x,

@@ -1,20 +1,14 @@
-import type { LensModel, Shape } from './lens.ts'
+import { MOST_NEIGHBOURS, type Neighbour } from './cohesion.ts'
+import type { Glow, LensModel, Shape } from './lens.ts'
 import { createProgram } from './program.ts'
 import { GLASS_SHADER } from './shader.ts'
-
-/** A light inside the glass, in the coordinates of its lens. */
-export interface Glow {
-  x: number
-  y: number
-  radius: number
-  amount: number
-}
 
 /** How far around its canvas a lens sees. */
 const REACH = 24
 
 const asVector = ({ x, y, hx, hy }: Shape) => [x, y, hx, hy]
 const radiusOf = ({ radius, hx, hy }: Shape) => Math.min(radius, hx, hy)
+const asLight = (glow: Glow | undefined) => (glow ? [glow.x, glow.y, glow.radius, glow.amount] : [0, 0, 1, 0])
 const NO_SHAPE: Shape = { x: 0, y: 0, hx: 0, hy: 0, radius: 0 }
 
 /** Draws glass with WebGL 2, or gives nothing where that is missing. */
@@ -26,6 +20,12 @@ export function createGlassRenderer(onLost: () => void) {
   const picture = document.createElement('canvas')
   const layer = document.createElement('canvas')
   surface.addEventListener('webglcontextlost', onLost, { once: true })
+
+  /** Four numbers for each neighbour, and zeros in the places that are free. */
+  function setNeighbours(name: string, near: readonly Neighbour[], numbers: (each: Neighbour) => number[]) {
+    const free = new Array<number>(4 * (MOST_NEIGHBOURS - near.length)).fill(0)
+    program!.set(name, [...near.flatMap(numbers), ...free])
+  }
 
   /** Paints what lies behind a lens, frosts it and hands it to the graphics card. */
   function takePicture(lens: LensModel, dpr: number, texture: WebGLTexture) {
@@ -71,7 +71,7 @@ export function createGlassRenderer(onLost: () => void) {
       lens: LensModel,
       texture: WebGLTexture,
       repaint: boolean,
-      glow: Glow | undefined,
+      { glow, near }: { glow: Glow | undefined; near: readonly Neighbour[] },
     ) {
       const dpr = devicePixelRatio
       const [width, height] = [Math.ceil(lens.width * dpr), Math.ceil(lens.height * dpr)]
@@ -97,7 +97,16 @@ export function createGlassRenderer(onLost: () => void) {
       program.set('uTint', [...tint, cover])
       program.set('uEdge', [...edge, edgeAlpha])
       program.set('uShadow', [optics.shadowAlpha, optics.shadowBlur, optics.shadowOffset])
-      program.set('uGlow', glow ? [glow.x, glow.y, glow.radius, glow.amount] : [0, 0, 1, 0])
+      program.set('uGlow', asLight(glow))
+      setNeighbours('uNear', near, ({ shape }) => asVector(shape))
+      setNeighbours('uNearEdge', near, ({ shape, melt, isAbove }) => [
+        radiusOf(shape),
+        melt,
+        Number(isAbove),
+        0,
+      ])
+      setNeighbours('uNearTint', near, (each) => [...each.optics.tint, each.optics.cover])
+      setNeighbours('uNearGlow', near, (each) => asLight(each.glow))
       gl.clearColor(0, 0, 0, 0)
       gl.clear(gl.COLOR_BUFFER_BIT)
       gl.drawArrays(gl.TRIANGLES, 0, 3)

@@ -1,3 +1,5 @@
+import { MOST_NEIGHBOURS } from './cohesion.ts'
+
 /**
  * Draws a body of glass over a picture of what lies behind it. Positions are CSS pixels from the upper left corner of
  * the canvas, and the picture reaches beyond it by uReach on every side.
@@ -19,6 +21,10 @@ uniform vec4 uTint;
 uniform vec4 uEdge;
 uniform vec3 uShadow;
 uniform vec4 uGlow;
+uniform vec4 uNear[${MOST_NEIGHBOURS}];
+uniform vec4 uNearEdge[${MOST_NEIGHBOURS}];
+uniform vec4 uNearTint[${MOST_NEIGHBOURS}];
+uniform vec4 uNearGlow[${MOST_NEIGHBOURS}];
 out vec4 outColor;
 
 const vec2 LIGHT = vec2(-0.5, -0.866);
@@ -28,13 +34,34 @@ float roundBox(vec2 p, vec2 half_, float radius) {
   return length(max(q, 0.0)) + min(max(q.x, q.y), 0.0) - radius;
 }
 
-/** The signed distance to the edge of the glass: negative inside. */
-float edgeDistance(vec2 p) {
+/** The distance to two shapes that flow into each other. */
+float flow(float a, float b, float melt) {
+  float mixed = clamp(0.5 + 0.5 * (b - a) / melt, 0.0, 1.0);
+  return mix(b, a, mixed) - melt * mixed * (1.0 - mixed);
+}
+
+float ownDistance(vec2 p) {
   float body = roundBox(p - uBody.xy, uBody.zw, uRadius);
   if (uBlob.z <= 0.0) return body;
-  float blob = roundBox(p - uBlob.xy, uBlob.zw, uBlobRadius);
-  float mixed = clamp(0.5 + 0.5 * (blob - body) / uMelt, 0.0, 1.0);
-  return mix(blob, body, mixed) - uMelt * mixed * (1.0 - mixed);
+  return flow(body, roundBox(p - uBlob.xy, uBlob.zw, uBlobRadius), uMelt);
+}
+
+float nearDistance(vec2 p, int i) {
+  return roundBox(p - uNear[i].xy, uNear[i].zw, uNearEdge[i].x);
+}
+
+/** The signed distance to the edge of the glass: negative inside. */
+float edgeDistance(vec2 p) {
+  float edge = ownDistance(p);
+  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++)
+    if (uNearEdge[i].y > 0.0) edge = flow(edge, nearDistance(p, i), uNearEdge[i].y);
+  return edge;
+}
+
+/** Adds the light of a press to a colour. */
+vec3 lit(vec3 color, vec2 p, vec4 glow) {
+  float far = length(p - glow.xy) / glow.z;
+  return color + (1.0 - color) * glow.w * exp(-2.5 * far * far);
 }
 
 vec3 behind(vec2 p) {
@@ -46,13 +73,29 @@ void main() {
   float edge = edgeDistance(p);
   float inside = clamp(0.5 - edge * uDpr, 0.0, 1.0);
 
+  // Each point is drawn by the nearest of the pieces that flow together, and looks the same from both sides.
+  float own = ownDistance(p);
+  float drawn = 1.0;
+  vec4 tint = uTint;
+  vec2 middle = uBody.xy;
+  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++) {
+    if (uNearEdge[i].y <= 0.0) continue;
+    float ahead = 0.5 * (nearDistance(p, i) - own);
+    // The lower piece reaches a little under the upper one, so that no line shows between them.
+    bool isUnder = uNearEdge[i].z > 0.5 && inside > 0.0;
+    drawn *= isUnder ? step(-1.0, ahead) : clamp(0.5 + ahead * uDpr, 0.0, 1.0);
+    float share = clamp(0.5 - ahead / uNearEdge[i].y, 0.0, 1.0);
+    tint = mix(tint, uNearTint[i], share);
+    middle = mix(middle, uNear[i].xy, share);
+  }
+
   float shade = 0.0;
   if (uShadow.x > 0.0) {
     float away = edgeDistance(p - vec2(0.0, uShadow.z)) / uShadow.y;
     shade = uShadow.x * exp(-2.0 * pow(max(away + 0.35, 0.0), 2.0)) * (1.0 - inside);
   }
   if (inside <= 0.0) {
-    outColor = vec4(0.0, 0.0, 0.0, shade);
+    outColor = vec4(0.0, 0.0, 0.0, shade * drawn);
     return;
   }
 
@@ -65,7 +108,7 @@ void main() {
   // The rim is curved like a quarter of a circle, and bends the light most at the edge.
   float depth = 1.0 - clamp(-edge / uBend.x, 0.0, 1.0);
   float curve = 1.0 - sqrt(max(1.0 - depth * depth, 0.0));
-  vec2 at = uBody.xy + (p - uBody.xy) * (1.0 - uBend.w * depth * depth);
+  vec2 at = middle + (p - middle) * (1.0 - uBend.w * depth * depth);
   vec2 shift = -normal * uBend.y * curve;
   vec3 color = vec3(
     behind(at + shift * (1.0 + uBend.z)).r,
@@ -73,16 +116,15 @@ void main() {
     behind(at + shift * (1.0 - uBend.z)).b
   );
   // The edge keeps more of the colours behind it than the middle, which carries the text.
-  color = mix(color, uTint.rgb, uTint.a * (1.0 - 0.55 * curve));
+  color = mix(color, tint.rgb, tint.a * (1.0 - 0.55 * curve));
 
   float facing = dot(normal, LIGHT);
   float line = smoothstep(1.6, 0.2, -edge);
   float sheen = 0.1 * curve * max(facing, 0.0);
   color = mix(color, uEdge.rgb, uEdge.a * clamp(line * (0.22 + 0.78 * facing * facing) + sheen, 0.0, 1.0));
 
-  if (uGlow.w > 0.0) {
-    float far = length(p - uGlow.xy) / uGlow.z;
-    color += (1.0 - color) * uGlow.w * exp(-2.5 * far * far);
-  }
-  outColor = vec4(color * inside, inside + shade);
+  if (uGlow.w > 0.0) color = lit(color, p, uGlow);
+  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++)
+    if (uNearGlow[i].w > 0.0) color = lit(color, p, uNearGlow[i]);
+  outColor = vec4(color * inside, inside + shade) * drawn;
 }`

@@ -344,6 +344,12 @@ export function paintBody(ctx: CanvasRenderingContext2D, region: Region, onStale
   })
 }
 
+interface PageOptions {
+  onStale?: (() => void) | undefined
+  /** Elements that don't lie behind the host either. */
+  beside?: readonly Element[] | undefined
+}
+
 /**
  * Paints the page behind `host`: the part in `box`, whose corner becomes (0, 0), and `reach` pixels around it. Elements
  * with `data-glass-skip` are left out.
@@ -353,7 +359,7 @@ export function paintPage(
   host: Element,
   box: { left: number; top: number; width: number; height: number },
   reach: number,
-  onStale?: () => void,
+  { onStale, beside = [] }: PageOptions = {},
 ) {
   const { left, top, width, height } = box
   ctx.fillStyle = surfaceColorOf(host.parentElement)
@@ -366,7 +372,8 @@ export function paintPage(
       right: left + width + reach,
       bottom: top + height + reach,
     },
-    skip: (element) => element === host || element.hasAttribute('data-glass-skip'),
+    skip: (element) =>
+      element === host || beside.includes(element) || element.hasAttribute('data-glass-skip'),
     ...(onStale && { onStale }),
   })
 }

@@ -67,13 +67,9 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
       optics: { ...CLEAR_GLASS[tone], ...OPTICS },
       blur: BLUR,
       paint: (ctx, reach) =>
-        paintPage(
-          ctx,
-          panel,
-          { left: box.left + left, top: box.top + top, width, height },
-          reach,
-          view.refresh,
-        ),
+        paintPage(ctx, panel, { left: box.left + left, top: box.top + top, width, height }, reach, {
+          onStale: view.refresh,
+        }),
     }
   }
 

@@ -1,3 +1,4 @@
+import { ramp } from '../../motion/ramp.ts'
 import { type SpringState, stepSpring } from '../../motion/spring.ts'
 import type { Shape } from '../engine/lens.ts'
 
@@ -9,10 +10,6 @@ const CLOSE = { omega: 20, zeta: 1 }
 const CONTENT_OUT_S = 0.1
 
 const between = (from: number, to: number, share: number) => from + (to - from) * share
-const ramp = (from: number, to: number, value: number) => {
-  const t = Math.min(Math.max((value - from) / (to - from), 0), 1)
-  return t * t * (3 - 2 * t)
-}
 
 /** How far the glass of a popover has come out of its trigger. */
 export function createPopupMotion() {

@@ -21,6 +21,8 @@ interface GlassLayerProps {
   tint?: number | undefined
   /** Lets the host swell and light up under the pointer. */
   isPressable?: boolean
+  /** Lets the host follow a pointer that holds it, as on a rubber band. */
+  canPull?: boolean
   /** What differs from clear glass. */
   optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
   /** What lies behind, in place of the page: a picture, or null while a transparent window still waits for one. */
@@ -31,12 +33,19 @@ interface GlassLayerProps {
  * Gives the element that it is placed in, which carries `data-glass-host`, a surface of glass. The element keeps its own
  * look until the glass is drawn, and where it can't be.
  */
-export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdropImage }: GlassLayerProps) {
+export function GlassLayer({
+  blur = 3,
+  tint,
+  isPressable = false,
+  canPull = false,
+  optics,
+  backdropImage,
+}: GlassLayerProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const refresh = useRef<() => void>(undefined)
   const showsPage = backdropImage === undefined
 
-  const lensOf = useEffectEvent((host: HTMLElement): LensModel | undefined => {
+  const lensOf = useEffectEvent((host: HTMLElement, view: GlassView): LensModel | undefined => {
     if (backdropImage === null) return
     const { offsetWidth, offsetHeight } = host
     const tone = toneOf(host)
@@ -64,7 +73,10 @@ export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdr
         if (backdropImage) {
           const { image, x, y } = backdropImage
           ctx.drawImage(image, x - left, y - top, backdropImage.width, backdropImage.height)
-        } else paintPage(ctx, host, { left, top, width, height }, reach, refresh.current)
+        } else {
+          const box = { left, top, width, height }
+          paintPage(ctx, host, box, reach, { onStale: refresh.current, beside: view.near })
+        }
       },
     }
   })
@@ -74,13 +86,13 @@ export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdr
     const host = canvas.parentElement!
     const engine = getGlassEngine()
     if (!engine) return
-    const motion = isPressable ? createHostMotion(host, engine.wake) : undefined
+    const motion = isPressable ? createHostMotion(host, engine.wake, canPull) : undefined
     const setReady = (isReady: boolean) => host.toggleAttribute('data-glass-ready', isReady)
     const view: GlassView = {
       canvas,
       step: (dt, still) => motion?.step(dt, still) ?? false,
       lens() {
-        const lens = lensOf(host)
+        const lens = lensOf(host, view)
         if (!lens) setReady(false)
         return lens
       },
@@ -114,7 +126,7 @@ export function GlassLayer({ blur = 3, tint, isPressable = false, optics, backdr
       refresh.current = undefined
       setReady(false)
     }
-  }, [isPressable, showsPage])
+  }, [isPressable, canPull, showsPage])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the lens reads them
   useEffect(() => refresh.current?.(), [blur, tint, optics, backdropImage])

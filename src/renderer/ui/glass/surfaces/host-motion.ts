@@ -1,22 +1,24 @@
 import { on, type Release, releaseAll } from '../../kit/kernel/events.ts'
 import { type SpringState, stepSpring } from '../../motion/spring.ts'
+import { createPull } from './host-pull.ts'
 
-const PRESSED = 1.08
-const HOVERED = 1.04
-/** A wide host grows by no more than this. */
-const MOST_GROWTH_PX = 6
+/** How much the host grows, as a share of its width and in pixels at most. Only a pressed one reaches its neighbours. */
+const PRESSED = { share: 0.08, most: 8 }
+const HOVERED = { share: 0.04, most: 3 }
 const SWELL = { omega: 24, zeta: 0.62 }
 
-/** Makes a host swell under the pointer. */
-export function createHostMotion(host: HTMLElement, wake: () => void) {
+/** Makes a host swell under the pointer. With `canPull` it also follows a pointer that holds it. */
+export function createHostMotion(host: HTMLElement, wake: () => void, canPull: boolean) {
+  const pull = canPull ? createPull(host, wake) : undefined
   const scale: SpringState = { x: 1, v: 0 }
   let isPressed = false
   let isHovered = false
 
+  const grownBy = ({ share, most }: typeof PRESSED) =>
+    1 + Math.min(share, most / Math.max(host.offsetWidth, 1))
   const target = () => {
-    const cap = 1 + MOST_GROWTH_PX / Math.max(host.offsetWidth, 1)
-    if (isPressed) return Math.min(PRESSED, cap)
-    return isHovered ? Math.min(HOVERED, cap) : 1
+    if (isPressed || pull?.isHeld()) return grownBy(PRESSED)
+    return isHovered ? grownBy(HOVERED) : 1
   }
   const set = (next: { pressed?: boolean; hovered?: boolean }) => {
     isPressed = next.pressed ?? isPressed
@@ -39,15 +41,18 @@ export function createHostMotion(host: HTMLElement, wake: () => void) {
 
   const stop: Release = () => {
     listening()
+    pull?.stop()
     host.style.removeProperty('scale')
   }
   return {
     step(dt: number, still: boolean): boolean {
       if (still) Object.assign(scale, { x: 1, v: 0 })
-      const isMoving = !still && stepSpring(scale, target(), SWELL, dt)
-      if (scale.x === 1) host.style.removeProperty('scale')
-      else host.style.scale = scale.x.toFixed(4)
-      return isMoving
+      const isSwelling = !still && stepSpring(scale, target(), SWELL, dt)
+      const pulled = pull?.step(dt, still)
+      const [x, y] = [scale.x * (pulled?.stretch.x ?? 1), scale.x * (pulled?.stretch.y ?? 1)]
+      if (x === 1 && y === 1) host.style.removeProperty('scale')
+      else host.style.scale = `${x.toFixed(4)} ${y.toFixed(4)}`
+      return isSwelling || (pulled?.isMoving ?? false)
     },
     stop,
   }

@@ -1,0 +1,70 @@
+import '../../../shared/theme.css'
+import { expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { GlassButton } from './glass-button.tsx'
+
+const hosts = () => [...document.querySelectorAll<HTMLElement>('[data-glass-host]')]
+const areReady = () => hosts().every((host) => host.hasAttribute('data-glass-ready'))
+
+function point(type: string, target: HTMLElement, dx = 0) {
+  const { left, top, width, height } = target.getBoundingClientRect()
+  const at = { clientX: left + width / 2 + dx, clientY: top + height / 2 }
+  target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, button: 0, ...at }))
+}
+
+/** Whether there is glass so many pixels right of a button. */
+function hasGlassBeside(host: HTMLElement, gap: number) {
+  const canvas = host.querySelector('canvas')!
+  const scale = canvas.width / canvas.offsetWidth
+  const x = (host.offsetWidth - canvas.offsetLeft + gap) * scale
+  return canvas.getContext('2d')!.getImageData(x, canvas.height / 2, 1, 1).data[3] === 255
+}
+
+it('flows into the button beside it while it is pressed', async () => {
+  await render(
+    <div style={{ display: 'flex', gap: 6, padding: 40 }}>
+      <GlassButton pull={false}>Show me how</GlassButton>
+      <GlassButton>Open the report</GlassButton>
+    </div>,
+  )
+  await soon(areReady).toBe(true)
+  const [first] = hosts()
+  expect(hasGlassBeside(first!, 2)).toBe(false)
+  point('pointerdown', first!)
+  await soon(() => hasGlassBeside(first!, 0.5)).toBe(true)
+  point('pointerup', first!)
+  await soon(() => hasGlassBeside(first!, 0.5)).toBe(false)
+})
+
+it('follows the pointer that holds it a little, and goes back to its own place', async () => {
+  await render(<GlassButton style={{ margin: 40 }}>Allow</GlassButton>)
+  await soon(areReady).toBe(true)
+  const [button] = hosts()
+  const left = () => button!.getBoundingClientRect().left + button!.getBoundingClientRect().width / 2
+  const before = left()
+  point('pointerdown', button!)
+  point('pointermove', button!, 200)
+  await soon(() => left() > before + 4).toBe(true)
+  expect(left()).toBeLessThan(before + 20)
+  point('pointerup', button!)
+  await soon(() => button!.style.cssText).not.toMatch(/translate|scale/)
+  expect(left()).toBe(before)
+})
+
+it('dresses a link, which stays a link', async () => {
+  await render(
+    <GlassButton asChild icon={<i>↗</i>} iconPosition="start" className="wide">
+      <a href="#there" className="own">
+        Open
+      </a>
+    </GlassButton>,
+  )
+  const [link] = hosts()
+  expect(link!.matches('a.own.wide:not([role])')).toBe(true)
+  expect(link!.textContent).toBe('↗Open')
+  await userEvent.click(link!)
+  expect(location.hash).toBe('#there')
+  location.hash = ''
+})
