@@ -42,6 +42,7 @@ export default defineConfig({
           chromium: 'src/main/chromium.ts',
           'node-script-host': 'src/main/tasks/script-host/host/node-script-host.ts',
           'utility-port': 'src/platform/chromium/utility-port.ts',
+          service: 'service/packaged.ts',
         },
       },
     },

@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { dirname, join, resolve } from 'node:path'
 import { findChromium } from '../practice/mac/chromium/launch.ts'
 import { SPEECH_PACKAGES } from '../practice/speech/programs.ts'
+import { WINE_PACKAGES } from '../practice/windows/programs.ts'
 import { toolCommand } from './tools.ts'
 
 export const projectRoot = dirname(import.meta.dirname)
@@ -52,6 +53,11 @@ export function ensureSpeech(): void {
   for (const [debianPackage, file] of Object.entries(SPEECH_PACKAGES)) ensureProgram(file, { debianPackage })
 }
 
+/** Installs what runs Windows programs here. */
+export function ensureWine(): void {
+  for (const [debianPackage, file] of Object.entries(WINE_PACKAGES)) ensureProgram(file, { debianPackage })
+}
+
 function* filesBelow(path: string): Generator<string> {
   if (!statSync(path).isDirectory()) yield path
   else for (const name of readdirSync(path).sort()) yield* filesBelow(join(path, name))
@@ -60,7 +66,7 @@ function* filesBelow(path: string): Generator<string> {
 /** Changes whenever a source file does; cheap, since it reads no file. */
 function sourceStamp(): string {
   const hash = createHash('sha256')
-  for (const start of ['src', 'electron.vite.config.ts', 'package.json', 'package-lock.json'])
+  for (const start of ['src', 'service', 'electron.vite.config.ts', 'package.json', 'package-lock.json'])
     for (const file of filesBelow(join(projectRoot, start))) {
       const { mtimeMs, size } = statSync(file)
       hash.update(`${file} ${mtimeMs} ${size}\n`)

@@ -4,15 +4,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { becomePractice, sitDown } from '../practice/person.ts'
-import {
-  readExchangeClients,
-  readJudgeSettings,
-  readModelSettings,
-  readSearchSettings,
-  readSpeechSettings,
-  readVoiceSettings,
-  withoutServiceVariables,
-} from '../service/environment.ts'
+import { readServiceSettings, withoutServiceVariables } from '../service/environment.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -65,21 +57,15 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
   // Not imported at the top: the practice Mac loads the service in its own process.
   const { startService } = await import('../service/start.ts')
   try {
-    const model = readModelSettings(process.env)
-    const speech = readSpeechSettings(process.env)
-    const voice = readVoiceSettings(process.env)
-    const search = readSearchSettings(process.env)
-    const judge = readJudgeSettings(process.env)
-    const exchange = readExchangeClients(process.env)
+    const settings = readServiceSettings(process.env)
     const folder = join(practiceFolder, 'service')
-    const { port } = await startService({
-      ...{ port: wanted, folder, model, speech, voice, search, judge, exchange },
-    })
-    if (!voice)
+    const { port } = await startService({ port: wanted, folder, ...settings })
+    if (!settings.voice)
       console.log('No voice service is set, so Jarn cannot speak: put JARN_VOICE_KEY into service/.env.')
-    if (!speech)
+    if (!settings.speech)
       console.log('No speech service is set, so Jarn cannot listen: put JARN_SPEECH_KEY into service/.env.')
-    if (!model) console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')
+    if (!settings.model)
+      console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')
     return { port, ours: true }
   } catch (error) {
     // An earlier start of the service refuses a call without the public key in its own words.

@@ -7,6 +7,7 @@ import type {
   JudgeSettings,
   ModelSettings,
   SearchSettings,
+  ServiceSettings,
   SpeechSettings,
   VoiceSettings,
 } from './settings.ts'
@@ -118,6 +119,19 @@ export function readExchangeClients(
   }
   return clients
 }
+
+/** Reads the keys and addresses of all outside services. */
+export const readServiceSettings = (
+  environment: NodeJS.ProcessEnv,
+  file = ENV_FILE,
+): Pick<ServiceSettings, 'model' | 'speech' | 'voice' | 'search' | 'judge' | 'exchange'> => ({
+  model: readModelSettings(environment, file),
+  speech: readSpeechSettings(environment, file),
+  voice: readVoiceSettings(environment, file),
+  search: readSearchSettings(environment, file),
+  judge: readJudgeSettings(environment, file),
+  exchange: readExchangeClients(environment, file),
+})
 
 /** Returns the environment for the application, which passes it on to every shell that it starts. */
 export const withoutServiceVariables = (environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv =>

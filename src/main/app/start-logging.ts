@@ -1,5 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
-import type { DesktopConfig } from '../config/configuration.ts'
+import type { DesktopConfig, OwnService } from '../config/configuration.ts'
 import { loadConfig, resolveSentryDsn } from '../config/configuration.ts'
 import { reportStartFailure } from '../lifecycle/lifecycle.ts'
 import { initSentryMain } from '../logging/error-reports.ts'
@@ -16,10 +16,11 @@ import { startTracing, tracing } from '../telemetry/trace/state.ts'
 interface LoggingDeps {
   platform: Platform
   releaseLocked: boolean
+  ownService: OwnService | undefined
   settings: KeyValueStore
 }
 
-function openLogs({ platform, releaseLocked, settings }: LoggingDeps): void {
+function openLogs({ platform, releaseLocked, settings }: Omit<LoggingDeps, 'ownService'>): void {
   const { application, os } = platform
   const { paths, version, packaged } = application
   initSentryMain({
@@ -52,7 +53,7 @@ export function startLogging(deps: LoggingDeps): DesktopConfig {
   } catch (error) {
     reportStartFailure('logging', error)
   }
-  const config = loadConfig({ locked: deps.releaseLocked })
+  const config = loadConfig({ locked: deps.releaseLocked, ownService: deps.ownService })
   configurePostHogLogs({
     token: config.posthogKey,
     apiHost: config.posthogHost,

@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
+import { lacksBackend } from '../config/configuration.ts'
 import { loadDotenv } from '../config/env-file.ts'
 import { isReleaseLocked } from '../config/release.ts'
 import { createExitMarkers } from '../lifecycle/exit-markers.ts'
@@ -13,6 +14,7 @@ import { installAreas } from './areas.ts'
 import { linkAmong, registerScheme } from './deep-links.ts'
 import { mergeDisableFeatures } from './engine-features.ts'
 import { acquireSingleInstanceLock } from './instance-lock.ts'
+import { startOwnService } from './own-service.ts'
 import { registerQuitHandlers } from './quit-handlers.ts'
 import { warnOfRunningInstance } from './runtime-banner.ts'
 import { instanceIdentity } from './second-launch.ts'
@@ -43,7 +45,10 @@ export function startJarn(platform: Platform): void {
     globalThis.fetch = platform.network.fetch
     const releaseLocked = isReleaseLocked(platform)
     const stores = createKeyValueStores(paths.userData)
-    const config = startLogging({ platform, releaseLocked, settings: stores.open(SETTINGS_STORE) })
+    const bringsService = packaged && lacksBackend({ locked: releaseLocked })
+    const ownService = bringsService ? await startOwnService({ platform, lifecycle }) : undefined
+    const settings = stores.open(SETTINGS_STORE)
+    const config = startLogging({ platform, releaseLocked, ownService, settings })
     const { links } = installAreas({
       platform,
       lifecycle,

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   describeConfig,
   type Environment,
+  lacksBackend,
   loadConfig,
   sessionScopeOf,
   supabaseEnvOf,
@@ -62,6 +63,35 @@ it.each<[string, Environment, boolean, Partial<ReturnType<typeof load>>]>([
   ],
 ])('loads %s', (_, environment, locked, expected) => {
   expect(load(environment, locked)).toMatchObject(expected)
+})
+
+it.each([
+  ['a release without a backend', {}, { JARN_SERVICE_URL: 'http://127.0.0.1:9' }, true, true],
+  [
+    'a development build whose environment names one',
+    {},
+    { JARN_SERVICE_URL: 'http://127.0.0.1:9' },
+    false,
+    false,
+  ],
+  ['a release with a backend', { supabaseUrl: 'https://prodref.supabase.co' }, {}, true, false],
+])('tells whether %s lacks one', (_, named, environment, locked, lacks) => {
+  const defaults = { ...publicDefaults, supabaseUrl: '', ...named }
+  expect(lacksBackend({ locked, environment, publicDefaults: defaults })).toBe(lacks)
+})
+
+it('keeps a sign-in to the service of the package when its port changes', () => {
+  const loadWith = (port: number) => {
+    const ownService = { url: `http://127.0.0.1:${port}`, publicKey: 'key' }
+    return loadConfig({
+      locked: true,
+      environment: {},
+      publicDefaults: { ...publicDefaults, supabaseUrl: '' },
+      ownService,
+    })
+  }
+  expect(loadWith(1)).toMatchObject({ supabaseUrl: 'http://127.0.0.1:1', supabaseAnonKey: 'key' })
+  expect(loadWith(1).sessionScope).toBe(loadWith(2).sessionScope)
 })
 
 it('lists the missing settings in one warning', () => {

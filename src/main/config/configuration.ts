@@ -17,12 +17,20 @@ export interface DesktopConfig {
   realtimeUrl: string
   /** The ids under which Jarn is registered at services, such as "google=abc microsoft=def". */
   connectorClients: string
+  /** Keeps the sign-ins of other backends apart from the production one's, which has no scope. */
+  sessionScope: string
+}
+
+/** The service that a package without a backend brings along. */
+export interface OwnService {
+  url: string
+  publicKey: string
 }
 
 export type Environment = Record<string, string | undefined>
 type PublicDefaults = Omit<
   DesktopConfig,
-  'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl' | 'realtimeUrl'
+  'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl' | 'realtimeUrl' | 'sessionScope'
 >
 
 // A release build gets its services from these build-time variables.
@@ -61,7 +69,11 @@ interface ConfigurationSource {
   locked: boolean
   environment?: Environment
   publicDefaults?: PublicDefaults
+  ownService?: OwnService | undefined
 }
+
+/** Its port changes with every start. */
+const OWN_SERVICE_SCOPE = 'own-service'
 
 /** Without a setting of its own, a development build talks to the service on this machine. */
 function localService(environment: Environment): Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'> {
@@ -77,6 +89,13 @@ function overridesOf({ locked, environment = process.env }: ConfigurationSource)
   return env
 }
 
+/** Whether nobody names a backend: neither the build nor, in a development build, the environment. */
+export function lacksBackend(source: ConfigurationSource): boolean {
+  const { publicDefaults = PUBLIC_DEFAULTS } = source
+  const env = overridesOf(source)
+  return !(publicDefaults.supabaseUrl || env.JARN_SERVICE_URL || env.JARN_SUPABASE_URL)
+}
+
 /** Error reporting starts before the rest of the configuration is read. */
 export function resolveSentryDsn(source: ConfigurationSource): string {
   const { publicDefaults = PUBLIC_DEFAULTS } = source
@@ -84,14 +103,17 @@ export function resolveSentryDsn(source: ConfigurationSource): string {
 }
 
 export function loadConfig(source: ConfigurationSource): DesktopConfig {
-  const { locked, publicDefaults = PUBLIC_DEFAULTS } = source
+  const { locked, publicDefaults = PUBLIC_DEFAULTS, ownService } = source
   const env = overridesOf(source)
   const defaults = {
     ...publicDefaults,
-    ...(!locked && env.JARN_USE_PROD !== '1' && localService(env)),
+    ...(ownService
+      ? { supabaseUrl: ownService.url, supabaseAnonKey: ownService.publicKey }
+      : !locked && env.JARN_USE_PROD !== '1' && localService(env)),
   }
+  const supabaseUrl = (env.JARN_SUPABASE_URL || defaults.supabaseUrl).trim().replace(/\/$/, '')
   const config: DesktopConfig = {
-    supabaseUrl: (env.JARN_SUPABASE_URL || defaults.supabaseUrl).trim().replace(/\/$/, ''),
+    supabaseUrl,
     supabaseAnonKey: (env.JARN_SUPABASE_ANON_KEY || defaults.supabaseAnonKey).trim(),
     // An empty client id or secret is deliberate and overrides the other sources.
     oauthClientId: (env.JARN_OAUTH_CLIENT_ID ?? env.OAUTH_CLIENT_ID ?? defaults.oauthClientId).trim(),
@@ -103,6 +125,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
     sttStreamUrl: (env.JARN_STT_STREAM_URL || 'wss://api.elevenlabs.io').trim().replace(/\/$/, ''),
     realtimeUrl: (env.JARN_REALTIME_URL || 'https://api.openai.com').trim().replace(/\/$/, ''),
     connectorClients: (env.JARN_CONNECTOR_CLIENTS || defaults.connectorClients).trim(),
+    sessionScope: ownService ? OWN_SERVICE_SCOPE : sessionScopeOf(supabaseUrl, publicDefaults.supabaseUrl),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',
@@ -146,7 +169,6 @@ export function supabaseRefOf(url: string): string {
   return /^([a-z0-9-]+)\.supabase\.co$/.exec(URL.parse(url)?.hostname ?? '')?.[1] ?? ''
 }
 
-/** Keeps the sign-ins of other backends apart from the production one's, which has no scope. */
 export function sessionScopeOf(url: string, production = PUBLIC_DEFAULTS.supabaseUrl): string {
   if (supabaseEnvOf(url, production) === 'production') return ''
   return supabaseRefOf(url) || URL.parse(url)?.host || 'custom'

@@ -1,7 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
-import { sessionScopeOf } from '../config/configuration.ts'
 import { installDiskPressure } from './disk-pressure.ts'
 import type { KeyValueStores } from './key-value-store.ts'
 import { configurePrivacyGate } from './privacy-gate.ts'
@@ -41,7 +40,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
     sealed: new SealedKeyValueStore({
       store: settings,
       secrets,
-      sessionScope: sessionScopeOf(config.supabaseUrl),
+      sessionScope: config.sessionScope,
     }),
     openStore: stores.open,
   }
