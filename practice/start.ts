@@ -112,11 +112,10 @@ async function startVoice(recogniser: Recogniser): Promise<VoiceSettings> {
   return voice.settings
 }
 
-/** Returns the environment with which Jarn signs in to the practice account. */
-async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
+async function createPracticeAccount(accounts: Accounts) {
   const password = randomBytes(24).toString('base64url')
   await accounts.provision(PRACTICE_ACCOUNT, password)
-  return { JARN_DEV_AUTOSIGNIN_EMAIL: PRACTICE_ACCOUNT, JARN_DEV_AUTOSIGNIN_PASSWORD: password }
+  return { email: PRACTICE_ACCOUNT, password }
 }
 
 async function start(): Promise<void> {
@@ -184,6 +183,7 @@ async function start(): Promise<void> {
   })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`
+  const account = ready ? await createPracticeAccount(service.accounts) : undefined
   const jarn = createJarnLauncher({
     command,
     environment: {
@@ -194,7 +194,8 @@ async function start(): Promise<void> {
       JARN_STT_STREAM_URL: configuredSpeech ? undefined : speech.streamUrl,
       // Without a voice service the page's warm-up request must not leave this machine either.
       JARN_REALTIME_URL: voice?.url ?? `http://${host}`,
-      ...(ready && (await practiceSignIn(service.accounts))),
+      JARN_DEV_AUTOSIGNIN_EMAIL: account?.email,
+      JARN_DEV_AUTOSIGNIN_PASSWORD: account?.password,
       ...env,
       ...sites.jarnEnvironment,
       JARN_CHROMIUM: findChromium(env),
@@ -222,6 +223,7 @@ async function start(): Promise<void> {
     jarn,
     grantAll: ready,
     onSay: speech.addPhrases,
+    account: account && { ...account, address: `http://${host}` },
     shutDown: () => void setImmediate(end, 0),
   })
   isUp = true

@@ -12,6 +12,8 @@ const TOPIC = 'realtime:companion:'
 const HEARTBEAT_TOPIC = 'phoenix'
 const PHONE_KEY = 'phone:'
 const MAX_MESSAGE_BYTES = 1_000_000
+/** Clients send a heartbeat every 25 s. */
+const SILENT_MS = 60_000
 
 const Message = z.object({
   topic: z.string(),
@@ -149,9 +151,15 @@ export function createPhoneChannels({ settings, accounts, sql }: Service) {
         return
       }
       server.handleUpgrade(request, connection, head, (socket) => {
-        socket.on('message', (data) => onMessage(socket, String(data)))
+        // A phone in a tunnel closes nothing, and its channel should know that it has gone.
+        const silence = setTimeout(() => socket.terminate(), SILENT_MS)
+        socket.on('message', (data) => {
+          silence.refresh()
+          onMessage(socket, String(data))
+        })
         socket.on('error', (error) => settings.log(`a phone channel failed: ${error.message}`))
         socket.on('close', () => {
+          clearTimeout(silence)
           for (const member of members) if (member.socket === socket) remove(member)
         })
       })

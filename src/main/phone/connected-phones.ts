@@ -10,6 +10,8 @@ import type { PhoneEnvelope, PhoneEvent } from './phone-event.ts'
 /** How long events are kept for a phone that loses its connection, and how many. */
 const KEEP_MS = 10 * 60_000
 const KEEP_COUNT = 200
+/** So long after a connection broke off, the phone may still be listed on the channel. */
+const UNNOTICED_MS = 75_000
 /** The next one of these replaces it. */
 const SHORT_LIVED = ['live.frame', 'live.unavailable', 'agents.list']
 const OPENED = 'opened'
@@ -30,8 +32,10 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
   const connected = new Map<string, string>()
   /** By public key, for the whole run: a new seal would open an old message again. */
   const seals = new Map<string, PeerSeal>()
-  /** When each phone last wrote, by public key. It has probably received what was sent before. */
+  /** When each phone last wrote, by public key. It has received what was sent before. */
   const heardAt = new Map<string, number>()
+  /** From when on a phone that has gone may have received nothing, by public key. */
+  const lostAt = new Map<string, number>()
   let sent: { event: PhoneEvent; at: number }[] = []
   let present = new Set<string>()
 
@@ -49,7 +53,11 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     if (device) channel()?.send({ d: id, ...sealFor(device).seal(event) })
   }
 
-  const dropPhone = (id: string) => void connected.delete(id)
+  function dropPhone(id: string, since = Date.now()): void {
+    const publicKey = connected.get(id)
+    if (publicKey) lostAt.set(publicKey, since)
+    connected.delete(id)
+  }
 
   return {
     /** Returns null for a message that this phone did not seal, or that came before. */
@@ -71,20 +79,22 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
         sent = [...sent.filter((each) => at - each.at < KEEP_MS), { event, at }].slice(-KEEP_COUNT)
       for (const id of connected.keys()) sendTo(id, event)
     },
-    /** Greets the phone and sends it what it may have missed since it last wrote. */
+    /** Greets the phone and sends it what it may have missed. */
     connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent): void {
       // The channel may have closed while the user was asked.
       if (!channel()) return
+      const now = Date.now()
+      // A phone that is still listed here has lost its connection unnoticed.
+      const since = connected.has(id) ? heardAt.get(publicKey) : lostAt.get(publicKey)
       connected.delete(id)
       connected.set(id, publicKey)
       sendTo(id, welcome)
-      const now = Date.now()
-      const since = heardAt.get(publicKey) ?? Number.POSITIVE_INFINITY
-      for (const { event, at } of sent) if (at >= since && now - at < KEEP_MS) sendTo(id, event)
+      for (const { event, at } of sent)
+        if (since !== undefined && at >= since && now - at < KEEP_MS) sendTo(id, event)
       heardAt.set(publicKey, now)
     },
     has: (id: string) => connected.has(id),
-    dropPhone,
+    dropPhone: (id: string) => dropPhone(id),
     /** Drops the phones that are no longer allowed, after a change of the devices. */
     dropDisallowed(): void {
       for (const [id, publicKey] of connected) {
@@ -94,12 +104,13 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     },
     /** Drops the phones that have left the channel. A phone may say hello before it is seen there. */
     notePresence(keys: ReadonlySet<string>): void {
-      for (const id of connected.keys())
-        if (present.has(`phone:${id}`) && !keys.has(`phone:${id}`)) dropPhone(id)
+      for (const [id, publicKey] of connected)
+        if (present.has(`phone:${id}`) && !keys.has(`phone:${id}`))
+          dropPhone(id, Math.max(heardAt.get(publicKey) ?? 0, Date.now() - UNNOTICED_MS))
       present = new Set(keys)
     },
     clear(): void {
-      connected.clear()
+      for (const id of connected.keys()) dropPhone(id)
       present.clear()
     },
     /** The phones of another account must not get what was sent to these. */

@@ -190,7 +190,7 @@ test('closes the channel at sign-out, and opens that of the next account', async
   expect(companion.phoneCompanionStatus()).toMatchObject({ link: 'ready', connected: null, phones: [] })
 })
 
-test('sends a phone that comes back what it has missed since it last wrote', async () => {
+test('sends a phone that comes back what it has missed', async () => {
   const phone = await connectPhone()
   companion.emit({ type: 'run.end', runId: 'earlier' })
   await vi.advanceTimersByTimeAsync(1000)
@@ -206,6 +206,11 @@ test('sends a phone that comes back what it has missed since it last wrote', asy
   phone.send(HELLO)
   await settle()
   expect(phone.heard().slice(2)).toEqual([ACK, { type: 'run.end', runId: 'missed' }])
+
+  phone.send({ type: 'pair.bye' })
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard().slice(4)).toEqual([ACK])
 })
 
 test('refuses a message that had its effect before a restart', async () => {

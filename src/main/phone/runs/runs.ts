@@ -208,7 +208,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
   function showStep(mine: Run, front: FrontApp | null): void {
     const action = desk.action()
     const place = placeOf(front)
-    const hasMoved = place !== '' && place !== placeOf(mine.front)
+    const hasMoved = mine.front !== null && place !== '' && place !== placeOf(mine.front)
     // The question on the island is its own event.
     if (action && action !== mine.action && !desk.question().text) openStep(mine, action, front)
     else if (hasMoved) {
