@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { classNames } from '../../../shared/class-names.ts'
 import { CheckIcon } from '../../../shared/icons/line-icons.tsx'
+import { GlassPopoverContent } from '../../../ui/glass/popover/glass-popover-content.tsx'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
-import { Popover, PopoverContent, PopoverTrigger } from '../../../ui/kit/popups/popover.tsx'
+import { Popover, PopoverTrigger } from '../../../ui/kit/popups/popover.tsx'
 import { SettingsGlyph, type SettingsIconName } from './icons.tsx'
 import styles from './rows.module.css'
 
@@ -58,9 +59,10 @@ function Menu({ label, items, trigger }: MenuProps) {
           setOpen(true)
         }}
       />
-      <PopoverContent
+      <GlassPopoverContent
         role="menu"
         aria-label={label}
+        over="edge"
         align="end"
         className={styles.menu}
         onKeyDown={moveFocus}
@@ -84,7 +86,7 @@ function Menu({ label, items, trigger }: MenuProps) {
             {text}
           </BareButton>
         ))}
-      </PopoverContent>
+      </GlassPopoverContent>
     </Popover>
   )
 }
