@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { renameSync, rmSync } from 'node:fs'
-import { connect, createServer, type Server, type Socket } from 'node:net'
+import { connect, type Server, type Socket } from 'node:net'
+import { startListening } from '../../src/helper/program/private-socket.ts'
 
 /** Names longer than this can't be a socket's on every system. */
 const MAX_PATH_BYTES = 103
@@ -26,14 +27,8 @@ export async function listenPrivately(path: string, connected: (socket: Socket) 
   }
   const taken = () => new Error(`A practice Mac runs already at ${path}.`)
   for (;;) {
-    const server = createServer(connected)
-    // The socket is made within this call, and closed to other users from the start.
-    const before = process.umask(0o177)
-    server.listen(path)
-    process.umask(before)
     try {
-      await once(server, 'listening')
-      return server
+      return await startListening(path, connected)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
     }

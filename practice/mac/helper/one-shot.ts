@@ -1,8 +1,9 @@
+import { readsInput } from '../../../src/helper/program/commands/reads-input.ts'
+import { printedRun } from '../../../src/helper/program/printed.ts'
 import type { Answers } from '../../../src/platform/chromium/peer.ts'
 import type { HelperCalls } from '../../../src/platform/chromium/protocol.ts'
 import type { SystemName } from '../../../src/platform/operating-system.ts'
-import { LASTING_MODES } from './program/modes.ts'
-import { printedRun } from './program/printed.ts'
+import { isMode } from './program/modes.ts'
 
 /** The call of the program `jarn-ax`. Every text but `next` and `code` is in hex digits. */
 export interface OneShotCalls {
@@ -31,12 +32,6 @@ const ending = (next: 'exit' | 'crash', code: number, stdout: string, stderr = '
 /** The command keeps running, in a Node of its own. */
 const inNode = () => ({ next: 'node' as const, node: toHex(process.execPath) })
 
-// Only these read their input: callers of the others may leave it open for ever.
-
-const commandReadsInput = ([word = '', ...args]: string[]) =>
-  ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'localsource', 'filefind'].includes(word) ||
-  (word === 'pbstate' && args.includes('--field'))
-
 function toolReadsInput(tool: string, args: string[]): boolean {
   if (tool === '/usr/bin/osascript') return !args.includes('-e') && (args.includes('-') || args.length === 0)
   return tool === '/usr/bin/plutil' && args.at(-1) === '-'
@@ -64,8 +59,8 @@ export function answerOneShots(
       if (args[0] === '--tool') return runTool(args.slice(1), input)
       // Jarn starts this one in most asks.
       if (args[0] === 'watchclicks') return { next: 'watch' }
-      if (Object.hasOwn(LASTING_MODES, args[0] ?? '')) return inNode()
-      if (input === undefined && commandReadsInput(args)) return { next: 'input' }
+      if (isMode(args[0] ?? '')) return inNode()
+      if (input === undefined && readsInput(args)) return { next: 'input' }
       const system = fromHex(run.system) as SystemName
       const { reply, fault } = await mac.runCommand({ id: 1, args, input, system })
       const { out, code } = printedRun(args, reply)

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { connect } from 'node:net'
+import { readLines } from '../../../src/helper/program/json-lines.ts'
 import type { macForTests } from '../mac.testing.ts'
-import { readLines } from './program/lines.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: each test knows what it reads.
 export type Line = any

@@ -25,6 +25,7 @@ export interface Back {
   keyboard?: Keyboard
   systemDialogs?: SystemDialogs
   keyWatch?: KeyWatch
+  microphone?: Microphone
   desktopWatch?: DesktopWatch
   /** The commands that fit none of the groups. */
   more?: Record<string, Command>
@@ -163,11 +164,19 @@ export type WatchedKey =
 export interface KeyWatch {
   /**
    * Reports each press and release by the user, until the program ends. Throws a `Refusal` when the system doesn't
-   * allow it: "not-trusted" or "input-monitoring-denied".
+   * allow it: "not-trusted" or "input-monitoring-denied". `lost` is called with such a word when it ends later.
    */
-  start(changed: (key: WatchedKey, down: boolean) => void): Promise<void>
+  start(changed: (key: WatchedKey, down: boolean) => void, lost: (reason: string) => void): Promise<void>
   /** Whether the system hides the keys because a password is being typed. */
   isHidden(): boolean
+}
+
+export interface Microphone {
+  /** Why it can't be used now: "not-permitted", "wireless-input", "lid-closed" … */
+  refusal(): string | undefined
+  /** Calls `heard` with each piece of sound (mono 16-bit PCM at 24 kHz, base64) until `close`. */
+  open(heard: (sound: { endAt: number; rms: number; b64: string }) => void): void
+  close(): void
 }
 
 export interface DesktopEvents {
@@ -179,4 +188,6 @@ export interface DesktopEvents {
 export interface DesktopWatch {
   /** Reports until the program ends. Returns whether the user's input is reported too. */
   start(events: DesktopEvents): Promise<boolean>
+  /** When the last input was, the helper's included. It is used where the user's is not reported. */
+  lastInputAt?(): number
 }

@@ -1,16 +1,16 @@
 import { readOptions } from '../../../../src/helper/program/commands/command.ts'
+import { readLines, writeLine } from '../../../../src/helper/program/json-lines.ts'
+import { ask } from '../../../../src/helper/program/session.ts'
 import type {
   EyesEvent,
   EyesReply,
   EyesRequest,
 } from '../../../../src/main/desktop/perception/live/protocol.ts'
 import { changedAreas, type Glance } from '../glance.ts'
-import { readLines } from './lines.ts'
 import { recognise } from './recognise.ts'
 import { watchScreen } from './screen-watch.ts'
-import { tell } from './write.ts'
 
-const say = (line: EyesEvent | EyesReply) => void tell(line)
+const say = (line: EyesEvent | EyesReply) => writeLine(line)
 const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Streams the front window's rows and changes, and answers requests for its picture and the text in it. */
@@ -20,7 +20,7 @@ export async function run(args: string[]): Promise<void> {
   let last: Glance | undefined
   let tap = false
 
-  const { mac, lookNow } = await watchScreen('eyes', args, {
+  const { session, lookNow } = await watchScreen('eyes', args, {
     refused: (reason) => say({ kind: 'refused', reason }),
     alive: () => say({ kind: 'alive' }),
     stirred: () => say({ kind: 'walking' }),
@@ -35,7 +35,7 @@ export async function run(args: string[]): Promise<void> {
       last = glance
     },
   })
-  tap = (await mac.ask('permcheck')).input === 'granted'
+  tap = (await ask(session, 'permcheck')).input === 'granted'
   say({ kind: 'input', at: 0, available: tap })
 
   /** The practice screen has no frame buffer to hold, so the picture is taken when it is asked for. */
@@ -43,7 +43,7 @@ export async function run(args: string[]): Promise<void> {
     if (!last) throw new Error('no-frame')
     const displayBounds = last.front.bounds
     const { x, y, width, height } = displayBounds
-    const { reply } = await mac.run(['eyes_picture', ...[x, y, width, height].map(String), format])
+    const reply = await session.run(['eyes_picture', ...[x, y, width, height].map(String), format])
     const { image, error } = reply as { image?: string; error?: string }
     if (!image) throw new Error(error ?? 'no-frame')
     const { default: sharp } = await import('sharp')
@@ -56,7 +56,7 @@ export async function run(args: string[]): Promise<void> {
     const { width, height } = await image.metadata()
     // Chromium takes and encodes the picture in one step.
     const ms = Date.now() - t
-    void tell({
+    writeLine({
       span: 'perception.encode',
       t,
       dur: ms,

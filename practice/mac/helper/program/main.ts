@@ -1,12 +1,26 @@
 // A mode of the native helper that keeps running: node main.ts PATH_OF_HELPER MODE ARGUMENTS
-import { LASTING_MODES } from './modes.ts'
+import { dirname, join } from 'node:path'
+import { MODES } from '../../../../src/helper/program/modes/modes.ts'
+import { OWN_MODES } from './modes.ts'
+import { startSession } from './session.ts'
 
 // The modes take the helper's path, not this file's, for their own.
 process.argv.splice(1, 1)
 const [word = '', ...args] = process.argv.slice(2)
+
+/** Runs a mode that every system's helper has. */
+async function runShared(): Promise<void> {
+  const session = await startSession(word, args)
+  // So that it can also fail before it is ready.
+  await session.run([word])
+  // A Mac's caller names the socket. Here there are no pipes to take its place.
+  const socket = `--socket=${join(dirname(process.env.JARN_PRACTICE_SOCKET!), `ax-${process.pid}.sock`)}`
+  await MODES[word]!(session, [socket, ...args])
+}
+
 try {
-  const { run } = await LASTING_MODES[word]!()
-  await run(args)
+  if (Object.hasOwn(MODES, word)) await runShared()
+  else await (await OWN_MODES[word]!()).run(args)
   process.exit(0)
 } catch (error) {
   console.log(JSON.stringify({ ok: false, error: (error as Error).message }))

@@ -1,5 +1,7 @@
+import type { Answers } from '../../../../src/platform/chromium/peer.ts'
+import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
 import type { Glance } from '../glance.ts'
-import { stay } from './lasting.ts'
+import { startSession } from './session.ts'
 
 const ALIVE_MS = 1000
 /** After an action or a change, the screen is read this often for `BUSY_FOR_MS`. */
@@ -35,21 +37,22 @@ export async function watchScreen(word: string, args: string[], watcher: ScreenW
     lookNow()
   }
 
-  const mac = await stay(word, args, {
+  const session = await startSession(word, args)
+  Object.assign(session.listeners, {
     appCameForward: stir,
     jarnActed: stir,
     personActed({ at }) {
       watcher.personActed?.(at)
       stir()
     },
-  })
+  } satisfies Partial<Answers<WatcherCalls>>)
 
   async function keepLooking(): Promise<never> {
     let before = ''
     for (;;) {
       wanted = false
       const at = Date.now()
-      const { reply } = await mac.run(['eyes_glance', ...args])
+      const reply = await session.run(['eyes_glance', ...args])
       const { error } = reply as { error?: string }
       if (error?.endsWith('-denied')) {
         watcher.refused(error)
@@ -68,8 +71,8 @@ export async function watchScreen(word: string, args: string[], watcher: ScreenW
     }
   }
 
-  mac.watch()
+  session.mac.tell('watchMac')
   if (watcher.alive) setInterval(watcher.alive, ALIVE_MS)
   keepLooking().catch(() => process.exit(1))
-  return { mac, lookNow }
+  return { session, lookNow }
 }

@@ -1,4 +1,5 @@
 import { text as readAll } from 'node:stream/consumers'
+import { writeLine } from '../../../../src/helper/program/json-lines.ts'
 import { matchOcrText } from '../../../../src/main/surfaces/overlay/text-targets/match-ocr.ts'
 import {
   isInRegion,
@@ -7,8 +8,7 @@ import {
   type TextTargetMatch,
 } from '../../../../src/main/surfaces/overlay/text-targets/result.ts'
 import type { Rectangle } from '../../../../src/platform/screen.ts'
-import { stay } from './lasting.ts'
-import { tell } from './write.ts'
+import { startSession } from './session.ts'
 
 type Request = TextQuery & { ax: boolean; imagePath?: string; imageBounds?: Rectangle }
 type Place = Pick<TextTargetMatch, 'bbox' | 'provenance'>
@@ -32,12 +32,12 @@ async function placesInPicture({ imagePath, imageBounds, ...query }: Request): P
 
 /** Prints where an app shows the text that the input names: in its elements, or else in a screenshot. */
 export async function run(args: string[]): Promise<void> {
-  const [input, mac] = await Promise.all([readAll(process.stdin), stay('textbounds', args)])
+  const [input, session] = await Promise.all([readAll(process.stdin), startSession('textbounds', args)])
   const request: Request = JSON.parse(input)
   const { pid, text, region, ax } = request
-  const reply = ax ? (await mac.run(['bounds_text'], input)).reply : []
-  if (!Array.isArray(reply)) return void (await tell({ status: 'unavailable', matches: [] }))
+  const reply = ax ? await session.run(['bounds_text'], input) : []
+  if (!Array.isArray(reply)) return writeLine({ status: 'unavailable', matches: [] })
   const inElements = (reply as Place[]).filter(({ bbox }) => isInRegion(bbox, region))
   const places = inElements.length > 0 ? inElements : await placesInPicture(request)
-  await tell(resultOf(places.map(({ bbox, provenance }) => ({ bbox, provenance, pid, matchedText: text }))))
+  writeLine(resultOf(places.map(({ bbox, provenance }) => ({ bbox, provenance, pid, matchedText: text }))))
 }

@@ -1,9 +1,9 @@
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { writeLine } from '../../../../src/helper/program/json-lines.ts'
 import { type Frame, relativeTo } from '../../../../src/shared/desktop/frame.ts'
 import type { ElementSighting, HeldElement } from '../commands/outlines.ts'
-import { stay } from './lasting.ts'
-import { tell } from './write.ts'
+import { startSession } from './session.ts'
 
 const WINDOW_EVERY_MS = 25
 const ELEMENT_EVERY_MS = 250
@@ -14,11 +14,11 @@ const REPEAT_EVERY_MS = 1000
  * this Mac, so between two reads the element is taken to move with its window.
  */
 export async function run(args: string[]): Promise<void> {
-  const [input, mac] = await Promise.all([text(process.stdin), stay('watchbounds', args)])
+  const [input, session] = await Promise.all([text(process.stdin), startSession('watchbounds', args)])
   const { pid } = JSON.parse(input)
 
   async function ask<Reply>(word: string, request: string): Promise<Reply> {
-    const { reply } = await mac.run([word], request)
+    const reply = await session.run([word], request)
     if ((reply as { ok?: boolean }).ok === false) throw new Error('The element is gone')
     return reply as Reply
   }
@@ -47,12 +47,12 @@ export async function run(args: string[]): Promise<void> {
         if (JSON.stringify(bbox) === last && Date.now() - lastAt < REPEAT_EVERY_MS) continue
         last = JSON.stringify(bbox)
         lastAt = Date.now()
-        await tell({ pid, retained, ...(bbox ? { status: 'matched', bbox } : { status: 'hidden' }) })
+        writeLine({ pid, retained, ...(bbox ? { status: 'matched', bbox } : { status: 'hidden' }) })
       }
     }
 
     await Promise.race([readElement(), report()])
   } catch {
-    await tell({ pid, retained, status: 'unavailable' })
+    writeLine({ pid, retained, status: 'unavailable' })
   }
 }

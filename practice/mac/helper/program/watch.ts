@@ -1,8 +1,8 @@
 import { once } from 'node:events'
+import { writeLine } from '../../../../src/helper/program/json-lines.ts'
 import { changedAreas, type Glance } from '../glance.ts'
 import { watchScreen } from './screen-watch.ts'
-import { systemName } from './system.ts'
-import { tell } from './write.ts'
+import { systemName } from './session.ts'
 
 /** The accessibility events that Windows reports between two readings. */
 function windowsEvents(before: Glance, after: Glance): object[] {
@@ -24,16 +24,16 @@ function windowsEvents(before: Glance, after: Glance): object[] {
 export async function run(args: string[]): Promise<void> {
   let last: Glance | undefined
   await watchScreen('watch', args, {
-    refused: (error) => void tell({ error }),
-    alive: () => void tell({ t: Date.now(), status: 'idle' }),
+    refused: (error) => writeLine({ error }),
+    alive: () => writeLine({ t: Date.now(), status: 'idle' }),
     looked(glance, t) {
       const { x, y, width, height } = glance.front.bounds
       const bounds = [x, y, width, height]
       const dirty = last ? changedAreas(last, glance) : []
       const events = last && systemName === 'win32' ? windowsEvents(last, glance) : []
-      if (!last) void tell({ ready: true, t, bounds, pid: glance.front.pid })
-      if (dirty.length > 0) void tell({ t, status: 'complete', dirty, mon: bounds })
-      for (const event of events) void tell({ t, status: 'ax', ...event })
+      if (!last) writeLine({ ready: true, t, bounds, pid: glance.front.pid })
+      if (dirty.length > 0) writeLine({ t, status: 'complete', dirty, mon: bounds })
+      for (const event of events) writeLine({ t, status: 'ax', ...event })
       last = glance
     },
   })

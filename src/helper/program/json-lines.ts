@@ -1,4 +1,4 @@
-import type { Readable } from 'node:stream'
+import type { Readable, Writable } from 'node:stream'
 
 /** Reads a stream of JSON objects, one on each line, and skips other lines. */
 export async function* readLines(stream: Readable): AsyncGenerator<Record<string, unknown>> {
@@ -16,3 +16,6 @@ export async function* readLines(stream: Readable): AsyncGenerator<Record<string
     }
   }
 }
+
+export const writeLine = (line: object, to: Writable = process.stdout): void =>
+  void to.write(`${JSON.stringify(line)}\n`)

@@ -1,16 +1,18 @@
-import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
-import type { FocusGuardEvent, FocusGuardOrder } from '../../../../src/shared/desktop/helper/streams.ts'
-import { stay } from './lasting.ts'
-import { readLines } from './lines.ts'
-import { tell } from './write.ts'
+import type { FocusGuardEvent, FocusGuardOrder } from '../../../shared/desktop/helper/streams.ts'
+import type { DesktopEvents } from '../back.ts'
+import { Refusal } from '../commands/command.ts'
+import { readLines, writeLine } from '../json-lines.ts'
+import { ask, type Session } from '../session.ts'
 
 /** An app that comes forward this soon after a person's input is attributed to that input. */
 const INPUT_EXPLAINS_MS = 1000
 
-const say = (event: FocusGuardEvent) => void tell(event)
+const say = (event: FocusGuardEvent) => writeLine(event)
 
 /** While it is armed, sends apps that come forward by themselves back behind the person's own. */
-export async function run(args: string[]): Promise<void> {
+export async function focusGuard(session: Session): Promise<void> {
+  const { desktopWatch } = session
+  if (!desktopWatch) throw new Refusal('unknown-command')
   let user: { name: string; pid: number } | undefined
   let excluded: number[] = []
   let tailMs = 0
@@ -20,7 +22,7 @@ export async function run(args: string[]): Promise<void> {
   let tap = false
   let lastInputAt = 0
 
-  const mac = await stay('focus-guard', args, {
+  const events: DesktopEvents = {
     personActed({ kind, at }) {
       lastInputAt = at
       if (watching && tap) say({ event: 'input', kind, at })
@@ -33,19 +35,20 @@ export async function run(args: string[]): Promise<void> {
       if (Date.now() >= guardsUntil) user = app
       else if (pid !== user?.pid) void judge(app)
     },
-  })
+  }
 
-  async function judge(app: Parameters<WatcherCalls['appCameForward']>[0]) {
+  async function judge(app: Parameters<DesktopEvents['appCameForward']>[0]) {
     const { name, bundle, pid, at } = app
     const isAllowed = Date.now() < allowed.until && (!allowed.pid || allowed.pid === pid)
-    const why = isAllowed ? 'intended' : at - lastInputAt < INPUT_EXPLAINS_MS ? 'input' : undefined
+    const inputAt = tap ? lastInputAt : (desktopWatch?.lastInputAt?.() ?? at)
+    const why = isAllowed ? 'intended' : at - inputAt < INPUT_EXPLAINS_MS ? 'input' : undefined
     if (why || !user) {
       user = app
       say({ event: 'accept', app: name, pid, why: why ?? 'first' })
       return
     }
     const to = user
-    const restored = await mac.ask('raisewindow', `--pid=${to.pid}`).then(
+    const restored = await ask(session, 'raisewindow', `--pid=${to.pid}`).then(
       () => true,
       () => false,
     )
@@ -57,7 +60,7 @@ export async function run(args: string[]): Promise<void> {
       excluded = order.exclude
       tailMs = order.tailMs
       guardsUntil = Number.POSITIVE_INFINITY
-      const front = await mac.ask('frontapp')
+      const front = await ask(session, 'frontapp')
       user = [front, user].find((app) => app && !excluded.includes(app.pid))
       say({ event: 'armed', userApp: user?.name ?? '', userPid: user?.pid ?? 0 })
     } else if (order.op === 'disarm') guardsUntil = Date.now() + tailMs
@@ -65,8 +68,7 @@ export async function run(args: string[]): Promise<void> {
     else if (order.op === 'watch') watching = order.on
   }
 
-  tap = (await mac.ask('permcheck')).input === 'granted'
-  mac.watch()
+  tap = await desktopWatch.start(events)
   say({ event: 'ready', tap })
   for await (const order of readLines(process.stdin)) await take(order as unknown as FocusGuardOrder)
 }

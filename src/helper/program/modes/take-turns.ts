@@ -1,8 +1,8 @@
-import type { Lane } from '../../../../src/shared/desktop/helper/daemon.ts'
-import { isInTurn } from '../../../../src/shared/desktop/helper/lanes.ts'
+import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
+import { isInTurn } from '../../../shared/desktop/helper/lanes.ts'
 
 /** Orders a daemon's work: input and heavy reads run one at a time across all callers. */
-export function createLanes() {
+export function createTurns() {
   const last = new Map<Lane, Promise<void>>()
   return function inTurn(lane: Lane, work: () => Promise<void>): Promise<void> {
     if (!isInTurn(lane)) return work()

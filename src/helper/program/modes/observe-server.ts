@@ -1,10 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HelperElement } from '../../../../src/shared/desktop/helper/commands.ts'
-import type { ObserveRequest, ObserveResult } from '../../../../src/shared/desktop/helper/streams.ts'
-import { stay } from './lasting.ts'
-import { readLines } from './lines.ts'
-import { tell } from './write.ts'
+import type { CommandWord, HelperElement } from '../../../shared/desktop/helper/commands.ts'
+import type { ObserveRequest, ObserveResult } from '../../../shared/desktop/helper/streams.ts'
+import { readLines, writeLine } from '../json-lines.ts'
+import { ask as askSession, type Session } from '../session.ts'
 
 const POLL_MS = 100
 const DEFAULT_WAIT_MS = 3000
@@ -26,8 +25,8 @@ const textOf = ({ value, label }: HelperElement) => value ?? label
 const versionOf = (data: unknown) => createHash('sha1').update(JSON.stringify(data)).digest('hex')
 
 /** Serves repeated observations of the desktop. */
-export async function run(args: string[]): Promise<void> {
-  const { ask } = await stay('observe-server', args)
+export async function observeServer(session: Session): Promise<void> {
+  const ask = <Word extends CommandWord>(word: Word, ...args: string[]) => askSession(session, word, ...args)
 
   /** The process that is meant; the front app's when none is named. */
   async function pidOf({ app, pid }: AppChoice): Promise<number> {
@@ -83,6 +82,6 @@ export async function run(args: string[]): Promise<void> {
   }
 
   for await (const { id, request } of readLines(process.stdin)) {
-    await tell({ id, result: await observe(request as ObserveRequest | undefined) })
+    writeLine({ id, result: await observe(request as ObserveRequest | undefined) })
   }
 }

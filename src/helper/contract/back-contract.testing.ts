@@ -1,0 +1,74 @@
+import { beforeAll, expect, test } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
+import { centreOf } from '../../shared/desktop/frame.ts'
+import type { HelperElement, HelperReplies } from '../../shared/desktop/helper/commands.ts'
+
+/** A desktop with an app in front, whose window has a text field. */
+export interface Desk {
+  /** Runs a command, and returns its reply. */
+  run(args: readonly string[], input?: string): Promise<object>
+  /** The app in front. */
+  app: string
+  /** The tag of its text field, "textfield" or "textarea". */
+  field: string
+  /** The system's chord that selects all text. */
+  selectAll: string
+  /** Reads the field without the helper. */
+  typed(): string | Promise<string>
+}
+
+const TEXT = 'milk 牛奶 €'
+
+/** What Jarn needs of every system's helper to carry out an ask. */
+export function testBack(setUp: () => Promise<Desk>): void {
+  let desk: Desk
+  const ask = async <Word extends keyof HelperReplies>(word: Word, ...args: (string | number)[]) =>
+    (await desk.run([word, ...args.map(String)])) as HelperReplies[Word] & { error?: string }
+
+  beforeAll(async () => {
+    desk = await setUp()
+  })
+
+  async function findField(): Promise<HelperElement> {
+    const { pid } = await ask('frontapp')
+    const { elements } = await ask('dump', `--pid=${pid}`, '--total-ms=2000')
+    const field = elements.find(({ tag }) => tag === desk.field)
+    expect(field).toBeDefined()
+    return field!
+  }
+
+  test('names the app in front, and lists it among the running apps and the windows', async () => {
+    const front = await ask('frontapp')
+    expect(front).toMatchObject({ ok: true, name: desk.app, pid: expect.any(Number) })
+    expect((await ask('runningapps')).apps).toContainEqual(expect.objectContaining({ pid: front.pid }))
+    const { windows } = await ask('listwindows')
+    const window = windows.find(({ pid }) => pid === front.pid)
+    expect(window).toMatchObject({ id: expect.any(Number), app: desk.app, w: expect.any(Number) })
+    expect(await ask('raisewindow', `--pid=${front.pid}`, `--id=${window!.id}`)).toMatchObject({ ok: true })
+    expect((await ask('sysmodal')).windows).toContainEqual(expect.objectContaining({ pid: front.pid }))
+  })
+
+  test('finds a field, clicks it, types any characters into it, and reads them back', async () => {
+    const { x, y } = centreOf(await findField())
+    const { pid } = await ask('frontapp')
+    expect(await ask('hittest', x, y)).toMatchObject({ ok: true, pid, tag: desk.field })
+    expect(await ask('clickat', x, y, 'left')).toMatchObject({ ok: true, via: 'input' })
+    await soon(() => ask('focused')).toMatchObject({ ok: true, editable: true })
+    expect(await ask('keys', desk.selectAll)).toMatchObject({ ok: true })
+    expect(await ask('typefocus', TEXT)).toMatchObject({ ok: true, focused: true, verified: true })
+    await soon(async () => desk.typed()).toBe(TEXT)
+    expect((await findField()).value).toBe(TEXT)
+    await ask('keys', 'backspace')
+    await ask('typeraw', '$')
+    await soon(async () => desk.typed()).toBe(`${TEXT.slice(0, -1)}$`)
+  })
+
+  test.each<[string[], string]>([
+    [['dance'], 'unknown-command'],
+    [['clickat', '1'], 'usage'],
+    [['keys', 'cmd+nothing'], 'unsupported-key'],
+    [['raisewindow', '--pid=1'], 'window-not-found'],
+  ])('refuses %j with "%s"', async (args, error) => {
+    expect(await desk.run(args)).toMatchObject({ ok: false, error })
+  })
+}

@@ -1,0 +1,5 @@
+const WITH_INPUT = ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'localsource', 'filefind']
+
+/** Only these read their input: callers of the others may leave it open for ever. */
+export const readsInput = ([word = '', ...args]: readonly string[]): boolean =>
+  WITH_INPUT.includes(word) || (word === 'pbstate' && args.includes('--field'))

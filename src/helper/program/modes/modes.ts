@@ -1,0 +1,17 @@
+import type { Session } from '../session.ts'
+import { daemon } from './daemon.ts'
+import { focusGuard } from './focus-guard.ts'
+import { observeServer } from './observe-server.ts'
+import { pttMonitor } from './ptt-monitor.ts'
+import { serve } from './serve.ts'
+
+export type Mode = (session: Session, args: readonly string[]) => Promise<void>
+
+/** The modes that keep running, by their words. */
+export const MODES: Record<string, Mode> = {
+  daemon,
+  serve,
+  'focus-guard': focusGuard,
+  'observe-server': observeServer,
+  'ptt-monitor': pttMonitor,
+}

@@ -1,0 +1,124 @@
+import { writeSync } from 'node:fs'
+import { Socket } from 'node:net'
+import { createInterface } from 'node:readline'
+import { asPttTrigger, type PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
+import type { WatchedKey } from '../back.ts'
+import { Refusal, readOptions } from '../commands/command.ts'
+import type { Session } from '../session.ts'
+
+const HEARTBEAT_SECONDS = 2
+const HIDDEN_CHECK_MS = 250
+const MIC_DESCRIPTOR = 3
+
+/** The sets of keys that each open a hold. */
+export const TRIGGER_KEYS: Record<PttTrigger, readonly (readonly WatchedKey[])[]> = {
+  'fn-control': [['fn', 'ctrl']],
+  both: [
+    ['fn', 'ctrl'],
+    ['ctrl', 'alt'],
+  ],
+  rctrl: [['right-ctrl']],
+  ralt: [['right-alt']],
+  rshift: [['right-shift']],
+  capslock: [['caps-lock']],
+  'ctrl-space': [
+    ['ctrl', 'space'],
+    ['right-ctrl', 'space'],
+  ],
+}
+
+const DENIALS: Record<string, string> = {
+  'not-trusted': 'ptt-monitor requires Accessibility',
+  'input-monitoring-denied': 'ptt-monitor was refused Input Monitoring',
+}
+
+/** Reports the push-to-talk keys. src/main/voice/key-monitor/protocol.ts describes the lines. */
+export async function pttMonitor(session: Session, args: readonly string[]): Promise<void> {
+  const { system, keyWatch, microphone } = session
+  if (!keyWatch) throw new Refusal('unknown-command')
+  const { options } = readOptions(args)
+  const trigger = asPttTrigger(options.trigger) ?? (system === 'win32' ? 'rctrl' : 'fn-control')
+  const sets = TRIGGER_KEYS[trigger]
+  const micPipe = options.mic ? new Socket({ fd: MIC_DESCRIPTOR, readable: false }) : undefined
+  const held = new Set<WatchedKey>()
+  /** "cancelled" lasts until the trigger's keys are released. */
+  let press: 'none' | 'open' | 'cancelled' = 'none'
+  let recording = false
+  let [holds, cancels] = [0, 0]
+  let hidden = false
+  let lastMods = ''
+
+  const print = (line: string) => void process.stdout.write(`${line}\n`)
+  const heartbeat = () => print(`alive holds=${holds} cancels=${cancels} secure=${+hidden}`)
+
+  function printMods(): void {
+    const fields =
+      system === 'darwin'
+        ? `fn=${+held.has('fn')} ctrl=${+held.has('ctrl')}`
+        : `${trigger === 'rctrl' ? 'ctrl' : 'key'}=${+sets.flat().some((key) => held.has(key))}`
+    if (fields !== lastMods) print(`mods ${fields}`)
+    lastMods = fields
+  }
+
+  function startRecording(): void {
+    const refusal = microphone ? microphone.refusal() : 'unsupported'
+    recording = !refusal
+    print(refusal ? `mic failed ${refusal}` : 'mic on')
+    if (recording)
+      microphone?.open(({ endAt, rms, b64 }) => {
+        if (recording) micPipe?.write(`mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`)
+      })
+  }
+
+  function stopRecording(): void {
+    if (!recording) return
+    recording = false
+    microphone?.close()
+    print('mic off')
+  }
+
+  function follow(key: WatchedKey, down: boolean): void {
+    if (down) held.add(key)
+    else held.delete(key)
+    const set = sets.find((keys) => keys.every((each) => held.has(each)))
+    // Together with other keys, the trigger is part of a shortcut.
+    const isAlone = [...held].every((each) => set?.includes(each))
+    if (press === 'none' && set && isAlone) {
+      press = 'open'
+      holds += 1
+      printMods()
+      print('down')
+      if (micPipe) startRecording()
+      return
+    }
+    if (press === 'open' && set && !isAlone) {
+      press = 'cancelled'
+      cancels += 1
+      print('cancel')
+      stopRecording()
+    } else if (!set) {
+      if (press === 'open') print('up')
+      press = 'none'
+      stopRecording()
+    }
+    printMods()
+  }
+
+  function fail(reason: string): never {
+    const line = Object.hasOwn(DENIALS, reason) ? DENIALS[reason] : `ptt-monitor-reason: ${reason}`
+    writeSync(process.stderr.fd, `${line}\n`)
+    process.exit(1)
+  }
+
+  await keyWatch.start(follow, fail).catch(({ message }: Error) => fail(message))
+  print(`ready hb=${HEARTBEAT_SECONDS} trigger=${trigger}`)
+  setInterval(heartbeat, HEARTBEAT_SECONDS * 1000)
+  setInterval(() => {
+    if (keyWatch.isHidden() === hidden) return
+    hidden = !hidden
+    heartbeat()
+  }, HIDDEN_CHECK_MS)
+  if (micPipe)
+    createInterface(process.stdin).on('line', (line) => line.startsWith('mic-stop') && stopRecording())
+  await new Promise(() => {})
+}
