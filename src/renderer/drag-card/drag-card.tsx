@@ -1,4 +1,6 @@
 import type { DragPermission } from '../../shared/setup/drag-permissions.ts'
+import { XIcon } from '../shared/icons/glyphs.tsx'
+import { BareButton, IconButton } from '../ui/kit/controls/button.tsx'
 import styles from './drag-card.module.css'
 
 const COPY: Record<DragPermission, { title: string; sub: string }> = {
@@ -22,9 +24,9 @@ export function DragCard({ permission }: { permission: DragPermission }) {
           <h1>{title}</h1>
           <p>{sub}</p>
         </div>
-        <button type="button" aria-label="Close" onClick={() => jarnSetup.dragHelperClose()}>
-          ✕
-        </button>
+        <IconButton small label="Close" onClick={() => jarnSetup.dragHelperClose()}>
+          <XIcon />
+        </IconButton>
       </header>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: "Show in Finder" is the way without a pointer */}
       <div
@@ -40,9 +42,9 @@ export function DragCard({ permission }: { permission: DragPermission }) {
         <strong>Jarn</strong>
         <span>Drag to add</span>
       </div>
-      <button type="button" className={styles.link} onClick={() => jarnSetup.showAppInFinder()}>
+      <BareButton className={styles.link} onClick={() => jarnSetup.showAppInFinder()}>
         Show in Finder
-      </button>
+      </BareButton>
     </section>
   )
 }

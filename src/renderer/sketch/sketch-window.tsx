@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import { withoutWaiting } from '../shared/bridge/without-waiting.ts'
+import { XIcon } from '../shared/icons/glyphs.tsx'
 import { SketchLesson } from '../shared/sketch-lesson/sketch-lesson.tsx'
+import { IconButton } from '../ui/kit/controls/button.tsx'
 
 export function SketchWindowApp({ firstTopic }: { firstTopic: string | null }) {
   const [topic, setTopic] = useState(firstTopic || 'table')
@@ -9,14 +11,14 @@ export function SketchWindowApp({ firstTopic }: { firstTopic: string | null }) {
   return (
     <div className="jarn-sketch-window">
       <div className="jarn-sketch-tint" />
-      <button
-        type="button"
+      <IconButton
+        label="Close sketch"
+        tone="quiet"
         className="jarn-sketch-close"
-        aria-label="Close sketch"
         onClick={() => withoutWaiting(window.jarnOverlay.closeSketch)}
       >
-        ✕
-      </button>
+        <XIcon />
+      </IconButton>
       <SketchLesson key={topic} topic={topic} />
     </div>
   )

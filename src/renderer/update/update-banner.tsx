@@ -1,4 +1,5 @@
 import type { UpdaterState } from '../../shared/ipc/updates.ts'
+import { Button } from '../ui/kit/controls/button.tsx'
 import { bannerContent } from './banner-copy.ts'
 
 interface UpdateBannerProps {
@@ -16,13 +17,13 @@ export function UpdateBanner({ state, accept, dismiss }: UpdateBannerProps) {
         <h1>{title}</h1>
         <p>{line}</p>
       </div>
-      <button type="button" onClick={() => dismiss()}>
+      <Button tone="plain" onClick={() => dismiss()}>
         {close}
-      </button>
+      </Button>
       {action && (
-        <button type="button" className="main" onClick={() => accept()}>
+        <Button className="main" onClick={() => accept()}>
           {action}
-        </button>
+        </Button>
       )}
       {isWaiting && <progress max={100} value={state.percent} aria-label="Download" />}
     </section>

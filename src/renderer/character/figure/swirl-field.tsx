@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
+import { BareInput } from '../../ui/kit/forms/input.tsx'
 
 /** The window takes the focus just after the field appears, which can cause one blur. */
 const BLUR_GRACE_MS = 200
@@ -29,12 +30,12 @@ export function SwirlField({ onClose }: { onClose(): void }) {
 
   return (
     <form className="swirl-field" onSubmit={(event) => void submit(event)}>
-      <input
+      <BareInput
         ref={field}
         aria-label="Ask Jarn"
         placeholder="Type a command…"
         autoComplete="off"
-        onChange={({ target }) => prepareForTyped(target.value)}
+        onValueChange={prepareForTyped}
         onKeyDown={({ key, nativeEvent }) => {
           if (key === 'Escape' && !nativeEvent.isComposing) onClose()
         }}

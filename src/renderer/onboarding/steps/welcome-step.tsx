@@ -1,4 +1,3 @@
-import '../../shared/sign-in/sign-in.css'
 import { useEffect, useState } from 'react'
 import { SignInForm } from '../../shared/sign-in/sign-in-form.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'

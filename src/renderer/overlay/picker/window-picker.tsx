@@ -3,6 +3,7 @@ import type { createJarnOverlay } from '../../../preload/jarn-overlay.ts'
 import type { PickOffer, PickTarget } from '../../../shared/ipc/workspaces.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import type { AppKey } from '../../../shared/workspaces/workspaces.ts'
+import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { labelPlace } from './label-place.ts'
 
 const LINE = 3
@@ -120,9 +121,8 @@ export function WindowPicker({ overlay }: WindowPickerProps) {
         const { id, key, app, x, y, w, h } = target
         const label = labelPlace(target, targets.slice(0, at))
         return (
-          <button
+          <BareButton
             key={id}
-            type="button"
             className="window"
             aria-pressed={chosen.has(key)}
             aria-label={app}
@@ -136,7 +136,7 @@ export function WindowPicker({ overlay }: WindowPickerProps) {
                 {app}
               </span>
             )}
-          </button>
+          </BareButton>
         )
       })}
       <div className="area" style={{ left: bar.x, top: bar.y, width: bar.w, height: bar.h }}>
@@ -146,12 +146,12 @@ export function WindowPicker({ overlay }: WindowPickerProps) {
               ? 'Click the windows that belong together'
               : `${countOf(chosen.size, 'app')} chosen`}
           </p>
-          <button type="button" onClick={cancel}>
+          <BareButton onClick={cancel}>
             Cancel <kbd>esc</kbd>
-          </button>
-          <button type="button" className="main" disabled={chosen.size === 0} onClick={finish}>
+          </BareButton>
+          <BareButton className="main" disabled={chosen.size === 0} onClick={finish}>
             Save <kbd>⏎</kbd>
-          </button>
+          </BareButton>
         </div>
       </div>
     </section>

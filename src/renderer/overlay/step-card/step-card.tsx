@@ -1,11 +1,12 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type ComponentProps, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { stripEmDashes } from '../../../shared/asks/dashes.ts'
 import type { OverlayRing } from '../../../shared/ipc/overlay.ts'
 import type { CoachAction, CoachStepCard } from '../../../shared/overlay/step-card.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { BareButton, type BareButtonProps } from '../../ui/kit/controls/button.tsx'
 import { placeOnRing } from './place.ts'
 
 const takeMouse = (on: boolean) => withoutWaiting(() => window.jarn.overlaySetInteractive(on))
@@ -20,7 +21,7 @@ function report(action: CoachAction): void {
 }
 
 /** The overlay is click-through, so a button asks for the mouse while the pointer is on it. */
-function StepActionButton({ action, ...props }: { action: CoachAction } & ComponentProps<'button'>) {
+function StepActionButton({ action, ...props }: { action: CoachAction } & BareButtonProps) {
   const isHovered = useRef(false)
   function setHovered(on: boolean): void {
     isHovered.current = on
@@ -33,8 +34,7 @@ function StepActionButton({ action, ...props }: { action: CoachAction } & Compon
     [],
   )
   return (
-    <button
-      type="button"
+    <BareButton
       onMouseEnter={() => setHovered(true)}
       onMouseLeave={() => setHovered(false)}
       onClick={() => {

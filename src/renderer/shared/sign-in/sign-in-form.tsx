@@ -1,6 +1,9 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
+import { Input } from '../../ui/kit/forms/input.tsx'
 import { AppleMark, GoogleMark } from './provider-marks.tsx'
 import { createSignIn, type SignInMethod } from './sign-in.ts'
+import styles from './sign-in-form.module.css'
 
 interface SignInFormProps {
   onSignedIn(email: string | null): void
@@ -38,41 +41,40 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
 
   return (
     <form
-      className="sign-in"
+      className={styles.form}
       noValidate
       onSubmit={(event) => {
         event.preventDefault()
         void signIn.runPasswordAuth(email, password)
       }}
     >
-      <div className="providers">
+      <div className={styles.providers}>
         {PROVIDERS.map(({ provider, name, Mark }) => (
-          <button
+          <Button
             key={provider}
-            type="button"
+            className={styles.button}
             aria-label={`Continue with ${name}`}
             aria-busy={busy === provider}
-            onClick={() => signIn.social(provider)}
+            onClick={() => void signIn.social(provider)}
           >
             <Mark />
             {name}
-          </button>
+          </Button>
         ))}
       </div>
 
-      <div className={inBrowser ? 'waiting' : 'or'}>
+      <div className={inBrowser ? styles.waiting : styles.or}>
         <p role="status">
           {inBrowser && (
             <>
-              <span className="spinner" />
+              <span className={styles.spinner} />
               Finish in your browser.
             </>
           )}
         </p>
         {inBrowser ? (
-          <button
-            type="button"
-            className="link"
+          <BareButton
+            className={styles.link}
             onClick={({ currentTarget }) => {
               signIn.cancelWaitingProvider()
               // The button is removed, so focus must move elsewhere.
@@ -80,13 +82,13 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
             }}
           >
             Cancel
-          </button>
+          </BareButton>
         ) : (
           'or'
         )}
       </div>
 
-      <input
+      <Input
         type="email"
         name="email"
         placeholder="Email"
@@ -95,9 +97,9 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
         spellCheck={false}
         readOnly={busy === 'password'}
         value={email}
-        onChange={(event) => setEmail(event.target.value)}
+        onValueChange={setEmail}
       />
-      <input
+      <Input
         type="password"
         name="password"
         placeholder="Password"
@@ -105,32 +107,35 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
         autoComplete="current-password"
         readOnly={busy === 'password'}
         value={password}
-        onChange={(event) => setPassword(event.target.value)}
+        onValueChange={setPassword}
       />
 
-      <p className="error" role="alert">
+      <p className={styles.error} role="alert">
         {error}
       </p>
       <p role="status">{note}</p>
 
-      <button type="submit" className="main" aria-disabled={busy === 'password'}>
-        {busy === 'password' && <span className="spinner" />}
+      <Button type="submit" tone="ink" className={styles.button} aria-disabled={busy === 'password'}>
+        {busy === 'password' && <span className={styles.spinner} />}
         {busy === 'password' ? 'One moment' : 'Continue'}
-      </button>
+      </Button>
 
-      <div className="aids">
-        <button type="button" className="link" aria-disabled={resetting} onClick={() => signIn.forgot(email)}>
+      <div className={styles.aids}>
+        <BareButton
+          className={styles.link}
+          aria-disabled={resetting}
+          onClick={() => void signIn.forgot(email)}
+        >
           {resetting ? 'Sending' : 'Forgot password'}
-        </button>
+        </BareButton>
         {awaitingConfirmation && (
-          <button
-            type="button"
-            className="link"
+          <BareButton
+            className={styles.link}
             aria-disabled={resending}
-            onClick={() => signIn.resend(email)}
+            onClick={() => void signIn.resend(email)}
           >
             {resending ? 'Sending' : 'Send the link again'}
-          </button>
+          </BareButton>
         )}
       </div>
     </form>

@@ -1,4 +1,3 @@
-import '../../../shared/sign-in/sign-in.css'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { SignInForm } from '../../../shared/sign-in/sign-in-form.tsx'
 import { useScript } from '../../script/script.ts'

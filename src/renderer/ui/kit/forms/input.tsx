@@ -31,14 +31,13 @@ const GroupContext = createContext<InputGroupScope | undefined>(undefined)
 export type InputProps = ValuesOf<typeof inputPrimitive.options> &
   Omit<PartProps<typeof inputPrimitive.slots.root, 'input'>, 'value' | 'defaultValue'>
 
-/** A text field. `render={<textarea />}` gives it several lines. */
-export function Input({ className, disabled: ownDisabled, ...props }: InputProps) {
+/** A text field without a look, for controls that bring their own. `render={<textarea />}` gives it several lines. */
+export function BareInput({ className, disabled: ownDisabled, ...props }: InputProps) {
   const { named: options, rest } = splitProps(inputPrimitive.options, props)
   const handle = usePrimitive(inputPrimitive, options)
-  const group = use(GroupContext)
+  const setEditable = use(GroupContext)?.setEditable
   const field = useFieldControl()
   const disabled = ownDisabled || field?.disabled
-  const setEditable = group?.setEditable
   const { instance } = handle
   const isEditable = !disabled && !props.readOnly
 
@@ -48,13 +47,17 @@ export function Input({ className, disabled: ownDisabled, ...props }: InputProps
     return () => setEditable(undefined)
   }, [setEditable, isEditable, instance])
 
-  const ownClass = classNames(styles.input, !group && styles.box)
   return usePart(
     handle,
     'root',
-    { type: 'text', ...rest, disabled, className: withClass(ownClass, className) },
+    { type: 'text', ...rest, disabled, className: withClass(styles.bare, className) },
     'input',
   )
+}
+
+export function Input({ className, ...props }: InputProps) {
+  const ownClass = classNames(styles.input, !use(GroupContext) && styles.box)
+  return <BareInput className={withClass(ownClass, className)} {...props} />
 }
 
 const INTERACTIVE = 'button, a[href], input, textarea, select, label, [tabindex]'
