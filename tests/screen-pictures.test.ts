@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { createPracticePhone } from '../practice/phone/phone.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { inspectImageDimensions } from '../src/main/desktop/perception/images/inspect.ts'
 import { levelAt } from '../src/main/desktop/perception/pictures.testing.ts'
@@ -9,6 +10,7 @@ import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/s
 import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { watchOverlay } from './overlay.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
@@ -19,7 +21,14 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
+const PRIVATE = '[data-app=Browser]:has(.private)'
 const captureScreen = () => jarn.run<AskScreen>('index.html', 'jarn.captureScreen()')
+
+/** How bright a picture of the whole screen is at a point of it. */
+async function levelOn(picture: string, { x, y }: Point): Promise<number> {
+  const size = await onScreen<Point>('({ x: innerWidth, y: innerHeight })')
+  return levelAt(picture.split(',')[1]!, x / size.x, y / size.y)
+}
 
 /** Has the planner run one step and then answer. Returns the step's result. */
 async function resultOf(said: string, step: Partial<WireStep> & { tool: string }) {
@@ -37,17 +46,14 @@ async function resultOf(said: string, step: Partial<WireStep> & { tool: string }
 it('does not read a private window, and blacks it out beside the front window', async () => {
   await jarn.person.call('openApp', { name: 'Browser' })
   await jarn.person.call('pressKeys', { keys: 'cmd+shift+n' })
-  const PRIVATE = '[data-app=Browser]:has(.private)'
   await soon(() => onScreen(`document.querySelector('${PRIVATE}') !== null`)).toBe(true)
   expect((await resultOf('What is on this page?', { tool: 'look' })).out).toContain('never pictures')
 
   await jarn.person.call('openApp', { name: 'Calculator' })
   const [hidden, front] = [await place(PRIVATE), await place('[data-app=Calculator]')]
-  const size = await onScreen<Point>('({ x: innerWidth, y: innerHeight })')
-  const jpeg = (await captureScreen()).screenshot!.split(',')[1]!
-  const level = ({ x, y }: Point) => levelAt(jpeg, x / size.x, y / size.y)
-  expect(await level({ x: hidden.x + hidden.w - 30, y: hidden.y + hidden.h - 30 })).toBe(0)
-  expect(await level({ x: centreOf(front).x, y: front.y + 4 })).toBeGreaterThan(0)
+  const picture = (await captureScreen()).screenshot!
+  expect(await levelOn(picture, { x: hidden.x + hidden.w - 30, y: hidden.y + hidden.h - 30 })).toBe(0)
+  expect(await levelOn(picture, { x: centreOf(front).x, y: front.y + 4 })).toBeGreaterThan(0)
 })
 
 it('finds an element, and pictures a window, on the second display', async () => {
@@ -72,4 +78,44 @@ it('finds an element, and pictures a window, on the second display', async () =>
   const path = /as ~(.+\.png)/.exec(saved.out ?? '')?.[1]
   expect(path, saved.out).toBeDefined()
   expect(shapeOf(readFileSync(jarn.home + path))).toBeCloseTo(notes.w / notes.h, 1)
+})
+
+it("lets the user's phone ask and watch, until it is removed or the user signs out", async () => {
+  await jarn.person.call('setSecondDisplay', { on: false })
+  await panelKeys(jarn).openPage('Profile', 'Pair your phone')
+  await jarn.run('island.html', `document.querySelector('[aria-label="Pair your phone"]').click()`)
+  const CODE = `document.querySelector('[aria-label^="Pairing code"]')?.innerText`
+  await soon(() => jarn.run('island.html', CODE)).toMatch(/\d{4} \d{4}/)
+
+  const account = { address: jarn.serviceAddress, email: 'ada@example.com', password: 'a good secret' }
+  const phone = await createPracticePhone({ account })
+  onTestFinished(() => phone.disconnect())
+  const { deviceId } = await phone.pair(await jarn.run('island.html', CODE))
+  phone.connect()
+  await jarn.press('Allow', '.alert')
+  await soon(() => phone.last('pair.ack')).toMatchObject({ os: 'macOS' })
+
+  phone.send({ type: 'user.message', text: 'open Music' })
+  const message = phone.envelopes.at(-1)!
+  await soon(() => phone.last('run.end')).toMatchObject({ status: 'done' })
+  expect(await onScreen(`document.querySelector('[data-app=Music]') !== null`)).toBe(true)
+  expect(phone.last('screenshot')).toMatchObject({ caption: 'Your screen now' })
+
+  phone.send({ type: 'live.start', display: 'auto' })
+  await jarn.person.call('openApp', { name: 'Browser' })
+  const hidden = centreOf(await place(PRIVATE))
+  await soon(() => levelOn(String(phone.last('live.frame')?.url), hidden).catch(() => -1)).toBe(0)
+  await jarn.run('island.html', 'jarnPrivacy.set({ screenCapture: false })')
+  await soon(() => phone.last('live.unavailable')?.reason).toContain('turned off')
+  await jarn.run('island.html', 'jarnPrivacy.set({ screenCapture: true })')
+
+  await jarn.service.begin({ path: '/functions/v1/companion-pair', answer: 503 })
+  await jarn.run('island.html', `jarnPhone.remove('${deviceId}')`)
+  await soon(() => phone.last('pair.reject')?.reason).toContain('removed')
+  await jarn.service.end()
+  phone.sendEnvelope(message)
+  for (const type of ['pair.hello', 'user.message']) phone.send({ type, text: 'open Music' })
+  await jarn.run('index.html', 'jarn.signOut()')
+  await soon(phone.seesComputer).toBe(false)
+  expect(new Set(loggedAsk(jarn.userData, 'open Music').map(({ ask_id }) => ask_id)).size).toBe(1)
 })

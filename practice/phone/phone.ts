@@ -47,6 +47,7 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
   let sendNow: (envelope: PhoneEnvelope) => void = () => {}
   let seal: PeerSeal | undefined
   let greeting: NodeJS.Timeout | undefined
+  let seesComputer = false
 
   function send(event: PhoneEvent): void {
     if (!pairing || !seal) throw new Error('The phone is not connected.')
@@ -77,6 +78,8 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
     events,
     envelopes,
     send,
+    /** Whether the computer is on the channel. */
+    seesComputer: () => seesComputer,
     sendEnvelope: (envelope: PhoneEnvelope) => sendNow(envelope),
     last: (type: string) => events.findLast((event) => event.type === type),
 
@@ -104,15 +107,14 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
       const channel = client.channel(`companion:${desktopId}`, {
         config: { private: true, presence: { key: `phone:${deviceId}` } },
       })
-      let wasThere = false
       sendNow = (payload) => void channel.send({ type: 'broadcast', event: 'phone', payload })
       channel
         .on('broadcast', { event: 'desktop' }, ({ payload }) => receive(payload))
         .on('presence', { event: 'sync' }, () => {
           const isThere = 'desktop' in channel.presenceState()
           // A computer that has joined anew waits for a hello.
-          if (isThere && !wasThere) greet()
-          wasThere = isThere
+          if (isThere && !seesComputer) greet()
+          seesComputer = isThere
         })
       void client.setAuth().then(() =>
         channel.subscribe((state) => {
@@ -127,6 +129,7 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
       if (goodbye) send({ type: 'pair.bye' })
       await client?.disconnect()
       client = undefined
+      seesComputer = false
     },
   }
 }

@@ -90,7 +90,31 @@ function playSettings(main: Main): void {
   }))
 }
 
+function playDevelopmentBuild(main: Main): void {
+  playSettings(main)
+  main.answer(auth, 'jarn:auth:config', () => ({
+    supabaseUrl: '',
+    supabaseEnv: 'local',
+    devBuild: true,
+    version: '0.1.0',
+  }))
+  main.answer(settings, 'jarn:devBadge:get', () => true)
+  const [platform, pairedAt, lastSeenAt] = ['ios', '', '']
+  main.answer(settings, 'jarn:phone:get', () => ({
+    enabled: true,
+    code: '44035808',
+    codeExpiresAt: Date.now() + 9.5 * 60_000,
+    link: 'ready',
+    connected: 'Ada’s phone',
+    phones: [
+      { id: 'p1', name: 'Ada’s phone', platform, approved: true, pairedAt, lastSeenAt },
+      { id: 'p2', name: 'Old phone', platform, approved: true, pairedAt, lastSeenAt },
+    ],
+  }))
+}
+
 export const PAGES: Record<string, Sample> = {
+  'page profile development build': openPage('profile', playDevelopmentBuild),
   'page profile': openPage('profile', playSettings),
   'page profile menu': openPage('profile', playSettings, ['[aria-label^="Voice:"]']),
   'page profile report': openPage('profile', playSettings, ['[data-page="report"]']),
