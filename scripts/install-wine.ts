@@ -1,0 +1,4 @@
+// Run by the tests of the native helper for Windows.
+import { ensureWine } from './prepare.ts'
+
+ensureWine()

@@ -1,0 +1,73 @@
+import type { Point } from '../../shared/desktop/frame.ts'
+import type { Back } from '../program/back.ts'
+import { numbersOf, readOptions } from '../program/commands/command.ts'
+import { createAppWindows } from './desktop/app-windows.ts'
+import { createApps } from './desktop/apps.ts'
+import { createDesktopState } from './desktop/desktop-state.ts'
+import { createDesktopWatch } from './desktop/desktop-watch.ts'
+import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
+import { createOpenWindows } from './desktop/open-windows.ts'
+import { createProcesses } from './desktop/processes.ts'
+import { createSystemDialogs } from './desktop/system-dialogs.ts'
+import { createControls } from './elements/controls.ts'
+import { createElements } from './elements/elements.ts'
+import { openUiAutomation } from './elements/open-ui-automation.ts'
+import { createKeyWatch } from './input/key-watch.ts'
+import { createKeyboard } from './input/keyboard.ts'
+import { createPointer } from './input/pointer.ts'
+import { createRights } from './input/rights.ts'
+import { openWindowsApi } from './system/api.ts'
+import type { Rect } from './system/structures.ts'
+
+const PER_MONITOR_AWARE = -4
+const ROOT = 2
+
+/** Windows, as the helper's commands use it. */
+export function createWindowsBack(): Back {
+  const api = openWindowsApi()
+  // Without this, Windows converts some coordinates and not others.
+  api.SetProcessDpiAwarenessContext(PER_MONITOR_AWARE)
+
+  const processes = createProcesses(api)
+  const windows = createOpenWindows(api, processes)
+  const rights = createRights(processes, windows)
+  const monitors = () => placeMonitors(readMonitors(api))
+  const toPixels = (point: Point): Point => {
+    const { x, y } = pointInPixels(monitors(), point)
+    return { x, y }
+  }
+  const toPoints = (bounds: Rect) => frameInPoints(monitors(), bounds)
+
+  const source =
+    openUiAutomation({ toPixels, toPoints }) ?? createControls({ api, windows, toPixels, toPoints })
+  const windowAt = (point: Point) => {
+    const control = api.WindowFromPoint(toPixels(point))
+    return control && api.GetAncestor(control, ROOT)
+  }
+  const readDesktopState = createDesktopState({ api, windows, processes, ...rights })
+
+  return {
+    system: 'win32',
+    // Windows asks for no such permission.
+    isTrusted: () => true,
+    permissions: {
+      check: () => ({ mic: 'granted', screen: 'granted', ax: 'granted', input: 'granted' }),
+      request: async () => ({ granted: true, status: 'granted' }),
+    },
+    apps: createApps(windows, processes),
+    ...createAppWindows(api, windows, processes),
+    ...createElements({ source, windows, windowAt }),
+    pointer: createPointer(api, rights),
+    keyboard: createKeyboard(api, windows, rights),
+    systemDialogs: createSystemDialogs(windows, processes),
+    keyWatch: createKeyWatch(api),
+    desktopWatch: createDesktopWatch(windows),
+    more: {
+      desktopstate({ args }) {
+        const { hwnd, pid } = readOptions(args).options
+        const about = hwnd ? { hwnd: numbersOf([hwnd])[0]! } : pid ? { pid: numbersOf([pid])[0]! } : {}
+        return { ok: true, ...readDesktopState(about) }
+      },
+    },
+  }
+}

@@ -1,0 +1,172 @@
+import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import { Refusal } from '../../program/commands/command.ts'
+import type { OpenWindows } from '../desktop/open-windows.ts'
+import type { WindowsApi } from '../system/api.ts'
+import type { Rect } from '../system/structures.ts'
+import { type ElementSource, type Kind, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
+
+const STYLE = -16
+const SET_TEXT = 0x0c
+const GET_TEXT = 0x0d
+const GET_CHECK = 0xf0
+const CLICK = 0xf5
+const ABORT_IF_HUNG = 2
+/** How long a program may take to answer for one control. */
+const ANSWER_MS = 250
+
+const GUI_THREAD_INFO_SIZE = 72
+const BYTES_A_UNIT = 2
+
+const BUTTON_KIND = 0x0f
+const MULTI_LINE = 4
+const PASSWORD = 0x20
+const READ_ONLY = 0x800
+
+const BUTTON: Kind = { tag: 'button', role: 'AXButton' }
+const CHECKBOX: Kind = { tag: 'checkbox', role: 'AXCheckBox' }
+const RADIO: Kind = { tag: 'radio', role: 'AXRadioButton' }
+const GROUP_BOX: Kind = { tag: 'text', role: 'AXStaticText' }
+/** By the kind in a button's style. */
+const BUTTON_KINDS: Record<number, Kind> = {
+  2: CHECKBOX,
+  3: CHECKBOX,
+  5: CHECKBOX,
+  6: CHECKBOX,
+  4: RADIO,
+  9: RADIO,
+  7: GROUP_BOX,
+}
+const DEFAULT_BUTTON = 1
+
+function kindOf(className: string, style: number): Kind | undefined {
+  const name = className.toLowerCase()
+  if (name === 'button') return BUTTON_KINDS[style & BUTTON_KIND] ?? BUTTON
+  if (name === 'static') return { tag: 'text', role: 'AXStaticText' }
+  if (name === 'combobox') return { tag: 'combobox', role: 'AXComboBox' }
+  if (name !== 'edit' && !name.startsWith('richedit')) return undefined
+  if (style & PASSWORD) return PASSWORD_FIELD
+  return style & MULTI_LINE
+    ? { tag: 'textarea', role: 'AXTextArea' }
+    : { tag: 'textfield', role: 'AXTextField' }
+}
+
+/** Removes the sign that marks the key of a label: "&Save" is shown as "Save" with a line below the S. */
+const plainLabel = (text: string) => text.replace(/&(.)/g, '$1')
+
+interface ControlsDeps {
+  api: WindowsApi
+  windows: Pick<OpenWindows, 'classOf' | 'front' | 'pidOf' | 'isHung'>
+  toPixels(point: Point): Point
+  toPoints(bounds: Rect): Frame
+}
+
+/** Reads the classic controls, which are windows of their own with a text, where the system gives no element tree. */
+export function createControls({ api, windows, toPixels, toPoints }: ControlsDeps): ElementSource {
+  /** Throws when the program doesn't answer. */
+  function send(control: number, message: number, wParam = 0, lParam: Buffer | null = null): number {
+    const result: [number | null] = [null]
+    if (!api.SendMessageTimeoutW(control, message, wParam, lParam, ABORT_IF_HUNG, ANSWER_MS, result))
+      throw new Refusal('not-responding')
+    return result[0] ?? 0
+  }
+
+  function textOf(control: number): string {
+    const text = Buffer.alloc((VALUE_MAX + 1) * BYTES_A_UNIT)
+    return text.toString('utf16le', 0, send(control, GET_TEXT, VALUE_MAX + 1, text) * BYTES_A_UNIT)
+  }
+
+  function focusOf(window: number): number {
+    const info = { size: GUI_THREAD_INFO_SIZE, focus: 0 }
+    return api.GetGUIThreadInfo(api.GetWindowThreadProcessId(window, [null]), info) ? info.focus : 0
+  }
+
+  /** `before` is the label that stands before the control. */
+  function read(control: number, before = ''): SeenElement | undefined {
+    const style = api.GetWindowLongPtrW(control, STYLE)
+    const kind = kindOf(windows.classOf(control), style)
+    if (!kind) return undefined
+    const isField = kind.tag === 'textfield' || kind.tag === 'textarea'
+    const hasValue = isField || kind.tag === 'combobox'
+    const secure = kind === PASSWORD_FIELD
+    const text = secure ? '' : textOf(control)
+    const bounds = {} as Rect
+    api.GetWindowRect(control, bounds)
+    const enabled = api.IsWindowEnabled(control) !== 0
+    const isToggle = kind === CHECKBOX || kind === RADIO
+    const state = isToggle ? send(control, GET_CHECK) : 0
+    return {
+      id: String(control),
+      kind,
+      label: plainLabel(hasValue ? before : text),
+      ...(hasValue && !secure ? { value: text } : {}),
+      frame: toPoints(bounds),
+      pid: windows.pidOf(control),
+      enabled,
+      focused: control === focusOf(control),
+      editable: isField && enabled && !(style & READ_ONLY),
+      secure,
+      visible: true,
+      facts: {
+        ...(isToggle && { checked: state === 2 ? 'mixed' : state === 1 }),
+        ...(kind === BUTTON && (style & BUTTON_KIND) === DEFAULT_BUTTON && { isDefault: true }),
+      },
+    }
+  }
+
+  function readOrNothing(control: number): SeenElement | undefined {
+    try {
+      return control && !windows.isHung(control) ? read(control) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  const controlAt = (point: Point) => {
+    const { x, y } = toPixels(point)
+    return api.WindowFromPoint({ x, y })
+  }
+
+  return {
+    async readWindow(window, budgetMs) {
+      const elements: SeenElement[] = []
+      if (windows.isHung(window)) return { elements, partial: true }
+      const controls: number[] = []
+      api.EnumChildWindows(
+        window,
+        (control) => {
+          if (api.IsWindowVisible(control)) controls.push(control)
+          return 1
+        },
+        0,
+      )
+      const deadline = performance.now() + budgetMs
+      try {
+        for (const control of controls) {
+          if (performance.now() > deadline) return { elements, partial: true }
+          // The field within a combo box follows it.
+          const before = elements.at(-1)
+          const names = before && ['text', 'combobox'].includes(before.kind.tag)
+          const element = read(control, names ? before.label : '')
+          if (element) elements.push(element)
+        }
+        return { elements, partial: false }
+      } catch {
+        return { elements, partial: true }
+      }
+    },
+    focused: async () => readOrNothing(focusOf(windows.front())),
+    at: async (point) => readOrNothing(controlAt(point)),
+    async act(at, action, check) {
+      const control = controlAt(at)
+      const seen = read(control)
+      if (!seen) throw new Refusal('nothing-there')
+      check(seen)
+      if (action.kind === 'set-value') send(control, SET_TEXT, 0, Buffer.from(`${action.text}\0`, 'utf16le'))
+      else if (action.kind === 'press' && /button|checkbox|radio/.test(seen.kind.tag)) {
+        // Not sent: the button may open a dialog, and would answer only when that is closed.
+        api.PostMessageW(control, CLICK, 0, 0)
+      } else throw new Refusal('not-supported')
+      return seen
+    },
+  }
+}

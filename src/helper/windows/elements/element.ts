@@ -1,0 +1,49 @@
+import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
+import type { ElementAction } from '../../program/back.ts'
+
+/** What an element is, in the words that Jarn knows from macOS. */
+export interface Kind {
+  tag: string
+  role: string
+  subrole?: string
+}
+
+/** An element as a source reads it. */
+export interface SeenElement {
+  id: string
+  kind: Kind
+  label: string
+  /** Never a password. */
+  value?: string
+  frame: Frame
+  pid: number
+  enabled: boolean
+  focused: boolean
+  /** It accepts text. */
+  editable: boolean
+  /** A password field. */
+  secure: boolean
+  /** False when it is scrolled out of view. */
+  visible: boolean
+  /** What only some kinds of elements have. */
+  facts: Pick<HelperElement, 'checked' | 'selected' | 'expanded' | 'isDefault' | 'keys' | 'url' | 'scroll'>
+}
+
+/** Reads other programs' elements. A program that hangs is an answer: a partial reading, or undefined. */
+export interface ElementSource {
+  readWindow(window: number, budgetMs: number): Promise<{ elements: SeenElement[]; partial: boolean }>
+  focused(): Promise<SeenElement | undefined>
+  at(point: Point): Promise<SeenElement | undefined>
+  /** Acts on the element at the point unless `check` throws. Throws a `Refusal` when it isn't possible. */
+  act(at: Point, action: ElementAction, check: (found: SeenElement) => void): Promise<SeenElement>
+}
+
+/** Long documents are cut: what Jarn reads of them has to fit into a prompt. */
+export const VALUE_MAX = 20_000
+
+export const PASSWORD_FIELD: Kind = {
+  tag: 'textfield',
+  role: 'AXTextField',
+  subrole: 'AXSecureTextField',
+}

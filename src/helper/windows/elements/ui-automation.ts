@@ -1,0 +1,256 @@
+import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import type { ElementAction } from '../../program/back.ts'
+import { Refusal } from '../../program/commands/command.ts'
+import type { Rect } from '../system/structures.ts'
+import '../system/structures.ts'
+import { type ComObject, comMethod, newVariant, release, variantValue } from './com.ts'
+import { createDeadlines } from './deadlines.ts'
+import { type ElementSource, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
+import { KINDS_BY_CONTROL_TYPE, SCROLL_AREA, WEB_PAGE } from './kinds.ts'
+
+const PROPERTIES = {
+  id: 30000,
+  pid: 30002,
+  type: 30003,
+  name: 30005,
+  keys: 30006,
+  focused: 30008,
+  focusable: 30009,
+  enabled: 30010,
+  secure: 30019,
+  offScreen: 30022,
+  hasValue: 30043,
+  value: 30045,
+  readOnly: 30046,
+  scrollX: 30053,
+  scrollY: 30055,
+  scrollsX: 30057,
+  scrollsY: 30058,
+  expansion: 30070,
+  selected: 30079,
+  toggled: 30086,
+} as const
+
+const TREE_DESCENDANTS = 4
+const VALUE_PATTERN = 10002
+const LEGACY_PATTERN = 10018
+const SCROLL_ITEM_PATTERN = 10017
+
+const EDIT = 50004
+const DOCUMENT = 50030
+const SELECTABLE_TAGS = ['row', 'tab', 'radio']
+
+/** How long a program may take to answer for one element. */
+const ELEMENT_MS = 1000
+
+const automation = {
+  elementFromHandle: comMethod(
+    10,
+    'int32_t ElementFromHandleBuildCache(void *self, intptr_t window, void *request, _Out_ void **element)',
+  ),
+  elementFromPoint: comMethod(
+    11,
+    'int32_t ElementFromPointBuildCache(void *self, Point point, void *request, _Out_ void **element)',
+  ),
+  focusedElement: comMethod(
+    12,
+    'int32_t GetFocusedElementBuildCache(void *self, void *request, _Out_ void **element)',
+  ),
+  controlViewCondition: comMethod(18, 'int32_t get_ControlViewCondition(void *self, _Out_ void **condition)'),
+  createCacheRequest: comMethod(20, 'int32_t CreateCacheRequest(void *self, _Out_ void **request)'),
+}
+
+const cacheRequest = { addProperty: comMethod(3, 'int32_t AddProperty(void *self, int property)') }
+
+const element = {
+  setFocus: comMethod(3, 'int32_t SetFocus(void *self)'),
+  findAll: comMethod(
+    8,
+    'int32_t FindAllBuildCache(void *self, int scope, void *condition, void *request, _Out_ void **found)',
+  ),
+  cachedProperty: comMethod(12, 'int32_t GetCachedPropertyValue(void *self, int property, void *value)'),
+  pattern: comMethod(16, 'int32_t GetCurrentPattern(void *self, int pattern, _Out_ void **object)'),
+  cachedBounds: comMethod(75, 'int32_t get_CachedBoundingRectangle(void *self, _Out_ Rect *bounds)'),
+}
+
+const elementArray = {
+  length: comMethod(3, 'int32_t get_Length(void *self, _Out_ int *length)'),
+  at: comMethod(4, 'int32_t GetElement(void *self, int index, _Out_ void **element)'),
+}
+
+const valuePattern = { setValue: comMethod(3, 'int32_t SetValue(void *self, void *text)') }
+const legacyPattern = { doDefaultAction: comMethod(4, 'int32_t DoDefaultAction(void *self)') }
+const scrollItemPattern = { scrollIntoView: comMethod(3, 'int32_t ScrollIntoView(void *self)') }
+
+/** What UI Automation needs of the system around it. */
+export interface AutomationSystem {
+  /** Frees what a variant refers to. */
+  clearVariant(variant: Buffer): void
+  /** Runs the callback with a text in the form that COM methods take. */
+  withText<T>(text: string, use: (text: bigint) => Promise<T>): Promise<T>
+  toPixels(point: Point): Point
+  toPoints(bounds: Rect): Frame
+}
+
+type Found = [ComObject | null]
+
+/** Reads elements through Windows' UI Automation, whose root object the caller has created. */
+export function createUiAutomation(root: ComObject, system: AutomationSystem): ElementSource {
+  const within = createDeadlines()
+  let acts = 0
+  const condition: Found = [null]
+  const request: Found = [null]
+  automation.controlViewCondition.call(root, condition)
+  automation.createCacheRequest.call(root, request)
+  for (const property of [30001, ...Object.values(PROPERTIES)])
+    cacheRequest.addProperty.call(request[0]!, property)
+
+  function read(object: ComObject): SeenElement | undefined {
+    const property = (name: keyof typeof PROPERTIES) => {
+      const variant = newVariant()
+      element.cachedProperty.call(object, PROPERTIES[name], variant)
+      try {
+        return variantValue(variant)
+      } finally {
+        system.clearVariant(variant)
+      }
+    }
+    const bounds = {} as Rect
+    element.cachedBounds.call(object, bounds)
+    const type = property('type') as number
+    const text = property('value')
+    const value = typeof text === 'string' ? text : ''
+    const isWebPage = type === DOCUMENT && /^[a-z][a-z\d+.-]+:\/?\/?\S+$/i.test(value)
+    const scrolls = { v: property('scrollsY') === true, h: property('scrollsX') === true }
+    const secure = property('secure') === true
+    const kind = secure
+      ? PASSWORD_FIELD
+      : isWebPage
+        ? WEB_PAGE
+        : (KINDS_BY_CONTROL_TYPE[type] ?? (scrolls.v || scrolls.h ? SCROLL_AREA : undefined))
+    if (!kind) return undefined
+
+    const isField = (type === EDIT || type === DOCUMENT) && !isWebPage
+    const acceptsValue =
+      property('hasValue') === true ? property('readOnly') !== true : property('focusable') === true
+    const expansion = property('expansion') as number
+    const toggled = property('toggled') as number
+    const selected = property('selected') === true
+    const keys = property('keys')
+    const enabled = property('enabled') !== false
+    return {
+      id: (property('id') as number[] | undefined)?.join('.') ?? '',
+      kind,
+      label: String(property('name') ?? ''),
+      ...(secure || isWebPage || (!value && !isField) ? {} : { value: value.slice(0, VALUE_MAX) }),
+      frame: system.toPoints(bounds),
+      pid: property('pid') as number,
+      enabled,
+      focused: property('focused') === true,
+      editable: isField && enabled && acceptsValue,
+      secure,
+      visible: property('offScreen') !== true,
+      facts: {
+        ...(isWebPage && { url: value }),
+        ...(kind.tag === 'checkbox' && { checked: toggled === 2 ? 'mixed' : toggled === 1 }),
+        ...(SELECTABLE_TAGS.includes(kind.tag) && { selected }),
+        ...((expansion === 0 || expansion === 1) && { expanded: expansion === 1 }),
+        ...(typeof keys === 'string' && keys && { keys }),
+        ...((scrolls.v || scrolls.h) && {
+          scroll: {
+            ...(scrolls.v && { v: property('scrollY') as number }),
+            ...(scrolls.h && { h: property('scrollX') as number }),
+          },
+        }),
+      },
+    }
+  }
+
+  /** Runs a method that finds an object, and releases what it found after use. */
+  async function using<T>(
+    find: (found: Found) => Promise<void>,
+    use: (object: ComObject) => T | Promise<T>,
+  ): Promise<T | undefined> {
+    const found: Found = [null]
+    await find(found)
+    if (!found[0]) return undefined
+    try {
+      return await use(found[0])
+    } finally {
+      release(found[0])
+    }
+  }
+
+  async function readAll(array: ComObject): Promise<SeenElement[]> {
+    const length: [number | null] = [null]
+    elementArray.length.call(array, length)
+    const elements: SeenElement[] = []
+    for (let index = 0; index < length[0]!; index++) {
+      const seen = await using(async (found) => elementArray.at.call(array, index, found), read)
+      if (seen) elements.push(seen)
+    }
+    return elements
+  }
+
+  const findAt = (point: Point) => (found: Found) =>
+    automation.elementFromPoint.start(root, system.toPixels(point), request[0], found)
+
+  async function withPattern(object: ComObject, id: number, use: (pattern: ComObject) => Promise<void>) {
+    const used = await using(
+      (found) => element.pattern.start(object, id, found),
+      async (pattern) => {
+        await use(pattern)
+        return true
+      },
+    )
+    if (!used) throw new Refusal('not-supported')
+  }
+
+  async function perform(object: ComObject, action: ElementAction): Promise<void> {
+    if (action.kind === 'focus') await element.setFocus.start(object)
+    else if (action.kind === 'scroll-to-visible')
+      await withPattern(object, SCROLL_ITEM_PATTERN, (pattern) =>
+        scrollItemPattern.scrollIntoView.start(pattern),
+      )
+    else if (action.kind === 'set-value')
+      await withPattern(object, VALUE_PATTERN, (pattern) =>
+        system.withText(action.text, (text) => valuePattern.setValue.start(pattern, text)),
+      )
+    else await withPattern(object, LEGACY_PATTERN, (pattern) => legacyPattern.doDefaultAction.start(pattern))
+  }
+
+  return {
+    async readWindow(window, budgetMs) {
+      const elements = await within(`window ${window}`, budgetMs, () =>
+        using(
+          (found) => automation.elementFromHandle.start(root, window, request[0], found),
+          (top) =>
+            using(
+              (found) => element.findAll.start(top, TREE_DESCENDANTS, condition[0], request[0], found),
+              readAll,
+            ),
+        ),
+      )
+      return { elements: elements ?? [], partial: !elements }
+    },
+    focused: () =>
+      within('focused', ELEMENT_MS, () =>
+        using((found) => automation.focusedElement.start(root, request[0], found), read),
+      ),
+    at: (point) => within(`at ${point.x} ${point.y}`, ELEMENT_MS, () => using(findAt(point), read)),
+    async act(at, action, check) {
+      const acted = await within(`act ${++acts}`, ELEMENT_MS, (isLate) =>
+        using(findAt(at), async (object) => {
+          const seen = read(object)
+          if (!seen) throw new Refusal('nothing-there')
+          check(seen)
+          // The caller has given up, and may have tried another way.
+          if (!isLate()) await perform(object, action)
+          return seen
+        }),
+      )
+      if (!acted) throw new Refusal('not-responding')
+      return acted
+    },
+  }
+}
