@@ -9,13 +9,13 @@ interface SidePanelProps {
   children: ReactNode
 }
 
-/** Slides in from the right, over the list. */
+/** Slides in from the right, over the list, or from below on a narrow touch screen. */
 export function SidePanel({ open, close, children }: SidePanelProps) {
   // A service that was removed has no page any more, but its panel still slides out.
   const [last, setLast] = useState(children)
   if (open && children !== last) setLast(children)
   return (
-    <Dialog open={open} onOpenChange={(isOpen) => !isOpen && close()}>
+    <Dialog presentation="auto" open={open} onOpenChange={(isOpen) => !isOpen && close()}>
       <DialogContent className={styles.panel}>{open ? children : last}</DialogContent>
     </Dialog>
   )
