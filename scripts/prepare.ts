@@ -63,10 +63,12 @@ function* filesBelow(path: string): Generator<string> {
   else for (const name of readdirSync(path).sort()) yield* filesBelow(join(path, name))
 }
 
-/** Changes whenever a source file does; cheap, since it reads no file. */
-function sourceStamp(): string {
+const APPLICATION_SOURCES = ['src', 'service', 'electron.vite.config.ts', 'package.json', 'package-lock.json']
+
+/** Changes whenever a file at or below the paths does; cheap, since it reads no file. */
+export function sourceStamp(paths: readonly string[]): string {
   const hash = createHash('sha256')
-  for (const start of ['src', 'service', 'electron.vite.config.ts', 'package.json', 'package-lock.json'])
+  for (const start of paths)
     for (const file of filesBelow(join(projectRoot, start))) {
       const { mtimeMs, size } = statSync(file)
       hash.update(`${file} ${mtimeMs} ${size}\n`)
@@ -77,7 +79,7 @@ function sourceStamp(): string {
 /** Builds the application into the folder, unless it already holds a build of the current sources. */
 export function build(folder = join(projectRoot, 'out')): void {
   const stampFile = join(folder, 'sources.txt')
-  const stamp = sourceStamp()
+  const stamp = sourceStamp(APPLICATION_SOURCES)
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return
   // A failed build must not be mistaken for the previous one.
   rmSync(stampFile, { force: true })

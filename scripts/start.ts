@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { becomePractice, sitDown } from '../practice/person.ts'
 import { readServiceSettings, withoutServiceVariables } from '../service/environment.ts'
+import { buildNativeHelper, isHelperTarget } from './native-helper.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -52,6 +53,17 @@ function ensureElectron(): string {
   return program()
 }
 
+/** Builds the native helper of this system. Without it, Jarn still answers typed asks. */
+async function ensureNativeHelper(): Promise<void> {
+  const target = `${process.platform}-${process.arch}`
+  if (!isHelperTarget(target)) return
+  try {
+    await buildNativeHelper(target, join(projectRoot, 'resources'))
+  } catch (error) {
+    console.log(`Jarn can't click, type or hear the keys, because its native helper was not built: ${error}`)
+  }
+}
+
 /** Starts the local service, unless an earlier start already has. Exits if another program holds the port. */
 async function ensureService(wanted: number): Promise<{ port: number; ours: boolean }> {
   // Not imported at the top: the practice Mac loads the service in its own process.
@@ -81,6 +93,7 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
 async function startInElectron(): Promise<void> {
   if (fresh) giveUp('"--fresh" works only with the practice Mac.')
   const program = ensureElectron()
+  await ensureNativeHelper()
   build()
   const service = await ensureService(Number(process.env.JARN_SERVICE_PORT ?? 47810))
   const jarn = spawn(program, [projectRoot, ...args], {

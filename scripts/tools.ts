@@ -7,6 +7,7 @@ const PROGRAMS = {
   'electron-vite': 'electron-vite/bin/electron-vite.js',
   'install-electron': 'electron/install.js',
   knip: 'knip/bin/knip.js',
+  postject: 'postject/dist/cli.js',
   tsc: 'typescript/bin/tsc',
   vitest: 'vitest/vitest.mjs',
 }
