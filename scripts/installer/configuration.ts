@@ -1,0 +1,66 @@
+import type { Configuration } from 'electron-builder'
+
+const APP_ID = 'com.jarn.desktop'
+
+/** What macOS shows when it asks the user for an access. Without these texts it refuses without a question. */
+const USAGE = {
+  NSMicrophoneUsageDescription: 'Jarn listens while you hold its keys or talk to it.',
+  NSAppleEventsUsageDescription: 'Jarn operates other apps when you ask it to.',
+  NSCalendarsFullAccessUsageDescription: 'Jarn answers questions about your calendar and adds events.',
+  NSRemindersFullAccessUsageDescription: 'Jarn answers questions about your reminders and adds new ones.',
+  NSContactsUsageDescription: 'Jarn looks up the people whom you mention.',
+}
+
+interface InstallerOptions {
+  /** The folder with the built application, from the project's root. */
+  build: string
+  /** A picture of 1024 pixels. */
+  icon: string
+  environment: NodeJS.ProcessEnv
+}
+
+/** Describes the packages for electron-builder. */
+export function installerConfiguration({ build, icon, environment }: InstallerOptions): Configuration {
+  const updates = environment.JARN_UPDATE_URL
+  const isSigned = Boolean(environment.CSC_LINK || environment.CSC_NAME)
+  return {
+    appId: APP_ID,
+    // On Windows the application can read its identifier nowhere else.
+    extraMetadata: { jarnAppId: APP_ID },
+    // The updater knows by the folder's name that an application was started from here.
+    directories: { output: 'out/dist' },
+    // The patterns must come first: electron-builder adds package.json and the installed packages to the first entry.
+    files: [
+      ...['resources/**', '!resources/*.sources.txt', '!**/node_modules/**/*.{ts,mts,cts,map,md,markdown}'],
+      {
+        ...{ from: build, to: 'out' },
+        // Without what belongs to the practice Mac.
+        filter: ['main/**', '!main/{chromium,utility-port}.js', 'preload/electron.cjs', 'renderer/**'],
+      },
+    ],
+    // The system can neither start nor load files that are inside the archive.
+    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell}/**'],
+    // Every native package brings finished binaries.
+    npmRebuild: false,
+    electronFuses: {
+      // On Windows a pseudo-terminal starts a script of its own in this way when it ends.
+      runAsNode: true,
+      grantFileProtocolExtraPrivileges: false,
+      enableCookieEncryption: true,
+      onlyLoadAppFromAsar: true,
+      enableNodeCliInspectArguments: false,
+    },
+    protocols: { name: 'Jarn', schemes: ['jarn'] },
+    publish: updates ? { provider: 'generic', url: updates } : null,
+    mac: {
+      ...{ target: ['dmg', 'zip'], icon },
+      extendInfo: USAGE,
+      // Macs with Apple's processors start no program without a signature, so an unsigned build gets one without a name.
+      ...(isSigned ? {} : { identity: '-' }),
+      // It loads only libraries that the same team has signed.
+      hardenedRuntime: isSigned,
+      ...{ entitlements: 'build/entitlements.plist', entitlementsInherit: 'build/entitlements.plist' },
+    },
+    win: { target: 'nsis', icon },
+  }
+}
