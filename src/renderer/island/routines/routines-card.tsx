@@ -4,9 +4,9 @@ import { ROUTINE_PRESETS, type RoutinePreset } from '../../../shared/daily/routi
 import type { JobStep, RoutinePresetView, RoutineResult } from '../../../shared/daily/routines.ts'
 import type { ScheduledJob, TrustRung } from '../../../shared/daily/scheduled-job.ts'
 import { capitalised } from '../../../shared/util/words.ts'
-import { TimeInput } from '../../ui/kit/dates/date-input.tsx'
 import text from '../controls/text.module.css'
 import { ProfileSection } from '../pages/rows/section.tsx'
+import { TimeSelect } from '../pages/rows/time-select.tsx'
 import { useFetched } from '../pages/rows/use-fetched.ts'
 import { RoutineRow } from './routine-row.tsx'
 import styles from './routines.module.css'
@@ -56,11 +56,10 @@ function Schedule({ view: { preset, job }, onTime }: ScheduleProps) {
   return (
     <>
       {capitalised(describeTrigger(job.trigger)).replace(/ at .*/, ' at')}
-      <TimeInput
-        aria-label={`Time of ${preset.title}`}
-        className={styles.time}
+      <TimeSelect
+        label={`Time of ${preset.title}`}
         value={`${twoDigits(schedule.hour)}:${twoDigits(schedule.minute)}`}
-        onValueChange={(time) => time && onTime(time)}
+        onChange={onTime}
       />
     </>
   )

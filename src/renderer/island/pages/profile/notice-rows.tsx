@@ -2,23 +2,14 @@ import type { NotifySettings } from '../../../../shared/daily/notifications.ts'
 import { NOTIFY_KINDS } from '../../../../shared/daily/notifications.ts'
 import { IS_WIN } from '../../../shared/platform-wording.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
-import { SettingsSelect } from '../rows/menu.tsx'
 import { SettingsRow } from '../rows/row.tsx'
 import { SwitchRow } from '../rows/switch-row.tsx'
+import { TimeSelect } from '../rows/time-select.tsx'
 import { useSetting } from '../rows/use-setting.ts'
 import { MeetingRow } from './meeting-row.tsx'
 import styles from './profile.module.css'
 
 const KIND_LABELS = { timer: 'Timers', reminder: 'Reminders', job: 'Tasks', meeting: 'Meetings' }
-
-const HOURS = Array.from({ length: 24 }, (_, hour) => {
-  const value = `${String(hour).padStart(2, '0')}:00`
-  const label = new Date(2000, 0, 1, hour).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
-  return { value, label }
-})
-/** Another time of day may have been stored by an ask. */
-const hoursWith = (time: string) =>
-  HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
 
 const INITIAL: NotifySettings = { quietHours: { enabled: false, start: '22:00', end: '07:00' }, muted: [] }
 
@@ -63,19 +54,13 @@ export function NoticeRows() {
         {quietHours.enabled && (
           <div className={styles.hours}>
             From
-            <SettingsSelect
+            <TimeSelect
               label="Quiet from"
               value={quietHours.start}
-              options={hoursWith(quietHours.start)}
               onChange={(start) => changeHours({ start })}
             />
             to
-            <SettingsSelect
-              label="Quiet until"
-              value={quietHours.end}
-              options={hoursWith(quietHours.end)}
-              onChange={(end) => changeHours({ end })}
-            />
+            <TimeSelect label="Quiet until" value={quietHours.end} onChange={(end) => changeHours({ end })} />
           </div>
         )}
       </SwitchRow>

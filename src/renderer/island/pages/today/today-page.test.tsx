@@ -71,6 +71,7 @@ test('turns a routine on, keeps it after its trial, and changes its time', async
   await expect.element(page.getByText('Kept. "Morning brief" is live.')).toBeVisible()
   expect(calls(background, DAILY_IPC.jobStep)).toEqual([['j', 'confirm']])
 
+  await page.getByRole('button', { name: /^Time of Morning brief/ }).click()
   await page.getByRole('spinbutton', { name: /hour/i }).fill('7')
   await soon(() => calls(background, DAILY_IPC.routineTime).at(-1)).toEqual(['morning_brief', '07:30'])
 })

@@ -12,7 +12,6 @@ const TYPE_LABELS: Record<UsageType, string> = {
 
 const WIDTH = 296
 const HEIGHT = 84
-const GAP = 6
 const RADIUS = 4
 
 /** The outline of a column whose two top corners are round. */
@@ -27,7 +26,8 @@ export function columnPath(x: number, base: number, width: number, height: numbe
 /** One column for each day, with a colour for each kind of use. */
 export function DayColumns({ buckets }: { buckets: DayBucket[] }) {
   const highest = Math.max(1, ...buckets.map(bucketTotal))
-  const step = (WIDTH + GAP) / buckets.length
+  const gap = buckets.length > 14 ? 3 : 6
+  const step = (WIDTH + gap) / buckets.length
   const used = USAGE_TYPES.filter((type) => buckets.some((bucket) => bucket[type] > 0))
 
   /** Each kind's shape reaches down to the base line, and covers the lower part of the one before it. */
@@ -36,7 +36,7 @@ export function DayColumns({ buckets }: { buckets: DayBucket[] }) {
       .map((type, index) => {
         const upTo = used.slice(0, index + 1).reduce((sum, each) => sum + bucket[each], 0)
         const height = bucket[type] > 0 ? (upTo / highest) * HEIGHT : 0
-        return <path key={type} data-type={type} d={columnPath(x, HEIGHT, step - GAP, height)} />
+        return <path key={type} data-type={type} d={columnPath(x, HEIGHT, step - gap, height)} />
       })
       .reverse()
 
@@ -52,7 +52,7 @@ export function DayColumns({ buckets }: { buckets: DayBucket[] }) {
             <title>
               {[bucket.label, ...used.map((type) => `${TYPE_LABELS[type]}: ${bucket[type]}`)].join('\n')}
             </title>
-            <rect x={index * step} width={step - GAP} height={HEIGHT} rx={RADIUS} />
+            <rect x={index * step} width={step - gap} height={HEIGHT} rx={RADIUS} />
             {shapesOf(bucket, index * step)}
           </g>
         ))}

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { UsageDay } from '../../../../shared/backend/protocol/usage.ts'
 import { countOf } from '../../../../shared/util/words.ts'
+import { GlassTabs } from '../../../ui/glass/controls/glass-tabs.tsx'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { NumberTicker } from '../../visuals/figures/number-ticker.tsx'
@@ -17,6 +18,8 @@ import { DayColumns } from './day-columns.tsx'
 import styles from './usage.module.css'
 import { bucketDaily, fetchUsageSeries, USAGE_DAYS } from './usage-series.ts'
 
+const PERIODS = ['7', '14', '30'].map((value) => ({ value, label: `${value} days` }))
+
 const sum = (series: UsageDay[], count: 'completed' | 'failed') =>
   series.reduce((total, day) => total + day[count], 0)
 
@@ -26,7 +29,8 @@ function Charts({ series }: { series: UsageDay[] }) {
     () => series.map(({ date, completed, failed }) => ({ date, value: completed + failed })),
     [series],
   )
-  const buckets = useMemo(() => bucketDaily(series), [series])
+  const [period, setPeriod] = useState('14')
+  const buckets = useMemo(() => bucketDaily(series, Number(period)), [series, period])
   const done = sum(series, 'completed')
   const failed = sum(series, 'failed')
 
@@ -45,8 +49,16 @@ function Charts({ series }: { series: UsageDay[] }) {
           <ActivityGraph points={points} days={USAGE_DAYS} hovered={hovered?.date} onHover={setHovered} />
         </div>
       </ProfileSection>
-      <ProfileSection title={`Last ${buckets.length} days`}>
+      <ProfileSection title="Day by day">
         <div className={styles.card}>
+          <GlassTabs
+            size="sm"
+            className={styles.period}
+            aria-label="Period"
+            options={PERIODS}
+            value={period}
+            onValueChange={setPeriod}
+          />
           <DayColumns buckets={buckets} />
         </div>
       </ProfileSection>

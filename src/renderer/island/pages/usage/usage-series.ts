@@ -3,7 +3,6 @@ import { asObject } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 
 export const USAGE_DAYS = 120
-const BUCKETS = 14
 const DAY_MS = 86_400_000
 
 export interface DayBucket extends Record<UsageType, number> {
@@ -63,7 +62,7 @@ export const bucketTotal = (bucket: Record<UsageType, number>): number =>
   USAGE_TYPES.reduce((sum, type) => sum + bucket[type], 0)
 
 /** The counts of the last `n` days, oldest first. */
-export function bucketDaily(days: readonly UsageDay[], n = BUCKETS): DayBucket[] {
+export function bucketDaily(days: readonly UsageDay[], n: number): DayBucket[] {
   const byDate = new Map(days.map((day) => [day.date, day]))
   return dayKeys(n, Date.now()).map((date) => {
     const { explain = 0, enhance = 0, action = 0, plan = 0, prompt = 0 } = byDate.get(date) ?? {}

@@ -25,6 +25,7 @@ interface GlassTabsProps<Value extends string> {
 
 const HIGHLIGHT = { light: [1, 1, 1], dark: [0.34, 0.35, 0.38] } as const
 
+const tabsIn = (root: HTMLElement) => [...root.querySelectorAll('label')]
 const chosenIn = (root: HTMLElement) => root.querySelector<HTMLElement>('label:has(:checked)')
 
 /** A row of choices, one of which is chosen. The highlight moves to a new choice as a lens of glass. */
@@ -41,7 +42,7 @@ export function GlassTabs<Value extends string>({
 }: GlassTabsProps<Value>) {
   const ownName = useId()
   const root = useRef<HTMLFieldSetElement>(null)
-  const lens = useMovingLens(chosenIn, HIGHLIGHT)
+  const lens = useMovingLens(chosenIn, HIGHLIGHT, tabsIn)
 
   /** Puts the highlight under the chosen tab. */
   const place = useEffectEvent(() => {
@@ -54,7 +55,7 @@ export function GlassTabs<Value extends string>({
   })
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => place())
-    for (const each of [root.current!, ...root.current!.querySelectorAll('label')]) observer.observe(each)
+    for (const each of [root.current!, ...tabsIn(root.current!)]) observer.observe(each)
     return () => observer.disconnect()
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab depends on it

@@ -44,6 +44,20 @@ it('slides a lens to the chosen tab, which then has the highlight', async () => 
   expect(document.querySelector<HTMLInputElement>(':checked')!.value).toBe('a')
 })
 
+it('chooses the tab that the highlight is dragged to', async () => {
+  await render(<Tabs />)
+  const [first, , last] = document.querySelectorAll('label')
+  const point = (type: string, tab: Element) => {
+    const { left, top } = tab.getBoundingClientRect()
+    const init = { bubbles: true, button: 0, clientX: left + 20, clientY: top + 10 }
+    first!.dispatchEvent(new PointerEvent(type, init))
+  }
+  point('pointerdown', first!)
+  point('pointermove', last!)
+  point('pointerup', last!)
+  await soon(() => document.querySelector<HTMLInputElement>(':checked')!.value).toBe('c')
+})
+
 it('lets the direction of a drag choose between two thumbs in one place, and commits once', async () => {
   await render(<Range />)
   const thumbs = document.querySelectorAll<HTMLElement>('[data-index]')

@@ -56,4 +56,6 @@ export interface LensModel {
   blur: number
   /** Paints what lies behind. (0, 0) is the box's corner; it also shows `reach` pixels around the box. */
   paint(ctx: CanvasRenderingContext2D, reach: number): void
+  /** Paints what lies on the glass, such as a label. It is cut to the body. */
+  front?(ctx: CanvasRenderingContext2D): void
 }

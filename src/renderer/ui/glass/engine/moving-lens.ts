@@ -1,13 +1,14 @@
 import type { Release } from '../../kit/kernel/events.ts'
 import { type SpringState, stepSpring } from '../../motion/spring.ts'
-import { paintPage } from '../painter/draw-dom.ts'
+import { drawDom, paintPage } from '../painter/draw-dom.ts'
 import { type GlassView, getGlassEngine } from './engine.ts'
 import type { Optics, Shape } from './lens.ts'
 
 const TRAVEL = { omega: 20, zeta: 0.78 }
 const CLEAR = { omega: 22, zeta: 0.7 }
-/** How much larger the lens is while it is clear. */
+/** How much larger the lens is while it is clear, and what lies on it. */
 const SWELL_PX = 4
+const MAGNIFY = 0.06
 const PAD = 24
 
 const LENS: Omit<Optics, 'tint' | 'cover'> = {
@@ -29,6 +30,8 @@ interface MovingLensOptions {
   color(): Optics['tint']
   /** The user holds it. */
   isHeld(): boolean
+  /** The parts of the control that lie on the glass, and their colour there. */
+  front(): { parts: HTMLElement[]; ink: string }
 }
 
 /**
@@ -38,7 +41,7 @@ interface MovingLensOptions {
 export function attachMovingLens(
   canvas: HTMLCanvasElement,
   root: HTMLElement,
-  { target, color, isHeld }: MovingLensOptions,
+  { target, color, isHeld, front }: MovingLensOptions,
 ): { wake(): void; release: Release } | undefined {
   const engine = getGlassEngine()
   if (!engine) return
@@ -49,6 +52,7 @@ export function attachMovingLens(
   >
   const clear: SpringState = { x: 0, v: 0 }
   let isPlaced = false
+  let isTravelling = false
   let isShown = false
 
   function setShown(next: boolean) {
@@ -76,8 +80,12 @@ export function attachMovingLens(
         .some(Boolean)
       const isFar = Math.hypot(shape.x.x - goal.x, shape.y.x - goal.y) > 2
       const isClearing = stepSpring(clear, isHeld() || isFar ? 1 : 0, CLEAR, dt)
-      setShown(isMoving || isHeld() || isClearing)
-      return isMoving || isClearing
+      // A flash marks the arrival.
+      if (isTravelling && !isFar && !isHeld()) engine.light(view)
+      isTravelling = isFar
+      const isChanging = isMoving || isClearing || engine.isLit(view)
+      setShown(isChanging || isHeld())
+      return isChanging
     },
     lens() {
       if (!isShown) return
@@ -86,22 +94,31 @@ export function attachMovingLens(
       const share = Math.min(Math.max(clear.x, 0), 1)
       const swell = SWELL_PX * clear.x
       const box = root.getBoundingClientRect()
+      const origin = { left: box.left - PAD, top: box.top - PAD }
+      const { parts, ink } = front()
+      const [x, y] = [shape.x.x + PAD, shape.y.x + PAD]
       return {
         left: -PAD - root.clientLeft,
         top: -PAD - root.clientTop,
         width,
         height,
         body: {
-          x: shape.x.x + PAD,
-          y: shape.y.x + PAD,
+          x,
+          y,
           hx: Math.max(shape.hx.x + swell, 1),
           hy: Math.max(shape.hy.x + swell, 1),
           radius: Math.max(shape.radius.x + swell, 0),
         },
         optics: { ...LENS, tint: color(), cover: 1 - 0.88 * share },
         blur: 0,
-        paint: (ctx, reach) =>
-          paintPage(ctx, canvas, { left: box.left - PAD, top: box.top - PAD, width, height }, reach),
+        paint: (ctx, reach) => paintPage(ctx, canvas, { ...origin, width, height }, reach, { beside: parts }),
+        front(ctx) {
+          const scale = 1 + MAGNIFY * share
+          ctx.translate(x, y)
+          ctx.scale(scale, scale)
+          ctx.translate(-x, -y)
+          for (const part of parts) drawDom(ctx, part, { origin, ink, onStale: engine.wake })
+        },
       }
     },
     lost: () => setShown(false),

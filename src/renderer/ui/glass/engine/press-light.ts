@@ -51,7 +51,7 @@ export function createPressLight(): PressLight {
     release() {
       press.isHeld = false
     },
-    isLit: () => brightness.x > DARK,
+    isLit: () => hold > 0 || brightness.x > DARK,
     step(dt, still) {
       if (still) {
         const wasLit = brightness.x > 0

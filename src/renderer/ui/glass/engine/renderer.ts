@@ -116,6 +116,14 @@ export function createGlassRenderer(onLost: () => void) {
       const ctx = target.getContext('2d')!
       ctx.clearRect(0, 0, width, height)
       ctx.drawImage(surface, 0, surface.height - height, width, height, 0, 0, width, height)
+      if (!lens.front) return
+      ctx.save()
+      ctx.scale(dpr, dpr)
+      ctx.beginPath()
+      ctx.roundRect(body.x - body.hx, body.y - body.hy, 2 * body.hx, 2 * body.hy, radiusOf(body))
+      ctx.clip()
+      lens.front(ctx)
+      ctx.restore()
     },
   }
 }

@@ -48,6 +48,11 @@ const CASES: Record<string, ReactNode> = {
       <div style={{ width: 300, height: 300, background: 'crimson' }} />
     </div>
   ),
+  'what overflows an empty box': (
+    <div style={{ position: 'relative', height: 0 }}>
+      <div style={{ position: 'absolute', width: 60, height: 30, background: 'teal' }} />
+    </div>
+  ),
   'a clip path': filled({ clipPath: 'inset(10px 25% 0 20px round 10px)', background: 'black' }),
   'an icon in the colour of the text': (
     <svg viewBox="0 0 24 12" width="120" height="60" style={{ color: 'magenta' }} role="presentation">

@@ -22,12 +22,18 @@ export interface DrawOptions {
   skip?(element: Element): boolean
   /** Called when a picture that was still loading can be painted. */
   onStale?(): void
+  /** Paints only texts and icons, all in this colour. */
+  ink?: string
 }
 
 const overlaps = (a: Region, b: Region) =>
   a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top
 
 const isEmpty = ({ width, height }: DOMRect) => !(width > 0 && height > 0) || (width <= 1 && height <= 1)
+
+/** Whether nothing of an element can be seen. What overflows an empty box can. */
+const isUnseen = (rect: DOMRect, { overflow }: CSSStyleDeclaration, isVisible: (rect: DOMRect) => boolean) =>
+  isEmpty(rect) ? overflow !== 'visible' : !isVisible(rect)
 
 const isPinned = ({ position }: CSSStyleDeclaration) => position === 'fixed' || position === 'sticky'
 
@@ -153,7 +159,7 @@ interface Child {
  * rotations.
  */
 export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: DrawOptions) {
-  const { origin, region, skip, onStale } = options
+  const { origin, region, skip, onStale, ink } = options
   const doc = root.ownerDocument
   const theme = `${doc.documentElement.className} ${doc.documentElement.dataset.theme}`
   const isVisible = (rect: Region) => !region || overlaps(rect, region)
@@ -213,7 +219,7 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
 
   /** Paints an element that brings its own content. Returns whether it is one. */
   function paintReplaced(element: Element, style: CSSStyleDeclaration, box: Box, radius: number): boolean {
-    if (element instanceof SVGSVGElement) drawSvg(ctx, element, style.color, box, theme, onStale)
+    if (element instanceof SVGSVGElement) drawSvg(ctx, element, ink ?? style.color, box, theme, onStale)
     else if (element instanceof HTMLCanvasElement) {
       if (element.width > 0 && element.height > 0 && isClean(element))
         ctx.drawImage(element, box.x, box.y, box.w, box.h)
@@ -249,7 +255,7 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       const child: Child = { node, style: own, ...layerOf(own, isInFlex) }
       if (!isPinned(own) && own.display !== 'contents') {
         child.rect = node.getBoundingClientRect()
-        if (isEmpty(child.rect) || !isVisible(child.rect)) continue
+        if (isUnseen(child.rect, own, isVisible)) continue
       }
       children.push(child)
     }
@@ -258,7 +264,7 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       if (node instanceof Element) paint(node, own!, opacity, rect)
       else {
         ctx.globalAlpha = opacity
-        drawText(ctx, node, style, place)
+        drawText(ctx, node, style, place, ink)
       }
     }
   }
@@ -282,7 +288,11 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       return
     }
     const rect = measured ?? element.getBoundingClientRect()
-    if (isEmpty(rect) || !isVisible(rect)) return
+    if (element !== root && isUnseen(rect, style, isVisible)) return
+    if (isEmpty(rect)) {
+      paintChildren(element, style, opacity)
+      return
+    }
     const box = toBox(rect)
     const clip = style.clipPath === 'none' ? undefined : clipTo(style.clipPath, box)
     if (clip) {
@@ -298,10 +308,12 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     const radius =
       corner === '0px' ? 0 : Math.min(lengthOf(corner.split(' ')[0]!, box.w), box.w / 2, box.h / 2)
     const blur = style.backdropFilter === 'none' ? null : /blur\(([\d.]+)px\)/.exec(style.backdropFilter)
-    if (Number(blur?.[1]) > 0) blurBackdrop(ctx, box, radius, Number(blur![1]))
+    if (!ink && Number(blur?.[1]) > 0) blurBackdrop(ctx, box, radius, Number(blur![1]))
     ctx.globalAlpha = opacity
-    paintFill(style, box, radius)
-    paintBorder(style, box, radius)
+    if (!ink) {
+      paintFill(style, box, radius)
+      paintBorder(style, box, radius)
+    }
     if (paintReplaced(element, style, box, radius)) return
     const isPage = element === root || element === doc.body || element === doc.documentElement
     const isClipping = style.overflow !== 'visible' && !isPage

@@ -45,6 +45,7 @@ export function drawText(
   node: Text,
   style: CSSStyleDeclaration,
   { originX, originY, locale, isVisible, range }: TextPlace,
+  color = style.color,
 ) {
   const raw = node.data
   const collapsed = raw.replace(/\s+/g, ' ').trim()
@@ -60,7 +61,7 @@ export function drawText(
   ctx.direction = style.direction === 'rtl' ? 'rtl' : 'ltr'
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  ctx.fillStyle = style.color
+  ctx.fillStyle = color
 
   const words = text.split(' ')
   for (const [i, box] of lines.entries()) {
