@@ -1,0 +1,159 @@
+import { expect, test, vi } from 'vitest'
+import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
+import { testBack } from '../contract/back-contract.testing.ts'
+import { createSession } from '../program/session.ts'
+import { createMacBack } from './back.ts'
+import { createDesk, type StandInApp, type StandInElement } from './stand-in/desk.testing.ts'
+
+const NOTES = 501
+
+function createApps(): { apps: StandInApp[]; note: StandInElement } {
+  const note = {
+    role: 'AXTextArea',
+    title: 'Note',
+    value: 'Bread',
+    frame: { x: 120, y: 100, w: 400, h: 200 },
+  }
+  const window = {
+    id: 41,
+    role: 'AXWindow',
+    title: 'Notes',
+    frame: { x: 100, y: 60, w: 500, h: 400 },
+    children: [
+      {
+        role: 'AXGroup',
+        frame: { x: 100, y: 90, w: 500, h: 370 },
+        children: [
+          note,
+          { role: 'AXButton', title: 'Save', frame: { x: 120, y: 320, w: 80, h: 24 } },
+          {
+            role: 'AXTextField',
+            subrole: 'AXSecureTextField',
+            title: 'Password',
+            value: '••••',
+            frame: { x: 220, y: 320, w: 80, h: 24 },
+          },
+          { role: 'AXCheckBox', title: 'Shared', value: 1, frame: { x: 320, y: 320, w: 80, h: 24 } },
+        ],
+      },
+      {
+        role: 'AXScrollArea',
+        frame: { x: 120, y: 360, w: 400, h: 50 },
+        children: [
+          { role: 'AXStaticText', value: 'Above the fold', frame: { x: 120, y: 360, w: 300, h: 20 } },
+          { role: 'AXStaticText', value: 'Scrolled away', frame: { x: 120, y: 430, w: 300, h: 20 } },
+        ],
+      },
+    ],
+  }
+  const other = { id: 42, role: 'AXWindow', title: 'Chat', frame: { x: 700, y: 60, w: 300, h: 300 } }
+  return {
+    note,
+    apps: [
+      { pid: NOTES, name: 'Notes', bundle: 'com.example.notes', windows: [window] },
+      { pid: 502, name: 'Chat', bundle: 'com.example.chat', windows: [other] },
+    ],
+  }
+}
+
+function setUp(apps = createApps()) {
+  const desk = createDesk(apps.apps)
+  const { run } = createSession(createMacBack(desk.system))
+  return { ...desk, ...apps, run }
+}
+
+testBack(async () => {
+  const { run, note } = setUp()
+  return { run, app: 'Notes', field: 'textarea', selectAll: 'cmd+a', typed: () => String(note.value) }
+})
+
+test('reads what is visible, and never a password', async () => {
+  const { run, memory } = setUp()
+  const reply = (await run(['dump', `--pid=${NOTES}`])) as HelperReplies['dump']
+  expect(reply.elements.map(({ tag, label, value, checked }) => [tag, label, value ?? checked])).toEqual([
+    ['textarea', 'Note', 'Bread'],
+    ['button', 'Save', undefined],
+    ['textfield', 'Password', undefined],
+    ['checkbox', 'Shared', true],
+    ['scrollarea', '', undefined],
+    ['text', 'Above the fold', 'Above the fold'],
+  ])
+  expect(reply).toMatchObject({
+    partial: false,
+    omitted: { offscreen: 1 },
+    windows: [{ id: 41, pid: NOTES }],
+  })
+  expect(JSON.stringify(reply)).not.toContain('•')
+  expect(memory.faults).toEqual([])
+})
+
+test('acts on elements without the pointer, and refuses a password field', async () => {
+  const { run, state, note } = setUp()
+  expect(await run(['pressat', '130', '330', '--row-tag=button', '--row-label=Sa'])).toMatchObject({
+    ok: true,
+    hit: { role: 'AXButton', label: 'Save' },
+  })
+  expect(await run(['pressat', '130', '330', '--row-label=Send'])).toMatchObject({ error: 'target-mismatch' })
+  expect(await run(['axsemantic', '130', '110', 'set-value', 'Tea'])).toMatchObject({ ok: true })
+  expect(note.value).toBe('Tea')
+  expect(await run(['axsemantic', '230', '330', 'set-value', 'x'])).toMatchObject({ error: 'secure-field' })
+  expect(state.actions).toEqual(['AXPress', 'AXValue'])
+  expect(state.pointer).toEqual({ x: 0, y: 0 })
+})
+
+test('answers without the permission instead of waiting for it', async () => {
+  const { run, state } = setUp()
+  state.trusted = false
+  expect(await run(['typeraw', 'x'])).toEqual({ ok: false, error: 'not-trusted' })
+  expect(await run(['frontapp'])).toMatchObject({ name: 'Notes', bundle: 'com.example.notes' })
+  expect(await run(['permcheck'])).toMatchObject({ ax: 'denied', screen: 'granted', input: 'denied' })
+  expect(await run(['listwindows'])).toMatchObject({ axTrusted: false, windows: [{ id: 41 }, { id: 42 }] })
+})
+
+test('reports the modifiers that the user holds, and other keys that join them', async () => {
+  vi.useFakeTimers()
+  const { system, state } = setUp()
+  const seen: string[] = []
+  const { keyWatch } = createMacBack(system)
+  await keyWatch!.start(
+    (key, down) => seen.push(`${key} ${down ? 'down' : 'up'}`),
+    () => {},
+  )
+  state.flags = 0x840000
+  vi.advanceTimersByTime(20)
+  state.presses++
+  vi.advanceTimersByTime(100)
+  state.flags = 0
+  vi.advanceTimersByTime(20)
+  expect(seen).toEqual(['fn down', 'ctrl down', 'other down', 'other up', 'fn up', 'ctrl up'])
+  vi.useRealTimers()
+})
+
+test('leaves every reference count as it was, whatever it reads', async () => {
+  const { apps } = createApps()
+  const rows = Array.from({ length: 500 }, (_, at) => ({
+    role: 'AXButton',
+    title: `Row ${at}`,
+    frame: { x: 110, y: 100 + (at % 300), w: 80, h: 20 },
+  }))
+  apps[0]!.windows[0]!.children!.push({ role: 'AXGroup', frame: apps[0]!.windows[0]!.frame, children: rows })
+  const { run, memory } = setUp({ apps, note: rows[0]! })
+  const readAll = async () => {
+    const lines = [
+      ['dump'],
+      ['hittest', '130', '110'],
+      ['focused'],
+      ['listwindows'],
+      ['sysmodal'],
+      ['frontapp'],
+      ['runningapps'],
+    ]
+    for (const line of lines) expect(await run(line)).toMatchObject({ ok: true })
+  }
+  // The names of attributes are made once, and kept.
+  await readAll()
+  const before = memory.count()
+  for (let read = 0; read < 10; read++) await readAll()
+  expect(memory.count()).toBe(before)
+  expect(memory.faults).toEqual([])
+})

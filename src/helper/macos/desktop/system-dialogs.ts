@@ -1,0 +1,62 @@
+import type { SystemDialogs } from '../../program/back.ts'
+import type { Attributes } from '../elements/attributes.ts'
+import { isDialog } from '../elements/kinds.ts'
+import type { MacSystem, Ref } from '../system/functions.ts'
+import type { Objects } from '../system/objects.ts'
+import type { RunningApps } from './apps.ts'
+import { type ListWindows, WINDOW_LAYER } from './window-list.ts'
+
+interface SystemDialogsDeps {
+  system: MacSystem
+  objects: Objects
+  attributes: Attributes
+  listWindows: ListWindows
+  running: RunningApps
+}
+
+/** Finds the dialogs that the system puts above all apps. */
+export function createSystemDialogs(deps: SystemDialogsDeps): SystemDialogs {
+  const { system, objects, attributes, listWindows, running } = deps
+  const { textOf, pointOf, sizeOf, listOf } = objects
+
+  function dialogOf(window: Ref, pid: number) {
+    const facts = attributes.readAll(window, ATTRIBUTES)
+    const subrole = textOf(facts.AXSubrole)
+    const [place, size] = [pointOf(facts.AXPosition), sizeOf(facts.AXSize)]
+    if (!isDialog(subrole) || !place || !size) return []
+    return [{ pid, subrole: subrole!, title: textOf(facts.AXTitle) ?? '', ...place, w: size.x, h: size.y }]
+  }
+
+  function dialogsOf(pid: number) {
+    try {
+      return listOf(attributes.read(attributes.app(pid), 'AXWindows')).flatMap((window) =>
+        dialogOf(window, pid),
+      )
+    } catch {
+      // Its windows are reported all the same.
+      return []
+    }
+  }
+
+  return {
+    read: async () =>
+      objects.release(() => {
+        const windows = listWindows('on-screen')
+        // Only processes without a place in the Dock show dialogs of the system.
+        const above = windows.filter(({ layer, pid }) => layer > WINDOW_LAYER && !running.appOf(pid)?.regular)
+        const owners = new Set(system.functions.AXIsProcessTrusted() ? above.map(({ pid }) => pid) : [])
+        return {
+          windows: windows.map(({ owner, pid, layer, x, y, w, h }) => ({
+            owner,
+            bundle: running.appOf(pid)?.bundle ?? '',
+            pid,
+            layer,
+            ...{ x, y, w, h },
+          })),
+          ax: [...owners].flatMap(dialogsOf),
+        }
+      }),
+  }
+}
+
+const ATTRIBUTES = ['AXSubrole', 'AXTitle', 'AXPosition', 'AXSize'] as const

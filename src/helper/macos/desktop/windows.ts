@@ -1,0 +1,166 @@
+import { centreInside, type Frame, sameFrame } from '../../../shared/desktop/frame.ts'
+import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts'
+import { Refusal, shows } from '../../program/commands/command.ts'
+import type { Attributes } from '../elements/attributes.ts'
+import type { MacSystem, Ref } from '../system/functions.ts'
+import type { Objects } from '../system/objects.ts'
+import type { RunningApps } from './apps.ts'
+import { readDisplays } from './displays.ts'
+import { type ListedWindow, type ListWindows, WINDOW_LAYER } from './window-list.ts'
+
+/** How long an app may take to close a window, or to ask about it. */
+const CLOSE_MS = 500
+/** Smaller ones are no windows to a person, such as the shadows and hints that some apps draw as windows. */
+const MIN_SIDE = 40
+
+interface WindowsDeps {
+  system: MacSystem
+  objects: Objects
+  attributes: Attributes
+  listWindows: ListWindows
+  running: RunningApps
+}
+
+const frameOf = ({ x, y, w, h }: Frame): Frame => ({ x, y, w, h })
+
+/** The windows of other apps. */
+export function createWindows(deps: WindowsDeps): { windows: Windows; windowChanges: WindowChanges } {
+  const { system, objects, attributes, listWindows, running } = deps
+  const isTrusted = () => system.functions.AXIsProcessTrusted()
+
+  const isWindow = ({ layer, w, h, pid }: ListedWindow) =>
+    layer === WINDOW_LAYER && w >= MIN_SIDE && h >= MIN_SIDE && running.appOf(pid)?.regular === true
+
+  /** From front to back; those that are minimized or on another desktop come last. */
+  function listed(): ListedWindow[] {
+    const shown = listWindows('on-screen').filter(isWindow)
+    const others = listWindows('all').filter(
+      (each) => isWindow(each) && !shown.some(({ id }) => id === each.id),
+    )
+    return [...shown, ...others]
+  }
+
+  const frameOfElement = (window: Ref): Frame | undefined => {
+    const place = objects.pointOf(attributes.read(window, 'AXPosition'))
+    const size = objects.sizeOf(attributes.read(window, 'AXSize'))
+    return place && size && { x: place.x, y: place.y, w: size.x, h: size.y }
+  }
+
+  const flag = (window: Ref, name: string) => objects.booleanOf(attributes.read(window, name)) === true
+
+  /** Finds the window's element by its place, which the accessibility tree and the window server both know. */
+  function elementOf({ pid, id, at }: WindowChoice): { app: Ref; window: Ref } {
+    const frame = id ? listWindows('all').find((each) => each.id === id && each.pid === pid) : at
+    if (id && !frame) throw new Refusal('window-not-found')
+    const app = attributes.app(pid)
+    const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
+    const all = objects.listOf(attributes.read(app, 'AXWindows'))
+    const window = frame
+      ? all.find((each) => {
+          const place = frameOfElement(each)
+          return place && sameFrame(place, frame)
+        })
+      : (front ?? all[0])
+    if (!window) throw new Refusal('window-not-found')
+    return { app, window }
+  }
+
+  /** The ids of the minimized windows. Those of an app that doesn't answer are left out. */
+  function minimizedOf(pids: Iterable<number>): Frame[] {
+    return [...pids].flatMap((pid) => {
+      try {
+        const windows = objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))
+        return windows
+          .filter((each) => flag(each, 'AXMinimized'))
+          .flatMap((each) => frameOfElement(each) ?? [])
+      } catch {
+        return []
+      }
+    })
+  }
+
+  return {
+    windows: {
+      list: async (probe) =>
+        objects.release(() => {
+          const displays = readDisplays(system)
+          const rows = listed()
+          const probed = probe && isTrusted()
+          const hidden = new Set(rows.filter(({ onScreen }) => !onScreen).map(({ pid }) => pid))
+          const minimized = probed ? minimizedOf(hidden) : []
+          return {
+            windows: rows.map((window) => ({
+              id: window.id,
+              app: running.appOf(window.pid)?.name ?? window.owner,
+              bundle: running.appOf(window.pid)?.bundle ?? '',
+              pid: window.pid,
+              title: window.title ?? '',
+              ...frameOf(window),
+              display: (displays.find((display) => centreInside(window, display)) ?? displays[0])?.id ?? 0,
+              onScreen: window.onScreen,
+              ...(probed && {
+                minimized: !window.onScreen && minimized.some((each) => sameFrame(each, window)),
+              }),
+            })),
+            titles: rows.some(({ title }) => title !== undefined),
+            axTrusted: isTrusted(),
+            displays,
+          }
+        }),
+      displays: async () => ({ displays: readDisplays(system) }),
+      async front() {
+        const pid = running.frontPid()
+        const window = listWindows('on-screen').find((each) => each.pid === pid && isWindow(each))
+        if (!window) throw new Refusal('no-window')
+        return frameOf(window)
+      },
+      raise: async (choice) =>
+        objects.release(() => {
+          const { app, window } = elementOf(choice)
+          if (flag(window, 'AXMinimized')) attributes.set(window, 'AXMinimized', objects.no())
+          attributes.perform(window, 'AXRaise')
+          attributes.set(app, 'AXFrontmost', objects.yes())
+          return { method: 'ax-raise' }
+        }),
+    },
+
+    windowChanges: {
+      move: async (choice, to) =>
+        objects.release(() => {
+          const { window } = elementOf(choice)
+          if (flag(window, 'AXFullScreen')) throw new Refusal('fullscreen')
+          if (flag(window, 'AXMinimized')) throw new Refusal('minimized')
+          attributes.set(window, 'AXPosition', objects.point(to))
+          const resized = attributes.isSettable(window, 'AXSize')
+          if (resized) attributes.set(window, 'AXSize', objects.size(to))
+          const applied = frameOfElement(window) ?? to
+          return { exact: sameFrame(applied, to), resized, applied }
+        }),
+      setState: async (choice, state) =>
+        objects.release(() => {
+          const { window } = elementOf(choice)
+          if (state === 'maximize') throw new Refusal('unsupported-state')
+          attributes.set(window, 'AXMinimized', state === 'minimize' ? objects.yes() : objects.no())
+          return { minimized: state === 'minimize', maximized: false }
+        }),
+      leaveFullScreen: async (pid) =>
+        objects.release(() => {
+          const windows = objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))
+          if (windows.length === 0) throw new Refusal('no-windows')
+          const full = windows.filter((window) => flag(window, 'AXFullScreen'))
+          for (const window of full) attributes.set(window, 'AXFullScreen', objects.no())
+          return full.length
+        }),
+      async close(choice, signal) {
+        const { pid, id } = choice
+        objects.release(() => {
+          const button = objects.elementOf(attributes.read(elementOf(choice).window, 'AXCloseButton'))
+          if (!button) throw new Refusal('no-close-button')
+          attributes.perform(button, 'AXPress')
+        })
+        const isGone = async () => !listWindows('all').some((each) => each.id === id && each.pid === pid)
+        return shows(isGone, CLOSE_MS, signal)
+      },
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import type { KeyWatch, WatchedKey } from '../../program/back.ts'
+import type { MacSystem } from '../system/functions.ts'
+import { FLAGS } from './events.ts'
+
+/**
+ * Polling needs no permission, as far as Apple's pages tell. An event tap needs one, and the system turns it off when
+ * this program is slow.
+ */
+const LOOK_EVERY_MS = 15
+
+const HARDWARE = 1
+const KEY_DOWN = 10
+/** How long another key counts as pressed, as only the number of presses is known. */
+const OTHER_KEY_MS = 60
+
+const KEYS = [
+  ['fn', FLAGS.fn],
+  ['ctrl', FLAGS.ctrl],
+  ['alt', FLAGS.alt],
+  ['shift', FLAGS.shift],
+  ['other', FLAGS.cmd],
+] as const satisfies [WatchedKey, number][]
+
+export const createKeyWatch = ({ functions: mac }: MacSystem): KeyWatch => ({
+  async start(changed) {
+    const isSet = (flags: number, flag: number) => Math.floor(flags / flag) % 2 === 1
+    let held = new Set<WatchedKey>()
+    let presses = mac.CGEventSourceCounterForEventType(HARDWARE, KEY_DOWN)
+    let otherUntil = 0
+
+    function readHeld(): Set<WatchedKey> {
+      const flags = mac.CGEventSourceFlagsState(HARDWARE)
+      const now = new Set<WatchedKey>(KEYS.filter(([, flag]) => isSet(flags, flag)).map(([key]) => key))
+      const pressed = mac.CGEventSourceCounterForEventType(HARDWARE, KEY_DOWN)
+      if (pressed !== presses) otherUntil = performance.now() + OTHER_KEY_MS
+      presses = pressed
+      if (performance.now() < otherUntil) now.add('other')
+      return now
+    }
+
+    setInterval(() => {
+      const now = readHeld()
+      for (const key of held) if (!now.has(key)) changed(key, false)
+      for (const key of now) if (!held.has(key)) changed(key, true)
+      held = now
+    }, LOOK_EVERY_MS)
+  },
+  isHidden: () => mac.IsSecureEventInputEnabled(),
+})

@@ -1,0 +1,274 @@
+import koffi from 'koffi'
+import { type Frame, type Point, pointInside } from '../../../shared/desktop/frame.ts'
+import { KEY_CODES } from '../input/keys.ts'
+import { type CGPoint, type MacMessages, type MacSystem, MESSAGES, type Ref } from '../system/functions.ts'
+import { createMemory, type Memory, throughC } from './memory.testing.ts'
+
+const [POINT, SIZE, ERROR] = [1, 2, 5]
+const NO_SUCH_ATTRIBUTE = -25205
+const NO_VALUE = -25212
+const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
+const RECT_TYPE = koffi.struct({ x: 'double', y: 'double', w: 'double', h: 'double' })
+
+/** An element of a simulated app. */
+export interface StandInElement {
+  role: string
+  subrole?: string
+  title?: string
+  value?: string | number
+  url?: string
+  frame: Frame
+  enabled?: boolean
+  selected?: boolean
+  children?: StandInElement[]
+}
+
+export interface StandInApp {
+  pid: number
+  name: string
+  bundle: string
+  windows: (StandInElement & { id: number; layer?: number })[]
+}
+
+interface EventContent {
+  type?: number
+  key?: number
+  down?: boolean
+  text?: string
+  at?: CGPoint
+  flags?: number
+}
+
+/** macOS with these apps, the front one first. What the program calls goes through C. */
+export function createDesk(apps: StandInApp[]) {
+  const memory: Memory = createMemory()
+  const { functions: own, make, find, text, number, boolean, holding, writeRef, retain, constant } = memory
+  const refs = new Map<object, Ref>()
+  const state = {
+    trusted: true,
+    focused: undefined as StandInElement | undefined,
+    selectedAll: false,
+    pointer: { x: 0, y: 0 },
+    /** What was done to the elements without the pointer or the keyboard. */
+    actions: [] as string[],
+    flags: 0,
+    presses: 0,
+    secure: false,
+  }
+  const desktop = {}
+
+  /** The reference of an app, a window or an element, which the desk keeps. */
+  function refOf(thing: object): Ref {
+    const ref = refs.get(thing) ?? make('element', thing)
+    refs.set(thing, ref)
+    return ref
+  }
+  const copyOf = (thing: object) => retain(refOf(thing))
+
+  const pair = (type: number, x: number, y: number) => make('value', { type, x, y })
+  const list = (parts: Ref[]) => holding('list', null, parts)
+  const allElements = (element: StandInElement): StandInElement[] => [
+    element,
+    ...(element.children ?? []).flatMap(allElements),
+  ]
+  const appOf = (thing: object) =>
+    apps.find(
+      (app) => app === thing || app.windows.some((window) => allElements(window).includes(thing as never)),
+    )
+  const windowOf = (thing: object) =>
+    apps.flatMap(({ windows }) => windows).find((window) => allElements(window).includes(thing as never))
+
+  /** Returns a new reference; undefined when there is no such attribute. */
+  function attributeOf(thing: object, name: string): Ref | undefined {
+    if (thing === desktop) {
+      if (name === 'AXFocusedApplication') return copyOf(apps[0]!)
+      return name === 'AXFocusedUIElement' && state.focused ? copyOf(state.focused) : undefined
+    }
+    if ('windows' in thing) {
+      const { windows } = thing as StandInApp
+      if (name === 'AXWindows') return list(windows.map(copyOf))
+      return name === 'AXFocusedWindow' && windows[0] ? copyOf(windows[0]) : undefined
+    }
+    const element = thing as StandInElement
+    const { x, y, w, h } = element.frame
+    const values: Record<string, () => Ref | undefined> = {
+      AXRole: () => text(element.role),
+      AXSubrole: () => (element.subrole ? text(element.subrole) : undefined),
+      AXTitle: () => (element.title === undefined ? undefined : text(element.title)),
+      AXValue: () =>
+        typeof element.value === 'number'
+          ? number(element.value)
+          : element.value === undefined
+            ? undefined
+            : text(element.value),
+      AXURL: () => (element.url ? holding('address', null, [text(element.url)]) : undefined),
+      AXPosition: () => pair(POINT, x, y),
+      AXSize: () => pair(SIZE, w, h),
+      AXEnabled: () => boolean(element.enabled !== false),
+      AXFocused: () => boolean(state.focused === element),
+      AXSelected: () => (element.selected === undefined ? undefined : boolean(element.selected)),
+      AXChildren: () => list((element.children ?? []).map(copyOf)),
+      AXWindow: () => copyOf(windowOf(element)!),
+    }
+    return values[name]?.()
+  }
+
+  const thingOf = (ref: Ref) => find(ref, 'element').content as object
+  const nameOf = (ref: Ref) => find(ref, 'text').content as string
+  const elementAt = (at: Point) =>
+    apps
+      .flatMap(({ windows }) => windows)
+      .filter(({ frame }) => pointInside(at, frame))
+      .slice(0, 1)
+      .flatMap(allElements)
+      .findLast(({ frame }) => pointInside(at, frame))
+
+  function receive({ type, key, down, text: typed, at, flags = 0 }: EventContent): void {
+    if (at) {
+      state.pointer = at
+      if (type === 1) state.focused = elementAt(at)
+      return
+    }
+    const field = state.focused
+    if (!down || typeof field?.value !== 'string') return
+    if (flags === 0x100000 && key === KEY_CODES.a) state.selectedAll = true
+    else {
+      const before = state.selectedAll ? '' : field.value
+      field.value = key === KEY_CODES.backspace ? before.slice(0, -1) : before + (typed ?? '')
+      state.selectedAll = false
+    }
+  }
+
+  const event = (content: EventContent) => make('other', content)
+  const change = (ref: Ref, content: EventContent) => void Object.assign(find(ref).content as object, content)
+
+  function windowInfo(app: StandInApp, { id, title, layer = 0, frame }: StandInApp['windows'][number]): Ref {
+    const facts: [Parameters<MacSystem['constant']>[0], Ref][] = [
+      ['kCGWindowNumber', number(id)],
+      ['kCGWindowOwnerPID', number(app.pid)],
+      ['kCGWindowOwnerName', text(app.name)],
+      ['kCGWindowName', text(title ?? '')],
+      ['kCGWindowLayer', number(layer)],
+      ['kCGWindowIsOnscreen', boolean(true)],
+      ['kCGWindowBounds', make('dictionary', frame)],
+    ]
+    return holding(
+      'dictionary',
+      facts.map(([name]) => name),
+      facts.map(([, value]) => value),
+    )
+  }
+
+  const functions = memory.declare({
+    ...own,
+    AXIsProcessTrusted: () => state.trusted,
+    AXIsProcessTrustedWithOptions: () => state.trusted,
+    AXUIElementCreateApplication: (pid: number) => copyOf(apps.find((app) => app.pid === pid) ?? {}),
+    AXUIElementCreateSystemWide: () => copyOf(desktop),
+    AXUIElementSetMessagingTimeout: () => 0,
+    AXUIElementCopyAttributeValue(ref: Ref, name: Ref, result: bigint) {
+      const value = attributeOf(thingOf(ref), nameOf(name))
+      if (value) writeRef(result, value)
+      return value ? 0 : NO_VALUE
+    },
+    AXUIElementCopyMultipleAttributeValues(ref: Ref, names: Ref, _options: number, result: bigint) {
+      const wanted = find(names, 'list').members.map(nameOf)
+      writeRef(
+        result,
+        list(wanted.map((name) => attributeOf(thingOf(ref), name) ?? pair(ERROR, NO_VALUE, 0))),
+      )
+      return 0
+    },
+    AXUIElementIsAttributeSettable(ref: Ref, _name: Ref, result: bigint) {
+      koffi.encode(result, 'uint8_t', 'value' in thingOf(ref) ? 1 : 0)
+      return 0
+    },
+    AXUIElementSetAttributeValue(ref: Ref, name: Ref, value: Ref) {
+      const attribute = nameOf(name)
+      if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
+      if (attribute === 'AXValue') (thingOf(ref) as StandInElement).value = nameOf(value)
+      state.actions.push(attribute)
+      return 0
+    },
+    AXUIElementPerformAction(_ref: Ref, action: Ref) {
+      state.actions.push(nameOf(action))
+      return 0
+    },
+    AXUIElementCopyElementAtPosition(_desktop: Ref, x: number, y: number, result: bigint) {
+      const found = elementAt({ x, y })
+      if (found) writeRef(result, copyOf(found))
+      return found ? 0 : NO_VALUE
+    },
+    AXUIElementGetPid(ref: Ref, result: bigint) {
+      koffi.encode(result, 'int32_t', appOf(thingOf(ref))?.pid ?? 0)
+      return 0
+    },
+    AXValueGetType: (ref: Ref) => (find(ref, 'value').content as { type: number }).type,
+    AXValueGetValue(ref: Ref, _type: number, result: bigint) {
+      koffi.encode(result, POINT_TYPE, find(ref, 'value').content)
+      return true
+    },
+    AXValueCreate: (type: number, value: bigint) =>
+      make('value', { type, ...koffi.decode(value, POINT_TYPE) }),
+    CGWindowListCopyWindowInfo: () =>
+      list(apps.flatMap((app) => app.windows.map((window) => windowInfo(app, window)))),
+    CGRectMakeWithDictionaryRepresentation(ref: Ref, result: bigint) {
+      koffi.encode(result, RECT_TYPE, find(ref, 'dictionary').content)
+      return true
+    },
+    CGGetActiveDisplayList(_most: number, displays: bigint, count: bigint) {
+      koffi.encode(displays, 'uint32_t', 1)
+      koffi.encode(count, 'uint32_t', 1)
+      return 0
+    },
+    CGDisplayBounds: () => ({ origin: { x: 0, y: 0 }, size: { width: 1440, height: 900 } }),
+    CGDisplayIsBuiltin: () => 1,
+    CGDisplayMirrorsDisplay: () => 0,
+    CGDisplayVendorNumber: () => 0,
+    CGDisplayModelNumber: () => 0,
+    CGDisplaySerialNumber: () => 0,
+    CGDisplayCopyDisplayMode: () => null,
+    CGEventSourceCreate: () => make('other', {}),
+    CGEventSourceFlagsState: () => state.flags,
+    CGEventSourceCounterForEventType: () => state.presses,
+    CGEventSourceSecondsSinceLastEventType: () => 10,
+    CGEventCreate: () => event({ at: state.pointer }),
+    CGEventGetLocation: (ref: Ref) => (find(ref).content as EventContent).at,
+    CGEventCreateKeyboardEvent: (_source: Ref, key: number, down: boolean) => event({ key, down }),
+    CGEventKeyboardSetUnicodeString: (ref: Ref, length: number, characters: bigint) =>
+      change(ref, { text: koffi.decode(characters, 'char16_t', length) }),
+    CGEventCreateMouseEvent: (_source: Ref, type: number, at: CGPoint) => event({ type, at }),
+    CGEventSetFlags: (ref: Ref, flags: number) => change(ref, { flags }),
+    CGEventSetIntegerValueField: (ref: Ref) => void find(ref),
+    CGEventPost: (_place: number, ref: Ref) => receive(find(ref).content as EventContent),
+    CGPreflightScreenCaptureAccess: () => true,
+    CGPreflightListenEventAccess: () => false,
+    IsSecureEventInputEnabled: () => state.secure,
+    objc_getClass: text,
+    sel_registerName: text,
+  })
+
+  const messages = {
+    objectForPid: (_class: Ref, _selector: Ref, pid: number) => {
+      const app = apps.find((each) => each.pid === pid)
+      return app ? refOf(app) : null
+    },
+    objectFor(ref: Ref, selector: Ref) {
+      const { name, bundle } = thingOf(ref) as StandInApp
+      return text(nameOf(selector) === 'localizedName' ? name : bundle)
+    },
+    numberFor: () => 0,
+  }
+  const system: MacSystem = {
+    functions,
+    messages: Object.fromEntries(
+      Object.entries(MESSAGES).map(([name, declaration]) => [
+        name,
+        throughC(name, declaration, messages[name as keyof MacMessages]),
+      ]),
+    ) as unknown as MacMessages,
+    constant,
+    table: constant,
+  }
+  return { system, state, memory }
+}

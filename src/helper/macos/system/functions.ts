@@ -1,0 +1,271 @@
+import koffi, { type TypeObject } from 'koffi'
+
+/** A reference to an object of the system, such as a text, a list or an element of another app. */
+export type Ref = bigint
+
+export interface CGPoint {
+  x: number
+  y: number
+}
+export interface CGRect {
+  origin: CGPoint
+  size: { width: number; height: number }
+}
+export interface CFRange {
+  location: number
+  length: number
+}
+
+/** Receives a value that a function returns through a parameter. */
+type Out<T> = [T | null]
+
+const POINT = koffi.struct({ x: 'double', y: 'double' })
+const SIZE = koffi.struct({ width: 'double', height: 'double' })
+const RECT = koffi.struct({ origin: POINT, size: SIZE })
+const RANGE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
+const REF = 'void *'
+const ERROR = 'int32_t'
+const out = (type: string | TypeObject) => koffi.out(koffi.pointer(type))
+
+/** The system's functions. Those with Create or Copy in their names return objects that the caller must release. */
+export interface MacFunctions {
+  CFRetain(object: Ref): Ref
+  CFRelease(object: Ref): void
+  CFGetTypeID(object: Ref): number
+  CFHash(object: Ref): number | bigint
+  CFStringGetTypeID(): number
+  CFStringCreateWithCharacters(allocator: null, characters: Buffer, length: number): Ref
+  CFStringGetLength(text: Ref): number
+  CFStringGetCharacters(text: Ref, range: CFRange, characters: Buffer): void
+  CFBooleanGetTypeID(): number
+  CFBooleanGetValue(value: Ref): boolean
+  CFNumberGetTypeID(): number
+  CFNumberGetValue(value: Ref, type: number, number: Out<number>): boolean
+  CFURLGetTypeID(): number
+  CFURLGetString(address: Ref): Ref
+  CFArrayGetTypeID(): number
+  CFArrayCreate(allocator: null, values: BigUint64Array, count: number, callbacks: Ref): Ref
+  CFArrayGetCount(list: Ref): number
+  CFArrayGetValueAtIndex(list: Ref, index: number): Ref
+  CFDictionaryCreate(
+    allocator: null,
+    keys: BigUint64Array,
+    values: BigUint64Array,
+    count: number,
+    keyCallbacks: Ref,
+    valueCallbacks: Ref,
+  ): Ref
+  CFDictionaryGetValue(dictionary: Ref, key: Ref): Ref | null
+
+  AXIsProcessTrusted(): boolean
+  AXIsProcessTrustedWithOptions(options: Ref): boolean
+  AXUIElementCreateApplication(pid: number): Ref
+  AXUIElementCreateSystemWide(): Ref
+  AXUIElementSetMessagingTimeout(element: Ref, seconds: number): number
+  AXUIElementCopyAttributeValue(element: Ref, name: Ref, value: Out<Ref>): number
+  AXUIElementCopyMultipleAttributeValues(element: Ref, names: Ref, options: number, values: Out<Ref>): number
+  AXUIElementIsAttributeSettable(element: Ref, name: Ref, settable: Out<number>): number
+  AXUIElementSetAttributeValue(element: Ref, name: Ref, value: Ref): number
+  AXUIElementPerformAction(element: Ref, action: Ref): number
+  AXUIElementCopyElementAtPosition(element: Ref, x: number, y: number, found: Out<Ref>): number
+  AXUIElementGetPid(element: Ref, pid: Out<number>): number
+  AXUIElementGetTypeID(): number
+  AXValueGetTypeID(): number
+  AXValueGetType(value: Ref): number
+  AXValueGetValue(value: Ref, type: number, result: Partial<CGPoint>): boolean
+  AXValueCreate(type: number, value: CGPoint): Ref
+
+  CGWindowListCopyWindowInfo(options: number, window: number): Ref | null
+  CGRectMakeWithDictionaryRepresentation(dictionary: Ref, rect: Partial<CGRect>): boolean
+  CGGetActiveDisplayList(most: number, displays: Uint32Array, count: Out<number>): number
+  CGDisplayBounds(display: number): CGRect
+  CGDisplayIsBuiltin(display: number): number
+  CGDisplayMirrorsDisplay(display: number): number
+  CGDisplayVendorNumber(display: number): number
+  CGDisplayModelNumber(display: number): number
+  CGDisplaySerialNumber(display: number): number
+  CGDisplayCopyDisplayMode(display: number): Ref | null
+  CGDisplayModeGetPixelWidth(mode: Ref): number
+  CGDisplayModeRelease(mode: Ref): void
+
+  CGEventSourceCreate(state: number): Ref
+  CGEventSourceFlagsState(state: number): number
+  CGEventSourceCounterForEventType(state: number, type: number): number
+  CGEventSourceSecondsSinceLastEventType(state: number, type: number): number
+  CGEventCreate(source: Ref | null): Ref
+  CGEventGetLocation(event: Ref): CGPoint
+  CGEventCreateKeyboardEvent(source: Ref, key: number, down: boolean): Ref
+  CGEventKeyboardSetUnicodeString(event: Ref, length: number, characters: Buffer): void
+  CGEventCreateMouseEvent(source: Ref, type: number, at: CGPoint, button: number): Ref
+  CGEventCreateScrollWheelEvent2(
+    source: Ref,
+    unit: number,
+    wheels: number,
+    vertical: number,
+    horizontal: number,
+    third: number,
+  ): Ref
+  CGEventSetFlags(event: Ref, flags: number): void
+  CGEventSetIntegerValueField(event: Ref, field: number, value: number): void
+  CGEventPost(place: number, event: Ref): void
+
+  CGPreflightScreenCaptureAccess(): boolean
+  CGRequestScreenCaptureAccess(): boolean
+  CGPreflightListenEventAccess(): boolean
+  CGRequestListenEventAccess(): boolean
+  IsSecureEventInputEnabled(): boolean
+
+  objc_getClass(name: string): Ref
+  sel_registerName(name: string): Ref
+}
+
+/** The forms in which the program sends messages to objects. On arm64, each needs its own declaration. */
+export interface MacMessages {
+  objectFor(receiver: Ref, selector: Ref): Ref | null
+  objectForPid(receiver: Ref, selector: Ref, pid: number): Ref | null
+  numberFor(receiver: Ref, selector: Ref): number
+}
+
+type Spec = string | TypeObject | ReturnType<typeof koffi.out>
+export type Declaration = readonly [result: string | TypeObject, ...parameters: Spec[]]
+
+/** The functions by their libraries. */
+export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Declaration }> = {
+  CoreFoundation: {
+    CFRetain: [REF, REF],
+    CFRelease: ['void', REF],
+    CFGetTypeID: ['uint64_t', REF],
+    CFHash: ['uint64_t', REF],
+    CFStringGetTypeID: ['uint64_t'],
+    CFStringCreateWithCharacters: [REF, REF, 'void *', 'int64_t'],
+    CFStringGetLength: ['int64_t', REF],
+    CFStringGetCharacters: ['void', REF, RANGE, 'void *'],
+    CFBooleanGetTypeID: ['uint64_t'],
+    CFBooleanGetValue: ['bool', REF],
+    CFNumberGetTypeID: ['uint64_t'],
+    CFNumberGetValue: ['bool', REF, 'int64_t', out('double')],
+    CFURLGetTypeID: ['uint64_t'],
+    CFURLGetString: [REF, REF],
+    CFArrayGetTypeID: ['uint64_t'],
+    CFArrayCreate: [REF, REF, 'void *', 'int64_t', REF],
+    CFArrayGetCount: ['int64_t', REF],
+    CFArrayGetValueAtIndex: [REF, REF, 'int64_t'],
+    CFDictionaryCreate: [REF, REF, 'void *', 'void *', 'int64_t', REF, REF],
+    CFDictionaryGetValue: [REF, REF, REF],
+  },
+  ApplicationServices: {
+    AXIsProcessTrusted: ['bool'],
+    AXIsProcessTrustedWithOptions: ['bool', REF],
+    AXUIElementCreateApplication: [REF, 'int32_t'],
+    AXUIElementCreateSystemWide: [REF],
+    AXUIElementSetMessagingTimeout: [ERROR, REF, 'float'],
+    AXUIElementCopyAttributeValue: [ERROR, REF, REF, out(REF)],
+    AXUIElementCopyMultipleAttributeValues: [ERROR, REF, REF, 'uint32_t', out(REF)],
+    AXUIElementIsAttributeSettable: [ERROR, REF, REF, out('uint8_t')],
+    AXUIElementSetAttributeValue: [ERROR, REF, REF, REF],
+    AXUIElementPerformAction: [ERROR, REF, REF],
+    AXUIElementCopyElementAtPosition: [ERROR, REF, 'float', 'float', out(REF)],
+    AXUIElementGetPid: [ERROR, REF, out('int32_t')],
+    AXUIElementGetTypeID: ['uint64_t'],
+    AXValueGetTypeID: ['uint64_t'],
+    AXValueGetType: ['uint32_t', REF],
+    // Only for points and sizes. A size has the form of a point.
+    AXValueGetValue: ['bool', REF, 'uint32_t', out(POINT)],
+    AXValueCreate: [REF, 'uint32_t', koffi.pointer(POINT)],
+  },
+  CoreGraphics: {
+    CGWindowListCopyWindowInfo: [REF, 'uint32_t', 'uint32_t'],
+    CGRectMakeWithDictionaryRepresentation: ['bool', REF, out(RECT)],
+    CGGetActiveDisplayList: [ERROR, 'uint32_t', 'void *', out('uint32_t')],
+    CGDisplayBounds: [RECT, 'uint32_t'],
+    CGDisplayIsBuiltin: ['uint32_t', 'uint32_t'],
+    CGDisplayMirrorsDisplay: ['uint32_t', 'uint32_t'],
+    CGDisplayVendorNumber: ['uint32_t', 'uint32_t'],
+    CGDisplayModelNumber: ['uint32_t', 'uint32_t'],
+    CGDisplaySerialNumber: ['uint32_t', 'uint32_t'],
+    CGDisplayCopyDisplayMode: [REF, 'uint32_t'],
+    CGDisplayModeGetPixelWidth: ['uint64_t', REF],
+    CGDisplayModeRelease: ['void', REF],
+    CGEventSourceCreate: [REF, 'int32_t'],
+    CGEventSourceFlagsState: ['uint64_t', 'int32_t'],
+    CGEventSourceCounterForEventType: ['uint32_t', 'int32_t', 'uint32_t'],
+    CGEventSourceSecondsSinceLastEventType: ['double', 'int32_t', 'uint32_t'],
+    CGEventCreate: [REF, REF],
+    CGEventGetLocation: [POINT, REF],
+    CGEventCreateKeyboardEvent: [REF, REF, 'uint16_t', 'bool'],
+    CGEventKeyboardSetUnicodeString: ['void', REF, 'uint64_t', 'void *'],
+    CGEventCreateMouseEvent: [REF, REF, 'uint32_t', POINT, 'uint32_t'],
+    CGEventCreateScrollWheelEvent2: [REF, REF, 'uint32_t', 'uint32_t', 'int32_t', 'int32_t', 'int32_t'],
+    CGEventSetFlags: ['void', REF, 'uint64_t'],
+    CGEventSetIntegerValueField: ['void', REF, 'uint32_t', 'int64_t'],
+    CGEventPost: ['void', 'uint32_t', REF],
+    CGPreflightScreenCaptureAccess: ['bool'],
+    CGRequestScreenCaptureAccess: ['bool'],
+    CGPreflightListenEventAccess: ['bool'],
+    CGRequestListenEventAccess: ['bool'],
+  },
+  Carbon: {
+    IsSecureEventInputEnabled: ['bool'],
+  },
+  AppKit: {
+    objc_getClass: [REF, 'str'],
+    sel_registerName: [REF, 'str'],
+  },
+}
+
+export const MESSAGES: { [Name in keyof MacMessages]: Declaration } = {
+  objectFor: [REF, REF, REF],
+  objectForPid: [REF, REF, REF, 'int32_t'],
+  numberFor: ['int64_t', REF, REF],
+}
+
+/** Objects that the system exports under these names. */
+export type MacConstant =
+  | 'kCFBooleanTrue'
+  | 'kCFBooleanFalse'
+  | 'kAXTrustedCheckOptionPrompt'
+  | 'kCGWindowNumber'
+  | 'kCGWindowOwnerPID'
+  | 'kCGWindowOwnerName'
+  | 'kCGWindowName'
+  | 'kCGWindowBounds'
+  | 'kCGWindowLayer'
+  | 'kCGWindowIsOnscreen'
+
+/** Tables of functions, of which the program passes only the addresses. */
+export type MacTable =
+  'kCFTypeArrayCallBacks' | 'kCFTypeDictionaryKeyCallBacks' | 'kCFTypeDictionaryValueCallBacks'
+
+/** macOS, as this program uses it. Tests replace it. */
+export interface MacSystem {
+  functions: MacFunctions
+  messages: MacMessages
+  constant(name: MacConstant): Ref
+  table(name: MacTable): Ref
+}
+
+const LIBRARY_OF_CONSTANTS = { kCF: 'CoreFoundation', kCG: 'CoreGraphics', kAX: 'ApplicationServices' }
+
+const open = (library: string) => koffi.load(`/System/Library/Frameworks/${library}.framework/${library}`)
+
+export function openMacSystem(): MacSystem {
+  const functions = {}
+  for (const [library, declared] of Object.entries(DECLARATIONS)) {
+    const loaded = open(library)
+    for (const [name, [result, ...parameters]] of Object.entries(declared))
+      Object.assign(functions, { [name]: loaded.func(name, result, parameters) })
+  }
+  const appKit = open('AppKit')
+  const messages = Object.entries(MESSAGES).map(([name, [result, ...parameters]]) => [
+    name,
+    appKit.func('objc_msgSend', result, parameters),
+  ])
+  const symbol = (name: string) =>
+    open(LIBRARY_OF_CONSTANTS[name.slice(0, 3) as keyof typeof LIBRARY_OF_CONSTANTS]).symbol(name)
+  return {
+    functions: functions as MacFunctions,
+    messages: Object.fromEntries(messages) as MacMessages,
+    constant: (name) => koffi.decode(symbol(name), REF) as Ref,
+    table: symbol,
+  }
+}

@@ -1,0 +1,111 @@
+import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import type { CGRect, MacSystem, Ref } from './functions.ts'
+
+const DOUBLE = 6
+const POINT = 1
+const SIZE = 2
+
+export type Objects = ReturnType<typeof createObjects>
+
+/** Converts the system's objects to values and back, and releases them. */
+export function createObjects({ functions: mac, constant, table }: MacSystem) {
+  const types = {
+    text: mac.CFStringGetTypeID(),
+    boolean: mac.CFBooleanGetTypeID(),
+    number: mac.CFNumberGetTypeID(),
+    address: mac.CFURLGetTypeID(),
+    list: mac.CFArrayGetTypeID(),
+    element: mac.AXUIElementGetTypeID(),
+    value: mac.AXValueGetTypeID(),
+  }
+  const names = new Map<string, Ref>()
+  let owned: Ref[] = []
+
+  const is = (object: Ref | null | undefined, type: keyof typeof types): object is Ref =>
+    Boolean(object) && mac.CFGetTypeID(object!) === types[type]
+
+  /** Has the object released at the end of the current `release`. */
+  function own<Object extends Ref | null>(object: Object): Object {
+    if (object) owned.push(object)
+    return object
+  }
+
+  function createText(text: string): Ref {
+    return mac.CFStringCreateWithCharacters(null, Buffer.from(text, 'utf16le'), text.length)
+  }
+
+  function textOf(object: Ref | null | undefined): string | undefined {
+    if (is(object, 'address')) return textOf(mac.CFURLGetString(object))
+    if (!is(object, 'text')) return undefined
+    const length = mac.CFStringGetLength(object)
+    const characters = Buffer.alloc(2 * length)
+    if (length > 0) mac.CFStringGetCharacters(object, { location: 0, length }, characters)
+    return characters.toString('utf16le')
+  }
+
+  function numberOf(object: Ref | null | undefined): number | undefined {
+    const number: [number | null] = [null]
+    const isRead = is(object, 'number') && mac.CFNumberGetValue(object, DOUBLE, number)
+    return isRead ? (number[0] ?? undefined) : undefined
+  }
+
+  function pairOf(object: Ref | null | undefined, type: number): Point | undefined {
+    if (!is(object, 'value') || mac.AXValueGetType(object) !== type) return undefined
+    const pair: Partial<Point> = {}
+    return mac.AXValueGetValue(object, type, pair) ? (pair as Point) : undefined
+  }
+
+  return {
+    own,
+
+    /** Runs the work, and then releases all that it owned. It must not wait for anything. */
+    release<Result>(work: () => Result): Result {
+      const outer = owned
+      owned = []
+      try {
+        return work()
+      } finally {
+        for (const object of owned) mac.CFRelease(object)
+        owned = outer
+      }
+    },
+
+    text: (text: string) => own(createText(text)),
+    /** The name of an attribute or an action, which is never released. */
+    name(text: string): Ref {
+      const known = names.get(text) ?? createText(text)
+      names.set(text, known)
+      return known
+    },
+    yes: () => constant('kCFBooleanTrue'),
+    no: () => constant('kCFBooleanFalse'),
+    point: ({ x, y }: Point) => own(mac.AXValueCreate(POINT, { x, y })),
+    size: ({ w, h }: Frame) => own(mac.AXValueCreate(SIZE, { x: w, y: h })),
+    /** The caller owns the list. */
+    createList: (objects: readonly Ref[]) =>
+      mac.CFArrayCreate(null, BigUint64Array.from(objects), objects.length, table('kCFTypeArrayCallBacks')),
+
+    textOf,
+    numberOf,
+    booleanOf: (object: Ref | null | undefined) =>
+      is(object, 'boolean') ? mac.CFBooleanGetValue(object) : undefined,
+    pointOf: (object: Ref | null | undefined) => pairOf(object, POINT),
+    /** Its `x` is the width, and its `y` the height. */
+    sizeOf: (object: Ref | null | undefined) => pairOf(object, SIZE),
+    elementOf: (object: Ref | null | undefined) => (is(object, 'element') ? object : undefined),
+    /** The objects stay valid for as long as the list. */
+    listOf(object: Ref | null | undefined): Ref[] {
+      if (!is(object, 'list')) return []
+      return Array.from({ length: mac.CFArrayGetCount(object) }, (_, at) =>
+        mac.CFArrayGetValueAtIndex(object, at),
+      )
+    },
+    /** A window's bounds are a dictionary. */
+    frameOf(dictionary: Ref | null): Frame | undefined {
+      const rect: Partial<CGRect> = {}
+      if (!dictionary || !mac.CGRectMakeWithDictionaryRepresentation(dictionary, rect)) return undefined
+      const { origin, size } = rect as CGRect
+      return { x: origin.x, y: origin.y, w: size.width, h: size.height }
+    },
+  }
+}
