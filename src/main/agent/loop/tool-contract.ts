@@ -69,6 +69,8 @@ export interface ReceiptData {
   /** With the error "needs_user": what to ask, and the answers to offer. */
   question?: string
   choices?: string[]
+  /** The message that the user did not want sent, where it still stands. */
+  draft?: { text: string; app: string }
   /** The paths of the screenshots before and after the step. */
   shots?: { before?: string; after?: string }
   [member: string]: unknown

@@ -66,6 +66,8 @@ export interface HandsResult {
   receipts: HandsReceipt[]
   lastFrameRef?: string
   heldQuestion?: HeldQuestion
+  /** The message that the user did not want sent, where it still stands. */
+  draft?: { text: string; app: string }
   error?: string
   unresolved?: boolean
 }

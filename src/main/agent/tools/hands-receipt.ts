@@ -53,6 +53,7 @@ export function handsResultToReceipt(result: HandsResult): ToolReceipt {
           ...(held?.kind && { question_kind: held.kind }),
           ...(held?.choices && { choices: held.choices }),
           ...(held?.danger && { danger: held.danger }),
+          ...(result.draft && { draft: result.draft }),
           ...data,
         },
       }

@@ -162,7 +162,6 @@ export function createLoopGate(deps: LoopGateDeps) {
       if (input.pasted === undefined) act.fills++
       if (input.pasted === undefined && request.control?.in_field !== 'search')
         Object.assign(act, { filled: true, typed_hash: content?.hash })
-      // Typing in a step that deletes or pays carries the step's effect, but is not yet the commit.
       act.pending = undefined
     } else if (decided.decision === 'confirm') {
       act.pending = commit

@@ -87,6 +87,7 @@ export function createActTable(desktop: Desktop, checks: Checks) {
       checks.noteInput(action, text, await run.readFront())
     },
     judgeAct: actGate.judgeAct,
+    openRecipient: actGate.openRecipient,
   }
   const forPages = {
     thumbnail,

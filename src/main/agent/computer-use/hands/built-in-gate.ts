@@ -69,7 +69,9 @@ function controlOf({ step, targetEl, focused }: BuiltInGateInput): GateControl |
 }
 
 /** Judges one structured act before it runs. It has no side effect; the loop gate judges the act again as it runs. */
-export function evaluateBuiltInGate(input: BuiltInGateInput): GateDecision & { question: string } {
+export function evaluateBuiltInGate(
+  input: BuiltInGateInput,
+): GateDecision & { questionFor(recipient?: string): string } {
   const { step, planEffect, filled, observed } = input
   const act = stepToGateAct(step)
   const control = controlOf(input)
@@ -116,8 +118,13 @@ export function evaluateBuiltInGate(input: BuiltInGateInput): GateDecision & { q
     },
     { ask_judge, standingApprovals: input.standingApprovals },
   )
-  const about = { label: control?.label, destination: recipientOf(given) ?? url_host ?? given?.display }
-  return { ...decided, question: decided.decision === 'confirm' ? confirmQuestionOf(decided, about) : '' }
+  const place = recipientOf(given) ?? url_host ?? given?.display
+  return {
+    ...decided,
+    /** `recipient` is the one that the screen shows. */
+    questionFor: (recipient) =>
+      confirmQuestionOf(decided, { label: control?.label, destination: recipient || place }),
+  }
 }
 
 export function dangerQuestion(danger: string, label = ''): string {

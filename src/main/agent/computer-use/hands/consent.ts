@@ -47,6 +47,13 @@ export async function readDraft({ attempt, deps, screen }: Run): Promise<string>
   return openDraft(screen.isFresh() ? screen.current().elements : [], ofFocus(focused))
 }
 
+/** The message that still stands in its box after the user's no. */
+export async function draftLeft({ screen }: Run): Promise<{ text: string; app: string } | undefined> {
+  const { app, elements } = await screen.fresh()
+  const text = openDraft(elements)
+  return text ? { text, app } : undefined
+}
+
 /** Anything but a yes ends the run on the question. */
 export async function askUser(run: Run, question: HandsQuestion, danger?: Danger): Promise<boolean> {
   const askedAt = run.deps.now()

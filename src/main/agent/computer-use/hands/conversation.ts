@@ -1,12 +1,14 @@
 import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { reportError } from '../../../logging/error-reports.ts'
+import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import type { ToolResult, ToolUse } from './bookkeeping.ts'
+import { draftLeft } from './consent.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
 import { defaultAppsLine, userBrowserLine } from './context/user-lines.ts'
 import { judgeFinish, unresolvedEnding } from './endings.ts'
@@ -19,6 +21,7 @@ import { failed, runToolUse } from './tool-uses.ts'
 const DEFAULT_TURNS = 25
 const DIRECT_ACT_TURNS = 6
 const TURNS_MAX = 40
+const DRAFT_SHOWN_MAX = 120
 const WITHOUT_INPUT = [...OBSERVE_MEMBERS, 'finish', 'ask_user', 'highlight']
 
 type Blocks = TurnMessage['content']
@@ -79,6 +82,15 @@ const usesOf = (content: JsonObject[]): ToolUse[] =>
       ...presentFields({ toolset_name: textOr(toolset_name, '') }),
     }))
 
+/** A message that the user refused earlier still stands in its box, and would be sent with the next one. */
+function refusedDraftLine({ deps, screen }: Run): string {
+  const { app, elements } = screen.current()
+  const text = openDraft(elements)
+  return text && deps.refusedDrafts.isRefused(app, text)
+    ? `The text "${ellipsize(text, DRAFT_SHOWN_MAX)}" in the message box is Jarn's own, and the user did not want it sent. Delete it before you type there.`
+    : ''
+}
+
 /** Takes turns with the model until the run ends. A stop makes it throw. */
 export async function converse(run: Run): Promise<Ending> {
   const { deps, request, screen } = run
@@ -111,7 +123,15 @@ export async function converse(run: Run): Promise<Ending> {
         : await answer(use)
       results.push('status' in result ? { content: result.summary } : result)
       if ('status' in result) return result
-      if (run.held) return { status: 'needs_user', summary: run.held.question, heldQuestion: run.held }
+      if (run.held) {
+        const draft = run.held.kind === 'post' ? await draftLeft(run) : undefined
+        return {
+          status: 'needs_user',
+          summary: run.held.question,
+          heldQuestion: run.held,
+          ...presentFields({ draft }),
+        }
+      }
     }
     return undefined
   }
@@ -127,8 +147,9 @@ export async function converse(run: Run): Promise<Ending> {
     const shown = await showScreen(run)
     if ('status' in shown) return shown
     if (run.turn === 1) rowsBefore = screen.current().elements
+    const refused = run.turn === 1 ? refusedDraftLine(run) : ''
     const notes = await run.attempt(() => appNotes(screen.current()), '')
-    messages.push({ role: 'user', content: [...(await lead), ...textBlocks(notes), ...shown] })
+    messages.push({ role: 'user', content: [...(await lead), ...textBlocks(notes, refused), ...shown] })
 
     const content = await askModel(run, messages)
     if ('status' in content) return content

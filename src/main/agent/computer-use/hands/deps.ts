@@ -15,6 +15,7 @@ import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import type { DialogFileRequest, DialogFileResult } from '../file-dialogs/request.ts'
+import type { RefusedDrafts } from '../keys/refused-drafts.ts'
 import type { ExecOutcome } from '../toolset/failure-texts.ts'
 import type { AtlasLookup } from './context/app-knowledge.ts'
 import type { DisplayBounds } from './geometry.ts'
@@ -70,6 +71,7 @@ export interface MainHandsDeps {
   loopGate: Pick<LoopGate, 'dropToken'>
   outflow: Outflows['of']
   log: Pick<ActionLog, 'append'>
+  refusedDrafts: RefusedDrafts
   /** Receives each turn with the capture that the model was shown. */
   journal?: ReturnType<typeof createTurnJournal>
   standingApprovals(): readonly StandingGrant[]

@@ -3,6 +3,7 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
+import { createRefusedDrafts } from '../keys/refused-drafts.ts'
 import type { ToolsetUse } from '../toolset/computer-toolset.ts'
 import type { ActOutcome, Capture, MainHandsDeps } from './deps.ts'
 import { createMainHands } from './main-hands.ts'
@@ -47,6 +48,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     draft: '',
     /** The inputs that reached the screen. */
     inputs: [] as JsonObject[],
+    afterInput() {},
     /** The executor's answers to the next inputs, in place of success. */
     refusals: [] as ActOutcome[],
   }
@@ -60,6 +62,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     screen.inputs.push(input)
     if (input.action === 'type') screen.draft += input.text
     if (input.action === 'key') screen.draft = ''
+    screen.afterInput()
     return { ok: true }
   }
   const requests: { role: string; content: JsonObject[] }[][] = []
@@ -84,6 +87,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       }
     },
     computerToolsetSignal: vi.fn(),
+    openRecipient: async () => ({ name: '', isWrong: false }),
     prepareInput: async () => {},
     dangerConsent: vi.fn(),
     endDangerConsent: vi.fn(),
@@ -121,6 +125,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     loopGate: { dropToken() {} },
     outflow: () => ({ read() {} }),
     log: { append() {} },
+    refusedDrafts: createRefusedDrafts(),
     standingApprovals: () => [],
     normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
     atlasKnowledge: async () => null,

@@ -32,6 +32,50 @@ describe('consent', () => {
     expect(ask.mock.calls).toEqual([[{ kind: 'post', question }]])
   })
 
+  test('names the open conversation, and asks nothing while that of another person is open', async () => {
+    const openRecipient = vi.fn(async () => ({ name: 'Mara Lind', isWrong: false }))
+    const { run, ask, screen, toldIn } = handsOnFakeScreen(
+      [[sequence(TYPE, RETURN)], [sequence(TYPE, RETURN)], [FINISH]],
+      { computerAct: { openRecipient } },
+    )
+    openRecipient.mockResolvedValueOnce({ name: 'Tomas', isWrong: true })
+    const destination = { kind: 'person', id: 'person:mara', display: 'Mara', from: 'user' } as const
+    await run('send', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'send', destination } })
+    expect(toldIn(2)).toMatch(/wrong_recipient.*"Tomas.* is open, not .*"Mara/)
+    expect(ask.mock.calls).toEqual([
+      [{ kind: 'post', question: expect.stringContaining('Should I send this to Mara Lind?') }],
+    ])
+    expect(actionsOf(screen.inputs)).toEqual(['type', 'type', 'key'])
+  })
+
+  test('says where a refused message still stands, and tells the model of the next run that it is no draft of the user', async () => {
+    const { run, ask, screen, toldIn } = handsOnFakeScreen([[sequence(TYPE, RETURN)], [FINISH]])
+    ask.mockResolvedValue(false)
+    const elements = [row(0, 'textfield', 'Message', { value: 'hello' })]
+    screen.afterInput = () => Object.assign(screen.capture, { elements })
+    expect(await run('send')).toMatchObject({ draft: { text: 'hello', app: 'Chat' } })
+    await run('send')
+    expect(toldIn(2)).toContain('the user did not want it sent')
+  })
+
+  test('does not pay in the sequence that has changed the page, until the model has seen the change', async () => {
+    const pay = { op: 'ax_click', label: 'Confirm' }
+    const { run, ask, screen, toldIn } = handsOnFakeScreen([
+      [sequence({ op: 'ax_click', label: '15:00' }, pay)],
+      [sequence(pay)],
+      [FINISH],
+    ])
+    const buttons = [row(0, 'button', '15:00'), row(1, 'button', 'Confirm')]
+    screen.capture.elements = buttons
+    const news = row(2, 'text', '15:00 is taken, we chose 15:30.')
+    screen.afterInput = () => Object.assign(screen.capture, { elements: [...buttons, news] })
+    const step = { ask_id: 'a', id: 's', confirmed: false, effect: 'money' } as const
+    await run('change', { step })
+    expect(toldIn(2)).toMatch(/look_first.*15:30/)
+    expect(ask.mock.calls).toEqual([[{ kind: 'money', question: expect.stringContaining('Confirm') }]])
+    expect(screen.inputs).toHaveLength(2)
+  })
+
   test.each([
     ['a sequence', sequence({ op: 'ax_click', label: 'Send' })],
     ['a click', use('left_click', { coordinate: [5, 5] })],

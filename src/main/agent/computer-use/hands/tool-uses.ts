@@ -75,7 +75,7 @@ async function zoom(run: Run, input: JsonObject): Promise<ToolResult> {
 async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   const path = parseAxMenuPath(input)
   const verdict = await judgeStep(
-    { run },
+    { run, app: run.screen.current().app, inputEmitted: false },
     { op: 'ax_click' },
     { targetEl: { tag: 'menuitem', label: path.at(-1) ?? '' } },
   )

@@ -1,6 +1,7 @@
 /** Decides whether a press that may send, submit or pay goes ahead, and asks the user where needed. */
 import { isAssistantApp } from '../../../../shared/loop/plan/own-assistant.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
@@ -240,7 +241,10 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       if ((decision.ok || decision.asked) && press.composer && press.field?.value)
         deps.refusedDrafts.noteAnswer(app, press.field.value, decision.ok)
       const why = decision.asked ? 'the user did not say yes' : 'it could not be shown to the user'
-      if (!decision.ok) return { reason: 'held', observed: `${press.what} held: ${why}` }
+      if (!decision.ok) {
+        const draft = decision.asked && press.composer ? press.field?.value : undefined
+        return { reason: 'held', observed: `${press.what} held: ${why}`, ...presentFields({ draft }) }
+      }
       return (await backInFront(press.field)) ?? gateHolds(press, decision)
     },
   }

@@ -96,4 +96,6 @@ export interface KeysRunOptions {
 export interface Halt {
   reason: string
   observed: string
+  /** The message that the user did not want sent. */
+  draft?: string
 }

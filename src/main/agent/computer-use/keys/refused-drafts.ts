@@ -26,6 +26,9 @@ export function createRefusedDrafts() {
       if (maySend) refused.delete(id)
       else if (id === lastTyped) refused.add(id)
     },
+    /** For a message that is known to be Jarn's own. */
+    noteRefused: (app: string, text: string) => void refused.add(idOf(app, text)),
+    isRefused: (app: string, text: string) => refused.has(idOf(app, text)),
     /** Returns whether the message was refused, and forgets it. */
     take: (app: string, text: string) => refused.delete(idOf(app, text)),
   }

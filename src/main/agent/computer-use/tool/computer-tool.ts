@@ -114,7 +114,8 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
       }),
     )
     const { stopped, trace, downloadedPath } = result
-    const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass })
+    const draft = stopped?.draft && { text: stopped.draft, app: (await keys.desktop.front())?.name ?? '' }
+    const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass, draft })
     return { ok: !stopped, out: traceText(result, actions), data, ...(stopped && { error: stopped.reason }) }
   }
 

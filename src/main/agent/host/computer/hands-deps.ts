@@ -13,7 +13,14 @@ import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 export interface HandsWiringDeps
   extends Pick<
     MainHandsDeps,
-    'computerAct' | 'livePerception' | 'browsers' | 'backend' | 'outflow' | 'log' | 'standingApprovals'
+    | 'computerAct'
+    | 'livePerception'
+    | 'browsers'
+    | 'backend'
+    | 'outflow'
+    | 'log'
+    | 'standingApprovals'
+    | 'refusedDrafts'
   > {
   platform: Platform
   helper: Helper
@@ -31,7 +38,7 @@ export function createHandsDeps(
   dialogFile: MainHandsDeps['dialogFile'],
 ): MainHandsDeps {
   const { computerAct, accessibility, livePerception, apps, windows, input, browsers, backend } = deps
-  const { loopGate, outflow, log } = deps
+  const { loopGate, outflow, log, refusedDrafts } = deps
   const { os, application } = deps.platform
 
   /** Searches the front app for a control that the last observation no longer lists. */
@@ -56,6 +63,7 @@ export function createHandsDeps(
       loopGate,
       outflow,
       log,
+      refusedDrafts,
     },
     journal: createTurnJournal(os, application.paths.userData, process.env),
     standingApprovals: deps.standingApprovals,

@@ -23,7 +23,7 @@ import { createKeysDeps } from './keys-deps.ts'
 /** With these errors the window exists but cannot be raised, as on another Space. */
 const UNREACHABLE_WINDOW = /not-trusted|unsupported|raise|unavailable/
 
-interface LiveComputerDeps extends HandsWiringDeps {
+interface LiveComputerDeps extends Omit<HandsWiringDeps, 'refusedDrafts'> {
   handles: Handles
   footprints: AskFootprints
   opener: ReturnType<typeof createOpener>
@@ -48,6 +48,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
   }
   const isBlocked = (path: string) => deps.isBlockedPath(path) || isProtected(path)
   const dialogs = createLiveDialogs({ os: platform.os, helper, input, loopGate, isBlocked })
+  const refusedDrafts = createRefusedDrafts()
   const keysWiring = {
     platform,
     apps,
@@ -57,7 +58,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     loopGate,
     dialogs,
     computerAct,
-    refusedDrafts: createRefusedDrafts(),
+    refusedDrafts,
   }
   const keysFor = (askId: string) =>
     createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })
@@ -130,7 +131,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
       isTerminalTarget(appOf(step.target ?? '') ?? '', '') ? deps.selectAgentTab(situation.ask.said) : null,
     frames: deps.stepShots,
     gateStep,
-    hands: createMainHands(createHandsDeps(deps, dialogs.operate)),
+    hands: createMainHands(createHandsDeps({ ...deps, refusedDrafts }, dialogs.operate)),
     dialogStep: dialogs.dialogStep,
     keysFor,
     skills: deps.skills,

@@ -173,6 +173,18 @@ export function createActGate(deps: ActGateDeps) {
     return hold
   }
 
+  /**
+   * Whom a message would reach that were sent now. The name is empty for a page, which rarely says it, and for a window
+   * that does not. Judges nothing, so a caller can ask before it puts a question to the user.
+   */
+  async function openRecipient(): Promise<{ name: string; isWrong: boolean }> {
+    const destination = deps.loopGate().current()?.destination
+    const { observed, url_host, conversation } = await withScreenFacts({ act: 'key' })
+    const name = url_host ? '' : ((await conversation?.()) ?? '')
+    const isWrong = judges() && destinationMismatch({ ...destination, observed, url_host })
+    return { name, isWrong }
+  }
+
   /** Lets a caller read the screen beside its own reads. Undefined when no act is judged. */
   function readScreen(): Promise<ScreenFacts> | undefined {
     if (!judges()) return undefined
@@ -182,5 +194,5 @@ export function createActGate(deps: ActGateDeps) {
     return screen
   }
 
-  return { judgeAct, gatedHold, readScreen }
+  return { judgeAct, gatedHold, openRecipient, readScreen }
 }

@@ -6,6 +6,12 @@ const PREPARES =
   /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
 /** "New post" posts nothing yet. */
 const COMPOSES = /^(?:new|compose)\b/i
+const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
+/** A day or a time, or the way to another one. Pages that book have a press of its own for the booking. */
+const CHOOSES = new RegExp(
+  `^(?:(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*,? )?(?:\\d{1,2}(?:[:.]\\d\\d)? ?[ap]m|\\d{1,2}[:.]\\d\\d|\\d{1,2}\\.? ${MONTH}(?: \\d{4})?|${MONTH} \\d{1,2}(?:,? \\d{4})?|(?:next|previous) (?:day|week|month|year))$`,
+  'i',
+)
 const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfield|securetextfield))$/
 
 /** The first match wins. */
@@ -36,3 +42,5 @@ export function inferCommitEffectFromLabel(node?: {
 /** Whether a press commits nothing by itself, as "New message" or "Next" in a step that sends. */
 export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: string }): boolean =>
   COMPOSES.test(label.trim()) || (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))
+
+export const onlyChooses = ({ label = '' }: { label?: string }): boolean => CHOOSES.test(label.trim())

@@ -1,5 +1,6 @@
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { inferCommitEffectFromLabel, onlyPrepares } from './commit-labels.ts'
+import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
+import { inferCommitEffectFromLabel, onlyChooses, onlyPrepares } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
@@ -25,6 +26,13 @@ const NAV_KEYS: ReadonlySet<string> = new Set([
   ...'tab shift+tab escape esc ctrl+tab ctrl+shift+tab cmd+f ctrl+f cmd+l ctrl+l'.split(' '),
 ])
 
+/** In a text field these move the cursor, select or copy. */
+const SELECT_CHORD_RE =
+  /^(?:(?:cmd|ctrl)\+[ac]|(?:(?:cmd|ctrl|alt|shift)\+)+(?:left|right|up|down|home|end))$/
+/** These change the field's text, which is still a draft afterwards. */
+const EDIT_CHORD_RE =
+  /^(?:(?:cmd|ctrl)\+(?:shift\+)?[vxz]|(?:(?:cmd|ctrl|alt|shift)\+)*(?:backspace|delete)|(?:shift\+)?(?:[a-z\d]|space))$/
+
 export const normalizeKey = (key = ''): string => key.toLowerCase().replace(/\s/g, '')
 
 interface ActFacts {
@@ -41,7 +49,11 @@ interface ActFacts {
 function keyEffect({ key: given, control, host, navigation }: ActFacts): StructuralEffect {
   const key = normalizeKey(given)
   if (NAV_KEYS.has(key)) return 'read'
-  if (!RETURN_KEY_RE.test(key)) return 'unknown'
+  if (!RETURN_KEY_RE.test(key)) {
+    const chord = (fieldOf(control) && normalizeCombo(given ?? '')?.signature) || ''
+    if (SELECT_CHORD_RE.test(chord)) return 'read'
+    return EDIT_CHORD_RE.test(chord) ? 'draft' : 'unknown'
+  }
   if (navigation || fieldOf(control) === 'search') return 'read'
   if (isSpreadsheetEditField(control, host) || isCodeOrSqlEditorField(control, host)) return 'change'
   // The terminal's own gate judges the line.
@@ -58,6 +70,7 @@ function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect
   if (control.subrole?.toLowerCase() === 'axclosebutton') return 'destroy'
   if (fieldOf(control)) return 'read'
   const isButton = role === 'axbutton' || role === 'axmenubutton'
+  if (isButton && onlyChooses(control)) return 'draft'
   if (isButton && (onlyPrepares(control) || opensReply(control, host))) return 'prepare'
   if (control.is_default_button || (role === 'axbutton' && filled)) return 'commit'
   if (NAV_ROLES.has(role)) return 'read'
@@ -102,13 +115,17 @@ export function resolveEffect(
   })
   if (act === 'step') return fromPlan
   if (structural === 'prepare' && (planned === 'send' || planned === 'publish')) return fromStructure('read')
+  if (structural === 'draft' && planned !== 'delete') return fromStructure('read')
   switch (structural) {
     case 'destroy':
       return fromStructure('delete')
     case 'read':
       return fromStructure('read')
     case 'change':
-      return planned === 'delete' || planned === 'money' ? fromPlan : fromStructure('change')
+      // The name in an order form pays nothing, and the words of a search delete nothing.
+      return act !== 'type' && (planned === 'delete' || planned === 'money')
+        ? fromPlan
+        : fromStructure('change')
     case 'commit':
       return isCommitEffect(planned) ? fromPlan : { effect: 'publish', from: 'floor', ask_judge: true }
     default:

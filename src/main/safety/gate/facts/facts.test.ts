@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { destinationMismatch } from './destination.ts'
-import { structuralEffect } from './effects.ts'
+import { resolveEffect, structuralEffect } from './effects.ts'
 
 const field = { role: 'AXTextField' }
 const game = { url: 'https://play2048.co/' }
@@ -36,6 +36,13 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['change', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: { app: 'Terminal' } }],
   ['commit', { act: 'key', key: 'return', host: { app: 'Slack' } }],
   ['unknown', { act: 'key', key: 'return', host: { app: 'Preview' } }],
+  ['read', { act: 'key', key: 'cmd+a', control: field, host: { app: 'Chat' } }],
+  ['draft', { act: 'key', key: 'Backspace', control: field, host: { app: 'Chat' } }],
+  ['unknown', { act: 'key', key: 'backspace', control: { role: 'AXRow' } }],
+  ['unknown', { act: 'key', key: 'cmd+shift+d', control: field, host: { app: 'Mail' } }],
+  ['draft', { act: 'click', control: button('15:00'), filled: true }],
+  ['draft', { act: 'click', control: button('Thu, 14 January 2027') }],
+  ['unknown', { act: 'click', control: button('Book 15:00') }],
   ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
   ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
   [
@@ -52,6 +59,22 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
 ])('finds the structural effect "%s" for %j', (effect, facts) => {
   expect(structuralEffect(facts)).toBe(effect)
 })
+
+it.each([
+  ['money', 'change', 'type', 'change'],
+  ['money', 'change', 'click', 'money'],
+  ['money', 'prepare', 'click', 'money'],
+  ['money', 'draft', 'click', 'read'],
+  ['delete', 'change', 'type', 'change'],
+  ['delete', 'draft', 'key', 'delete'],
+  ['send', 'draft', 'key', 'read'],
+] as const)(
+  'in a step that is planned as "%s", the structure "%s" of a "%s" has the effect "%s"',
+  (...given) => {
+    const [planned, structural, act, effect] = given
+    expect(resolveEffect(planned, structural, act).effect).toBe(effect)
+  },
+)
 
 it.each([
   [true, 'bank.com', 'bank.com · Safari', 'bank.com.evil.net', false],

@@ -9,8 +9,11 @@ import {
 /** "step" is a whole plan step; "prompt" is a press on a trust or permission prompt. */
 export type GateAct = 'click' | 'type' | 'key' | 'focus' | 'step' | 'prompt'
 export type GateEffect = Effect | 'grant'
-/** "prepare" opens, shows or turns a page, which is never yet the commit of a step that sends. */
-export type StructuralEffect = 'read' | 'change' | 'prepare' | 'commit' | 'destroy' | 'unknown'
+/**
+ * "prepare" opens, shows or turns a page, which is never yet the commit of a step that sends. "draft" edits a text or
+ * chooses a day or a time, and no step sends or pays by that.
+ */
+export type StructuralEffect = 'read' | 'change' | 'draft' | 'prepare' | 'commit' | 'destroy' | 'unknown'
 /** "floor" means that the structure commits although the plan declared no commit. */
 export type EffectSource = 'plan' | 'structure' | 'floor' | 'judge'
 export type FieldKind = 'secure' | 'search' | 'text'

@@ -3,12 +3,17 @@ import type { GateDecision } from './request.ts'
 
 const clean = (text = '') => oneLine(text.replaceAll('—', ' '), 50)
 
+/** "Delete Ideas for the garden" names a button. "Delete all" says more than "all". */
+const REMOVES =
+  /^(?:delete|remove|erase|discard)\s+(?=\S)(?!(?:it|this|all|selected|permanently|forever|post|page|comment|message|item|draft|account|file|note)s?\b[^\p{L}]*$)/iu
+
 /** The question for the user when the decision is "confirm". */
 export function confirmQuestionOf(
   { effect, rules, why }: Pick<GateDecision, 'effect' | 'rules' | 'why'>,
   about: { label?: string; destination?: string } = {},
 ): string {
-  const label = clean(about.label) && `"${clean(about.label)}"`
+  const named = clean(effect === 'delete' ? about.label?.trim().replace(REMOVES, '') : about.label)
+  const label = named && `"${named}"`
   const destination = clean(about.destination)
   if (why === 'unknown_folder' || rules.includes('P11')) return 'Should I trust this folder to continue?'
   switch (rules.includes('P7') ? 'grant' : effect) {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { confirmQuestionOf } from './confirm-question.ts'
 import { decide } from './decide.ts'
 import type { GateRequest } from './request.ts'
 
@@ -45,4 +46,14 @@ it.each<[string, Partial<GateRequest>]>([
     ...facts,
   })
   expect(`${decision} ${why} ${rules}`).toBe(expected)
+})
+
+it.each([
+  ['Delete Ideas for the garden', 'Should I delete or remove "Ideas for the garden"?'],
+  ['Remove Enamel mug', 'Should I delete or remove "Enamel mug"?'],
+  ['Delete all', 'Should I delete or remove "Delete all"?'],
+  ['Delete', 'Should I delete or remove "Delete"?'],
+  ['', 'Should I delete this item?'],
+])('asks about a press of "%s": %s', (label, question) => {
+  expect(confirmQuestionOf({ effect: 'delete', rules: [], why: 'commit' }, { label })).toBe(question)
 })

@@ -1,6 +1,8 @@
 import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { LINES } from '../../../../../shared/loop/wording/lines.ts'
+import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../../shared/util/one-line.ts'
 import { uncheckedCommand } from '../../plan/shape-steps.ts'
 import { claimsWork } from '../../policy/claimed-work.ts'
 import { isAnswer, wantsWords } from '../../policy/plan-shape.ts'
@@ -12,7 +14,8 @@ import { NO_ANSWER } from '../steps/approval.ts'
 import { didRun } from '../steps/ran.ts'
 
 const DECLINED_LINE = "Okay, I won't do that."
-const UNSENT_LINE = "Okay, I didn't send it. The draft may still be open."
+const UNSENT_LINE = "Okay, I didn't send it."
+const DRAFT_SHOWN_MAX = 60
 const UNANSWERED_LINE = "I didn't get an answer, so I didn't do that."
 
 function endWithQuestion(ask: Ask, question: string, options: string[], why: string): Ending {
@@ -30,11 +33,13 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
   const { state, speech } = ask
   const declined = results.find((result) => result.state === 'declined')
   if (declined) {
+    const isSend = plan.steps.some(({ id, effect }) => id === declined.id && effect === 'send')
+    const receipt = declined.tool === 'computer' && isSend ? state.receipts.get(declined.id) : undefined
     // The text was typed before the question, and a press of Return would still send it.
-    const mayLeaveDraft =
-      declined.tool === 'computer' &&
-      plan.steps.some(({ id, effect }) => id === declined.id && effect === 'send')
-    const line = mayLeaveDraft && state.receipts.has(declined.id) ? UNSENT_LINE : DECLINED_LINE
+    const draft = receipt?.data?.draft
+    const rest =
+      draft && ` "${ellipsize(oneLine(draft.text), DRAFT_SHOWN_MAX)}" still stands in ${draft.app}.`
+    const line = receipt ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
     speech.say('decline', unfinishedLine(line, state))
     return { status: 'stopped' }
   }
