@@ -10,12 +10,12 @@ const press = (find: string) =>
   `(() => { const button = ${find}; button?.click(); return button !== null && button !== undefined })()`
 const click = (page: string, selector: string) =>
   soon(() => jarn.run(page, press(`document.querySelector('${selector}')`))).toBe(true)
-const clickText = (text: string) =>
+const clickText = (text: string, role = 'dialog') =>
   soon(() =>
     jarn.run(
       PAGE,
       press(
-        `[...document.querySelectorAll('[role="dialog"] button')].find((each) => each.textContent === '${text}')`,
+        `[...document.querySelectorAll('[role="${role}"] button')].find((each) => each.textContent === '${text}')`,
       ),
     ),
   ).toBe(true)
@@ -42,8 +42,7 @@ it('lets a person connect a service, turn its changes on and disconnect it', asy
   await soon(panelText).toContain('Turn off changes')
 
   await clickText('Disconnect')
-  await soon(panelText).toContain('Disconnect Linear? Jarn signs out and stops using it.')
-  await clickText('Disconnect')
+  await clickText('Disconnect', 'alertdialog')
   await soon(panelText).toContain('Not connected')
   await click(PAGE, '[aria-label="Close"]')
   await soon(jarn.shownWindows).not.toContain('Connections')

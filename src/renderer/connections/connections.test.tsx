@@ -103,8 +103,9 @@ it('adds a server by its address, shows what it can do, and forgets it', async (
   await soon(pageText).toContain('Jarn can use 3 tools.')
 
   await press('Remove')
-  await soon(pageText).toContain('Remove Garden? Jarn signs out and forgets this server.')
-  await press('Remove')
+  const question = () => document.querySelector('[role="alertdialog"]')
+  await soon(() => question()?.textContent).toContain('Jarn signs out and forgets this server.')
+  await userEvent.click(question()!.querySelector('button:last-child')!)
   await soon(() => document.querySelector('[role="dialog"]')).toBeNull()
   expect(main.calls(connectors, CONNECTORS_IPC.removeServer)).toEqual([['garden']])
 })

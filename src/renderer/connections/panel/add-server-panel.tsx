@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react'
 import { CUSTOM_SERVER_PRESETS } from '../../../shared/connectors/presets.ts'
 import type { AddServerRequest } from '../../../shared/connectors/requests.ts'
 import { ownLine } from '../../shared/platform-wording.ts'
+import { GlassInputError } from '../../ui/glass/surfaces/glass-input-error.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { Field, FieldDescription, FieldLabel } from '../../ui/kit/forms/field.tsx'
 import { Input } from '../../ui/kit/forms/input.tsx'
@@ -91,6 +92,7 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
           <FieldLabel>Address</FieldLabel>
           <Input
             data-autofocus
+            required
             type="url"
             inputMode="url"
             spellCheck={false}
@@ -98,6 +100,7 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
             value={url}
             onValueChange={setUrl}
           />
+          <GlassInputError>Enter the whole address, starting with https://</GlassInputError>
         </Field>
         {!preset && (
           <Field>

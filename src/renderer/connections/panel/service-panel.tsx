@@ -2,7 +2,13 @@ import { type ReactNode, useState } from 'react'
 import type { ServiceRequestResult } from '../../../shared/connectors/requests.ts'
 import type { ConnectorView } from '../../../shared/connectors/views.ts'
 import { ConnectorMark } from '../../shared/icons/marks/connector-mark.tsx'
+import {
+  GlassDialogClose,
+  GlassDialogContent,
+  GlassDialogFooter,
+} from '../../ui/glass/surfaces/glass-dialog.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
+import { Dialog, DialogDescription, DialogTitle, DialogTrigger } from '../../ui/kit/popups/dialog.tsx'
 import { connectionDetail, type DisconnectRow, type ServiceDetail } from '../model/detail.ts'
 import { keyField } from '../model/key-form.ts'
 import { REQUEST_COPY } from '../model/request-copy.ts'
@@ -60,46 +66,31 @@ function NotifyMe({ send }: { send(): Promise<ServiceRequestResult> }) {
 interface DisconnectProps {
   row: DisconnectRow
   note: string | undefined
-  isBusy: boolean
   disabled: boolean
   disconnect(): Promise<unknown>
 }
 
-function Disconnect({ row, note, isBusy, disabled, disconnect }: DisconnectProps) {
-  const [isConfirming, setIsConfirming] = useState(false)
+function Disconnect({ row, note, disabled, disconnect }: DisconnectProps) {
   const { label, confirm, confirmLabel, waiting } = row
-  if (!isConfirming) {
-    return (
-      <Button
-        tone="plain"
-        className={styles.disconnect}
-        disabled={disabled}
-        onClick={() => setIsConfirming(true)}
-      >
-        {label}
-      </Button>
-    )
-  }
+  const [, question, effect] = /^(.*\?) (.*)$/.exec(confirm)!
   return (
-    <section className={styles.row} aria-label={label}>
-      <p>
-        {confirm} {note}
-      </p>
-      <div className={styles.buttons}>
-        <Button
-          tone="danger"
-          autoFocus
-          focusableWhenDisabled
-          disabled={disabled}
-          onClick={() => void disconnect().then(() => setIsConfirming(false))}
-        >
-          {isBusy ? waiting : confirmLabel}
-        </Button>
-        <Button tone="plain" disabled={disabled} onClick={() => setIsConfirming(false)}>
-          Cancel
-        </Button>
-      </div>
-    </section>
+    <Dialog alert>
+      <DialogTrigger tone="plain" className={styles.disconnect} disabled={disabled}>
+        {label}
+      </DialogTrigger>
+      <GlassDialogContent>
+        <DialogTitle>{question}</DialogTitle>
+        <DialogDescription>
+          {effect} {note}
+        </DialogDescription>
+        <GlassDialogFooter>
+          <GlassDialogClose>Cancel</GlassDialogClose>
+          <GlassDialogClose tone="danger" pendingAnnouncement={waiting} action={disconnect}>
+            {confirmLabel}
+          </GlassDialogClose>
+        </GlassDialogFooter>
+      </GlassDialogContent>
+    </Dialog>
   )
 }
 
@@ -233,7 +224,6 @@ export function ServicePanel({ view, services, state, tryAsk, requestSoon, close
         <Disconnect
           row={disconnect}
           note={detail.keyDelete}
-          isBusy={busy === `${service}:off`}
           disabled={disabled}
           disconnect={async () => {
             await services.disconnect(service, disconnect)
