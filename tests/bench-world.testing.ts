@@ -10,6 +10,7 @@ import { startPracticeService } from '../practice/service/service.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
+import type { PracticeAccount } from '../src/platform/chromium/protocol.ts'
 import { click } from './bench.testing.ts'
 
 const ACCOUNT = { email: 'bench@practice.example', password: 'a good secret' }
@@ -38,6 +39,8 @@ export async function inBenchWorld<Result>(
     /** Jarn can reach it only with `withVoice`. */
     voice: PracticeVoice
     userData: string
+    /** With which the user's other devices sign in. */
+    account: PracticeAccount
     printed(): string
   }) => Promise<Result>,
   probeSource = '',
@@ -89,6 +92,7 @@ export async function inBenchWorld<Result>(
       speech,
       voice,
       userData,
+      account: { ...ACCOUNT, address: `http://127.0.0.1:${service.port}` },
       printed: () => readFileSync(printed, 'utf8'),
     })
   } finally {

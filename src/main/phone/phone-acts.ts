@@ -6,7 +6,6 @@ import { createPhoneRuns, type PhoneRunsDeps } from './runs/runs.ts'
 import type { PhoneCapture } from './screen/capture.ts'
 import { createLiveFrames } from './screen/live-frames.ts'
 
-const MESSAGE_MAX = 900
 const REPLY_MAX = 4000
 
 interface PhoneActsDeps extends Omit<PhoneRunsDeps, 'screenshot'>, PhoneAgentsDeps {
@@ -24,7 +23,8 @@ export function createPhoneActs(deps: PhoneActsDeps) {
     const { type, text } = event
     switch (type) {
       case 'user.message':
-        return runs.startRun(trimmedText(text, MESSAGE_MAX) || 'Hello')
+        // Never cut: half an instruction may ask for the opposite.
+        return runs.startRun(trimmedText(text) || 'Hello')
       case 'user.answer':
         return runs.answer(event.questionId, text, event.optionId)
       case 'user.nudge':

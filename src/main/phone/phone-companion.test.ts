@@ -67,7 +67,7 @@ test('rejects a phone that the user declines, and revokes it', async () => {
   phone.send(HELLO)
   await settle()
   expect(world.user.questions).toHaveLength(1)
-  expect(companion.phoneCompanionStatus().phones).toEqual([])
+  expect(companion.phoneCompanionStatus()).toMatchObject({ phones: [], code: 'code-2' })
 })
 
 test('asks about a phone that only the service has approved', async () => {

@@ -10,7 +10,7 @@ interface PhoneMessagesDeps {
   allowPhone: ReturnType<typeof createAllowPhone>
   /** Loads the paired phones again. */
   refreshDevices(): Promise<void>
-  /** The code of a phone that was let in is used up. */
+  /** The code of a phone that has asked is used up. */
   mintCode(): Promise<void>
   /** What a phone is told of this computer. */
   welcome(): Promise<PhoneEvent>
@@ -29,10 +29,9 @@ export function createPhoneMessages(deps: PhoneMessagesDeps) {
     const { allowed, first } = allowPhone(device)
     const answer = await allowed
     if (!first) return answer
-    if (answer) {
-      await devices.approve(device)
-      void deps.mintCode().catch(() => {})
-    } else {
+    void deps.mintCode().catch(() => {})
+    if (answer) await devices.approve(device)
+    else {
       phones.sendTo(device.id, { type: 'pair.reject', reason: 'Declined on the computer.' })
       devices.remove(device.id)
     }

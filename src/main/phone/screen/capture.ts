@@ -1,7 +1,7 @@
 import type { Display, Screen } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import { jpegDataUrl } from '../../desktop/perception/images/jpeg.ts'
+import { encodeJpeg, jpegDataUrl } from '../../desktop/perception/images/jpeg.ts'
 import { redactedJpeg } from '../../desktop/perception/images/redacted-jpeg.ts'
 
 const SETTLE_FIRST_MS = 700
@@ -49,13 +49,15 @@ export function createPhoneCapture({ screen, screenCaptureAllowed, privateAreas 
         sources.find((each) => each.displayId === display.id) ??
         (sources.length === 1 ? sources[0] : undefined)
       if (!source?.image.length) return null
-      const jpeg = await redactedJpeg(source.image, {
-        ...{ rows: [], areas, covered: display.bounds },
-        ...{ fit: () => size, quality },
-      })
+      const redaction = { rows: [], areas, covered: display.bounds, fit: () => size, quality }
+      // Without the detour over a bitmap there is far less garbage to collect.
+      const jpeg =
+        areas.length > 0
+          ? (await redactedJpeg(source.image, redaction))?.bytes
+          : await encodeJpeg(source.image, quality)
       // The user may have switched capture off meanwhile.
       if (!jpeg || !screenCaptureAllowed()) return null
-      return { url: jpegDataUrl(jpeg.bytes.toString('base64')), display }
+      return { url: jpegDataUrl(jpeg.toString('base64')), display }
     } catch {
       return null
     }
