@@ -17,7 +17,7 @@ import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
 import { createRights } from './input/rights.ts'
 import { openWindowsApi } from './system/api.ts'
-import type { Rect } from './system/structures.ts'
+import { packPoint, type Rect } from './system/places.ts'
 
 const PER_MONITOR_AWARE = -4
 const ROOT = 2
@@ -41,7 +41,7 @@ export function createWindowsBack(): Back {
   const source =
     openUiAutomation({ toPixels, toPoints }) ?? createControls({ api, windows, toPixels, toPoints })
   const windowAt = (point: Point) => {
-    const control = api.WindowFromPoint(toPixels(point))
+    const control = api.WindowFromPoint(packPoint(toPixels(point)))
     return control && api.GetAncestor(control, ROOT)
   }
   const readDesktopState = createDesktopState({ api, windows, processes, ...rights })

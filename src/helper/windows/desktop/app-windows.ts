@@ -4,7 +4,7 @@ import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts
 import { Refusal, shows } from '../../program/commands/command.ts'
 import { mouseEvent, sendInput } from '../input/send-input.ts'
 import type { WindowsApi } from '../system/api.ts'
-import type { Rect } from '../system/structures.ts'
+import type { Rect } from '../system/places.ts'
 import { frameInPixels, placeMonitors, readMonitors } from './displays.ts'
 import type { OpenWindow, OpenWindows } from './open-windows.ts'
 import type { Processes } from './processes.ts'
@@ -84,8 +84,7 @@ export function createAppWindows(
   /** With the invisible edge by which the window is resized. */
   function outerRect({ id }: OpenWindow, to: Frame): Rect {
     const inner = windows.boundsOf(id)
-    const outer = { left: 0, top: 0, right: 0, bottom: 0 }
-    api.GetWindowRect(id, outer)
+    const outer = windows.outerBoundsOf(id)
     const { left, top, right, bottom } = frameInPixels(placeMonitors(readMonitors(api)), to)
     return {
       left: left + outer.left - inner.left,

@@ -1,9 +1,11 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { WindowsApi } from '../system/api.ts'
-import type { Rect } from '../system/structures.ts'
+import { type Rect, readRect } from '../system/places.ts'
 
 const PIXELS_PER_INCH = 96
 const MONITOR_INFO_SIZE = 40
+const BOUNDS_AT = 4
+const FLAGS_AT = 36
 const IS_PRIMARY = 1
 
 export interface Monitor {
@@ -21,12 +23,17 @@ export function readMonitors(api: WindowsApi): Monitor[] {
     0,
     null,
     (monitor) => {
-      const info = { size: MONITOR_INFO_SIZE } as Parameters<WindowsApi['GetMonitorInfoW']>[1]
+      const info = Buffer.alloc(MONITOR_INFO_SIZE)
+      info.writeUInt32LE(MONITOR_INFO_SIZE)
       if (api.GetMonitorInfoW(monitor, info)) {
         const dpi: [number | null] = [null]
         api.GetDpiForMonitor(monitor, 0, dpi, [null])
         const scale = (dpi[0] ?? PIXELS_PER_INCH) / PIXELS_PER_INCH
-        monitors.push({ bounds: info.bounds, scale, primary: (info.flags & IS_PRIMARY) !== 0 })
+        monitors.push({
+          bounds: readRect(info, BOUNDS_AT),
+          scale,
+          primary: (info.readUInt32LE(FLAGS_AT) & IS_PRIMARY) !== 0,
+        })
       }
       return 1
     },

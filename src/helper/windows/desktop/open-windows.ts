@@ -1,6 +1,6 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { WindowsApi } from '../system/api.ts'
-import type { Rect } from '../system/structures.ts'
+import { RECT_SIZE, type Rect, readRect } from '../system/places.ts'
 import { readText } from '../system/text.ts'
 import { frameInPoints, placeMonitors, readMonitors } from './displays.ts'
 import type { Processes, Program } from './processes.ts'
@@ -15,7 +15,6 @@ const NO_ACTIVATE = 0x8000000
 const ROOT = 2
 const VISIBLE_FRAME = 9
 const CLOAKED = 14
-const RECT_SIZE = 16
 
 /** The desktop itself and the taskbars. */
 const SHELL_CLASSES = ['Progman', 'WorkerW', 'Shell_TrayWnd', 'Shell_SecondaryTrayWnd']
@@ -60,21 +59,16 @@ export function createOpenWindows(api: WindowsApi, processes: Pick<Processes, 'p
   /** Of a hidden store app, or of a window on another virtual desktop. */
   const isCloaked = (window: number) => (attributeOf(window, CLOAKED, 4)?.readUInt32LE() ?? 0) !== 0
 
-  /** Without the invisible edge by which a window is resized. */
+  /** With the invisible edge by which the window is resized. */
+  function outerBoundsOf(window: number): Rect {
+    const rect = Buffer.alloc(RECT_SIZE)
+    api.GetWindowRect(window, rect)
+    return readRect(rect)
+  }
+
   function boundsOf(window: number): Rect {
-    const rect = { left: 0, top: 0, right: 0, bottom: 0 }
     const visible = attributeOf(window, VISIBLE_FRAME, RECT_SIZE)
-    if (!visible) api.GetWindowRect(window, rect)
-    else {
-      const [left, top, right, bottom] = [0, 4, 8, 12].map((at) => visible.readInt32LE(at)) as [
-        number,
-        number,
-        number,
-        number,
-      ]
-      Object.assign(rect, { left, top, right, bottom })
-    }
-    return rect
+    return visible ? readRect(visible) : outerBoundsOf(window)
   }
 
   /** The process that a person would name: a store app's own, not that of its frame. */
@@ -128,6 +122,7 @@ export function createOpenWindows(api: WindowsApi, processes: Pick<Processes, 'p
     classOf,
     titleOf,
     boundsOf,
+    outerBoundsOf,
     pidOf,
     programOf: (window: number): Program & { pid: number } => {
       const pid = pidOf(window)

@@ -1,4 +1,5 @@
-import koffi, { type TypeObject } from 'koffi'
+import koffi from 'koffi'
+import type { ParameterType } from '../system/api.ts'
 
 /** The address of a COM object. */
 export type ComObject = bigint
@@ -18,9 +19,9 @@ function check(code: number): void {
 const addressOf = (object: ComObject, place: number): bigint =>
   koffi.decode(koffi.decode(object, 'void *'), place * POINTER_SIZE, 'void *')
 
-/** A method by its place in the interface's function table. Its first parameter is the object. */
-export function comMethod(place: number, prototype: string) {
-  const type: TypeObject = koffi.proto(prototype)
+/** A method by its place in the interface's function table. */
+export function comMethod(place: number, ...parameters: ParameterType[]) {
+  const type = koffi.proto('int32_t', ['void *', ...parameters])
   return {
     call(object: ComObject, ...args: unknown[]): void {
       check(koffi.call(addressOf(object, place), type, object, ...args) as number)
@@ -39,7 +40,7 @@ export function comMethod(place: number, prototype: string) {
   }
 }
 
-const releaseObject = koffi.proto('uint32_t Release(void *self)')
+const releaseObject = koffi.proto('uint32_t', ['void *'])
 
 export const release = (object: ComObject): void =>
   void koffi.call(addressOf(object, 2), releaseObject, object)

@@ -2,7 +2,7 @@ import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'
 import type { WindowsApi } from '../system/api.ts'
-import type { Rect } from '../system/structures.ts'
+import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
 import { type ElementSource, type Kind, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
 
 const STYLE = -16
@@ -15,6 +15,7 @@ const ABORT_IF_HUNG = 2
 const ANSWER_MS = 250
 
 const GUI_THREAD_INFO_SIZE = 72
+const FOCUS_AT = 16
 const BYTES_A_UNIT = 2
 
 const BUTTON_KIND = 0x0f
@@ -76,8 +77,10 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
   }
 
   function focusOf(window: number): number {
-    const info = { size: GUI_THREAD_INFO_SIZE, focus: 0 }
-    return api.GetGUIThreadInfo(api.GetWindowThreadProcessId(window, [null]), info) ? info.focus : 0
+    const info = Buffer.alloc(GUI_THREAD_INFO_SIZE)
+    info.writeUInt32LE(GUI_THREAD_INFO_SIZE)
+    const thread = api.GetWindowThreadProcessId(window, [null])
+    return api.GetGUIThreadInfo(thread, info) ? Number(info.readBigInt64LE(FOCUS_AT)) : 0
   }
 
   /** `before` is the label that stands before the control. */
@@ -89,7 +92,7 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
     const hasValue = isField || kind.tag === 'combobox'
     const secure = kind === PASSWORD_FIELD
     const text = secure ? '' : textOf(control)
-    const bounds = {} as Rect
+    const bounds = Buffer.alloc(RECT_SIZE)
     api.GetWindowRect(control, bounds)
     const enabled = api.IsWindowEnabled(control) !== 0
     const isToggle = kind === CHECKBOX || kind === RADIO
@@ -99,7 +102,7 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
       kind,
       label: plainLabel(hasValue ? before : text),
       ...(hasValue && !secure ? { value: text } : {}),
-      frame: toPoints(bounds),
+      frame: toPoints(readRect(bounds)),
       pid: windows.pidOf(control),
       enabled,
       focused: control === focusOf(control),
@@ -121,10 +124,7 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
     }
   }
 
-  const controlAt = (point: Point) => {
-    const { x, y } = toPixels(point)
-    return api.WindowFromPoint({ x, y })
-  }
+  const controlAt = (point: Point) => api.WindowFromPoint(packPoint(toPixels(point)))
 
   return {
     async readWindow(window, budgetMs) {

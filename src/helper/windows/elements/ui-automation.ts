@@ -1,8 +1,8 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { ElementAction } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
-import type { Rect } from '../system/structures.ts'
-import '../system/structures.ts'
+import { out } from '../system/api.ts'
+import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
 import { type ComObject, comMethod, newVariant, release, variantValue } from './com.ts'
 import { createDeadlines } from './deadlines.ts'
 import { type ElementSource, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
@@ -43,44 +43,34 @@ const SELECTABLE_TAGS = ['row', 'tab', 'radio']
 /** How long a program may take to answer for one element. */
 const ELEMENT_MS = 1000
 
+const FOUND = out('void *')
+
 const automation = {
-  elementFromHandle: comMethod(
-    10,
-    'int32_t ElementFromHandleBuildCache(void *self, intptr_t window, void *request, _Out_ void **element)',
-  ),
-  elementFromPoint: comMethod(
-    11,
-    'int32_t ElementFromPointBuildCache(void *self, Point point, void *request, _Out_ void **element)',
-  ),
-  focusedElement: comMethod(
-    12,
-    'int32_t GetFocusedElementBuildCache(void *self, void *request, _Out_ void **element)',
-  ),
-  controlViewCondition: comMethod(18, 'int32_t get_ControlViewCondition(void *self, _Out_ void **condition)'),
-  createCacheRequest: comMethod(20, 'int32_t CreateCacheRequest(void *self, _Out_ void **request)'),
+  elementFromHandle: comMethod(10, 'intptr_t', 'void *', FOUND),
+  elementFromPoint: comMethod(11, 'int64_t', 'void *', FOUND),
+  focusedElement: comMethod(12, 'void *', FOUND),
+  controlViewCondition: comMethod(18, FOUND),
+  createCacheRequest: comMethod(20, FOUND),
 }
 
-const cacheRequest = { addProperty: comMethod(3, 'int32_t AddProperty(void *self, int property)') }
+const cacheRequest = { addProperty: comMethod(3, 'int') }
 
 const element = {
-  setFocus: comMethod(3, 'int32_t SetFocus(void *self)'),
-  findAll: comMethod(
-    8,
-    'int32_t FindAllBuildCache(void *self, int scope, void *condition, void *request, _Out_ void **found)',
-  ),
-  cachedProperty: comMethod(12, 'int32_t GetCachedPropertyValue(void *self, int property, void *value)'),
-  pattern: comMethod(16, 'int32_t GetCurrentPattern(void *self, int pattern, _Out_ void **object)'),
-  cachedBounds: comMethod(75, 'int32_t get_CachedBoundingRectangle(void *self, _Out_ Rect *bounds)'),
+  setFocus: comMethod(3),
+  findAll: comMethod(8, 'int', 'void *', 'void *', FOUND),
+  cachedProperty: comMethod(12, 'int', 'void *'),
+  pattern: comMethod(16, 'int', FOUND),
+  cachedBounds: comMethod(75, 'void *'),
 }
 
 const elementArray = {
-  length: comMethod(3, 'int32_t get_Length(void *self, _Out_ int *length)'),
-  at: comMethod(4, 'int32_t GetElement(void *self, int index, _Out_ void **element)'),
+  length: comMethod(3, out('int')),
+  at: comMethod(4, 'int', FOUND),
 }
 
-const valuePattern = { setValue: comMethod(3, 'int32_t SetValue(void *self, void *text)') }
-const legacyPattern = { doDefaultAction: comMethod(4, 'int32_t DoDefaultAction(void *self)') }
-const scrollItemPattern = { scrollIntoView: comMethod(3, 'int32_t ScrollIntoView(void *self)') }
+const valuePattern = { setValue: comMethod(3, 'void *') }
+const legacyPattern = { doDefaultAction: comMethod(4) }
+const scrollItemPattern = { scrollIntoView: comMethod(3) }
 
 /** What UI Automation needs of the system around it. */
 export interface AutomationSystem {
@@ -115,7 +105,7 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
         system.clearVariant(variant)
       }
     }
-    const bounds = {} as Rect
+    const bounds = Buffer.alloc(RECT_SIZE)
     element.cachedBounds.call(object, bounds)
     const type = property('type') as number
     const text = property('value')
@@ -143,7 +133,7 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
       kind,
       label: String(property('name') ?? ''),
       ...(secure || isWebPage || (!value && !isField) ? {} : { value: value.slice(0, VALUE_MAX) }),
-      frame: system.toPoints(bounds),
+      frame: system.toPoints(readRect(bounds)),
       pid: property('pid') as number,
       enabled,
       focused: property('focused') === true,
@@ -193,7 +183,7 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
   }
 
   const findAt = (point: Point) => (found: Found) =>
-    automation.elementFromPoint.start(root, system.toPixels(point), request[0], found)
+    automation.elementFromPoint.start(root, packPoint(system.toPixels(point)), request[0], found)
 
   async function withPattern(object: ComObject, id: number, use: (pattern: ComObject) => Promise<void>) {
     const used = await using(

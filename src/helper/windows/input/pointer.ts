@@ -2,6 +2,7 @@ import type { Point } from '../../../shared/desktop/frame.ts'
 import type { Button, Pointer } from '../../program/back.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from '../desktop/displays.ts'
 import type { WindowsApi } from '../system/api.ts'
+import { packPoint, RECT_SIZE, readRect } from '../system/places.ts'
 import { modifierKeys } from './keys.ts'
 import type { Rights } from './rights.ts'
 import { type InputEvent, keyEvent, mouseEvent, sendInput } from './send-input.ts'
@@ -40,7 +41,7 @@ export function createPointer(api: WindowsApi, rights: Pick<Rights, 'checkWindow
   /** Sends the events to the window at the point. */
   function sendAt(at: Point, events: readonly InputEvent[]) {
     const pixel = pointInPixels(monitors(), at)
-    rights.checkWindow(api.WindowFromPoint({ x: pixel.x, y: pixel.y }))
+    rights.checkWindow(api.WindowFromPoint(packPoint(pixel)))
     sendInput(api, [moveTo(pixel), ...events])
   }
 
@@ -52,9 +53,10 @@ export function createPointer(api: WindowsApi, rights: Pick<Rights, 'checkWindow
 
   return {
     place() {
-      const at = { x: 0, y: 0 }
+      const at = Buffer.alloc(RECT_SIZE)
       api.GetCursorPos(at)
-      const { x, y } = frameInPoints(monitors(), { left: at.x, top: at.y, right: at.x, bottom: at.y })
+      const { left, top } = readRect(at)
+      const { x, y } = frameInPoints(monitors(), { left, top, right: left, bottom: top })
       return { x, y }
     },
     async move(to) {
