@@ -1,21 +1,24 @@
 // Runs as a program: the service of a packaged application, in a utility process. Its folder holds the database and
 // the settings.
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { OwnServiceStart } from '../src/shared/backend/own-service.ts'
 import { messageOf } from '../src/shared/util/message-of.ts'
 import example from './.env.example?raw'
 import { readServiceSettings } from './environment.ts'
 import { startService } from './start.ts'
 
-const SETTINGS_FILE = 'settings.env'
+/** Set by the application. */
+const {
+  JARN_SERVICE_FOLDER: folder = '',
+  JARN_SERVICE_SETTINGS: file = '',
+  JARN_SERVICE_PORT: port,
+  JARN_SERVICE_KEY: publicKey = '',
+} = process.env
 
-async function start(folder: string): Promise<OwnServiceStart> {
+async function start(): Promise<OwnServiceStart> {
   try {
-    const { JARN_SERVICE_PORT: port, JARN_SERVICE_KEY: publicKey = '' } = process.env
     // Other users of the computer can read neither the keys nor the database.
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    const file = join(folder, SETTINGS_FILE)
     if (!existsSync(file)) writeFileSync(file, example, { mode: 0o600 })
     // Like the rest of a release, the service takes no keys or addresses from the environment.
     const settings = readServiceSettings({}, file)
@@ -28,4 +31,4 @@ async function start(folder: string): Promise<OwnServiceStart> {
 const { parentPort } = process as typeof process & {
   parentPort: { postMessage(message: OwnServiceStart): void }
 }
-parentPort.postMessage(await start(process.env.JARN_SERVICE_FOLDER!))
+parentPort.postMessage(await start())

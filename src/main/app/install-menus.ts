@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { Account } from '../account/install.ts'
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Input } from '../desktop/input/install.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -24,6 +25,7 @@ import { createTray } from './tray.ts'
 
 interface MenusDeps {
   platform: Platform
+  config: DesktopConfig
   lifecycle: Lifecycle
   shutdown: Shutdown
   storage: Storage
@@ -63,6 +65,7 @@ function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
 /** Returns a function that redraws the tray's menu. */
 function openTray(deps: MenusDeps): () => void {
   const { platform, shutdown, loginItem, account, surfaces, permissions, setup } = deps
+  const { serviceSettings } = deps.config
   const { triggers } = deps.ptt
   const menu = createCharacterMenu({
     platform,
@@ -96,7 +99,8 @@ function openTray(deps: MenusDeps): () => void {
     getIslandRestingMode: surfaces.getIslandRestingMode,
     whenIslandShown: surfaces.whenIslandShown,
   })
-  return createTray({ platform, menu, loginItem, openNotch })
+  const openServiceSettings = serviceSettings ? () => platform.os.openPath(serviceSettings) : undefined
+  return createTray({ platform, menu, loginItem, openNotch, openServiceSettings })
 }
 
 /** Jarn's global shortcuts, the tray and the character's menu. */

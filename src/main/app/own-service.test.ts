@@ -21,7 +21,7 @@ function setUp(...answers: (object | undefined)[]) {
     application: { paths: { userData: '/data' } },
     os: {
       path: posix,
-      showInFolder: vi.fn(async () => {}),
+      openPath: vi.fn(async () => {}),
       startScript(_name: string, environment: Record<string, string | undefined>) {
         const service = Object.assign(new EventEmitter(), {
           ...{ environment, stdout: null, stderr: null, postMessage() {} },
@@ -75,7 +75,7 @@ it.each([
   const { processes, showMessage, start } = setUp(answer)
   await expect(start()).rejects.toThrow(reason)
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ detail: `${reason}\n\nIts settings are in /data/service/settings.env.` }),
+    expect.objectContaining({ detail: `${reason}\n\nIts settings are in /data/service/settings.txt.` }),
   )
   await vi.advanceTimersByTimeAsync(100_000)
   expect(processes).toHaveLength(1)

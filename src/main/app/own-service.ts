@@ -13,7 +13,7 @@ const LONGEST_RESTART_MS = 60_000
 interface OwnServiceDeps {
   platform: {
     application: { paths: Pick<Platform['application']['paths'], 'userData'> }
-    os: Pick<Platform['os'], 'path' | 'startScript' | 'showInFolder'>
+    os: Pick<Platform['os'], 'path' | 'startScript' | 'openPath'>
     dialogs: Platform['dialogs']
   }
   lifecycle: Pick<Lifecycle, 'onCleanUp'>
@@ -26,6 +26,7 @@ interface OwnServiceDeps {
 export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): Promise<OwnService> {
   const { application, os, dialogs } = platform
   const folder = os.path.join(application.paths.userData, 'service')
+  const settingsFile = os.path.join(folder, 'settings.txt')
   // Other programs on this computer could spend the user's keys if they knew it.
   const publicKey = randomBytes(24).toString('base64url')
   let stop = () => {}
@@ -36,6 +37,7 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
     const service = os.startScript('service', {
       ...process.env,
       JARN_SERVICE_FOLDER: folder,
+      JARN_SERVICE_SETTINGS: settingsFile,
       JARN_SERVICE_PORT: String(wantedPort),
       JARN_SERVICE_KEY: publicKey,
     })
@@ -89,16 +91,16 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
     const first = run(0)
     const port = await first.port
     void keepRunning(port, first.ended)
-    return { url: `http://127.0.0.1:${port}`, publicKey }
+    return { url: `http://127.0.0.1:${port}`, publicKey, settingsFile }
   } catch (error) {
     const buttons = ['Show Settings', 'Quit']
     const pressed = await dialogs.showMessage({
       type: 'error',
       message: 'Jarn can’t start its service.',
-      detail: `${messageOf(error)}\n\nIts settings are in ${os.path.join(folder, 'settings.env')}.`,
+      detail: `${messageOf(error)}\n\nIts settings are in ${settingsFile}.`,
       ...{ buttons, defaultButton: 1, cancelButton: 1 },
     })
-    if (pressed === 0) await os.showInFolder(os.path.join(folder, 'settings.env'))
+    if (pressed === 0) await os.openPath(settingsFile)
     throw error
   }
 }

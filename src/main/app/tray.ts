@@ -1,3 +1,4 @@
+import type { MenuRow } from '../../platform/menus.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { signedInSync } from '../ipc/boot-snapshot.ts'
@@ -10,16 +11,29 @@ interface TrayDeps {
   menu: CharacterMenu
   loginItem: Pick<LoginItem, 'loginItemRow'>
   openNotch(): void
+  /** Present when the package brings its own service along. */
+  openServiceSettings?: (() => unknown) | undefined
 }
 
 /** Creates the tray icon. Returns a function that redraws its menu. */
-export function createTray({ platform, menu, loginItem, openNotch }: TrayDeps): () => void {
+export function createTray({
+  platform,
+  menu,
+  loginItem,
+  openNotch,
+  openServiceSettings,
+}: TrayDeps): () => void {
   const tray = platform.menus.createTray(trayImage(platform))
+
+  const serviceRow: MenuRow[] = openServiceSettings
+    ? [{ kind: 'item', label: 'Service Settings', click: () => runSteps('the tray', openServiceSettings) }]
+    : []
 
   function rebuild(): void {
     tray.setMenu([
       { kind: 'item', label: 'Open Jarn', click: () => runSteps('the tray', openNotch) },
       ...menu.actionRows(signedInSync() === true, 'tray'),
+      ...serviceRow,
       ...loginItem.loginItemRow(rebuild),
       menu.quitRow('tray_quit'),
     ])

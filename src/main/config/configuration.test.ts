@@ -82,7 +82,11 @@ it.each([
 
 it('keeps a sign-in to the service of the package when its port changes', () => {
   const loadWith = (port: number) => {
-    const ownService = { url: `http://127.0.0.1:${port}`, publicKey: 'key' }
+    const ownService = {
+      url: `http://127.0.0.1:${port}`,
+      publicKey: 'key',
+      settingsFile: '/data/settings.txt',
+    }
     return loadConfig({
       locked: true,
       environment: {},

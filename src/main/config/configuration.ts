@@ -19,18 +19,27 @@ export interface DesktopConfig {
   connectorClients: string
   /** Keeps the sign-ins of other backends apart from the production one's, which has no scope. */
   sessionScope: string
+  /** The file with the settings of the service that the package brings along. */
+  serviceSettings?: string | undefined
 }
 
 /** The service that a package without a backend brings along. */
 export interface OwnService {
   url: string
   publicKey: string
+  settingsFile: string
 }
 
 export type Environment = Record<string, string | undefined>
-type PublicDefaults = Omit<
+type PublicDefaults = Pick<
   DesktopConfig,
-  'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl' | 'realtimeUrl' | 'sessionScope'
+  | 'supabaseUrl'
+  | 'supabaseAnonKey'
+  | 'oauthClientId'
+  | 'posthogKey'
+  | 'posthogHost'
+  | 'sentryDsn'
+  | 'connectorClients'
 >
 
 // A release build gets its services from these build-time variables.
@@ -125,6 +134,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
     sttStreamUrl: (env.JARN_STT_STREAM_URL || 'wss://api.elevenlabs.io').trim().replace(/\/$/, ''),
     realtimeUrl: (env.JARN_REALTIME_URL || 'https://api.openai.com').trim().replace(/\/$/, ''),
     connectorClients: (env.JARN_CONNECTOR_CLIENTS || defaults.connectorClients).trim(),
+    serviceSettings: ownService?.settingsFile,
     sessionScope: ownService ? OWN_SERVICE_SCOPE : sessionScopeOf(supabaseUrl, publicDefaults.supabaseUrl),
   }
   const missing = [
