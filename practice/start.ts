@@ -207,7 +207,7 @@ async function start(): Promise<void> {
       ]),
       JARN_PRACTICE_SOCKET: socketPath,
       JARN_SERVICE_URL: `http://${host}`,
-      JARN_AX_PATH: join(import.meta.dirname, 'mac/helper/jarn-ax'),
+      JARN_AX_PATH: env.JARN_AX_PATH ?? join(import.meta.dirname, 'mac/helper/jarn-ax'),
       // On a busy machine the simulated helper needs seconds where the native one needs milliseconds.
       JARN_AX_PATIENCE: '4',
     },

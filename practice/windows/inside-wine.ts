@@ -11,7 +11,11 @@ const peer: Peer<WineReports> = connectPeer<WineCalls, WineReports>(
   connect(Number(process.argv[2]), '127.0.0.1'),
   {
     start({ id, program, args, environment }) {
-      const child = spawn(program, args, { env: { ...process.env, ...environment } })
+      const child = spawn(program, args, {
+        env: { ...process.env, ...environment },
+        // The helper's key monitor writes its sound to the fourth.
+        stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
+      })
       programs.set(id, child)
       for (const [stream, source] of [
         ['out', child.stdout],

@@ -1,0 +1,120 @@
+import { mkdir, symlink } from 'node:fs/promises'
+import { createServer, type Socket } from 'node:net'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import type { Wine, WineProgram } from './wine.ts'
+
+const EXPLORER = 'C:\\Windows\\explorer.exe'
+const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe'
+const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
+const HELPER = 'jarn-ax-win.exe'
+const HELPER_SCRIPT = join(import.meta.dirname, '../../src/helper/windows/main.ts')
+
+/** The helper's modes that keep running. Any other word is a command. */
+const MODES = ['daemon', 'serve', 'control', 'eyes', 'focus-guard', 'observe-server', 'ptt-monitor', 'watch']
+
+const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
+const toHex = (text: string) => Buffer.from(text).toString('hex')
+
+interface Answer {
+  code: number
+  out?: string
+}
+
+/**
+ * Lets processes of Linux start programs under Wine, by the paths that these have on Windows. Wine has no PowerShell,
+ * so its answers about the Start menu are played.
+ */
+export async function openLinuxDoors(wine: Wine, folder: string) {
+  const socketPath = join(folder, 'windows.sock')
+  const programs = join(folder, 'programs')
+  await mkdir(programs)
+  const source = join(import.meta.dirname, 'windows-program')
+  // To Linux, each of these is the name of one file.
+  for (const name of [EXPLORER, POWER_SHELL, REGISTRY, HELPER]) await symlink(source, join(programs, name))
+
+  // Node takes seconds to start under Wine: one process runs all single commands, and the next is started ahead.
+  const startServer = () => wine.startScript(HELPER_SCRIPT, 'serve')
+  const server = startServer()
+  let nextServer = startServer()
+
+  function startMode(args: string[]): Answer | WineProgram {
+    // A named pipe can't be reached from Linux. Jarn then does without a daemon.
+    if (args[0] === 'daemon') return { code: 2 }
+    if (args[0] !== 'serve') return wine.startScript(HELPER_SCRIPT, ...args)
+    const started = nextServer
+    nextServer = startServer()
+    return started
+  }
+
+  const answers = new Map<number, (run: { out: string; code: number }) => void>()
+  createInterface(server.output).on('line', (line) => {
+    const { id, ...run } = JSON.parse(line)
+    answers.get(id)?.(run)
+    answers.delete(id)
+  })
+  let lastId = 0
+  const runCommand = (args: string[]) =>
+    new Promise<Answer>((resolve) => {
+      answers.set(++lastId, resolve)
+      server.input.write(`${JSON.stringify({ id: lastId, args })}\n`)
+    })
+
+  function runTool(name: string, args: string[]): Answer | WineProgram {
+    if (name === REGISTRY) return wine.start('reg.exe', args)
+    const app = /^shell:AppsFolder\\(.+)$/.exec(args[0] ?? '')?.[1]
+    if (name === EXPLORER && app) {
+      wine.start(app)
+      // Explorer fails also when it has started the app.
+      return { code: 1 }
+    }
+    const listsApps = name === POWER_SHELL && args.at(-1)?.includes('Get-StartApps')
+    return listsApps ? { code: 0, out: 'Notepad|notepad.exe\r\n' } : { code: 1 }
+  }
+
+  function relay(program: WineProgram, socket: Socket) {
+    socket.pipe(program.input)
+    socket.on('close', program.kill)
+    program.output.on('data', (text) => socket.write(`out ${toHex(String(text))}\n`))
+    program.errors.on('data', (text) => socket.write(`err ${toHex(String(text))}\n`))
+    void program.ended.then((code) => socket.end(`code ${code ?? 1}\n`))
+  }
+
+  async function serve(socket: Socket, name: string, args: string[]) {
+    const isCommand = name === HELPER && !MODES.includes(args[0] ?? '')
+    const started = isCommand
+      ? await runCommand(args)
+      : name === HELPER
+        ? startMode(args)
+        : runTool(name, args)
+    if ('ended' in started) relay(started, socket)
+    else socket.end(`${started.out ? `out ${toHex(started.out)}\n` : ''}code ${started.code}\n`)
+  }
+
+  const door = createServer({ allowHalfOpen: true }, (socket) => {
+    socket.on('error', () => socket.destroy())
+    let header = ''
+    socket.on('readable', function readHeader() {
+      for (let byte = socket.read(1); byte; byte = socket.read(1)) {
+        if (String(byte) !== '\n') {
+          header += byte
+          continue
+        }
+        socket.off('readable', readHeader)
+        const [name = '', ...args] = header.split(' ').map(fromHex)
+        void serve(socket, name, args)
+        return
+      }
+    })
+  }).listen(socketPath)
+
+  return {
+    /** For the processes that are to find Windows. */
+    environment: {
+      JARN_WINDOWS_SOCKET: socketPath,
+      JARN_AX_PATH: join(programs, HELPER),
+      PATH: `${process.env.PATH}:${programs}`,
+    },
+    close: () => door.close(),
+  }
+}
