@@ -189,7 +189,7 @@ export function installAreas(deps: AreasDeps) {
     setup,
     hideOverlayForNotchClose: (cancelledRun): void => overlay.hideOverlayForNotchClose(cancelledRun),
     captureRegionJpeg: (display, region) => perception.capture.captureRegionQuietly(display, region),
-    axBinaryPath: () => helper.axBinaryPath(),
+    axBinaryPath: () => helper.helperFor('watchclicks'),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
   })

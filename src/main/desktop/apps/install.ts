@@ -36,7 +36,7 @@ export type Apps = ReturnType<typeof installApps>
 /** Which applications are installed and running, which one is in front, and which one the user was in. */
 export function installApps({ platform, lifecycle, helper, windows, appKnowledge, captureWindow }: AppsDeps) {
   const { application, images, messages, os } = platform
-  const { axBinaryPath, runHelper, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
+  const { helperFor, runHelper, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const { listWindows } = windows
   const isJarnApp = createJarnAppTest({ os, application })
   const front = createFrontApps({
@@ -58,7 +58,13 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
   })
   const installed = createInstalledAppsCache({ os })
   const focusGuard = new FocusGuardController({
-    spawn: () => spawnHelper({ os, axBinaryPath, trackHelperChild, helperShutdownBegun }),
+    spawn: () =>
+      spawnHelper({
+        os,
+        axBinaryPath: () => helperFor('focus-guard'),
+        trackHelperChild,
+        helperShutdownBegun,
+      }),
     selfPids: () => [process.pid],
   })
   const windowsApps = createWindowsApps({ os })

@@ -8,6 +8,7 @@ import { createHelperHealth } from './helper-health.ts'
 import { createHelperPath } from './helper-path.ts'
 import { listProcesses, reapOrphanedHelpers } from './orphaned-helpers.ts'
 import { createServedHelper } from './served-helper.ts'
+import { createUnknownCommands } from './unknown-commands.ts'
 
 interface HelperDeps {
   platform: Platform
@@ -25,10 +26,14 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
   const included = Boolean(process.env.JARN_AX_PATH || BUILD.MAIN_VITE_HELPERS?.split(' ').includes(os.name))
   const health = createHelperHealth({ ...path, os, included })
   const children = createHelperChildren()
+  const unknown = createUnknownCommands()
+  const trackHelperChild: typeof children.trackHelperChild = (child, label) =>
+    unknown.follow(children.trackHelperChild(child, label))
   const served = createServedHelper({
     os,
     axBinaryPath: path.axBinaryPath,
-    trackHelperChild: children.trackHelperChild,
+    trackHelperChild,
+    refuseUnknown: unknown.refuse,
     helperShutdownBegun: children.helperShutdownBegun,
     serves: process.env.JARN_AX_SERVE !== '0',
     patience: Number(process.env.JARN_AX_PATIENCE) || 1,
@@ -59,5 +64,14 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
   for (const phase of ['before-quit', 'will-quit'] as const)
     lifecycle.onCleanUp(phase, 'helper', () => killAllHelperChildren(phase))
   lifecycle.onCleanUp('process-exit', 'helper', () => killAllHelperChildren('process-exit', { hard: true }))
-  return { ...path, ...health, ...children, ...served, killAllHelperChildren }
+  return {
+    ...path,
+    ...health,
+    ...children,
+    ...served,
+    trackHelperChild,
+    killAllHelperChildren,
+    /** The path of the helper for one of its persistent modes; null also when it lacks the mode. */
+    helperFor: (mode: string): string | null => (unknown.has(mode) ? null : path.axBinaryPath()),
+  }
 }

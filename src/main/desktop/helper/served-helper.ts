@@ -17,6 +17,8 @@ interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'he
   serves: boolean
   /** Multiplies the time limits of the macOS daemon, for a simulated one that is slower than the native helper. */
   patience?: number
+  /** Wraps the one-shot runs, so that a command that the helper lacks starts it only once. */
+  refuseUnknown?(run: RunHelper): RunHelper
 }
 
 /** Null means that the caller must run a one-shot helper. */
@@ -62,8 +64,8 @@ export function createServedHelper(deps: ServedHelperDeps) {
     return helperPath
   }
 
-  const runHelperOnce: RunHelper = async (args, options) =>
-    runHelperProcess(os, helperOrNone(), args, options)
+  const runOnce: RunHelper = async (args, options) => runHelperProcess(os, helperOrNone(), args, options)
+  const runHelperOnce = deps.refuseUnknown?.(runOnce) ?? runOnce
 
   /**
    * Uses whichever transport is available. A failed served run is final: it may have acted and must not be

@@ -33,7 +33,7 @@ export type Menus = ReturnType<typeof installMenuServices>
 export function installMenuServices(deps: MenuServicesDeps) {
   const { platform, storage, helper, windows, apps, input, appKnowledge, desk } = deps
   const { os } = platform
-  const { axBinaryPath, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
+  const { helperFor, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const appOf = createRunningAppLookup({
     os,
     runningAppsDetailed: apps.runningAppsDetailed,
@@ -43,7 +43,7 @@ export function installMenuServices(deps: MenuServicesDeps) {
   const menus = createMenus(common)
   const { helperTransport, onControlEvent } = createControlHelper({
     os,
-    axBinaryPath,
+    axBinaryPath: () => helperFor('control'),
     trackHelperChild,
     helperShutdownBegun,
   })

@@ -39,7 +39,11 @@ export function installWindows({
     isDeskDisplayId: desk.isDeskDisplayId,
     runningAppsDetailed,
   })
-  const observer = createDesktopObserver({ ...common, trackHelperChild })
+  const observer = createDesktopObserver({
+    ...common,
+    axBinaryPath: () => helper.helperFor('observe-server'),
+    trackHelperChild,
+  })
 
   lifecycle.onStart('windows', () => {
     windows.installWorkspaceGeometry()

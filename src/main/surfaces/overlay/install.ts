@@ -27,7 +27,10 @@ interface OverlayDeps {
   platform: Platform
   lifecycle: Lifecycle
   surfaces: Surfaces
-  helper: Omit<HelperSpawner, 'os'>
+  helper: Pick<HelperSpawner, 'trackHelperChild'> & {
+    /** The path of the native helper for one of its persistent modes. */
+    helperFor(mode: string): string | null
+  }
   desktop: OverlayDesktop
   workspaces: {
     cancelWorkspacePicker(): void
@@ -41,7 +44,11 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
   const { os, screen, messages } = platform
   const { overlays, getCharacterWindow } = surfaces
   const { cancelWorkspacePicker, workspacePickerActive } = workspaces
-  const spawner = { os, axBinaryPath: helper.axBinaryPath, trackHelperChild: helper.trackHelperChild }
+  const spawner = (mode: string) => ({
+    os,
+    axBinaryPath: () => helper.helperFor(mode),
+    trackHelperChild: helper.trackHelperChild,
+  })
   const setCompanion = (centre: Point | null) =>
     surfaces.setOutlineCompanionPosition(getCharacterWindow(), centre)
 
@@ -64,8 +71,8 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
     lastSynthInputAt: desktop.lastSynthInputAt,
     readElements: async (owner) => (await desktop.readElements(owner)).elements,
     findText: texts.hlTextBounds,
-    bindRetainedOutline: (request) => bindRetainedOutline(spawner, request),
-    watchPointer: (listener) => watchPointer(spawner, 'watchclicks', listener),
+    bindRetainedOutline: (request) => bindRetainedOutline(spawner('watchbounds'), request),
+    watchPointer: (listener) => watchPointer(spawner('watchclicks'), 'watchclicks', listener),
     sendRingSignal: (signal) =>
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.overlay, 'overlay:ringSignal', signal),
   }

@@ -148,7 +148,7 @@ export async function overlayForTests({ displays = [laptop, MONITOR], binds = fa
     platform,
     lifecycle,
     surfaces,
-    helper: { axBinaryPath: () => 'helper', trackHelperChild() {} },
+    helper: { helperFor: () => 'helper', trackHelperChild() {} },
     desktop: reads,
     workspaces: {
       cancelWorkspacePicker() {},

@@ -10,7 +10,7 @@ import { type KnockGestureDeps, openFirstWorkspace, talk } from './gestures.ts'
 
 interface KnockDeps extends KnockGestureDeps, Pick<KnockControllerDeps, 'storage' | 'busy'> {
   platform: Pick<Platform, 'messages' | 'os' | 'power'>
-  helper: Pick<Helper, 'axBinaryPath' | 'trackHelperChild' | 'helperShutdownBegun'>
+  helper: Pick<Helper, 'helperFor' | 'trackHelperChild' | 'helperShutdownBegun'>
 }
 
 /** Starts the knock controller and registers its ops. */
@@ -23,7 +23,7 @@ export function registerKnockIpc(deps: KnockDeps): KnockController {
     talk: (peakMg) => talk(deps, peakMg),
     workspace: () => runSteps('a triple knock', () => openFirstWorkspace(deps)),
     spawnHelper(args) {
-      const path = helper.axBinaryPath()
+      const path = helper.helperFor('knock')
       if (!path || helper.helperShutdownBegun()) return null
       try {
         const child = os.spawn(path, args, { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true })
