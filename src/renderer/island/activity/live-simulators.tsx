@@ -2,6 +2,7 @@ import { Smartphone } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type LiveSimulator, runtimeName } from '../../../shared/coding/live-work.ts'
 import { lineIcon } from '../../shared/icons/line-icons.tsx'
+import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import text from '../controls/text.module.css'
 import styles from './activity.module.css'
@@ -49,8 +50,7 @@ export function LiveSimulatorRow({ simulator }: { simulator: LiveSimulator }) {
 
   return (
     <div>
-      <button
-        type="button"
+      <BareButton
         className={styles.row}
         title={`Open ${name}`}
         disabled={opening}
@@ -66,7 +66,7 @@ export function LiveSimulatorRow({ simulator }: { simulator: LiveSimulator }) {
           Open
           <StatusDot state="working" />
         </small>
-      </button>
+      </BareButton>
       {error && (
         <p role="alert" className={text.note}>
           {error}

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/coding/live-work.ts'
 import { GlobeIcon } from '../../shared/icons/line-icons.tsx'
 import { Picture } from '../../shared/icons/picture.tsx'
+import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import text from '../controls/text.module.css'
 import { ProjectChanges } from '../results/project-changes.tsx'
@@ -40,8 +41,7 @@ export function AgentGroupRow({
   const open = () => onOpen(sessionId)
   return (
     <div>
-      <button
-        type="button"
+      <BareButton
         className={styles.row}
         title={joined(title, label !== title && label, lastUserAsk)}
         onClick={open}
@@ -62,7 +62,7 @@ export function AgentGroupRow({
           {relativeTime(updatedAt)}
           <StatusDot state={attentionStateOf(session)} />
         </small>
-      </button>
+      </BareButton>
       {subagents.length > 0 && (
         <SubagentList
           className={styles.nested}
@@ -70,14 +70,9 @@ export function AgentGroupRow({
         />
       )}
       {subagents.length > SHOWN_SUBAGENTS && (
-        <button
-          type="button"
-          className={styles.more}
-          title="See all subagents in the session detail"
-          onClick={open}
-        >
+        <BareButton className={styles.more} title="See all subagents in the session detail" onClick={open}>
           +{subagents.length - SHOWN_SUBAGENTS} more
-        </button>
+        </BareButton>
       )}
     </div>
   )
@@ -136,8 +131,7 @@ export function DevServerRow({ server }: { server: LiveDevServer }) {
   const action = opening ? 'Opening' : 'Open'
   const globe = <GlobeIcon width={24} height={24} strokeWidth={1.5} className={styles.globe} />
   return (
-    <button
-      type="button"
+    <BareButton
       className={styles.row}
       aria-label={`${label} (Local Dev), ${action} ${url}`}
       title={`Open ${url}`}
@@ -151,6 +145,6 @@ export function DevServerRow({ server }: { server: LiveDevServer }) {
         </span>
       </span>
       <span className={text.tag}>{action}</span>
-    </button>
+    </BareButton>
   )
 }

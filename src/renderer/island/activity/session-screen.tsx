@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { type AgentSession, codingAgentName } from '../../../shared/coding/live-work.ts'
 import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
-import { Button, IconButton } from '../controls/button.tsx'
 import text from '../controls/text.module.css'
 import { SessionTimeline } from '../visuals/lists/session-timeline.tsx'
 import styles from './activity.module.css'
@@ -49,7 +49,7 @@ export function SessionScreen({ session, label, onBack, onToast }: SessionScreen
   return (
     <div className={styles.screen}>
       <header>
-        <IconButton label="Back" onClick={onBack}>
+        <IconButton small label="Back" onClick={onBack}>
           <BackIcon />
         </IconButton>
         <strong className={text.oneLine}>{sessionRowTitle(session, label)}</strong>

@@ -17,8 +17,13 @@ it('starts the chosen agent in the chosen project, and keeps the request when th
   })
   await render(<BackgroundTerminalLauncher onOpen={() => {}} />)
   await page.getByRole('button', { name: '＋ New terminal' }).click()
-  await page.getByLabelText('Agent').selectOptions('Codex')
-  await page.getByLabelText('Project').selectOptions('blog')
+  for (const [label, option] of [
+    ['Agent: Claude Code', 'Codex'],
+    ['Project: shop', 'blog'],
+  ] as const) {
+    await page.getByRole('button', { name: label }).click()
+    await page.getByRole('menuitemradio', { name: option }).click()
+  }
   await page.getByRole('textbox').fill(' add a feed ')
   await page.getByRole('button', { name: 'Start terminal' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('No terminal is free.')

@@ -6,11 +6,15 @@ import { Field, FieldLabel } from '../../ui/kit/forms/field.tsx'
 import { Input } from '../../ui/kit/forms/input.tsx'
 import { takeKeyboard } from '../controls/keyboard.ts'
 import text from '../controls/text.module.css'
+import { SettingsSelect } from '../pages/rows/menu.tsx'
 import styles from './activity.module.css'
 
 const REQUEST_MAX = 4000
-const AGENTS = { claude: 'Claude Code', codex: 'Codex' } as const
-type Agent = keyof typeof AGENTS
+const AGENTS = [
+  { value: 'claude', label: 'Claude Code' },
+  { value: 'codex', label: 'Codex' },
+] as const
+type Agent = (typeof AGENTS)[number]['value']
 
 /** Starts a coding agent in one of the user's projects, as a background task. */
 export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string): void }) {
@@ -69,34 +73,28 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
       </Button>
       {open && (
         <form onSubmit={(event) => void submit(event)}>
-          <label>
-            Agent
-            <select
-              aria-label="Agent"
+          <Field>
+            <FieldLabel>Agent</FieldLabel>
+            <SettingsSelect
+              label="Agent"
               value={provider}
-              onChange={({ target }) => setProvider(target.value as Agent)}
-            >
-              {Object.entries(AGENTS).map(([id, name]) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </select>
-          </label>
-          <label>
-            Project
-            <select
-              aria-label="Project"
+              options={AGENTS}
+              onChange={(agent) => setProvider(agent)}
+            />
+          </Field>
+          <Field>
+            <FieldLabel>Project</FieldLabel>
+            <SettingsSelect
+              label="Project"
               value={projectPath}
-              onChange={({ target }) => setProjectPath(target.value)}
-            >
-              {projects.map((project) => (
-                <option key={project.projectPath} value={project.projectPath}>
-                  {project.projectName}
-                </option>
-              ))}
-            </select>
-          </label>
+              options={projects.map((project) => ({
+                value: project.projectPath,
+                label: project.projectName,
+              }))}
+              disabled={projects.length === 0}
+              onChange={(path) => setProjectPath(path)}
+            />
+          </Field>
           {projects.length === 0 && <p className={text.note}>Add a project folder in Workspaces first.</p>}
           <Field name="request">
             <FieldLabel>Request (optional)</FieldLabel>

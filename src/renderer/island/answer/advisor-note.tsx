@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CtoNote } from '../../../shared/island/records.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { Button, IconButton } from '../controls/button.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './answer.module.css'
 
@@ -34,7 +34,7 @@ export function AdvisorNote({ note, onAsk }: AdvisorNoteProps) {
     <aside className={styles.advice} aria-label={badge}>
       <header>
         <span className={text.tag}>{badge}</span>
-        <IconButton label="Dismiss note" title="Dismiss" onClick={dismiss}>
+        <IconButton small label="Dismiss note" title="Dismiss" onClick={dismiss}>
           <XIcon />
         </IconButton>
       </header>

@@ -1,6 +1,6 @@
 import type { CopyTarget } from '../../../shared/answers/records.ts'
 import { CheckIcon, CopyIcon } from '../../shared/icons/line-icons.tsx'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import { useCopy } from '../controls/copy.ts'
 import styles from './answer.module.css'
 

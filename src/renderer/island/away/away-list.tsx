@@ -2,7 +2,7 @@ import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import type { OperationOutcome, OperationStatus } from '../../../shared/daily/operations.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { Button, IconButton } from '../controls/button.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './away.module.css'
 
@@ -37,7 +37,7 @@ function AwayRow({ outcome }: { outcome: OperationOutcome }) {
         {name}
       </strong>
       <small>{outcome.kind === 'notification' ? 'Missed' : STATUS_WORDS[status]}</small>
-      <IconButton label="Dismiss" onClick={() => dismiss([outcome])}>
+      <IconButton small label="Dismiss" onClick={() => dismiss([outcome])}>
         <XIcon />
       </IconButton>
       <p className={styles.preview} title={preview}>

@@ -1,11 +1,11 @@
-import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { useAppIcon } from '../../shared/icons/app-icon.ts'
 import { Picture } from '../../shared/icons/picture.tsx'
 import type { BackdropImage } from '../../ui/glass/surfaces/backdrop-image.ts'
 import { GlassLayer } from '../../ui/glass/surfaces/glass-layer.tsx'
 import { INK_GLASS } from '../../ui/glass/surfaces/materials.ts'
-import { Button } from '../controls/button.tsx'
+import { Button, type ButtonProps } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './chips.module.css'
 import { useBackdrop } from './use-backdrop.ts'
@@ -34,7 +34,7 @@ interface NotchGlassChipsProps {
   onHoverChange?(hovered: boolean): void
 }
 
-interface GlassChipButtonProps extends ComponentProps<'button'> {
+interface GlassChipButtonProps extends ButtonProps {
   item: GlassChipItem
   backdrop: BackdropImage | null
 }

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import glyphs from '../../shared/icons/glyphs.module.css'
 import { SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { CircleAlertIcon, CloudOffIcon, RefreshCwIcon } from '../../shared/icons/line-icons.tsx'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './chips.module.css'
 

@@ -1,8 +1,8 @@
 import type { PausedRun } from '../../../shared/island/records.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
+import { BareButton, Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import type { AttentionCall } from '../activity/attention.ts'
-import { Button, IconButton } from '../controls/button.tsx'
 import text from '../controls/text.module.css'
 import { ToolTile } from '../tiles/tool-tile.tsx'
 import styles from './chips.module.css'
@@ -12,7 +12,7 @@ import { Suggestions } from './suggestions.tsx'
 export const StatusDot = ({ state }: { state: string }) => <span className={styles.dot} data-state={state} />
 
 const Dismiss = ({ label, onDismiss }: { label: string; onDismiss(): void }) => (
-  <IconButton label={label} title="Dismiss" onClick={onDismiss}>
+  <IconButton small label={label} title="Dismiss" onClick={onDismiss}>
     <XIcon />
   </IconButton>
 )
@@ -65,8 +65,7 @@ export function AttentionChip(props: { call: AttentionCall; onOpen(): void; onDi
   const { name, summary, status, mark } = props.call
   return (
     <div className={styles.dismissable}>
-      <button
-        type="button"
+      <BareButton
         className={styles.call}
         title={summary ? `${name}: ${summary}` : name}
         onClick={props.onOpen}
@@ -78,7 +77,7 @@ export function AttentionChip(props: { call: AttentionCall; onOpen(): void; onDi
         </span>
         <StatusDot state={status} />
         <span className={text.note}>{status === 'waiting' ? 'Needs you' : 'Done'}</span>
-      </button>
+      </BareButton>
       <Dismiss label={`Dismiss ${name}`} onDismiss={props.onDismiss} />
     </div>
   )

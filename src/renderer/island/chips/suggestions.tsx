@@ -2,7 +2,7 @@ import { type ComponentProps, useEffect, useEffectEvent, useRef } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { useAppIcon } from '../../shared/icons/app-icon.ts'
 import { Picture } from '../../shared/icons/picture.tsx'
-import { Button } from '../controls/button.tsx'
+import { Button, type ButtonProps } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './chips.module.css'
 
@@ -23,9 +23,7 @@ interface SuggestionsProps extends ComponentProps<'div'> {
   onIconLoad?(): void
 }
 
-interface PillProps
-  extends Pick<SuggestionsProps, 'lead' | 'appIcons' | 'onIconLoad'>,
-    ComponentProps<'button'> {
+interface PillProps extends Pick<SuggestionsProps, 'lead' | 'appIcons' | 'onIconLoad'>, ButtonProps {
   label: string
 }
 

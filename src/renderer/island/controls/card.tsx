@@ -1,8 +1,8 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { useMeasuredSize } from '../shell/use-measured-size.ts'
-import { IconButton } from './button.tsx'
 import styles from './card.module.css'
 import { NoticeLine } from './notice.tsx'
 import text from './text.module.css'
@@ -47,7 +47,7 @@ export function Card(props: CardProps) {
         <h1 className={text.oneLine} title={title}>
           {title}
         </h1>
-        <IconButton label="Close" onClick={onClose}>
+        <IconButton small label="Close" onClick={onClose}>
           <XIcon />
         </IconButton>
       </header>

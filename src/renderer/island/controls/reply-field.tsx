@@ -1,7 +1,8 @@
-import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { ArrowUpIcon } from '../../shared/icons/line-icons.tsx'
-import { IconButton } from './button.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { BareInput, type InputProps } from '../../ui/kit/forms/input.tsx'
 import { isSendKey, takeKeyboard } from './keyboard.ts'
 import styles from './reply-field.module.css'
 
@@ -16,7 +17,7 @@ function replyFieldFit(scrollHeight: number, style: FieldStyle, maxRows = REPLY_
   return { height: Math.min(scrollHeight, greatest), scrolls: scrollHeight > greatest + 1 }
 }
 
-interface ReplyFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'onResize'> {
+interface ReplyFieldProps extends Omit<InputProps, 'ref' | 'render' | 'onResize'> {
   /** Keeps the end of the text in view. */
   pinEnd?: boolean
   onResize?(): void
@@ -50,7 +51,14 @@ export function ReplyField({ pinEnd = false, onResize, autoFocus, ...props }: Re
     if (autoFocus && document.hasFocus()) field.current!.focus({ preventScroll: true })
   }, [autoFocus])
 
-  return <textarea ref={field} rows={1} className={styles.field} onPointerDown={takeKeyboard} {...props} />
+  return (
+    <BareInput
+      className={styles.field}
+      onPointerDown={takeKeyboard}
+      render={<textarea ref={field} rows={1} />}
+      {...props}
+    />
+  )
 }
 
 interface ComposerProps extends Omit<ReplyFieldProps, 'onChange'> {
@@ -70,9 +78,9 @@ export function Composer({ value, label, busy, onChange, onSend, ...field }: Com
         value={value}
         aria-label={label}
         readOnly={busy}
-        onChange={({ target }) => {
-          onChange(target.value)
-          prepareForTyped(target.value)
+        onValueChange={(typed) => {
+          onChange(typed)
+          prepareForTyped(typed)
         }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return
@@ -81,7 +89,13 @@ export function Composer({ value, label, busy, onChange, onSend, ...field }: Com
         }}
         {...field}
       />
-      <IconButton label="Send" tone={ready ? 'ink' : 'plain'} disabled={!ready} onClick={() => onSend(value)}>
+      <IconButton
+        small
+        label="Send"
+        tone={ready ? 'ink' : 'plain'}
+        disabled={!ready}
+        onClick={() => onSend(value)}
+      >
         <ArrowUpIcon strokeWidth={2.5} />
       </IconButton>
     </div>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { CREW_TELL_MAX } from '../../../shared/crews/controls.ts'
-import { Button } from '../../ui/kit/controls/button.tsx'
+import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
 import { isSendKey } from '../controls/keyboard.ts'
 import { ReplyField } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
@@ -41,7 +41,7 @@ function WorkerField({ label, placeholder, max, button, tip, busy, send }: Worke
         aria-label={label}
         placeholder={placeholder}
         maxLength={max}
-        onChange={({ target }) => setValue(target.value)}
+        onValueChange={setValue}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return
           event.preventDefault()
@@ -76,8 +76,7 @@ export function WorkerRow({ crewId, worker, control, onOpen }: WorkerRowProps) {
     act(crewId, action, words === undefined ? { workerId: id } : { workerId: id, text: words })
   return (
     <li className={styles.worker}>
-      <button
-        type="button"
+      <BareButton
         className={styles.open}
         disabled={!taskId || !onOpen}
         title={`${label}: ${stateLabel}`}
@@ -94,7 +93,7 @@ export function WorkerRow({ crewId, worker, control, onOpen }: WorkerRowProps) {
             <small key={note}>{note}</small>
           ))}
         </span>
-      </button>
+      </BareButton>
       <span className={styles.controls}>
         {worker.canPause && (
           <Button small tone="plain" disabled={busy} onClick={() => void send('pause-worker')}>

@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import type { EmbedOf } from '../../../shared/answers/embeds/schemas.ts'
 import { numberOr } from '../../../shared/util/json.ts'
+import { BareInput } from '../../ui/kit/forms/input.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './mini-apps.module.css'
 import { type MiniAppProps, useCopyButtons } from './parts/actions.tsx'
@@ -20,12 +21,12 @@ function Converter({ inputValue, inputUnit, conversions = [] }: EmbedOf<'calcula
   return (
     <div className={styles.converter}>
       <label className={kit.line}>
-        <input
+        <BareInput
           type="number"
           step="any"
           aria-label={inputUnit ?? 'Input value'}
           value={typed}
-          onChange={(event) => setTyped(event.target.value)}
+          onValueChange={setTyped}
         />
         {inputUnit}
       </label>

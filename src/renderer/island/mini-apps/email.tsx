@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { PaperclipIcon } from '../../shared/icons/line-icons.tsx'
-import { Button } from '../controls/button.tsx'
+import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
 import { Pill } from '../visuals/pill.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './mini-apps.module.css'
@@ -36,15 +36,14 @@ export function EmailMiniApp({ embed, actions }: MiniAppProps<'email'>) {
       <div>
         <strong>{subject}</strong>
         {preview && (
-          <button
-            type="button"
+          <BareButton
             className={styles.preview}
             title="Click to expand or collapse"
             aria-expanded={expanded}
             onClick={() => setExpanded(!expanded)}
           >
             <span>{preview}</span>
-          </button>
+          </BareButton>
         )}
       </div>
       <div className={kit.wrap}>

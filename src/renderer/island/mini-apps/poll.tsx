@@ -1,5 +1,6 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: options have no identity but their position
 import { useState } from 'react'
+import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { Pill } from '../visuals/pill.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './mini-apps.module.css'
@@ -14,8 +15,7 @@ export function PollMiniApp({ embed: { title, subtitle, options }, actions }: Mi
       <ul className={styles.options}>
         {options.map(({ label, badge, score, detail, ask }, index) => (
           <li key={index}>
-            <button
-              type="button"
+            <BareButton
               title={ask}
               aria-pressed={picked === index}
               onClick={() => {
@@ -30,7 +30,7 @@ export function PollMiniApp({ embed: { title, subtitle, options }, actions }: Mi
               </span>
               <small className={kit.sub}>{detail}</small>
               {score !== undefined && <i style={{ backgroundSize: `${score}% 100%` }} />}
-            </button>
+            </BareButton>
           </li>
         ))}
       </ul>

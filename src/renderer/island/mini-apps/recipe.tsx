@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: ingredients and steps have no identity but their position
 import { useState } from 'react'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import { Pill } from '../visuals/pill.tsx'
 import kit from '../visuals/visuals.module.css'
 import type { MiniAppProps } from './parts/actions.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useState } from 'react'
 import type { EmbedOf } from '../../../shared/answers/embeds/schemas.ts'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import { clockText } from '../controls/clock-text.ts'
 import { ProgressBar } from '../tiles/agent-plan.tsx'
 import kit from '../visuals/visuals.module.css'

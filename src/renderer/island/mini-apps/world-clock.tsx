@@ -2,7 +2,7 @@
 import { Moon, Sun } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { EmbedOf } from '../../../shared/answers/embeds/schemas.ts'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import { joined } from '../visuals/labels.ts'
 import { Pill } from '../visuals/pill.tsx'
 import { Slider } from '../visuals/slider.tsx'

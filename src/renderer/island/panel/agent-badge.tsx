@@ -1,7 +1,7 @@
 import { classNames } from '../../shared/class-names.ts'
 import { SparklesIcon } from '../../shared/icons/line-icons.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import type { AttentionItem } from '../activity/attention.ts'
-import { Button } from '../controls/button.tsx'
 import styles from './panel.module.css'
 
 const STATE_WORDS = { waiting: 'needs you', working: 'working', finished: 'open' }

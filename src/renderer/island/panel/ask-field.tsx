@@ -2,7 +2,8 @@ import { type RefObject, useEffect } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { BareInput } from '../../ui/kit/forms/input.tsx'
 import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
 import { PillTalkButton } from '../voice/talk-button.tsx'
 import styles from './panel.module.css'
@@ -33,7 +34,7 @@ export function AskField({
 
   return (
     <div className={classNames(styles.ask, tour === 'input' && 'notch-tour-hot')} data-tour="input">
-      <input
+      <BareInput
         ref={inputRef}
         value={draft}
         placeholder="Ask Jarn…"
@@ -41,9 +42,9 @@ export function AskField({
         autoComplete="off"
         spellCheck={false}
         onPointerDown={takeKeyboard}
-        onChange={({ target: { value } }) => {
-          setDraft(value)
-          prepareForTyped(value)
+        onValueChange={(typed) => {
+          setDraft(typed)
+          prepareForTyped(typed)
         }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return
@@ -53,6 +54,7 @@ export function AskField({
       />
       <PillTalkButton listening={false} />
       <IconButton
+        small
         label="Attach files"
         className={classNames(tour === 'attach' && 'notch-tour-hot')}
         data-tour="attach"

@@ -3,12 +3,12 @@ import { modeBaseWidth } from '../../../shared/island/sizes.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import { attentionItems } from '../activity/attention.ts'
 import { LivePage } from '../activity/live-page.tsx'
 import { AgentMinimapView } from '../activity/minimap/agent-minimap.tsx'
 import { stripColumns } from '../activity/minimap/columns.ts'
 import type { LiveWork } from '../activity/use-live-work.ts'
-import { Button, IconButton } from '../controls/button.tsx'
 import { NoticeLine } from '../controls/notice.tsx'
 import { usePixelSnap } from '../controls/pixel-snap.ts'
 import { StripRow } from '../controls/strip.tsx'
@@ -101,7 +101,7 @@ export function PanelView({
   const trail = (
     <>
       {!tabRowShown && badge}
-      <IconButton label="Close" onClick={onClose}>
+      <IconButton small label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
     </>

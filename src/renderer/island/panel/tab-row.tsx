@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { classNames } from '../../shared/class-names.ts'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import styles from './panel.module.css'
 import {
   nextTabPeek,

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { KeyRoundIcon } from '../../shared/icons/line-icons.tsx'
-import { Button } from '../controls/button.tsx'
+import { Button } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import styles from './permission.module.css'
 

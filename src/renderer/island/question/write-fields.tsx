@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ConnectorWriteCard, WriteFieldRow } from '../../../shared/island/records.ts'
 import { PencilIcon } from '../../shared/icons/line-icons.tsx'
-import { Button, IconButton } from '../controls/button.tsx'
+import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import { isSendKey } from '../controls/keyboard.ts'
 import { ReplyField } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
@@ -38,7 +38,7 @@ function FieldEditor({ cardId, field, onDone }: { cardId: string; field: WriteFi
         aria-label={field.label}
         value={value}
         readOnly={saving}
-        onChange={(event) => setValue(event.target.value)}
+        onValueChange={setValue}
         onKeyDown={(event) => {
           const cancels = event.key === 'Escape'
           if (!cancels && (field.multiline || !isSendKey(event))) return
@@ -107,7 +107,12 @@ export function WriteFields({ card, locked, onEditing }: WriteFieldsProps) {
                 <span>{field.full ?? field.value}</span>
               )}
               {field.editable && editedKey === undefined && (
-                <IconButton label={`Edit ${field.label}`} disabled={locked} onClick={() => edit(field.key)}>
+                <IconButton
+                  small
+                  label={`Edit ${field.label}`}
+                  disabled={locked}
+                  onClick={() => edit(field.key)}
+                >
                   <PencilIcon width={12} height={12} />
                 </IconButton>
               )}

@@ -3,7 +3,7 @@ import { middleTruncate } from '../../../shared/answers/results/middle-truncate.
 import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { FolderSearchIcon } from '../../shared/icons/line-icons.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { BareButton, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import kit from '../visuals/visuals.module.css'
 import styles from './results.module.css'
@@ -45,8 +45,7 @@ export function FileHits({ files }: { files: FileHit[] }) {
         <ul className={styles.files} aria-label="Files found">
           {files.map((file) => (
             <li key={file.path} className={kit.line}>
-              <button
-                type="button"
+              <BareButton
                 className={classNames(kit.line, kit.grow, styles.file)}
                 title={file.path}
                 {...control('openResultArtifact', file.path)}
@@ -55,8 +54,9 @@ export function FileHits({ files }: { files: FileHit[] }) {
                 <FileTypeIcon kind={file.dir ? 'folder' : fileKindOf(file.name)} width={16} height={16} />
                 <span className={text.oneLine}>{middleTruncate(file.name, NAME_MAX)}</span>
                 <small className={classNames(kit.sub, kit.grow, text.oneLine)}>{fileHitMeta(file)}</small>
-              </button>
+              </BareButton>
               <IconButton
+                small
                 label={`Show ${file.name} in Finder`}
                 title="Show in Finder"
                 {...control('revealFile', file.path)}

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { InlinePart, ResultArtifact } from '../../../shared/answers/results/records.ts'
 import { resultInline } from '../../../shared/answers/results/session-result.ts'
 import { taskResultInline } from '../../../shared/answers/results/task/inline.ts'
+import { BareButton } from '../../ui/kit/controls/button.tsx'
 import { OutsideLink } from '../visuals/evidence-link.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './results.module.css'
@@ -36,9 +37,9 @@ export function TaskInline(props: TaskInlineProps): ReactNode {
         {part.text}
       </OutsideLink>
     ) : (
-      <button key={index} type="button" className={kit.link} title={target} onClick={open}>
+      <BareButton key={index} className={kit.link} title={target} onClick={open}>
         {part.text}
-      </button>
+      </BareButton>
     )
   })
 }

@@ -1,7 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: frames have no identity but their position
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { IconButton } from '../controls/button.tsx'
+import { BareButton, IconButton } from '../../ui/kit/controls/button.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './show.module.css'
 
@@ -29,13 +29,12 @@ export function Stepper({ frames }: { frames: ReactNode[] }) {
         ))}
       </div>
       <div className={styles.controls}>
-        <IconButton label="Back" disabled={current === 0} onClick={goTo(current - 1)}>
+        <IconButton small label="Back" disabled={current === 0} onClick={goTo(current - 1)}>
           <ChevronLeft size={14} aria-hidden="true" />
         </IconButton>
         {frames.map((_, index) => (
-          <button
+          <BareButton
             key={index}
-            type="button"
             className={styles.dot}
             aria-label={`Step ${index + 1}`}
             aria-current={index === current && 'step'}
@@ -45,7 +44,7 @@ export function Stepper({ frames }: { frames: ReactNode[] }) {
         <span className={kit.mono}>
           {current + 1} / {frames.length}
         </span>
-        <IconButton label="Next" disabled={current === last} onClick={goTo(current + 1)}>
+        <IconButton small label="Next" disabled={current === last} onClick={goTo(current + 1)}>
           <ChevronRight size={14} aria-hidden="true" />
         </IconButton>
       </div>

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { Composer } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
 import { VoiceBeam } from './beam/voice-beam.tsx'
@@ -58,7 +58,7 @@ export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
           <Wave level={level} />
         </PillTalkButton>
       )}
-      <IconButton label="Close" onClick={onClose}>
+      <IconButton small label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
     </>

@@ -3,12 +3,12 @@ import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { MicOffIcon } from '../../shared/icons/line-icons.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { AnswerText } from '../answer/text/answer-text.tsx'
 import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
 import { plainLines } from '../answer/text/inline-marks.ts'
 import { ConnectionState } from '../chips/state-lines.tsx'
 import { Suggestions } from '../chips/suggestions.tsx'
-import { IconButton } from '../controls/button.tsx'
 import { Strip } from '../controls/strip.tsx'
 import text from '../controls/text.module.css'
 import { IntentLine } from '../working/intent-line.tsx'
@@ -77,6 +77,7 @@ function MicControl({ line, level }: { line: RealtimeLineState; level?: number }
   if (!line.replyWindow && !line.handsFree && !line.muted) return null
   return (
     <IconButton
+      small
       label={line.muted ? 'Unmute' : 'Stop listening'}
       className={styles.stopTalking}
       onClick={() => void window.jarnIsland.toggleRealtimeMute()}
@@ -100,7 +101,7 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
   const trail = (
     <>
       {realtime?.status === 'live' && <MicControl line={realtime} level={level} />}
-      <IconButton label="Close" onClick={onClose}>
+      <IconButton small label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
     </>

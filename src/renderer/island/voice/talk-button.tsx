@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { MicIcon } from '../../shared/icons/line-icons.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
 
 type TalkButtonProps = Pick<ComponentProps<'button'>, 'children' | 'className'> & { listening: boolean }
 
@@ -15,6 +15,7 @@ export function PillTalkButton({ listening, children = <MicIcon />, className }:
 
   return (
     <IconButton
+      small
       label={listening ? 'Stop talking' : 'Click to talk'}
       className={className}
       aria-pressed={listening}

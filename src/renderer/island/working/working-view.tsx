@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { EXPRESSION } from '../../shared/character/messages.ts'
 import { StopIcon, XIcon } from '../../shared/icons/glyphs.tsx'
-import { IconButton } from '../controls/button.tsx'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { Strip } from '../controls/strip.tsx'
 import { IntentLine } from './intent-line.tsx'
 import { ThinkingMark } from './thinking-indicator.tsx'
@@ -36,7 +36,7 @@ export function WorkingView({ mirror, cutout, chips, onStop, onSize }: WorkingVi
   const trail = (
     <>
       <ThinkingMark active={!stopped} />
-      <IconButton label="Stop" onClick={() => void stop()}>
+      <IconButton small label="Stop" onClick={() => void stop()}>
         {autopilot ? <XIcon /> : <StopIcon />}
       </IconButton>
     </>

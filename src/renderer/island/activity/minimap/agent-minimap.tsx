@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { BareButton } from '../../../ui/kit/controls/button.tsx'
 import { StatusDot } from '../../chips/status-chips.tsx'
 import text from '../../controls/text.module.css'
 import type { StripColumn } from './columns.ts'
@@ -51,9 +52,8 @@ export function AgentMinimapView({ columns, onOpenWorker }: AgentMinimapProps) {
     >
       <div className={styles.tiles}>
         {columns.map(({ taskId, title, statusLabel, tone, kind }) => (
-          <button
+          <BareButton
             key={taskId}
-            type="button"
             data-tone={tone}
             title={`${title}: ${statusLabel}. ${MINIMAP_OPEN_WORKER}`}
             aria-label={`${title}, ${statusLabel}`}
@@ -61,7 +61,7 @@ export function AgentMinimapView({ columns, onOpenWorker }: AgentMinimapProps) {
           >
             <code>{GLYPHS[kind]}</code>
             <StatusDot state={tone} />
-          </button>
+          </BareButton>
         ))}
       </div>
       <p className={text.oneLine}>

@@ -1,4 +1,4 @@
-import { Button } from '../../controls/button.tsx'
+import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import styles from '../answer.module.css'
 import { type ActionPair, confirmingActions } from './actions.ts'

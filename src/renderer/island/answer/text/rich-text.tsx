@@ -2,6 +2,7 @@
 import { createContext, type ReactNode, use } from 'react'
 import { mathToPlainText } from '../../../../shared/speech/latex.ts'
 import { classNames } from '../../../shared/class-names.ts'
+import { BareButton } from '../../../ui/kit/controls/button.tsx'
 import { useCopy } from '../../controls/copy.ts'
 import { renderTeachText } from '../../tiles/teach-text.tsx'
 import { EvidenceLink } from '../../visuals/evidence-link.tsx'
@@ -25,8 +26,7 @@ function PlainPiece({ text }: { text: string }) {
 function CopyableInlineCode({ code }: { code: string }) {
   const { copied, copy } = useCopy(COPIED_MS)
   return (
-    <button
-      type="button"
+    <BareButton
       className={styles.code}
       title={copied ? 'Copied' : 'Click to copy'}
       onClick={(event) => {
@@ -37,7 +37,7 @@ function CopyableInlineCode({ code }: { code: string }) {
       {/* The code keeps its room, so that the line does not reflow. */}
       <code style={copied ? { visibility: 'hidden' } : undefined}>{code}</code>
       {copied && <span>Copied</span>}
-    </button>
+    </BareButton>
   )
 }
 

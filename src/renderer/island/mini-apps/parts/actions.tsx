@@ -1,6 +1,6 @@
 import { type ComponentProps, useEffect, useState } from 'react'
 import type { EmbedOf, NotchEmbed } from '../../../../shared/answers/embeds/schemas.ts'
-import { Button } from '../../controls/button.tsx'
+import { Button } from '../../../ui/kit/controls/button.tsx'
 import textStyles from '../../controls/text.module.css'
 import { CopyButton } from '../../visuals/code/code-block.tsx'
 

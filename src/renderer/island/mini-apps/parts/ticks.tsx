@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { CheckIcon } from '../../../shared/icons/line-icons.tsx'
+import { BareButton } from '../../../ui/kit/controls/button.tsx'
 import kit from '../../visuals/visuals.module.css'
 import styles from '../mini-apps.module.css'
 
@@ -25,11 +26,11 @@ interface TickRowProps {
 export function TickRow({ text, ticked, number, onFlip, children }: TickRowProps) {
   return (
     <li>
-      <button type="button" className={styles.tick} aria-pressed={ticked} onClick={onFlip}>
+      <BareButton className={styles.tick} aria-pressed={ticked} onClick={onFlip}>
         <i data-numbered={number !== undefined}>{ticked ? <CheckIcon strokeWidth={3.5} /> : number}</i>
         <span className={kit.grow}>{text}</span>
         {children}
-      </button>
+      </BareButton>
     </li>
   )
 }

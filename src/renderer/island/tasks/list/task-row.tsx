@@ -3,6 +3,7 @@ import { providerName } from '../../../../shared/tasks/provider-name.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { classNames } from '../../../shared/class-names.ts'
+import { BareButton } from '../../../ui/kit/controls/button.tsx'
 import activity from '../../activity/activity.module.css'
 import { StatusDot } from '../../chips/status-chips.tsx'
 import text from '../../controls/text.module.css'
@@ -48,8 +49,7 @@ export function BackgroundTaskRow({ task, tasks = [], onOpen }: BackgroundTaskRo
     return [backgroundTaskHeadline(named, ROW_HEADLINE_MAX_CHARS), backgroundTaskRequest(named)]
   }, [title, goal, projectPath, projectName])
   return (
-    <button
-      type="button"
+    <BareButton
       className={classNames(activity.row, styles.row)}
       title={joined(request, projectName, label)}
       onClick={() => onOpen(id)}
@@ -70,6 +70,6 @@ export function BackgroundTaskRow({ task, tasks = [], onOpen }: BackgroundTaskRo
         )}
         {where && <small className={styles.where}>{where}</small>}
       </span>
-    </button>
+    </BareButton>
   )
 }

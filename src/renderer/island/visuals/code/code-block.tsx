@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from '../../../shared/class-names.ts'
 import { CheckIcon, CopyIcon } from '../../../shared/icons/line-icons.tsx'
-import { Button } from '../../controls/button.tsx'
+import { Button } from '../../../ui/kit/controls/button.tsx'
 import kit from '../visuals.module.css'
 import styles from './code.module.css'
 

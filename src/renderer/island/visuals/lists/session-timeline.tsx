@@ -1,8 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a step may repeat
 import { classNames } from '../../../shared/class-names.ts'
+import { Button } from '../../../ui/kit/controls/button.tsx'
 import { relativeTime } from '../../activity/sessions.ts'
 import { type ActivityEvent, friendlyStep } from '../../activity/steps.ts'
-import { Button } from '../../controls/button.tsx'
 import text from '../../controls/text.module.css'
 import kit from '../visuals.module.css'
 import styles from './timeline.module.css'

@@ -59,6 +59,7 @@ export function CharacterPick() {
       <div role="radiogroup" aria-label="Character" className={styles.tiles}>
         {ANIMATED.map(({ id, name, art = '' }) => (
           <label key={id} className={styles.tile}>
+            {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
             <input type="radio" name="character" checked={id === selected} onChange={() => pick(id)} />
             <iframe
               title={`${name} preview`}
@@ -69,6 +70,7 @@ export function CharacterPick() {
           </label>
         ))}
         <label className={styles.tile}>
+          {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
           <input
             type="radio"
             name="character"

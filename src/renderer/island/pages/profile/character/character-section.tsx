@@ -74,6 +74,7 @@ export function CharacterSection({ settings, save }: PanelPageProps) {
     <div role="radiogroup" className={styles.tiles} aria-label="Character">
       {CHARACTERS.map((choice) => (
         <label key={choice.id} className={styles.tile}>
+          {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
           <input
             type="radio"
             name="character"

@@ -70,6 +70,7 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
         <ProfileSection key={`${askId} ${at}`} title={`Your ask at ${timeOf(at)}`}>
           {items.map((item) => (
             <label key={item.id} className={styles.item}>
+              {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no checkbox, only a switch */}
               <input
                 type="checkbox"
                 checked={isIncluded(item)}
