@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { shownTaskTitle, TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
+import { reportTitle, shownTaskTitle, TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
 import { writeEnvelope } from './envelope.ts'
 
 it.each([
@@ -35,6 +35,13 @@ it.each([
   ['put the meeting on Monday, no wait, Tuesday', 'Put the meeting on Monday, no wait, Tuesday'],
   ['order a pizza, no wait, a burger, and pay with PayPal', 'Order a pizza, no wait, a burger'],
   ["text Ana I can't come, sorry, no time today, start without me", "Text Ana I can't come, sorry, no time"],
+  ["tell Mara in Chat I'm coming at 7, no wait, at 8", "Tell Mara in Chat I'm coming"],
+  ['delete the note about the dentist, no sorry, I mean the one about the car', 'Delete the note'],
+  ['put the blanket in the cart... no forget it, just tell me what it costs', 'Just tell me what it costs'],
+  [
+    'rename a.txt to b.txt, hm, leave the name, put it into Documents',
+    'Leave the name, put it into Documents',
+  ],
   ['email Ben - actually, no wait, text him that I am late', 'Text him that I am late'],
   ['tell Ben: no, wait, call me first', 'Tell Ben: no, wait, call me first'],
   ['find the invoice from Deutsche Telekom and send it to me', 'Find the invoice from Deutsche Telekom'],
@@ -47,6 +54,16 @@ it.each([
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)
+})
+
+it.each([
+  ["tell Tomas I'm late", 'no, tell Mara instead', 'Tell Mara instead'],
+  ['delete the red files', 'no, the blue ones', 'The blue ones'],
+  ['write that we meet on Monday', 'Tuesday, not Monday', 'Tuesday, not Monday'],
+  ['sum up the report', "that's the wrong folder", 'Sum up the report'],
+  ['delete the red files', 'and then open Notes', 'Delete the red files'],
+])('titles the report of "%s" after the later message "%s" as "%s"', (first, later, title) => {
+  expect(reportTitle(writeEnvelope([first, later]))).toBe(title)
 })
 
 it.each([

@@ -1,9 +1,9 @@
-import { FRAGMENT_RE } from '../replies/short-lines.ts'
+import { CONTRAST_RE, FRAGMENT_RE } from '../replies/short-lines.ts'
 import { splitSpokenSentences } from '../speech/sentences.ts'
 import { oneLine } from '../util/one-line.ts'
 import { capitalised } from '../util/words.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
-import { CORRECTION_LEAD_RE } from './corrections/leads.ts'
+import { CORRECTION_LEAD_RE, stripCorrectionLead } from './corrections/leads.ts'
 import { imperativeOf } from './imperative.ts'
 import { hasVerbHead } from './verbs.ts'
 
@@ -26,7 +26,7 @@ const ADDS_TO_TURN_RE =
 /** Whether a later turn of a conversation is a complete ask and not a correction of the first. */
 const standsAlone = (turn: string) =>
   turn.split(' ').length >= 3 &&
-  ![ADDS_TO_TURN_RE, CORRECTION_LEAD_RE, FRAGMENT_RE].some((form) => form.test(turn)) &&
+  ![ADDS_TO_TURN_RE, CORRECTION_LEAD_RE, FRAGMENT_RE, CONTRAST_RE].some((form) => form.test(turn)) &&
   !/\binstead\W*$/i.test(turn)
 
 /** The user's own words, without the wrapper in which an ask may travel. */
@@ -74,7 +74,10 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
 
 /** It begins a clause: in "find out why there is no actually open shop" nothing is taken back. */
 const TAKES_BACK_RE =
-  /[,.;!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+(?:(?:wait|actually|sorry)\b\W+)*/i
+  /[,.;!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry|forget (?:it|that))|scratch that|h+m+)\b\W+(?:(?:wait|actually|sorry)\b\W+)*/i
+/** The last detail of a clause, such as "at 7" or "about the dentist". */
+const LAST_DETAIL_RE =
+  /(?<=\S \S+) (?:about|at|by|called|for|from|in|named|of|on|to|with) (?:(?!\b(?:about|at|by|called|for|from|in|named|of|on|to|with)\b).)*$/i
 
 /** "A note called Packing... actually no, not a note, make it a file" becomes "make it a file". */
 function withoutTakenBack(text: string): string {
@@ -88,6 +91,13 @@ const QUESTION_OR_WISH_RE =
   /\?$|^(?:what|who|when|where|why|how|which|is|are|do|does|did|can|could|will|should|i(?:['’]d| would)? (?:need|want|like))\b/i
 const isRequest = (sentence: string) =>
   QUESTION_OR_WISH_RE.test(sentence) || hasVerbHead(imperativeOf(sentence))
+
+/** "Tell Mara I'm coming at 7", of which "no wait, at 8" was cut off, becomes "Tell Mara I'm coming". */
+function withoutStaleDetail(text: string, shown: string): string | undefined {
+  const found = TAKES_BACK_RE.exec(text)
+  if (!found || shown.length > found.index + found[0].length) return undefined
+  return text.slice(0, found.index).replace(LAST_DETAIL_RE, '')
+}
 
 /**
  * The first sentence. When that is long and only leads up to a request, the first request that fits whole. A text that
@@ -116,7 +126,9 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
   if (words.search(URL_RE) >= 0 && !peel(text).includes(' ')) text = tidy(words.replace(URL_RE, hostOf))
   text = titleSentence(withoutTakenBack(peel(text) || text), maxWords)
 
-  const kept = cut(text, maxWords)
+  const fitting = cut(text, maxWords)
+  const stale = fitting.clipped ? withoutStaleDetail(text, fitting.text) : undefined
+  const kept = stale === undefined ? fitting : { ...cut(stale, maxWords), clipped: true }
   const whole = kept.clipped ? withoutLoneVerb(kept.text) : kept.text
   const title = whole
     .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
@@ -131,8 +143,21 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
 export const taskDisplayTitle = (ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string =>
   titleOf(ask, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS))).title
 
+const withEllipsis = ({ title, endsMidClause }: ReturnType<typeof titleOf>) =>
+  endsMidClause ? `${title}…` : title
+
 /** The display title, with an ellipsis when it ends in the middle of a clause. */
-export function shownTaskTitle(ask: string): string {
-  const { title, endsMidClause } = titleOf(ask, TITLE_MAX_WORDS)
-  return endsMidClause ? `${title}…` : title
+export const shownTaskTitle = (ask: string): string => withEllipsis(titleOf(ask, TITLE_MAX_WORDS))
+
+/** "Tell Mara instead" and "the blue ones" say what was done in place of the first message. */
+const NAMES_CHANGE_RE = /^(?:the|an?|at|on|in|to|for|with|from|just)\b/i
+
+/** The title above the report of an ask. The first message of a corrected one would name what was not done. */
+export function reportTitle(ask: string): string {
+  const turns = userTurnsOfAsk(ask)
+  const latest = (turns.length > 1 && turns.at(-1)) || ''
+  if (CONTRAST_RE.test(latest)) return shownTaskTitle(latest)
+  const correction = CORRECTION_LEAD_RE.test(latest) ? stripCorrectionLead(latest) : ''
+  const namesChange = NAMES_CHANGE_RE.test(correction) || hasVerbHead(imperativeOf(correction))
+  return shownTaskTitle(correction && namesChange ? correction : ask)
 }

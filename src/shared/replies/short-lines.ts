@@ -30,6 +30,10 @@ export const FRAGMENT_RE = phrase`
   (?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
   (?:,? please)?[.!]*$`
 
+/** A line that replaces a detail, such as "Tuesday, not Monday" and "to Mara, not to Tomas". */
+export const CONTRAST_RE = phrase`
+  ^(?:(?:I mean|I said|it's) )?[^\s,]+(?: [^\s,]+){0,2}, not [^\s,]+(?: [^\s,]+){0,2}[.!]*$`
+
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i
 

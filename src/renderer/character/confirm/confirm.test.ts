@@ -59,6 +59,10 @@ describe('replies', () => {
     [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
     [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
     [false, ['nah', 'forget it', "I'd rather not"]],
+    [
+      false,
+      ["don't send it, just leave it there as a draft", 'keep it as a draft for now', 'No. Leave it there.'],
+    ],
     [false, ['Not now', "don't send it", "Please don't.", 'okay, cancel', 'no, do not delete that yet']],
     [
       null,

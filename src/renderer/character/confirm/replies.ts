@@ -50,12 +50,17 @@ const REFUSED_ACTIONS =
   'do send delete remove erase trash post publish submit share pay buy order book change save move replace run'.split(
     ' ',
   )
+/** "Just leave it there as a draft" asks for nothing more than the refusal does. */
+const KEEP_DRAFT = phrase`
+  (?:just |please )*(?:leave|keep|save) (?:it|that|this)(?: (?:there|here|open|unsent))?
+  (?: (?:as|in) (?:a |my |the )?drafts?)?(?: for now)?`
 /** Refusals that name the action or open politely. "Not now" is also what the island's second choice says. */
 const REFUSAL_RE = phrase`
   ^(?:(?:ok|okay|oh|no|nope|actually|please)[,.!]* ){0,3}
   (?:no|nope|nah|cancel|stop|forget|scrap|skip|not (?:now|yet)|(?:absolutely|definitely|of course|(?:I'd )?rather|better) not|
-  (?:don't|do not)(?: ${REFUSED_ACTIONS})?)
-  (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
+  (?:don't|do not)(?: ${REFUSED_ACTIONS})?|(?=.*\b(?:there|drafts?|unsent)\b)${KEEP_DRAFT})
+  (?: (?:it|that|this|them))?(?:[,.;!]* (?:and |but )?${KEEP_DRAFT})?
+  (?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
 const PAUSE = phrase`
   wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )?(?:just )?${MOMENT}|
@@ -90,6 +95,15 @@ export const isPlainNo = (reply: string): boolean =>
 export function isShowMoreReply(reply: string): boolean {
   const text = normalize(reply)
   return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
+}
+
+/**
+ * Whether a longer reply begins with a refusal, as "don't send it, tell Mara instead". Its card must not come back,
+ * whatever the rest asks for.
+ */
+export function refusesFirst(reply: string): boolean {
+  const [first = '', ...rest] = reply.split(/[,.;!…—]/)
+  return rest.length > 0 && !reply.trim().endsWith('?') && isPlainNo(first)
 }
 
 /** Whether the user only wants more time for the reply. */

@@ -3,7 +3,7 @@ import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { CORRECTION_LEAD_RE } from '../../../shared/asks/corrections/leads.ts'
 import { latestLineOf, writeEnvelope } from '../../../shared/asks/envelope.ts'
 import { scanKnownAlias } from '../../../shared/asks/mentions/apps.ts'
-import { FRAGMENT_RE, isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
+import { CONTRAST_RE, FRAGMENT_RE, isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../shared/speech/urls.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -32,7 +32,7 @@ const OBJECTION_RE = phrase`
 /** "No, it's fine" and "sorry, say that again" change nothing. */
 const steersRunningTask = (ask: string) =>
   ![asksForNothing, asksToRepeat].some((matches) => matches(latestLineOf(ask))) &&
-  looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, OBJECTION_RE, FRAGMENT_RE])
+  looksLikeSteer(ask, [STEER_RE, CORRECTION_LEAD_RE, OBJECTION_RE, FRAGMENT_RE, CONTRAST_RE])
 
 function looksLikeSteer(ask: string, forms: readonly RegExp[]): boolean {
   const line = latestLineOf(ask)

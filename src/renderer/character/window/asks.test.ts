@@ -111,6 +111,8 @@ describe('an ask', () => {
     'just the first one',
     "that's the wrong folder",
     'a bit shorter please',
+    'the second one, not the first',
+    'for Tuesday, not for Monday',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()

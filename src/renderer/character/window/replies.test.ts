@@ -114,6 +114,15 @@ describe('a confirm card', () => {
     expect(page.island().answer).toBe('Deleted your old drafts.')
   })
 
+  it('does not come back after a reply that began with a no', async () => {
+    const page = await withCard()
+    await page.reply("no, don't delete them. How big are they then")
+    page.answer('About 2 MB.')
+    await page.end({ clarifying: true })
+    expect(page.stops()).toEqual([[page.askId, 'user_new_ask']])
+    expect(page.island()).toMatchObject({ question: '', answer: 'About 2 MB.' })
+  })
+
   it('does not come back when it expired during the question about it', async () => {
     const page = await withCard()
     await page.reply('how big are they?')

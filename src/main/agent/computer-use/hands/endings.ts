@@ -1,6 +1,7 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { ACTS_RAN } from '../../loop/policy/hands-output.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import { evaluateFinishChecks, type FinishInput, parseFinishInput } from './finish.ts'
 import type { Run } from './run.ts'
@@ -23,7 +24,7 @@ export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
 function giveUpEnding(run: Run, summary: string): Ending {
   const ending = unresolvedEnding(run, summary)
   if (ending.status !== 'done') return ending
-  return { status: 'failed', error: 'hands_unresolved', summary: `${summary} (some of its acts ran)` }
+  return { status: 'failed', error: 'hands_unresolved', summary: `${summary} ${ACTS_RAN}` }
 }
 
 /** Why the model's own script does not confirm the finish. The user is never asked to approve a mere check. */

@@ -42,7 +42,9 @@ const referentsOf = ({ focus = [] }: ThreadEntry) => focus.map(({ id, phrase }) 
 function historyLine(entry: ThreadEntry): string {
   const parts = {
     User: entry.said.slice(0, 240),
-    Jarn: entry.spoken?.slice(0, 320),
+    // What was spoken may only have announced work that then failed.
+    Jarn: entry.answer?.slice(0, 320),
+    Ended: entry.status === 'done' ? undefined : entry.status,
     Referents: referentsOf(entry).slice(0, 4).join(', '),
     Outputs: entry.links?.slice(0, 3).join(', '),
   }

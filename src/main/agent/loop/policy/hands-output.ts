@@ -3,11 +3,15 @@ import type { StepResult } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
+import { isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 
 const NON_MUTATING_HAND_ACTIONS = ['screenshot', 'zoom', 'wait', 'scroll', 'mouse_move', 'cursor_position']
 const FRAMES_LINE = /\n\(read on frames [^)]+\)$/
 /** The rules that no later act of the same step can make up for. */
 const HARD_DENY = /^gate-deny\s+P(?:1|4|5|6|10)\b/i
+
+/** Ends the output of a run that gave up after it had acted. */
+export const ACTS_RAN = '(some of its acts ran)'
 
 interface HandsAct {
   action: string
@@ -39,6 +43,13 @@ export function detectComputerGateDeny(output: string): boolean {
     acts.some(({ error }) => /^gate-deny\b/i.test(error)) && !acts.some((act) => worked(act) && changes(act))
   )
 }
+
+/** Whether the hands gave up on a send or a payment after they had acted, so that it may have gone through. */
+export const mayHaveCommitted = (step: LoopStep, { error, out = '' }: StepResult): boolean =>
+  step.tool === 'computer' &&
+  isCommitEffect(step.effect) &&
+  error === 'hands_unresolved' &&
+  out.endsWith(ACTS_RAN)
 
 /** Whether the hands did the work and looked at the result, and only the plan's own text checks missed. */
 export function handsSawOutcome(step: LoopStep, result: StepResult): boolean {

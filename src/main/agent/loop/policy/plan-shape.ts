@@ -5,7 +5,7 @@ const OPENING_CHARS = 200
 const FALLS_SHORT =
   /\bI(?: (?:could|can|do|did|was)(?: ?not|n['’]t|['’]t)(?: able to)?| was unable to|(?: am|['’]m) (?:unable|not able) to) (?:find|see|read|access|locate|reach|open|load|retrieve|get to|have access)\b/i
 const NEEDS_THE_USER =
-  /(?:(?:^|[.!?]\s+)(?!\w+ed\b)|\b(?:please|you(?:['’]ll| will)? (?:need|have) to|once you(?:['’]ve)?) )(?:(?:sign|log)(?:ed|ged)? in|unlock|authenticate|(?:enter|type) (?:your|the) (?:password|passcode|(?:verification )?code)|(?:solve|complete) the captcha)/i
+  /(?:(?:^|[.!?]\s+)(?!\w+ed\b)|\b(?:please|you(?:['’]ll| will)? (?:need|have) to|(?:wants|needs|asks|requires) you to|once you(?:['’]ve)?) )(?:(?:sign|log)(?:ed|ged)? in|unlock|authenticate|(?:enter|type) (?:your|the) (?:password|passcode|(?:verification )?code)|(?:solve|complete) the captcha)/i
 
 export const isAnswer = (step: LoopStep): boolean => step.tool === 'answer'
 

@@ -85,14 +85,30 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     undefined,
   ],
   ['an answer while a session still runs', [failed(click()), stillRunning], [answer], undefined],
-  ...['Please sign in first.', 'The shop wants an account. Sign in, then ask me again.'].map(
-    (text): [string, RouteTry[], LoopStep[], undefined] => [
-      `"${text}"`,
-      [failed(click())],
-      [{ ...answer, text }],
-      undefined,
+  [
+    'saying that a form was submitted and the site failed',
+    [
+      routeTry(
+        { ...click(), effect: 'send' },
+        stepResult(click(), 'failed', {
+          error: 'hands_unresolved',
+          out: 'Error 500. (some of its acts ran)',
+        }),
+      ),
     ],
-  ),
+    [shortAnswer],
+    undefined,
+  ],
+  ...[
+    'Please sign in first.',
+    'The shop wants an account. Sign in, then ask me again.',
+    'Larkspur wants you to sign in first.',
+  ].map((text): [string, RouteTry[], LoopStep[], undefined] => [
+    `"${text}"`,
+    [failed(click())],
+    [{ ...answer, text }],
+    undefined,
+  ]),
   [
     'giving up after a sign-in that worked',
     [failed(click())],

@@ -33,9 +33,9 @@ function fixedRetry(
 }
 
 function routesSkippedByGivingUp(plan: LoopPlan, tries: readonly RouteTry[], routes: RouteSet): Route[] {
-  return isGiveUp(plan) && !verifiedOutcomeAfterFailure(plan, tries, routes)
-    ? untriedRoutes(routes, tries, plan)
-    : []
+  const mayStop =
+    openFailures(tries).some(({ committed }) => committed) || verifiedOutcomeAfterFailure(plan, tries, routes)
+  return isGiveUp(plan) && !mayStop ? untriedRoutes(routes, tries, plan) : []
 }
 
 /**

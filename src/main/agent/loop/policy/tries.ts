@@ -3,7 +3,7 @@ import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { StepResult, StepState } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { detectComputerGateDeny, handsSawOutcome } from './hands-output.ts'
+import { detectComputerGateDeny, handsSawOutcome, mayHaveCommitted } from './hands-output.ts'
 import { attemptKey, type Route, routeOf } from './routes.ts'
 
 /** What one step that ran leaves behind for the route policy. */
@@ -20,6 +20,8 @@ export interface RouteTry {
   pending?: true
   /** The hands saw the outcome although a text check of the plan missed. */
   seen?: true
+  /** A send or a payment that may have gone through, so another route could repeat it. */
+  committed?: true
 }
 
 const PENDING_ERRORS = ['still_running', 'still_working', 'session_busy', 'pending']
@@ -68,6 +70,7 @@ export function routeTry(step: LoopStep, result: StepResult): RouteTry {
       target: placeOf(step),
       pending: sessionBusy || PENDING_ERRORS.includes(codeOf({ error })),
       seen: handsSawOutcome(step, result),
+      committed: mayHaveCommitted(step, result),
     }),
   }
 }

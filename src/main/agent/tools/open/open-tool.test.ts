@@ -94,6 +94,7 @@ describe('the open tool', () => {
     ['https://linear.app/acme', { said: 'open Linear in the browser' }, ['openUrl https://linear.app/acme']],
     ['https://a.test/', { frontTabShows: async () => ({ app: 'Firefox', url: 'https://a.test/' }) }, []],
     ['https://since.test', {}, ['focusTab 7']],
+    ['https://search.example.com', { input: { follow: true } }, ['openUrl https://search.example.com']],
     ['localhost:3000', {}, ['openUrl http://localhost:3000']],
     ['localhost:3000?debug=1', {}, ['openUrl http://localhost:3000?debug=1']],
     ['mailto:ada@example.com', {}, ['openLink mailto:ada@example.com']],

@@ -115,7 +115,8 @@ export function openTool({
     }
     const alias = target.toLowerCase()
     const name = Object.hasOwn(APP_ALIASES, alias) ? APP_ALIASES[alias]! : target
-    if (!looksLikeUrl(target) || !(urlRest(target) || redirectsAtOnce(target)))
+    // Another page of the site is as good as its first one, unless that is to be loaded in its place.
+    if (!looksLikeUrl(target) || !(urlRest(target) || run.follow || redirectsAtOnce(target)))
       return resolveOpenTarget(name, rows, { new: run.isNew, installed })
     // A tab with the same path may show another search or video, so only the very same address is reused.
     const address = parseAddress(target)?.href

@@ -4,7 +4,7 @@ import type { LoopPlace, LoopRequest, PageAnswer } from '../../../../shared/loop
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
-import { isClarifyingConfirmFollowUp, loopOfferFollowed } from '../../confirm/replies.ts'
+import { isClarifyingConfirmFollowUp, loopOfferFollowed, refusesFirst } from '../../confirm/replies.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import type { LearnedMemories } from '../../task/conversation/learned-memories.ts'
 import type { TaskSessions } from '../../task/conversation/task-sessions.ts'
@@ -195,7 +195,7 @@ export class LoopAsks {
     }
     this.#setCurrent(null)
     const paused = this.#paused
-    if (!paused || !isClarifyingConfirmFollowUp(outcome, ask.toolsSeen)) {
+    if (!paused || refusesFirst(ask.ask) || !isClarifyingConfirmFollowUp(outcome, ask.toolsSeen)) {
       this.#stopPaused('user_new_ask')
       ending.end(ask, outcome)
       return

@@ -28,7 +28,7 @@ const keysAction = z.object({
   focus: element.optional(),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),
-  until: expectation.optional(),
+  until: expectation.optional().describe('waits for this; what has scrolled out of view counts as gone'),
   dialog_file: z.string().optional().describe('answers an open or save dialog with this path'),
   wait_download: z
     .object({ dir: z.string().optional(), ext: z.string().optional() })
