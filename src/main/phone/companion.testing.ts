@@ -79,7 +79,7 @@ export function createPhoneWorld() {
         channels.push(opened)
         listener.onState('ready')
         return {
-          send: (envelope) => opened.sent.push(envelope),
+          send: async (envelope) => opened.sent.push(envelope),
           close() {
             opened.open = false
           },

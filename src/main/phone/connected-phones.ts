@@ -48,9 +48,9 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     return seal
   }
 
-  function sendTo(id: string, event: PhoneEvent): void {
+  async function sendTo(id: string, event: PhoneEvent): Promise<void> {
     const device = devices.get(id)
-    if (device) channel()?.send({ d: id, ...sealFor(device).seal(event) })
+    if (device) await channel()?.send({ d: id, ...sealFor(device).seal(event) })
   }
 
   function dropPhone(id: string, since = Date.now()): void {
@@ -72,12 +72,13 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
       return event
     },
     /** Sends to this phone, also when it is not connected. */
-    sendTo,
-    emit(event: PhoneEvent): void {
+    sendTo: (id: string, event: PhoneEvent) => void sendTo(id, event),
+    /** Resolves when the service has it. */
+    async emit(event: PhoneEvent): Promise<void> {
       const at = Date.now()
       if (!SHORT_LIVED.includes(event.type))
         sent = [...sent.filter((each) => at - each.at < KEEP_MS), { event, at }].slice(-KEEP_COUNT)
-      for (const id of connected.keys()) sendTo(id, event)
+      await Promise.all([...connected.keys()].map((id) => sendTo(id, event)))
     },
     /** Greets the phone and sends it what it may have missed. */
     connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent): void {
@@ -88,9 +89,9 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
       const since = connected.has(id) ? heardAt.get(publicKey) : lostAt.get(publicKey)
       connected.delete(id)
       connected.set(id, publicKey)
-      sendTo(id, welcome)
+      void sendTo(id, welcome)
       for (const { event, at } of sent)
-        if (since !== undefined && at >= since && now - at < KEEP_MS) sendTo(id, event)
+        if (since !== undefined && at >= since && now - at < KEEP_MS) void sendTo(id, event)
       heardAt.set(publicKey, now)
     },
     has: (id: string) => connected.has(id),

@@ -60,7 +60,7 @@ test('joins as the signed-in user, passes messages on, joins again after a cut, 
   })
 
   const envelope = { d: 'p1', n: 'bm9uY2U=', c: 'Ym94' }
-  channel.send(envelope)
+  await channel.send(envelope)
   await soon(() => server.frames.filter(({ event }) => event === 'broadcast')).toMatchObject([
     { topic, payload: { event: 'desktop', payload: envelope } },
   ])
@@ -78,7 +78,7 @@ test('joins as the signed-in user, passes messages on, joins again after a cut, 
   await soon(() => states.at(-1)).toBe('ready')
 
   const { length } = states
-  channel.send({ ...envelope, d: 'last' })
+  void channel.send({ ...envelope, d: 'last' })
   channel.close()
   await soon(() => server.sockets.every(({ readyState }) => readyState === 3)).toBe(true)
   expect(server.frames.at(-1)).toMatchObject({ payload: { payload: { d: 'last' } } })

@@ -25,8 +25,8 @@ export interface ChannelListener {
 }
 
 export interface PhoneChannel {
-  /** A message is dropped while the channel is not joined. */
-  send(envelope: PhoneEnvelope): void
+  /** Resolves when the service has the message, and never rejects. Without a joined channel the message is dropped. */
+  send(envelope: PhoneEnvelope): Promise<unknown>
   close(): void
 }
 
@@ -42,7 +42,8 @@ export function createOpenPhoneChannel(backend: PhoneBackend): OpenPhoneChannel 
       vsn: '1.0.0',
     })
     // The service admits only the account that owns a private channel.
-    const channel = client.channel(name, { config: { private: true, presence: { key: PRESENCE_KEY } } })
+    const config = { private: true, presence: { key: PRESENCE_KEY }, broadcast: { ack: true } }
+    const channel = client.channel(name, { config })
     let open = true
     channel
       .on('broadcast', { event: RECEIVED }, ({ payload }) => open && listener.onMessage(payload))
@@ -62,9 +63,9 @@ export function createOpenPhoneChannel(backend: PhoneBackend): OpenPhoneChannel 
     void client.setAuth().then(join, join)
 
     return {
-      send(envelope) {
-        if (channel.state === 'joined')
-          void channel.send({ type: 'broadcast', event: SENT, payload: envelope })
+      async send(envelope) {
+        if (channel.state !== 'joined') return
+        await channel.send({ type: 'broadcast', event: SENT, payload: envelope }).catch(() => {})
       },
       close() {
         open = false

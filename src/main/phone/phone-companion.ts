@@ -239,7 +239,7 @@ export function createPhoneCompanion(deps: PhoneCompanionDeps) {
       if (isEnabled()) retryLater('signed-out')
     },
     stop(): void {
-      phones.emit({ type: 'pair.bye' })
+      void phones.emit({ type: 'pair.bye' })
       disconnect()
     },
   }

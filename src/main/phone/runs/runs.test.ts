@@ -110,9 +110,9 @@ test('passes the answer to a question on and follows the ask that it starts', as
   await wait(500)
   const { id, choices } = last('question')
   expect(choices).toEqual(['Ana Diaz', 'Ana Roth'])
-  runs.answer('an earlier question', 'no', undefined)
-  runs.answer(id, undefined, 1)
-  runs.answer(id, undefined, 0)
+  await runs.answer('an earlier question', 'no', undefined)
+  await runs.answer(id, undefined, 1)
+  await runs.answer(id, undefined, 0)
   ask('')
   expect(handed).toEqual(['ask message Ana', 'reply Ana Roth'])
   begin()
@@ -141,8 +141,21 @@ test('never lets the answer to one question approve the next', async () => {
   await wait(500)
   const { id } = last('question')
   ask('Delete all messages?', ['Yes', 'No'])
-  runs.answer(id, 'Yes', undefined)
+  await runs.answer(id, 'Yes', undefined)
   expect(handed).toEqual(['ask tidy the inbox'])
+})
+
+test('takes an answer that comes when the ask has just ended on its question', async () => {
+  const { runs, handed, last, begin, end, ask } = start()
+  await runs.startRun('send hello')
+  begin()
+  ask('Send it?', ['Yes', 'No'])
+  await wait(500)
+  end('gave_up')
+  const answered = runs.answer(last('question').id, undefined, 0)
+  await wait(2000)
+  await answered
+  expect(handed).toEqual(['ask send hello', 'reply Yes'])
 })
 
 test('asks in words of its own when an ask ends on a question that is not shown', async () => {
@@ -152,7 +165,7 @@ test('asks in words of its own when an ask ends on a question that is not shown'
   end('needs_input')
   await wait(2500)
   expect(last('question').text).toBe('Jarn needs a bit more from you to continue. What should it do?')
-  runs.answer(last('question').id, 'the early train', undefined)
+  await runs.answer(last('question').id, 'the early train', undefined)
   expect(handed.at(-1)).toBe('ask the early train')
 })
 

@@ -311,7 +311,8 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     },
 
     /** Takes the user's own words, or else the choice with this number, counted from 0. */
-    answer(questionId: unknown, text: unknown, choice: unknown): void {
+    async answer(questionId: unknown, text: unknown, choice: unknown): Promise<void> {
+      await untilReported()
       const mine = run
       if (!mine?.question || questionId !== mine.question.id) return
       const { choices } = mine.question

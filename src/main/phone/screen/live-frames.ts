@@ -13,7 +13,8 @@ const SWITCHED_OFF = 'Screen capture is turned off in Jarn Settings → Privacy.
 interface LiveFramesDeps {
   capture: Pick<PhoneCapture, 'capture' | 'displayList'>
   screenCaptureAllowed(): boolean
-  emit(event: PhoneEvent): void
+  /** May return a promise, which the next picture waits for. */
+  emit(event: PhoneEvent): unknown
   /** Returns null when no phone is connected. */
   connectedName(): string | null
 }
@@ -29,7 +30,8 @@ export function createLiveFrames({ capture, screenCaptureAllowed, emit, connecte
     const picture = await capture.capture(WIDTH, QUALITY, chosen === 'auto' ? undefined : chosen)
     if (!picture) return false
     seq += 1
-    emit({
+    // Over a slow connection the pictures would otherwise arrive later and later.
+    await emit({
       type: 'live.frame',
       seq,
       url: picture.url,

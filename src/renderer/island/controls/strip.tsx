@@ -7,17 +7,20 @@ import styles from './strip.module.css'
 interface StripRowProps {
   /** The character's face, where it differs from that of the mode. */
   expression?: number
+  /** Stands beside the character. */
+  mark?: ReactNode
   /** The controls right of the camera. */
   trail: ReactNode
   children: ReactNode
 }
 
 /** One row without a camera cutout. With one, the ends flank the camera and the content goes below it. */
-export function StripRow({ expression, trail, children }: StripRowProps) {
+export function StripRow({ expression, mark, trail, children }: StripRowProps) {
   return (
     <div className={styles.row}>
       <div className={styles.lead}>
         <NotchJarnSlot expression={expression} />
+        {mark}
       </div>
       <div className={styles.content}>{children}</div>
       <div className={styles.trail}>{trail}</div>

@@ -18,6 +18,7 @@ import type { ViewEvent, ViewState } from '../shell/view-state.ts'
 import { AgentBadge } from './agent-badge.tsx'
 import { AskField } from './ask-field.tsx'
 import { DashboardPagesInner, type PanelPages } from './dashboard-pages.tsx'
+import { DevChip } from './dev-chip.tsx'
 import styles from './panel.module.css'
 import { SignInSheet } from './sign-in-sheet.tsx'
 import { TabRow } from './tab-row.tsx'
@@ -114,7 +115,9 @@ export function PanelView({
       style={{ '--page-height': `${pageHeight}px` } as CSSProperties}
       aria-label="Jarn"
     >
-      <StripRow trail={trail}>{askSlot()}</StripRow>
+      <StripRow mark={<DevChip />} trail={trail}>
+        {askSlot()}
+      </StripRow>
 
       <div className={styles.extras}>
         {attachedFiles.length > 0 && (
