@@ -20,7 +20,7 @@ export function installGuards({ platform: { os }, helper, windows, apps }: Guard
   const readDesktopState = createDesktopStateReader({ os, runHelper: helper.runHelper })
   const systemModal = createSystemModalReader({
     os,
-    runHelperOnce: helper.runHelperOnce,
+    runHelper: helper.runHelper,
     getFrontmostAppInfo: apps.getFrontmostAppInfo,
     listWindows: windows.listWindows,
     readDesktopState,

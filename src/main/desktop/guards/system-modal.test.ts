@@ -16,7 +16,7 @@ function fixture(deps: Partial<SystemModalDeps> = {}) {
   const all = {
     os: { name: 'darwin' as const, run: async () => ({ code: 1, stdout: '', stderr: '' }) },
     axControlAllowed: () => true,
-    runHelperOnce: vi.fn(async () => ({ stdout: found, stderr: '' })),
+    runHelper: vi.fn(async () => ({ stdout: found, stderr: '' })),
     getFrontmostAppInfo: async () => ({ name: 'Notes', bundle: 'com.apple.Notes' }),
     listWindows: async () => ({ windows: [{ app: 'SecurityAgent', pid: 9, onScreen: true }] }),
     readDesktopState: async () => ({ applicable: false as const }),
@@ -50,28 +50,28 @@ test('reads the window server’s list', () => {
 })
 
 test('reads once for a burst of input, and again after an action', async () => {
-  const { readSystemModal, runHelperOnce, pass } = fixture()
+  const { readSystemModal, runHelper, pass } = fixture()
   const slow = readSystemModal()
   pass(1000)
   const first = await Promise.all([slow, readSystemModal()])
   expect(first[0]).toMatchObject({ windows: [finder], front: { name: 'Notes' }, pressure: 1 })
-  expect(runHelperOnce).toHaveBeenCalledTimes(1)
+  expect(runHelper).toHaveBeenCalledTimes(1)
   await readSystemModal({ fresh: true })
   await readSystemModal()
-  expect(runHelperOnce).toHaveBeenCalledTimes(2)
+  expect(runHelper).toHaveBeenCalledTimes(2)
   pass(1000)
   await readSystemModal()
-  expect(runHelperOnce).toHaveBeenCalledTimes(3)
+  expect(runHelper).toHaveBeenCalledTimes(3)
 })
 
 test('answers from a recent read while it reads ahead, but never from an expired one', async () => {
   const replies: (() => void)[] = []
-  const runHelperOnce = () =>
+  const runHelper = () =>
     new Promise<{ stdout: string; stderr: string }>((resolve) => {
       const stdout = JSON.stringify({ ok: true, windows: [], pressure: replies.length + 1 })
       replies.push(() => resolve({ stdout, stderr: '' }))
     })
-  const { readSystemModal, keepSystemModalRead, pass } = fixture({ runHelperOnce })
+  const { readSystemModal, keepSystemModalRead, pass } = fixture({ runHelper })
   const streaming = new AbortController()
   const ahead = keepSystemModalRead(streaming.signal)
   replies[0]!()
@@ -86,13 +86,13 @@ test('answers from a recent read while it reads ahead, but never from an expired
 })
 
 test('falls back to the window server without the helper, and then to the window list', async () => {
-  const runHelperOnce = () => Promise.reject(new HelperRunError('helper-missing', { code: 'ENOENT' }))
-  expect(await fixture({ runHelperOnce }).readSystemModal()).toMatchObject({
+  const runHelper = () => Promise.reject(new HelperRunError('helper-missing', { code: 'ENOENT' }))
+  expect(await fixture({ runHelper }).readSystemModal()).toMatchObject({
     windows: [{ owner: 'SecurityAgent', pid: 9 }],
     ax: [],
   })
   const run = async () => ({ code: 0, stdout: '[{"app":"loginwindow","pid":3,"layer":8}]', stderr: '' })
-  const { readSystemModal } = fixture({ runHelperOnce, os: { name: 'darwin', run } })
+  const { readSystemModal } = fixture({ runHelper, os: { name: 'darwin', run } })
   expect(await readSystemModal()).toMatchObject({
     windows: [{ owner: 'loginwindow', layer: 8 }],
   })
@@ -103,8 +103,8 @@ test.each([
   ['a helper that is slow', { code: 1, killed: true }, false],
   ['no helper', { code: 'ENOENT' }, false],
 ])('reports %s: %o, %s', async (_, facts, told) => {
-  const runHelperOnce = () => Promise.reject(new HelperRunError('failed', facts))
-  const { readSystemModal, onSysmodalUnsupported } = fixture({ runHelperOnce })
+  const runHelper = () => Promise.reject(new HelperRunError('failed', facts))
+  const { readSystemModal, onSysmodalUnsupported } = fixture({ runHelper })
   const listener = vi.fn()
   onSysmodalUnsupported(listener)
   await readSystemModal()
@@ -113,14 +113,14 @@ test.each([
 })
 
 test('reads no dialog text while the user disallows reading, and uses the owners instead', async () => {
-  const { readSystemModal, runHelperOnce } = fixture({ axControlAllowed: () => false })
+  const { readSystemModal, runHelper } = fixture({ axControlAllowed: () => false })
   expect(await readSystemModal()).toMatchObject({ windows: [{ owner: 'SecurityAgent' }], ax: [] })
-  expect(runHelperOnce).not.toHaveBeenCalled()
+  expect(runHelper).not.toHaveBeenCalled()
 })
 
 test('reports the front application even without a window, since it may be a password manager', async () => {
   const blind = {
-    runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
+    runHelper: () => Promise.reject(new HelperRunError('failed')),
     listWindows: async () => ({ windows: [] }),
   }
   expect(await fixture(blind).readSystemModal()).toMatchObject({ windows: [], front: { name: 'Notes' } })
@@ -133,7 +133,7 @@ test('reports a locked screen even when nothing else can be read', async () => {
   const { readSystemModal } = fixture({
     os: { name: 'win32', run: vi.fn() },
     getFrontmostAppInfo: async () => ({ name: '', bundle: '' }),
-    runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
+    runHelper: () => Promise.reject(new HelperRunError('failed')),
     listWindows: async () => ({ windows: [] }),
     readDesktopState: async () => ({
       applicable: true,

@@ -8,7 +8,7 @@ import type { DesktopState } from './desktop-state.ts'
 const SYSMODAL_KILL_MS = 1500
 /** A burst of input shares one read. */
 const RECENT_MS = 150
-/** Each read starts a process, so reading ahead ends after this time. */
+/** Each read takes the helper's time, so reading ahead ends after this one. */
 const READ_AHEAD_MAX_MS = 5000
 
 const words = z.string().catch('')
@@ -92,7 +92,7 @@ export function parseCgWindowRows(stdout: string): CgWindowRow[] {
 export interface SystemModalDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   axControlAllowed(): boolean
-  runHelperOnce: RunHelper
+  runHelper: RunHelper
   getFrontmostAppInfo(options: { quiet: true }): Promise<{ name: string; bundle: string }>
   listWindows(options: { quiet: true }): Promise<{
     windows: readonly { app: string; pid: number; bundle?: string; exe?: string; onScreen: boolean }[]
@@ -105,7 +105,7 @@ export type SystemModalReader = ReturnType<typeof createSystemModalReader>
 
 /** Looks for dialogs of the system, which input must not reach. */
 export function createSystemModalReader(deps: SystemModalDeps) {
-  const { os, runHelperOnce, getFrontmostAppInfo, listWindows, readDesktopState, now = Date.now } = deps
+  const { os, runHelper, getFrontmostAppInfo, listWindows, readDesktopState, now = Date.now } = deps
   let recent: { snapshot: SystemModalSnapshot; until: number } | undefined
   let running: Promise<SystemModalSnapshot | null> | undefined
   let tellUnsupported: (() => void) | undefined
@@ -125,7 +125,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
     // The helper reads what the dialogs say.
     if (!deps.axControlAllowed()) return null
     try {
-      const { stdout } = await runHelperOnce(['sysmodal'], { timeout: SYSMODAL_KILL_MS })
+      const { stdout } = await runHelper(['sysmodal'], { timeout: SYSMODAL_KILL_MS })
       const modals = parseSystemModal(stdout)
       if (modals) logged = ''
       return modals ?? fail('no usable answer', asObject(parseJson(stdout))?.error !== 'not-trusted')

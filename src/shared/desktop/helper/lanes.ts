@@ -18,6 +18,7 @@ const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   pbstate: 0,
   runningapps: 0,
   selection: 0,
+  sysmodal: 0,
   terminaltext: 0,
   url: 0,
 
