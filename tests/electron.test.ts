@@ -16,8 +16,8 @@ let service: RunningService
 
 const FIELD = '[aria-label="Ask Jarn"]'
 
-/** Whether the island shows its text field, and has finished appearing. */
-const TAKES_TEXT = `document.querySelector('${FIELD}') !== null && !document.querySelector('.notch--enter')`
+/** Whether the island shows its text field, has finished appearing and has the keyboard. */
+const TAKES_TEXT = `document.querySelector('${FIELD}') !== null && !document.querySelector('.notch--enter') && document.hasFocus()`
 
 beforeAll(async () => {
   if (!process.env.JARN_OUT) build(out)

@@ -1,9 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { dirname, join } from 'node:path'
 import { forkScript } from '../../src/platform/chromium/fork-script.ts'
-import type { FakeImages } from './images.ts'
 import type { Strict } from './strict.ts'
-import type { ProtocolHandler } from './web-contents.ts'
 
 /** A row as the application describes it. */
 export interface MenuRow {
@@ -13,82 +11,41 @@ export interface MenuRow {
 
 interface ModuleDeps {
   strict: Strict
-  images: FakeImages
   system: string
-  isReady(): boolean
-  handleScheme(scheme: string, handler: ProtocolHandler): void
+  untilReady(module: string): void
   /** Receives the rows of the tray's menu. */
   trayMenu: { rows: MenuRow[] }
-}
-
-const AREA = { x: 0, y: 0, width: 1440, height: 900 }
-const DISPLAY = {
-  ...{ id: 1, label: 'Built-in Display', bounds: AREA, scaleFactor: 1, internal: true },
-  workArea: { ...AREA, y: 25, height: 875 },
 }
 
 const SEALED = 'sealed:'
 
 /** Plays the small modules, as on a computer whose user has refused nothing. */
-export function createModules({ strict, images, system, isReady, handleScheme, trayMenu }: ModuleDeps) {
-  const nodeFetch = globalThis.fetch
+export function createModules({ strict, system, untilReady, trayMenu }: ModuleDeps) {
   const { object, constructable } = strict
-  const untilReady = (module: string) => () => {
-    if (!isReady()) throw new Error(`${module} can't be used before the application is ready`)
-  }
   const shortcuts = new Set<string>()
-  let copied: object[] = []
   const menus = new WeakMap<object, MenuRow[]>()
-  const createItem = (forms: Record<string, string | Blob>) =>
-    object('ClipboardItem', {
-      types: Object.keys(forms),
-      getType: async (type: string) => new Blob([forms[type]!]),
-    })
-
-  const session = object('Session', {
-    setPermissionRequestHandler() {},
-    setPermissionCheckHandler() {},
-    clearCache: async () => {},
-    clearCodeCaches: async () => {},
-    fetch: nodeFetch,
-    webRequest: object('WebRequest', { onBeforeSendHeaders() {} }),
-  })
-
   const theme = Object.assign(new EventEmitter(), {
     themeSource: 'system',
     shouldUseDarkColorsForSystemIntegratedUI: true,
   })
 
   return {
-    nativeImage: images.module,
     nativeTheme: object('NativeTheme', theme),
     autoUpdater: object('AutoUpdater', new EventEmitter()),
-    clipboard: object('Clipboard', {
-      readText: async () => '',
-      async writeText(text: string) {
-        copied = [createItem({ 'text/plain': text })]
-      },
-      has: async () => false,
-      read: async () => copied,
-      async write(items: object[]) {
-        copied = items
-      },
-      clear() {
-        copied = []
-      },
-    }),
-    ClipboardItem: constructable('ClipboardItem', createItem),
-    desktopCapturer: object('DesktopCapturer', { getSources: async () => [] }),
     dialog: object('Dialog', {
       showMessageBox: async () => ({ response: 0 }),
       showOpenDialog: async () => ({ canceled: true, filePaths: [] }),
     }),
-    globalShortcut: object('GlobalShortcut', {
-      register: (keys: string) => shortcuts.add(keys).has(keys),
-      isRegistered: (keys: string) => shortcuts.has(keys),
-      unregister: (keys: string) => void shortcuts.delete(keys),
-      unregisterAll: () => shortcuts.clear(),
-    }),
+    globalShortcut: object(
+      'GlobalShortcut',
+      {
+        register: (keys: string) => shortcuts.add(keys).has(keys),
+        isRegistered: (keys: string) => shortcuts.has(keys),
+        unregister: (keys: string) => void shortcuts.delete(keys),
+        unregisterAll: () => shortcuts.clear(),
+      },
+      () => untilReady('globalShortcut'),
+    ),
     Menu: constructable('Menu', () => ({}), {
       buildFromTemplate(template: MenuRow[]) {
         const menu = object('Menu', { popup() {} })
@@ -113,7 +70,6 @@ export function createModules({ strict, images, system, isReady, handleScheme, t
       'PowerMonitor',
       Object.assign(new EventEmitter(), { getSystemIdleTime: () => 0, getSystemIdleState: () => 'active' }),
     ),
-    protocol: object('Protocol', { registerSchemesAsPrivileged() {}, handle: handleScheme }),
     safeStorage: object('SafeStorage', {
       isEncryptionAvailable: () => true,
       encryptString: (text: string) => Buffer.from(SEALED + Buffer.from(text).toString('base64')),
@@ -122,23 +78,6 @@ export function createModules({ strict, images, system, isReady, handleScheme, t
         if (!text.startsWith(SEALED)) throw new Error('Error while decrypting the ciphertext')
         return Buffer.from(text.slice(SEALED.length), 'base64').toString()
       },
-    }),
-    screen: object(
-      'Screen',
-      Object.assign(new EventEmitter(), {
-        getAllDisplays: () => [DISPLAY],
-        getPrimaryDisplay: () => DISPLAY,
-        getDisplayNearestPoint: () => DISPLAY,
-        getCursorScreenPoint: () => ({ x: 700, y: 600 }),
-      }),
-      untilReady('screen'),
-    ),
-    session: constructable('Session', () => ({}), {
-      get defaultSession() {
-        untilReady('session')()
-        return session
-      },
-      fromPartition: () => session,
     }),
     shell: object('Shell', {
       openExternal: async () => {},

@@ -1,27 +1,31 @@
-// Runs a built application in plain Node, with a strict fake of Electron: run.ts ENTRY [ARGUMENT…]
+// Runs a built application in plain Node, with a strict fake of Electron: run.ts APPLICATION [ARGUMENT…]
 import { registerHooks } from 'node:module'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright'
 import { createApp } from './app.ts'
+import { createClipboard } from './clipboard.ts'
 import { readDeclarations } from './declarations.ts'
+import { createDesktop } from './desktop.ts'
 import { createImages } from './images.ts'
 import { createIpcMain } from './ipc.ts'
 import { createModules, type MenuRow } from './modules.ts'
+import { createSession } from './session.ts'
 import type { FakeElectronSettings, PersonCall } from './start.ts'
 import { createStrict } from './strict.ts'
 import { createContentsFactory } from './web-contents.ts'
 import { createWindows } from './windows.ts'
 
-const { system, folder, application, browser }: FakeElectronSettings = JSON.parse(
-  process.env.JARN_FAKE_ELECTRON!,
-)
+const { system, folder, entry, browser }: FakeElectronSettings = JSON.parse(process.env.JARN_FAKE_ELECTRON!)
 // Before the system's name changes, because Playwright asks for it too.
 const connected = await chromium.connect(browser)
 const context = await connected.newContext()
+const front = await context.newPage()
 connected.on('disconnected', () => process.exit(1))
 
-const [, , entry, ...args] = process.argv
-process.argv = [process.execPath, application, ...args]
+// A second instance is started with the same command.
+const [, program, application, ...args] = process.argv
+process.execArgv = [program!]
+process.argv = [process.execPath, application!, ...args]
 for (const [name, value] of Object.entries({
   platform: system,
   type: 'browser',
@@ -34,28 +38,33 @@ for (const [name, value] of Object.entries({
 const trayMenu: { rows: MenuRow[] } = { rows: [] }
 const ready = Promise.withResolvers<void>()
 let isReady = false
+function untilReady(module: string): void {
+  if (!isReady) throw new Error(`${module} can't be used before the application is ready`)
+}
 const declarations = readDeclarations()
 const strict = createStrict(declarations, system, () => isReady)
 const images = createImages(strict)
 const ipcMain = createIpcMain()
-const contents = createContentsFactory(context, { strict, ipcMain, images, system })
-const { app, events } = createApp({
-  ...{ strict, folder, application, isReady: () => isReady, ready: ready.promise },
+const session = createSession(strict, untilReady)
+const { app, events, quit } = createApp({
+  ...{ strict, folder, application: application!, isReady: () => isReady, ready: ready.promise },
+  activate: () => windows.activate(),
   closeWindows: () => windows.closeAll(),
 })
-const windows = createWindows({ strict, system, app: events, contents })
+const contents = await createContentsFactory(context, {
+  ...{ strict, app: events, ipcMain, session, images, system, front },
+})
+const windows = createWindows({ strict, system, app: events, contents, quit })
 const modules: Record<string, unknown> = {
-  ...createModules({
-    strict,
-    images,
-    system,
-    isReady: () => isReady,
-    handleScheme: contents.handle,
-    trayMenu,
-  }),
+  ...createModules({ strict, system, untilReady, trayMenu }),
+  ...createDesktop(strict, { images, untilReady, front, captured: windows.captured }),
+  ...createClipboard(strict),
   app,
   BrowserWindow: windows.BrowserWindow,
   ipcMain: strict.object('IpcMain', ipcMain.module),
+  nativeImage: images.module,
+  protocol: session.protocol,
+  session: session.module,
   webContents: strict.constructable('WebContents', () => ({}), { getAllWebContents: windows.allContents }),
 }
 for (const name of Object.keys(modules))
@@ -77,6 +86,7 @@ registerHooks({
 })
 
 async function act(call: PersonCall): Promise<unknown> {
+  if ('leave' in call) return windows.leave()
   if ('choose' in call) {
     const row = trayMenu.rows.find(({ label }) => label === call.choose)
     if (!row?.click) throw new Error(`the tray has no "${call.choose}"`)
@@ -96,7 +106,7 @@ process.on('message', ({ id, call }: { id: number; call: PersonCall }) => {
   )
 })
 
-await import(pathToFileURL(entry!).href)
+await import(pathToFileURL(entry).href)
 isReady = true
 events.emit('ready')
 ready.resolve()

@@ -9,24 +9,32 @@ export interface FakeElectronSettings {
   system: 'darwin' | 'win32'
   /** The folder for the files of the run. */
   folder: string
-  /** The folder that holds the application's package.json. */
-  application: string
+  /** The built main process. */
+  entry: string
   /** The address of the running Chromium. */
   browser: string
 }
 
-/** Calls a method of the page with this file name, or chooses a row of the tray's menu. */
-export type PersonCall = { file: string; method: keyof Page; args: unknown[] } | { choose: string }
+/**
+ * Calls a method of the page with this file name, chooses a row of the tray's menu, or turns to another application.
+ */
+export type PersonCall =
+  { file: string; method: keyof Page; args: unknown[] } | { choose: string } | { leave: true }
 
 interface StartOptions extends Omit<FakeElectronSettings, 'browser'> {
-  entry: string
+  /** The folder that holds the application's package.json. */
+  application: string
   environment: NodeJS.ProcessEnv
 }
 
 /** Starts a built application on the fake. The fake has a process of its own, because it changes Node's globals. */
-export async function startOnFakeElectron({ entry, environment, ...settings }: StartOptions) {
-  const browser = await chromium.launchServer({ executablePath: findChromium(process.env) })
-  const child = fork(join(import.meta.dirname, 'run.ts'), [entry], {
+export async function startOnFakeElectron({ application, environment, ...settings }: StartOptions) {
+  const browser = await chromium.launchServer({
+    executablePath: findChromium(process.env),
+    // The microphone, which hears a beep. The fake asks the application for the permission.
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  })
+  const child = fork(join(import.meta.dirname, 'run.ts'), [application], {
     env: {
       ...environment,
       JARN_FAKE_ELECTRON: JSON.stringify({ ...settings, browser: browser.wsEndpoint() }),
@@ -62,6 +70,8 @@ export async function startOnFakeElectron({ entry, environment, ...settings }: S
     onPage: (file: string, method: keyof Page, ...args: unknown[]) => act({ file, method, args }),
     /** Chooses a row of the tray's menu. */
     choose: (row: string) => act({ choose: row }),
+    /** Turns to another application. */
+    leave: () => act({ leave: true }),
     async close() {
       child.kill()
       await ended

@@ -25,6 +25,8 @@ export function createStrict({ types }: Declarations, system: string, isReady: (
     if (Array.isArray(value)) return value.map((each) => faultOf(each, declared)).find(Boolean)
     if (typeof value !== 'object' || value === null || Object.getPrototypeOf(value) !== Object.prototype)
       return
+    // Its keys are no options.
+    if (declared.startsWith('Record<')) return
     const type = (declared.match(/\w+/g) ?? []).find((name) => types.has(name))
     if (!type) return
     for (const [name, field] of Object.entries(value)) {

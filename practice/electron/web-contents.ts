@@ -1,21 +1,29 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
-import type { BrowserContext, Page, Route } from 'playwright'
+import type { BrowserContext, CDPSession, Frame, Page, Route } from 'playwright'
+import type { Rectangle } from '../../src/platform/screen.ts'
 import type { FakeImages } from './images.ts'
-import { type IpcMain, pageSide } from './ipc.ts'
+import type { IpcMain } from './ipc.ts'
+import { HOST_SCRIPT, type PageCalls, preloadScript } from './page-scripts.ts'
+import type { FakeSession } from './session.ts'
 import type { Strict } from './strict.ts'
+
+type Size = Pick<Rectangle, 'width' | 'height'>
 
 interface Preferences {
   preload?: string
   additionalArguments?: string[]
+  /** Whether the page lies in a transparent window. */
+  transparent?: boolean
 }
 
 export interface FakeContents {
   /** What the application sees. */
   contents: EventEmitter
-  emit: EventEmitter['emit']
-  page: Promise<Page>
   load(address: string): Promise<void>
+  setFocused(on: boolean): void
+  setSize(size: Size): void
+  capture(): Promise<Buffer>
   destroy(): void
 }
 
@@ -31,28 +39,39 @@ export const cancellable = (fields: object = {}) => {
   return event
 }
 
-export type ProtocolHandler = (request: Request) => Response | Promise<Response>
+interface Owner {
+  /** Returns whether the page may go there. */
+  judge(kind: 'will-navigate' | 'will-redirect', address: string): boolean
+  take<Kind extends keyof PageCalls>(kind: Kind, args: PageCalls[Kind], frame: Frame): unknown
+}
+
+interface ContentsDeps {
+  strict: Strict
+  app: EventEmitter
+  ipcMain: IpcMain
+  session: FakeSession
+  images: FakeImages
+  system: string
+  /** The page that lies in front of all others and has the browser's own focus. */
+  front: Page
+}
 
 const LEVELS: Record<string, string> = { warning: 'warning', error: 'error', debug: 'debug' }
 
 /** Draws the application's pages in Chromium, which knows a registered scheme by an https address. */
-export function createContentsFactory(
-  context: BrowserContext,
-  deps: { strict: Strict; ipcMain: IpcMain; images: FakeImages; system: string },
-) {
-  const { strict, ipcMain, images, system } = deps
-  const handlers = new Map<string, ProtocolHandler>()
-  const byPage = new Map<Page, { face: EventEmitter; judge(address: string): boolean }>()
+export async function createContentsFactory(context: BrowserContext, deps: ContentsDeps) {
+  const { strict, app, ipcMain, session, images, system, front } = deps
+  const owners = new Map<Page, Owner>()
   let lastId = 0
 
   function drawn(address: string): string {
     const { protocol, host, pathname, search, hash } = new URL(address)
     const scheme = protocol.slice(0, -1)
-    return handlers.has(scheme) ? `https://${host}.${scheme}.test${pathname}${search}${hash}` : address
+    return session.handlerOf(scheme) ? `https://${host}.${scheme}.test${pathname}${search}${hash}` : address
   }
   function named(address: string): string {
     const [start, host, scheme] = /^https:\/\/([\w-]+)\.([\w-]+)\.test(?=\/)/.exec(address) ?? []
-    return start && handlers.has(scheme!) ? `${scheme}://${host}${address.slice(start.length)}` : address
+    return start && session.handlerOf(scheme!) ? `${scheme}://${host}${address.slice(start.length)}` : address
   }
 
   async function answer(route: Route): Promise<void> {
@@ -60,62 +79,95 @@ export function createContentsFactory(
     const address = named(request.url())
     const frame = request.isNavigationRequest() ? request.frame() : null
     const isPage = frame !== null && frame.parentFrame() === null
-    if (isPage && !byPage.get(frame.page())?.judge(address)) return route.abort('aborted')
-    const handler = handlers.get(new URL(address).protocol.slice(0, -1))
-    if (!handler) return route.continue()
-    const response = await handler(new Request(address))
-    await route.fulfill({
-      status: response.status,
-      headers: Object.fromEntries(response.headers),
-      body: Buffer.from(await response.arrayBuffer()),
-    })
+    const owner = isPage ? owners.get(frame.page()) : undefined
+    if (isPage && !owner?.judge('will-navigate', address)) return route.abort('aborted')
+    const handler = session.handlerOf(new URL(address).protocol.slice(0, -1))
+    if (handler) {
+      const response = await handler(new Request(address))
+      return route.fulfill({
+        status: response.status,
+        headers: Object.fromEntries(response.headers),
+        body: Buffer.from(await response.arrayBuffer()),
+      })
+    }
+    const headers = await session.headersFor(address, request.headers())
+    if (!owner) return route.continue({ headers })
+    const response = await route.fetch({ headers, maxRedirects: 0 })
+    const { location } = response.headers()
+    if (location && !owner.judge('will-redirect', new URL(location, address).href))
+      return route.abort('aborted')
+    return route.fulfill({ response })
   }
 
-  const ready = Promise.all([
+  await Promise.all([
+    context.addInitScript(HOST_SCRIPT),
     context.route('**/*', (route) => answer(route).catch(() => {})),
-    context.exposeBinding(
-      'electronIpc',
-      ({ page, frame }, kind: string, channel: string, args: unknown[]) => {
-        const sender = byPage.get(page)?.face
-        const event = { sender, senderFrame: { parent: frame.parentFrame() && {} } }
-        return ipcMain.take(kind, channel, event, args)
-      },
+    context.exposeBinding('electronHost', ({ page, frame }, kind: keyof PageCalls, ...args: unknown[]) =>
+      owners.get(page)?.take(kind, args as never, frame),
     ),
   ])
 
-  function create({ preload, additionalArguments = [] }: Preferences): FakeContents {
+  function create({ preload, additionalArguments = [], transparent = false }: Preferences): FakeContents {
     const contents = new EventEmitter()
+    let size: Size = { width: 800, height: 600 }
     let address = ''
     let destroyed = false
     let crashed = false
     let muted = false
-    let loading = false
+    let focused = false
+    /** The loads that the application itself has started. */
+    let loads = 0
     let isNewDocument = false
     let openWindow: (details: { url: string }) => unknown = () => {}
-    const mainFrame = { detached: false, isDestroyed: () => destroyed, parent: null }
+    let devtools: CDPSession
 
-    const page = ready.then(async () => {
+    const owner: Owner = {
+      judge(kind, to) {
+        isNewDocument = true
+        if (kind === 'will-navigate' && loads > 0) return true
+        const event = cancellable({ url: to, isMainFrame: true })
+        contents.emit(kind, event)
+        if (event.defaultPrevented) isNewDocument = false
+        return !event.defaultPrevented
+      },
+      take(kind, args, frame) {
+        const event = { sender: face, senderFrame: { parent: frame.parentFrame() && {} } }
+        const calls: { [Kind in keyof PageCalls]: (...args: PageCalls[Kind]) => unknown } = {
+          invoke: (channel, values) => ipcMain.invoke(channel, event, values),
+          send: (channel, values) => ipcMain.send(channel, event, values),
+          open: (url) => void openWindow({ url }),
+          permission: (name, details) => session.ask(face, name, details),
+          crash: () => void devtools.send('Page.crash').catch(() => {}),
+        }
+        return calls[kind](...args)
+      },
+    }
+
+    async function open(): Promise<Page> {
       const opened = await context.newPage()
-      byPage.set(opened, { face, judge })
-      if (preload)
-        await opened.addInitScript(pageSide(readFileSync(preload, 'utf8'), system, additionalArguments))
+      owners.set(opened, owner)
+      devtools = await context.newCDPSession(opened)
+      await Promise.all([
+        preload &&
+          opened.addInitScript(preloadScript(readFileSync(preload, 'utf8'), system, additionalArguments)),
+        opened.setViewportSize(size),
+        devtools.send('Emulation.setFocusEmulationEnabled', { enabled: focused }),
+        front.bringToFront(),
+      ])
       opened.on('load', () => contents.emit('did-finish-load'))
       opened.on('domcontentloaded', () => contents.emit('dom-ready'))
-      opened.on('popup', (popup) => {
-        openWindow({ url: popup.url() })
-        void popup.close()
-      })
       opened.on('crash', () => {
         crashed = true
-        contents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 })
+        owners.delete(opened)
+        const details = { reason: 'crashed', exitCode: 5 }
+        contents.emit('render-process-gone', {}, details)
+        app.emit('render-process-gone', {}, face, details)
       })
       opened.on('console', (message) => {
         const { url = '', lineNumber = 0 } = message.location()
-        const level = LEVELS[message.type()] ?? 'info'
-        contents.emit('console-message', {
-          ...{ level, message: message.text(), lineNumber, sourceId: named(url) },
-        })
+        log(LEVELS[message.type()] ?? 'info', message.text(), lineNumber, named(url))
       })
+      opened.on('pageerror', (error) => log('error', `Uncaught ${error}`))
       opened.on('framenavigated', (frame) => {
         if (frame.parentFrame()) return
         address = named(frame.url())
@@ -123,27 +175,44 @@ export function createContentsFactory(
         isNewDocument = false
       })
       return opened
-    })
+    }
+
+    function log(level: string, message: string, lineNumber = 0, sourceId = address): void {
+      contents.emit('console-message', { level, message, lineNumber, sourceId })
+    }
+
+    let page = open()
     page.catch(() => {})
+    /** Does nothing once the page has gone. */
+    const onPage = (work: (opened: Page) => unknown) => void page.then(work).catch(() => {})
 
-    function judge(to: string): boolean {
-      isNewDocument = true
-      if (loading) return true
-      const event = cancellable({ url: to, isMainFrame: true })
-      contents.emit('will-navigate', event)
-      if (event.defaultPrevented) isNewDocument = false
-      return !event.defaultPrevented
+    async function navigate(to: string, go: (opened: Page) => Promise<unknown>): Promise<void> {
+      loads += 1
+      try {
+        await go(await page)
+      } catch (error) {
+        const code = /ERR_\w+/.exec(String(error))?.[0] ?? 'ERR_FAILED'
+        throw Object.assign(new Error(`${code} loading '${to}'`), { code })
+      } finally {
+        loads -= 1
+      }
     }
 
-    async function capturePage() {
-      return images.fromPng(await (await page).screenshot())
+    async function load(to: string): Promise<void> {
+      if (crashed) page = open()
+      crashed = false
+      await navigate(to, (opened) => opened.goto(drawn(to)))
     }
+
+    const reload = () => (crashed ? load(address) : navigate(address, (opened) => opened.reload()))
+
+    const capture = async () => (await page).screenshot({ omitBackground: transparent })
 
     const face = strict.object(
       'WebContents',
       Object.assign(contents, {
         id: ++lastId,
-        mainFrame,
+        mainFrame: { detached: false, isDestroyed: () => destroyed, parent: null },
         isDestroyed: () => destroyed,
         isCrashed: () => crashed,
         getURL: () => address,
@@ -157,13 +226,11 @@ export function createContentsFactory(
               to,
               values,
             )
-          void page
-            .then((opened) => opened.evaluate(hear, [channel, args] as [string, unknown[]]))
-            .catch(() => {})
+          onPage((opened) => opened.evaluate(hear, [channel, args] as [string, unknown[]]))
         },
         executeJavaScript: async (script: string) => (await page).evaluate(script),
-        capturePage,
-        reload: () => void page.then((opened) => opened.reload()).catch(() => {}),
+        capturePage: async () => images.fromPng(await capture()),
+        reload: () => void reload().catch(() => {}),
         setAudioMuted(on: boolean) {
           muted = on
         },
@@ -179,33 +246,29 @@ export function createContentsFactory(
 
     return {
       contents: face,
-      emit: contents.emit.bind(contents),
-      page,
+      load,
+      capture,
+      setFocused(on) {
+        focused = on
+        contents.emit(on ? 'focus' : 'blur')
+        onPage(() => devtools.send('Emulation.setFocusEmulationEnabled', { enabled: on }))
+      },
+      setSize(next) {
+        size = { width: Math.max(next.width, 1), height: Math.max(next.height, 1) }
+        onPage((opened) => opened.setViewportSize(size))
+      },
       destroy() {
         destroyed = true
         contents.emit('destroyed')
-        void page.then((opened) => opened.close()).catch(() => {})
-      },
-      async load(to) {
-        const opened = await page
-        loading = true
-        try {
-          await opened.goto(drawn(to))
-        } catch (error) {
-          const code = /ERR_\w+/.exec(String(error))?.[0] ?? 'ERR_FAILED'
-          throw Object.assign(new Error(`${code} loading '${to}'`), { code })
-        } finally {
-          loading = false
-        }
+        onPage((opened) => opened.close())
       },
     }
   }
 
   return {
     create,
-    handle: (scheme: string, handler: ProtocolHandler) => void handlers.set(scheme, handler),
     /** The page of a window by its file name. */
     pageOf: (file: string) =>
-      [...byPage.keys()].findLast((page) => !page.isClosed() && new URL(page.url()).pathname === `/${file}`),
+      [...owners.keys()].findLast((page) => !page.isClosed() && new URL(page.url()).pathname === `/${file}`),
   }
 }

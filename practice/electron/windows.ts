@@ -7,7 +7,8 @@ interface WindowDeps {
   strict: Strict
   system: string
   app: EventEmitter
-  contents: ReturnType<typeof createContentsFactory>
+  contents: Awaited<ReturnType<typeof createContentsFactory>>
+  quit(): void
 }
 
 interface Options extends Partial<Rectangle> {
@@ -16,45 +17,86 @@ interface Options extends Partial<Rectangle> {
   type?: string
   focusable?: boolean
   resizable?: boolean
-  webPreferences?: Parameters<ReturnType<typeof createContentsFactory>['create']>[0]
+  transparent?: boolean
+  webPreferences?: Parameters<WindowDeps['contents']['create']>[0]
 }
 
 interface FakeWindow {
   face: object
   contents: FakeContents
+  isVisible(): boolean
   isFocused(): boolean
+  /** Whether captures of the screen show it. */
+  isCaptured(): boolean
+  level(): number
+  bounds(): Rectangle
   setFocused(on: boolean): void
+  focus(): void
   /** Returns false when a listener prevented it. */
   close(): boolean
 }
 
+/** From the lowest. */
+const LEVELS = [
+  ...['normal', 'floating', 'torn-off-menu', 'modal-panel', 'main-menu'],
+  ...['status', 'pop-up-menu', 'screen-saver', 'dock'],
+]
+
 /** Plays the windows: their state, and the events in the order in which Electron emits them. */
-export function createWindows({ strict, system, app, contents: factory }: WindowDeps) {
-  const windows = new Set<FakeWindow>()
+export function createWindows({ strict, system, app, contents: factory, quit }: WindowDeps) {
+  /** The last one is in front. */
+  let windows: FakeWindow[] = []
   let lastId = 0
+  let isActive = false
+  let isQuitting = false
+
+  function setActive(on: boolean): void {
+    if (isActive === on) return
+    isActive = on
+    if (system === 'darwin') app.emit(on ? 'did-become-active' : 'did-resign-active', {})
+  }
 
   function create(options: Options = {}): object {
     const events = new EventEmitter()
-    const contents = factory.create(options.webPreferences ?? {})
+    const { transparent = false } = options
+    const contents = factory.create({ ...options.webPreferences, transparent })
     let bounds = {
       x: Math.round(options.x ?? 320),
       y: Math.round(options.y ?? 150),
       ...{ width: options.width ?? 800, height: options.height ?? 600 },
     }
-    let [visible, focused, destroyed, painted] = [false, false, false, false]
+    let [shown, onScreen, focused, destroyed, painted, captured] = [false, false, false, false, false, true]
     let { focusable = true, resizable = true } = options
-    // On macOS only a main window has these events, and a panel never is one.
-    const isMain = system !== 'darwin' || options.type !== 'panel'
+    let level = 0
+    const isPanel = system === 'darwin' && options.type === 'panel'
+    // A Mac needs a moment to bring a window to the screen.
+    const isVisible = () => (system === 'darwin' ? onScreen : shown)
 
-    function setVisible(on: boolean): void {
-      if (visible === on) return
-      visible = on
-      if (!on) window.setFocused(false)
-      setImmediate(() => !destroyed && events.emit(on ? 'show' : 'hide'))
+    function order(place: 'front' | 'back'): void {
+      const others = windows.filter((other) => other !== window)
+      windows = place === 'front' ? [...others, window] : [window, ...others]
+    }
+
+    function setShown(on: boolean): void {
+      if (on) order('front')
+      if (shown === on) return
+      shown = on
+      if (!on) {
+        onScreen = false
+        window.setFocused(false)
+      }
+      setImmediate(() => {
+        if (destroyed) return
+        onScreen = shown
+        events.emit(on ? 'show' : 'hide')
+      })
     }
 
     function focus(): void {
-      if (!visible || !focusable || focused) return
+      if (!shown || !focusable) return
+      order('front')
+      if (!isPanel) setActive(true)
+      if (focused) return
       for (const other of windows) other.setFocused(false)
       window.setFocused(true)
     }
@@ -63,16 +105,10 @@ export function createWindows({ strict, system, app, contents: factory }: Window
       if (destroyed) return
       if (focused) window.setFocused(false)
       destroyed = true
-      windows.delete(window)
+      windows = windows.filter((other) => other !== window)
       contents.destroy()
       events.emit('closed')
-      if (windows.size === 0) app.emit('window-all-closed')
-    }
-
-    function resize(): void {
-      const { width, height } = bounds
-      const size = { width: Math.max(width, 1), height: Math.max(height, 1) }
-      void contents.page.then((page) => page.setViewportSize(size)).catch(() => {})
+      if (windows.length === 0 && !isQuitting && !app.emit('window-all-closed')) quit()
     }
 
     contents.contents.once('dom-ready', () => {
@@ -87,7 +123,7 @@ export function createWindows({ strict, system, app, contents: factory }: Window
         webContents: contents.contents,
         loadURL: contents.load,
         isDestroyed: () => destroyed,
-        isVisible: () => visible,
+        isVisible,
         isFocused: () => focused,
         isResizable: () => resizable,
         getTitle: () => options.title ?? '',
@@ -97,27 +133,35 @@ export function createWindows({ strict, system, app, contents: factory }: Window
           bounds = { ...bounds, ...change }
           if (before.x !== bounds.x || before.y !== bounds.y) events.emit('move')
           if (before.width === bounds.width && before.height === bounds.height) return
-          resize()
+          contents.setSize(bounds)
           events.emit('resize')
         },
         show() {
-          setVisible(true)
+          setShown(true)
           focus()
         },
-        showInactive: () => setVisible(true),
-        hide: () => setVisible(false),
+        showInactive: () => setShown(true),
+        hide: () => setShown(false),
         focus,
-        blur: () => window.setFocused(false),
+        blur() {
+          window.setFocused(false)
+          if (system === 'darwin') order('back')
+        },
         close: () => void window.close(),
         destroy,
         center() {},
-        moveTop() {},
+        // This shows a hidden window too.
+        moveTop: () => setShown(true),
         setOpacity() {},
         setHasShadow() {},
-        setAlwaysOnTop() {},
+        setAlwaysOnTop(on: boolean, name = 'floating', relative = 0) {
+          level = on ? LEVELS.indexOf(name) + relative / 100 : 0
+        },
         setVisibleOnAllWorkspaces() {},
         setIgnoreMouseEvents() {},
-        setContentProtection() {},
+        setContentProtection(on: boolean) {
+          captured = !on
+        },
         setSkipTaskbar() {},
         setMinimumSize() {},
         setResizable(on: boolean) {
@@ -125,6 +169,8 @@ export function createWindows({ strict, system, app, contents: factory }: Window
         },
         setFocusable(on: boolean) {
           focusable = on
+          // On a Mac the window keeps the focus.
+          if (!on && system === 'win32') window.setFocused(false)
         },
       }),
       (member) => {
@@ -135,13 +181,19 @@ export function createWindows({ strict, system, app, contents: factory }: Window
     const window: FakeWindow = {
       face,
       contents,
+      isVisible,
       isFocused: () => focused,
+      isCaptured: () => captured,
+      level: () => level,
+      bounds: () => bounds,
+      focus,
       setFocused(on) {
         if (focused === on) return
         focused = on
+        contents.setFocused(on)
+        // On a Mac only the main window has these events, and a panel never is one.
+        if (isPanel) return
         const event = on ? 'focus' : 'blur'
-        contents.emit(event)
-        if (!isMain) return
         events.emit(event)
         app.emit(`browser-window-${event}`, {}, face)
       },
@@ -152,10 +204,10 @@ export function createWindows({ strict, system, app, contents: factory }: Window
         return !event.defaultPrevented
       },
     }
-    windows.add(window)
-    resize()
+    windows.push(window)
+    contents.setSize(bounds)
     if (options.show !== false) {
-      setVisible(true)
+      setShown(true)
       focus()
     }
     return face
@@ -164,12 +216,31 @@ export function createWindows({ strict, system, app, contents: factory }: Window
   const faceOf = (found?: FakeWindow) => found?.face ?? null
   return {
     BrowserWindow: strict.constructable('BrowserWindow', create, {
-      fromId: (id: number) => faceOf([...windows].find(({ face }) => (face as { id: number }).id === id)),
-      fromWebContents: (of: object) => faceOf([...windows].find(({ contents }) => contents.contents === of)),
-      getFocusedWindow: () => faceOf([...windows].find((window) => window.isFocused())),
+      fromId: (id: number) => faceOf(windows.find(({ face }) => (face as { id: number }).id === id)),
+      fromWebContents: (of: object) => faceOf(windows.find(({ contents }) => contents.contents === of)),
+      getFocusedWindow: () => faceOf(windows.find((window) => window.isFocused())),
     }),
-    allContents: () => [...windows].map(({ contents }) => contents.contents),
+    allContents: () => windows.map(({ contents }) => contents.contents),
+    /** What captures of the screen show, from the back to the front. */
+    captured: () =>
+      windows
+        .filter((window) => window.isVisible() && window.isCaptured())
+        .toSorted((one, other) => one.level() - other.level()),
+    /** Brings the application forward. On Windows this gives the keyboard to any of its windows. */
+    activate() {
+      if (system === 'darwin') setActive(true)
+      else windows.findLast((window) => window.isVisible())?.focus()
+    },
+    /** The user turns to another application. */
+    leave() {
+      for (const window of windows) window.setFocused(false)
+      setActive(false)
+    },
     /** Returns false when a window refused to close. */
-    closeAll: () => [...windows].every((window) => window.close()),
+    closeAll() {
+      isQuitting = true
+      isQuitting = windows.every((window) => window.close())
+      return isQuitting
+    },
   }
 }

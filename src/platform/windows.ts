@@ -75,7 +75,7 @@ export interface AppWindow {
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   center(): void
-  /** Brings the window above the others of its level, without the focus. */
+  /** Brings the window above the others of its level, without the focus. A hidden one stays hidden. */
   moveToTop(): void
   /** From 0 (invisible) to 1. */
   setOpacity(opacity: number): void

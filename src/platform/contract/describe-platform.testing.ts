@@ -20,8 +20,12 @@ interface Run {
 }
 
 /** Starts the suite's application on a host and defines a test for each check. */
-export function describePlatform(host: 'chromium' | 'electron', start: (run: Run) => ChildProcess): void {
-  describe(`the ${host} host`, () => {
+export function describePlatform(
+  name: string,
+  host: 'chromium' | 'electron',
+  start: (run: Run) => ChildProcess | Promise<ChildProcess>,
+): void {
+  describe(name, () => {
     const folder = mkdtempSync(join(tmpdir(), `jarn-${host}-`))
     const report = join(folder, 'report')
     // Inside the project, so that the packages which the build does not bundle resolve.
@@ -34,7 +38,7 @@ export function describePlatform(host: 'chromium' | 'electron', start: (run: Run
         ['build', '--logLevel', 'warn', '--config', join(import.meta.dirname, 'electron.vite.config.ts')],
         { env: { ...process.env, JARN_OUT: build }, shell: process.platform === 'win32' },
       )
-      const child = start({
+      const child = await start({
         entry: join(build, 'main', `${host}.js`),
         folder,
         environment: {

@@ -1,8 +1,9 @@
 import { deepEqual, equal, match, rejects } from 'node:assert/strict'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { basename } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { ProcessGone } from '../pages.ts'
+import type { ConsoleMessage, ProcessGone } from '../pages.ts'
 import { type Check, event, until } from './check.ts'
 
 export const pageChecks: Check[] = [
@@ -46,8 +47,19 @@ export const pageChecks: Check[] = [
     name: "a page can't read the files of this computer",
     async run({ open }) {
       const { page } = await open()
-      const file = JSON.stringify(pathToFileURL(process.execPath).href)
-      equal(await page.run(`fetch(${file}).then(() => 'read', () => 'refused')`), 'refused')
+      const address = page.address()
+      const file = import.meta.filename
+      const outside = `../main/chunks/${basename(file)}`.replaceAll('/', '%2f')
+      for (const path of [pathToFileURL(file).href, outside]) {
+        const read = `fetch(${JSON.stringify(path)}).then(({ status }) => status, () => 'refused')`
+        match(String(await page.run(read)), /refused|404/, path)
+      }
+      const refused = event<[ConsoleMessage]>('the move is refused', (listener) =>
+        page.on('console', listener),
+      )
+      await page.run(`location.href = ${JSON.stringify(pathToFileURL(file).href)}`)
+      match((await refused)[0].message, /Not allowed to load local resource/)
+      equal(page.address(), address)
     },
   },
   {

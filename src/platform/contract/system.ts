@@ -80,7 +80,7 @@ export const systemChecks: Check[] = [
   },
   {
     name: 'what is copied goes to the clipboard and back',
-    async run({ platform: { application, clipboard, images } }) {
+    async run({ platform: { clipboard, images } }) {
       const { lossy: _, ...before } = await clipboard.read()
       try {
         await clipboard.writeText('two\nlines “é😀”')
@@ -96,15 +96,29 @@ export const systemChecks: Check[] = [
         const picture = await clipboard.read()
         deepEqual([picture.text, images.fromPng(picture.image!)?.width], [undefined, 1])
 
-        const copied = [application.paths.application, application.paths.userData]
-        await clipboard.write({ files: copied })
-        deepEqual((await clipboard.read()).files, copied)
-
         await clipboard.write({})
         deepEqual(await clipboard.read(), {})
       } finally {
         await clipboard.write(before)
       }
+    },
+  },
+  {
+    name: 'copied files go to the clipboard and back',
+    async run({ platform: { application, clipboard } }) {
+      const { lossy: _, ...before } = await clipboard.read()
+      const files = [application.paths.application, application.paths.userData]
+      try {
+        await clipboard.write({ files })
+        deepEqual((await clipboard.read()).files, files)
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT')
+          return "the system's tool for this is not installed"
+        throw error
+      } finally {
+        await clipboard.write(before)
+      }
+      return undefined
     },
   },
   {

@@ -91,6 +91,12 @@ export const windowChecks: Check[] = [
       window.setOpacity(1)
       equal(window.isVisible(), true)
       equal(other.isFocused(), true)
+
+      const hidden = await open({ show: false })
+      const shows = record(hidden, 'show')
+      hidden.moveToTop()
+      await hidden.page.run('1')
+      deepEqual([hidden.isVisible(), shows], [false, []])
     },
   },
   {

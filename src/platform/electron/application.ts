@@ -24,6 +24,11 @@ export function createApplication(
   // Without a listener for this event, Electron quits when the last window closes.
   app.on('window-all-closed', () => {})
 
+  let lastFocused: BrowserWindow | undefined
+  app.on('browser-window-focus', (_event, window) => {
+    lastFocused = window
+  })
+
   const events: Subscriptions<ApplicationEvents> = {
     'second-instance': (listener) =>
       listen(app, 'second-instance', (_event, argv, _folder, identity) => listener(argv, identity)),
@@ -81,7 +86,11 @@ export function createApplication(
       const { executable, args } = commands.get(scheme) ?? ownCommand
       return app.isDefaultProtocolClient(scheme, executable, args)
     },
-    focus: () => app.focus({ steal: true }),
+    focus() {
+      if (process.platform === 'darwin') app.focus({ steal: true })
+      // Windows would take the first window, which may be one that lies over the whole screen.
+      else if (lastFocused && !lastFocused.isDestroyed()) lastFocused.focus()
+    },
     quit: () => app.quit(),
     exit: (code) => app.exit(code),
     relaunch: () => app.relaunch({ args: relaunchArguments(process.argv.slice(1)) }),

@@ -1,9 +1,11 @@
-import { dialog } from 'electron'
+import { app, dialog } from 'electron'
 import type { Dialogs } from '../dialogs.ts'
 
 export function createDialogs(): Dialogs {
   return {
     async showMessage({ type, message, detail, buttons, defaultButton, cancelButton }) {
+      // It would open behind the application that is in front.
+      if (process.platform === 'darwin') app.focus({ steal: true })
       const { response } = await dialog.showMessageBox({
         type,
         message,

@@ -14,7 +14,10 @@ export function createNotifications(): Notifications {
       const notification = new Notification({ title, body })
       kept.add(notification)
       if (kept.size > MAX_KEPT) kept.delete(kept.values().next().value!)
-      notification.on('close', () => kept.delete(notification))
+      notification.on('close', ({ reason }) => {
+        // Windows moves one that timed out to its notification centre, where the user may still click it.
+        if (reason !== 'timedOut') kept.delete(notification)
+      })
       notification.on('click', () => {
         kept.delete(notification)
         onClick()

@@ -26,7 +26,8 @@ export function createOperatingSystem(): OperatingSystem {
       }) as ScriptProcess,
     applicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`),
     openAddress: (address) => shell.openExternal(address),
-    trash: (file) => shell.trashItem(file),
+    // Windows refuses a path with forward slashes.
+    trash: (file) => shell.trashItem(path.resolve(file)),
     async openPath(file) {
       const refusal = await shell.openPath(file)
       if (refusal) throw new Error(refusal)

@@ -137,7 +137,10 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
       if (unlock) native.setResizable(false)
     }),
     center: alive(() => native.center()),
-    moveToTop: alive(() => native.moveTop()),
+    moveToTop: alive(() => {
+      // It would show a hidden window.
+      if (isVisible()) native.moveTop()
+    }),
     setOpacity: alive((opacity) => native.setOpacity(opacity)),
     setShadow: alive((on) => native.setHasShadow(on)),
     setResizable: alive((on) => native.setResizable(on)),

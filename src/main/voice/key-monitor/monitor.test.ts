@@ -136,12 +136,12 @@ describe('exits', () => {
     expect(health()).toBe('ok')
   })
 
-  test('says once what a version without a helper lacks, and asks nobody to reinstall it', () => {
+  test('says once what a version without a helper lacks, and does not try again', () => {
     const { world, monitor, seen, health } = setUp()
     Object.assign(world, { helperPath: null, helperState: 'not-included' })
     monitor.startPttMonitor()
     pass(60_000)
-    expect([health(), reportedPlaces()]).toEqual(['not-included', []])
+    expect([health(), reportedPlaces(), vi.getTimerCount()]).toEqual(['not-included', [], 0])
     expect(seen.notices).toEqual([expect.stringMatching(/yet.*click to talk/)])
   })
 

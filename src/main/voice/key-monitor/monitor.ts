@@ -188,7 +188,7 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
       child.on('error', (error) => onError(run, error))
       onceEnded(child, (code, signal) => onExit(run, code, signal))
       readOutput(run)
-    } else restarts.scheduleRestart()
+    } else if (helper.helperState() !== 'not-included') restarts.scheduleRestart()
     pushPttHealth()
   }
 
