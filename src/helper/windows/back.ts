@@ -3,6 +3,7 @@ import type { Back } from '../program/back.ts'
 import { numbersOf, readOptions } from '../program/commands/command.ts'
 import { createAppWindows } from './desktop/app-windows.ts'
 import { createApps } from './desktop/apps.ts'
+import { createConsoleCommand } from './desktop/consoles.ts'
 import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
@@ -46,6 +47,9 @@ export function createWindowsBack(): Back {
   }
   const readDesktopState = createDesktopState({ api, windows, processes, ...rights })
 
+  const appWindows = createAppWindows(api, windows, processes)
+  const elementGroups = createElements({ source, windows, windowAt })
+
   return {
     system: 'win32',
     // Windows asks for no such permission.
@@ -55,14 +59,15 @@ export function createWindowsBack(): Back {
       request: async () => ({ granted: true, status: 'granted' }),
     },
     apps: createApps(windows, processes),
-    ...createAppWindows(api, windows, processes),
-    ...createElements({ source, windows, windowAt }),
+    ...appWindows,
+    ...elementGroups,
     pointer: createPointer(api, rights),
     keyboard: createKeyboard(api, windows, rights),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
     desktopWatch: createDesktopWatch(windows),
     more: {
+      console: createConsoleCommand({ api, openWindows: windows, ...appWindows, ...elementGroups }),
       desktopstate({ args }) {
         const { hwnd, pid } = readOptions(args).options
         const about = hwnd ? { hwnd: numbersOf([hwnd])[0]! } : pid ? { pid: numbersOf([pid])[0]! } : {}

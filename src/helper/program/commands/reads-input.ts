@@ -2,4 +2,6 @@ const WITH_INPUT = ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'loc
 
 /** Only these read their input: callers of the others may leave it open for ever. */
 export const readsInput = ([word = '', ...args]: readonly string[]): boolean =>
-  WITH_INPUT.includes(word) || (word === 'pbstate' && args.includes('--field'))
+  WITH_INPUT.includes(word) ||
+  (word === 'pbstate' && args.includes('--field')) ||
+  (word === 'console' && args[0] === 'write')

@@ -78,6 +78,27 @@ export interface WindowsApi {
   ): number
   CloseDesktop(desktop: number): number
   DwmGetWindowAttribute(window: number, attribute: number, value: Buffer, size: number): number
+  FreeConsole(): number
+  AttachConsole(pid: number): number
+  GetConsoleWindow(): number
+  GetConsoleScreenBufferInfo(screen: number, info: Buffer): number
+  ReadConsoleOutputCharacterW(
+    screen: number,
+    text: Buffer,
+    length: number,
+    from: number,
+    read: Out<number>,
+  ): number
+  WriteConsoleInputW(input: number, events: Buffer, count: number, written: Out<number>): number
+  CreateFileW(
+    path: string,
+    access: number,
+    sharing: number,
+    security: null,
+    creation: number,
+    flags: number,
+    template: number,
+  ): number
   OpenProcess(access: number, inherit: number, pid: number): number
   CloseHandle(handle: number): number
   QueryFullProcessImageNameW(process: number, flags: number, path: Buffer, size: [number]): number
@@ -143,6 +164,16 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetDpiForMonitor: ['int32_t', 'intptr_t', 'int', out('uint32_t'), out('uint32_t')],
   },
   kernel32: {
+    FreeConsole: ['int'],
+    AttachConsole: ['int', 'uint32_t'],
+    GetConsoleWindow: ['intptr_t'],
+    GetConsoleScreenBufferInfo: ['int', 'intptr_t', 'void *'],
+    ReadConsoleOutputCharacterW: ['int', 'intptr_t', 'void *', 'uint32_t', 'uint32_t', out('uint32_t')],
+    WriteConsoleInputW: ['int', 'intptr_t', 'void *', 'uint32_t', out('uint32_t')],
+    CreateFileW: [
+      ...(['intptr_t', 'str16', 'uint32_t', 'uint32_t', 'void *'] as const),
+      ...(['uint32_t', 'uint32_t', 'intptr_t'] as const),
+    ],
     OpenProcess: ['intptr_t', 'uint32_t', 'int', 'uint32_t'],
     CloseHandle: ['int', 'intptr_t'],
     QueryFullProcessImageNameW: [

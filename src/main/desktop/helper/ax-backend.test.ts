@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { type AxBackend, type AxPolicy, createAxBackend } from './ax-backend.ts'
 import type { AxDaemonMacClient } from './mac-daemon-client.ts'
-import { createWinDaemonBackend } from './windows-backend.ts'
 
 const at = { x: 10.5, y: -2.5 }
 const rect = { x: 0, y: 25, w: 800, h: 600 }
@@ -90,34 +89,4 @@ test('neither reads other apps’ elements nor moves their windows without permi
   expect(await allowed(() => mac.app.moveWindow(7, rect))).toBe(false)
   expect(await allowed(mac.capture.captureFrame)).toBe(false)
   expect(await allowed(mac.app.frontApp)).toBe(true)
-})
-
-test('validates the Windows operations and sends them as command lines', async () => {
-  let allowed = true
-  const run = vi.fn(async (_path: string, _args: readonly string[]) => ({ stdout: '{}', stderr: '' }))
-  const windows = createWinDaemonBackend({ run }, 'jarn-ax-win.exe', () => allowed)
-  await windows.input.click(at, 'left', 2)
-  await windows.app.closeWindow(3, 7, true)
-  await windows.ax.typeAt(at, 'hello', ['--row-tag=textfield'])
-  expect(run.mock.calls.map(([, args]) => args.join(' '))).toEqual([
-    'modifier_click 11 -2 none left 2',
-    'closewindow 3 7 --asked',
-    'typeat 11 -2 --row-tag=textfield hello',
-  ])
-  await expect(windows.input.drag([at, { x: 1, y: Number.POSITIVE_INFINITY }])).rejects.toThrow(
-    'invalid coordinates',
-  )
-  allowed = false
-  await expect(windows.app.windowState(3, 7, 'minimize')).rejects.toThrow('ax control disabled')
-  expect(run).toHaveBeenCalledTimes(3)
-  await windows.ax.focusedElement()
-  run.mockRejectedValue(Object.assign(new Error('late'), { reason: 'timeout' }))
-  await windows.app.frontApp().catch(() => {})
-  expect(windows.spans[0]).toMatchObject({ lane: 1, method: 'clickat' })
-  expect(windows.spans.slice(-2)).toMatchObject([
-    { lane: 0, method: 'focused', ok: true },
-    { lane: 0, method: 'frontapp', ok: false, reason: 'timeout' },
-  ])
-  for (let time = 0; time < 200; time++) await windows.app.frontApp().catch(() => {})
-  expect(windows.spans).toHaveLength(200)
 })

@@ -169,3 +169,30 @@ it('refuses to launch a program by its path, and to focus a tab that has gone', 
   expect(await deps.openApp('Downloads/Tool.app')).toEqual({ ok: false, error: 'not_found' })
   expect(await deps.focusTab(7, 0, 0, 'Shop')).toEqual({ ok: false, error: 'tab_gone' })
 })
+
+it.each([
+  ['maximizes a window on Windows', true, ['maximize 4']],
+  ['fills the screen with one that can not be maximized', false, ['maximize 4', 'move to maximize']],
+])('%s', async (_what, canMaximize, done) => {
+  const asked: string[] = []
+  const windows = {
+    listWindows: async () => ({
+      windows: [
+        { id: 3, pid: process.pid, app: 'Jarn', onScreen: true },
+        { id: 4, pid: 8, app: 'Notepad', onScreen: true },
+      ],
+    }),
+    winWindowState: async (id: number, _pid: number, state: string) => {
+      asked.push(`${state} ${id}`)
+      return { ok: canMaximize }
+    },
+    tileWindow: async (_target: object, placement: string) => ({
+      ok: asked.push(`move to ${placement}`) > 0,
+    }),
+  }
+  const loopOs = { ...NULL_LOOP_OS, platform: 'win32' }
+  const deps = { os: {}, loopOs, windows, world: {} } as unknown as OpenerDeps
+  const { openDeps } = createOpener(deps, createAskFootprints())
+  expect(await openDeps('ask').tileWindow({ placement: 'maximize' })).toMatchObject({ ok: true })
+  expect(asked).toEqual(done)
+})

@@ -1,5 +1,7 @@
 import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
+import { resolveTileTargetWindow } from '../../../desktop/windows/tile-plan.ts'
 import type { TabRef } from '../../loop/os/close-tabs.ts'
+import { executeWinWindowState } from '../../situation/screen/window-state.ts'
 import type { FocusDeps, OpenDeps } from '../../tools/open/deps.ts'
 import type { AskFootprints } from '../live/footprints.ts'
 import { closeTabsNow } from './close-tabs-now.ts'
@@ -60,6 +62,19 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
     return list.ok ? list.windows : null
   }
 
+  /** Windows can restore a maximized window to its old size, unlike one that was moved to fill the screen. */
+  async function maximizeOnWindows(app: string | undefined) {
+    const fill = () => windows.tileWindow({ app }, 'maximize')
+    const list = await windows.listWindows({ fresh: true, quiet: true })
+    const others = list.windows.filter(({ pid }) => pid !== process.pid)
+    const window = resolveTileTargetWindow(others, { app })
+    if (!window) return fill()
+    return executeWinWindowState(window, 'maximize', {
+      windowState: windows.winWindowState,
+      moveToWorkArea: fill,
+    })
+  }
+
   function openingAsk(askId: string): OpeningAsk {
     const footprint = footprints.of(askId)
     return {
@@ -105,9 +120,11 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       openPath: (path) => paths.openPath(ask, path, front.frontApp),
       isDirectory: paths.isDirectory,
       async tileWindow({ app, placement }) {
-        const tiled = await windows
-          .tileWindow({ app }, placement)
-          .catch(() => ({ ok: false, error: 'tile_failed' }))
+        const placed =
+          onWindows && placement === 'maximize'
+            ? maximizeOnWindows(app)
+            : windows.tileWindow({ app }, placement)
+        const tiled = await placed.catch(() => ({ ok: false, error: 'tile_failed' }))
         footprint.tiledOnRequest ||= tiled.ok
         return tiled
       },
