@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { classNames } from '../../../shared/class-names.ts'
 import { CheckIcon } from '../../../shared/icons/line-icons.tsx'
 import { GlassPopoverContent } from '../../../ui/glass/popover/glass-popover-content.tsx'
+import { GlassSwap } from '../../../ui/glass/surfaces/glass-swap.tsx'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
 import { Popover, PopoverTrigger } from '../../../ui/kit/popups/popover.tsx'
 import { SettingsGlyph, type SettingsIconName } from './icons.tsx'
@@ -119,7 +120,7 @@ export function SettingsSelect<Value extends string | number>(props: SettingsSel
       }))}
       trigger={() => (
         <Button small className={styles.select} disabled={disabled} aria-label={`${label}: ${current}`}>
-          {current}
+          <GlassSwap>{current}</GlassSwap>
           <SettingsGlyph name="chevrons-up-down" />
         </Button>
       )}

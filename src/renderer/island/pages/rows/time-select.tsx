@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { GlassDateReel } from '../../../ui/glass/controls/date-reel/glass-date-reel.tsx'
 import { GlassPopoverContent } from '../../../ui/glass/popover/glass-popover-content.tsx'
+import { GlassSwap } from '../../../ui/glass/surfaces/glass-swap.tsx'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import { Popover, PopoverTrigger } from '../../../ui/kit/popups/popover.tsx'
 import { giveKeyboardTo } from '../../controls/keyboard.ts'
@@ -44,7 +45,7 @@ export const TimeSelect = (props: TimeSelectProps) => (
       render={<Button small className={styles.select} />}
       aria-label={`${props.label}: ${inWords(props.value)}`}
     >
-      {inWords(props.value)}
+      <GlassSwap>{inWords(props.value)}</GlassSwap>
       <SettingsGlyph name="chevrons-up-down" />
     </PopoverTrigger>
     <GlassPopoverContent over="center" aria-label={props.label} className={styles.time}>

@@ -82,8 +82,7 @@ void main() {
     if (uNearEdge[i].y <= 0.0) continue;
     float ahead = 0.5 * (nearDistance(p, i) - own);
     // The lower piece reaches a little under the upper one, so that no line shows between them.
-    bool isUnder = uNearEdge[i].z > 0.5 && inside > 0.0;
-    drawn *= isUnder ? step(-1.0, ahead) : clamp(0.5 + ahead * uDpr, 0.0, 1.0);
+    drawn *= uNearEdge[i].z > 0.5 ? step(-1.0, ahead) : clamp(0.5 + ahead * uDpr, 0.0, 1.0);
     float share = clamp(0.5 - ahead / uNearEdge[i].y, 0.0, 1.0);
     tint = mix(tint, uNearTint[i], share);
     middle = mix(middle, uNear[i].xy, share);
@@ -91,11 +90,11 @@ void main() {
 
   float shade = 0.0;
   if (uShadow.x > 0.0) {
-    float away = edgeDistance(p - vec2(0.0, uShadow.z)) / uShadow.y;
+    float away = ownDistance(p - vec2(0.0, uShadow.z)) / uShadow.y;
     shade = uShadow.x * exp(-2.0 * pow(max(away + 0.35, 0.0), 2.0)) * (1.0 - inside);
   }
   if (inside <= 0.0) {
-    outColor = vec4(0.0, 0.0, 0.0, shade * drawn);
+    outColor = vec4(0.0, 0.0, 0.0, shade);
     return;
   }
 
@@ -126,5 +125,5 @@ void main() {
   if (uGlow.w > 0.0) color = lit(color, p, uGlow);
   for (int i = 0; i < ${MOST_NEIGHBOURS}; i++)
     if (uNearGlow[i].w > 0.0) color = lit(color, p, uNearGlow[i]);
-  outColor = vec4(color * inside, inside + shade) * drawn;
+  outColor = vec4(color * inside, inside) * drawn + vec4(0.0, 0.0, 0.0, shade);
 }`
