@@ -6,9 +6,10 @@ import { createMacBack } from './back.ts'
 import { createDesk, type StandInApp, type StandInElement } from './stand-in/desk.testing.ts'
 
 const NOTES = 501
+const NOWHERE = { x: 0, y: 0, w: 0, h: 0 }
 
 function createApps(): { apps: StandInApp[]; note: StandInElement } {
-  const note = {
+  const note: StandInElement = {
     role: 'AXTextArea',
     title: 'Note',
     value: 'Bread',
@@ -97,8 +98,55 @@ test('acts on elements without the pointer, and refuses a password field', async
   expect(await run(['axsemantic', '130', '110', 'set-value', 'Tea'])).toMatchObject({ ok: true })
   expect(note.value).toBe('Tea')
   expect(await run(['axsemantic', '230', '330', 'set-value', 'x'])).toMatchObject({ error: 'secure-field' })
-  expect(state.actions).toEqual(['AXPress', 'AXValue'])
+  expect(state.actions).toEqual(['AXPress Save', 'AXValue'])
   expect(state.pointer).toEqual({ x: 0, y: 0 })
+})
+
+test('lists the items of a closed menu bar with their keys, and presses one by its path', async () => {
+  const setting = createApps()
+  const item = (title: string, more = {}, children: StandInElement[] = []): StandInElement => ({
+    role: 'AXMenuItem',
+    title,
+    more,
+    frame: NOWHERE,
+    children: children.length > 0 ? [{ role: 'AXMenu', frame: NOWHERE, children }] : [],
+  })
+  const save = item('Save As…', { AXMenuItemCmdChar: 'S', AXMenuItemCmdModifiers: 1 })
+  const recent = item('Open Recent', {}, [item('plan.txt', { AXMenuItemMarkChar: '✓' })])
+  const bar = [item('Apple', {}, [item('Restart…')]), item('File', {}, [save, item(''), recent])]
+  setting.apps[0]!.menuBar = { role: 'AXMenuBar', frame: NOWHERE, children: bar }
+  const { run, state, memory } = setUp(setting)
+  const menu = (request: object) => run(['menu'], JSON.stringify({ pid: NOTES, ...request }))
+  expect(await menu({ op: 'list' })).toMatchObject({
+    partial: false,
+    items: [
+      { path: ['File', 'Save As…'], keys: 'cmd+shift+s', enabled: true, checked: false },
+      { path: ['File', 'Open Recent', 'plan.txt'], checked: true },
+    ],
+  })
+  expect(await menu({ op: 'press', path: ['File', 'Print'] })).toEqual({
+    ok: false,
+    error: 'not-found',
+    missing: 'Print',
+  })
+  expect(await menu({ op: 'press', path: ['File', 'Save As…'] })).toMatchObject({ ok: true, pressed: true })
+  expect(state.actions).toEqual(['AXPress Save As…'])
+  expect(memory.faults).toEqual([])
+})
+
+test('reads the selected text and the clipboard, and whether a paste has arrived', async () => {
+  const { run, state, note, apps } = setUp()
+  note.more = { AXSelectedText: 'Bread' }
+  state.focused = note
+  expect(await run(['selection'])).toEqual({ ok: true, text: 'Bread' })
+  const field = (text: string) => run(['pbstate', '--types', '--field'], JSON.stringify({ text }))
+  expect(await field('rea')).toEqual({
+    ...{ ok: true, changeCount: 7, types: ['public.utf8-plain-text'], items: 1 },
+    ...{ field: 'contains', occurrences: 1 },
+  })
+  expect(await field('Tea')).toMatchObject({ field: 'absent' })
+  expect(await run(['terminaltext', String(NOTES)])).toMatchObject({ text: 'Bread', title: 'Notes' })
+  expect(await run(['terminaltext', String(apps[1]!.pid)])).toMatchObject({ error: 'not-a-terminal' })
 })
 
 test('answers without the permission instead of waiting for it', async () => {

@@ -23,9 +23,13 @@ export interface Back {
   elementActions?: ElementActions
   pointer?: Pointer
   keyboard?: Keyboard
+  texts?: Texts
+  menus?: Menus
+  clipboard?: Clipboard
   systemDialogs?: SystemDialogs
   keyWatch?: KeyWatch
   microphone?: Microphone
+  pointerWatch?: PointerWatch
   desktopWatch?: DesktopWatch
   /** The commands that fit none of the groups. */
   more?: Record<string, Command>
@@ -118,6 +122,28 @@ export interface ElementActions {
   act(at: Point, action: ElementAction, check?: (found: FoundElement) => void): Promise<FoundElement>
 }
 
+export interface Texts {
+  /** What is selected in the field or page that has the keyboard; never a password. */
+  selected(): Promise<string>
+  /** The text of a terminal's front window. Refuses with "not-a-terminal". */
+  terminal(pid: number): Promise<Facts<'terminaltext'>>
+}
+
+export type MenuItem = NonNullable<Facts<'menu'>['items']>[number]
+
+export interface Menus {
+  list(pid: number): Promise<{ items: MenuItem[]; partial: boolean }>
+  /** Presses the item with these titles. Refuses with "not-found", and the first title that is `missing`. */
+  press(pid: number, path: readonly string[]): Promise<void>
+}
+
+export interface Clipboard {
+  /** Changes with each copy, whoever makes it. */
+  changeCount(): number
+  /** The system's names of the formats of its first item. */
+  types(): string[]
+}
+
 export type Button = 'left' | 'right' | 'middle'
 
 export interface Pointer {
@@ -169,6 +195,11 @@ export interface KeyWatch {
   start(changed: (key: WatchedKey, down: boolean) => void, lost: (reason: string) => void): Promise<void>
   /** Whether the system hides the keys because a password is being typed. */
   isHidden(): boolean
+}
+
+export interface PointerWatch {
+  /** Reports each press of a button and each turn of the wheel, whoever causes it, until the program ends. */
+  start(used: (kind: 'click' | 'scroll', at: Point) => void): Promise<void>
 }
 
 export interface Microphone {

@@ -3,7 +3,8 @@ import type { Back } from './back.ts'
 import { createRunCommand } from './commands/run-command.ts'
 
 /** What the modes that keep running use of a system. */
-export interface Session extends Pick<Back, 'system' | 'keyWatch' | 'desktopWatch' | 'microphone'> {
+export interface Session
+  extends Pick<Back, 'system' | 'keyWatch' | 'pointerWatch' | 'desktopWatch' | 'microphone'> {
   /** Runs a command line. Never rejects: a failure is a reply with `ok: false`. */
   run(args: readonly string[], input?: string, signal?: AbortSignal): Promise<object>
 }

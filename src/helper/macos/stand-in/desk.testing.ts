@@ -20,10 +20,13 @@ export interface StandInElement {
   frame: Frame
   enabled?: boolean
   selected?: boolean
+  /** Further attributes, by their names. */
+  more?: Record<string, string | number>
   children?: StandInElement[]
 }
 
 export interface StandInApp {
+  menuBar?: StandInElement
   pid: number
   name: string
   bundle: string
@@ -65,6 +68,7 @@ export function createDesk(apps: StandInApp[]) {
   }
   const copyOf = (thing: object) => retain(refOf(thing))
 
+  const contentOf = (value: string | number) => (typeof value === 'number' ? number(value) : text(value))
   const pair = (type: number, x: number, y: number) => make('value', { type, x, y })
   const list = (parts: Ref[]) => holding('list', null, parts)
   const allElements = (element: StandInElement): StandInElement[] => [
@@ -87,6 +91,8 @@ export function createDesk(apps: StandInApp[]) {
     if ('windows' in thing) {
       const { windows } = thing as StandInApp
       if (name === 'AXWindows') return list(windows.map(copyOf))
+      const { menuBar } = thing as StandInApp
+      if (name === 'AXMenuBar') return menuBar && copyOf(menuBar)
       return name === 'AXFocusedWindow' && windows[0] ? copyOf(windows[0]) : undefined
     }
     const element = thing as StandInElement
@@ -95,12 +101,7 @@ export function createDesk(apps: StandInApp[]) {
       AXRole: () => text(element.role),
       AXSubrole: () => (element.subrole ? text(element.subrole) : undefined),
       AXTitle: () => (element.title === undefined ? undefined : text(element.title)),
-      AXValue: () =>
-        typeof element.value === 'number'
-          ? number(element.value)
-          : element.value === undefined
-            ? undefined
-            : text(element.value),
+      AXValue: () => (element.value === undefined ? undefined : contentOf(element.value)),
       AXURL: () => (element.url ? holding('address', null, [text(element.url)]) : undefined),
       AXPosition: () => pair(POINT, x, y),
       AXSize: () => pair(SIZE, w, h),
@@ -110,7 +111,8 @@ export function createDesk(apps: StandInApp[]) {
       AXChildren: () => list((element.children ?? []).map(copyOf)),
       AXWindow: () => copyOf(windowOf(element)!),
     }
-    return values[name]?.()
+    const own = element.more?.[name]
+    return values[name]?.() ?? (own === undefined ? undefined : contentOf(own))
   }
 
   const thingOf = (ref: Ref) => find(ref, 'element').content as object
@@ -190,8 +192,8 @@ export function createDesk(apps: StandInApp[]) {
       state.actions.push(attribute)
       return 0
     },
-    AXUIElementPerformAction(_ref: Ref, action: Ref) {
-      state.actions.push(nameOf(action))
+    AXUIElementPerformAction(ref: Ref, action: Ref) {
+      state.actions.push(`${nameOf(action)} ${(thingOf(ref) as StandInElement).title}`)
       return 0
     },
     AXUIElementCopyElementAtPosition(_desktop: Ref, x: number, y: number, result: bigint) {
@@ -248,16 +250,20 @@ export function createDesk(apps: StandInApp[]) {
     sel_registerName: text,
   })
 
+  const clipboard = list([text('public.utf8-plain-text')])
   const messages = {
     objectForPid: (_class: Ref, _selector: Ref, pid: number) => {
       const app = apps.find((each) => each.pid === pid)
       return app ? refOf(app) : null
     },
     objectFor(ref: Ref, selector: Ref) {
+      const message = nameOf(selector)
+      if (message === 'types') return clipboard
+      if (find(ref).kind === 'text') return message === 'drain' ? null : ref
       const { name, bundle } = thingOf(ref) as StandInApp
-      return text(nameOf(selector) === 'localizedName' ? name : bundle)
+      return text(message === 'localizedName' ? name : bundle)
     },
-    numberFor: () => 0,
+    numberFor: (_ref: Ref, selector: Ref) => (nameOf(selector) === 'changeCount' ? 7 : 0),
   }
   const system: MacSystem = {
     functions,

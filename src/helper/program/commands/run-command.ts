@@ -1,9 +1,12 @@
 import type { Back } from '../back.ts'
+import { createClipboardCommands } from './clipboard.ts'
 import { type Asked, type Command, Refusal } from './command.ts'
 import { createElementActionCommands, createElementCommands } from './elements.ts'
 import { createFieldCommands, createKeyCommands } from './keyboard.ts'
+import { createMenuCommands } from './menus.ts'
 import { createPermissionCommands } from './permissions.ts'
 import { createPointerCommands } from './pointer.ts'
+import { createTextCommands } from './texts.ts'
 import { createAppCommands, createWindowChangeCommands, createWindowCommands } from './windows.ts'
 
 /** These need no permission to control other apps. */
@@ -16,7 +19,7 @@ const FREE_COMMANDS = new Set([
 
 function commandsOf(back: Back): Record<string, Command> {
   const { permissions, apps, windows, windowChanges, elements, elementActions } = back
-  const { pointer, keyboard, systemDialogs, more } = back
+  const { pointer, keyboard, texts, menus, clipboard, systemDialogs, more } = back
   return {
     ...(permissions && createPermissionCommands(permissions)),
     ...(apps && createAppCommands(apps)),
@@ -27,6 +30,9 @@ function commandsOf(back: Back): Record<string, Command> {
     ...(pointer && createPointerCommands(pointer, elements)),
     ...(keyboard && createKeyCommands(keyboard)),
     ...(keyboard && elements && createFieldCommands(keyboard, elements, pointer)),
+    ...(texts && createTextCommands(texts)),
+    ...(menus && createMenuCommands(menus, apps)),
+    ...(clipboard && createClipboardCommands(clipboard, back)),
     ...(systemDialogs && { sysmodal: async () => ({ ok: true, ...(await systemDialogs.read()) }) }),
     ...more,
   }

@@ -1,0 +1,28 @@
+import type { MacSystem, Ref } from './functions.ts'
+
+export type Messages = ReturnType<typeof createMessages>
+
+/** Sends messages to the objects of AppKit, by their names. */
+export function createMessages({ functions, messages }: MacSystem) {
+  const classOf = (name: string) => functions.objc_getClass(name)
+  const selector = (name: string) => functions.sel_registerName(name)
+  const object = (receiver: Ref, name: string) => messages.objectFor(receiver, selector(name))
+
+  return {
+    classOf,
+    object,
+    objectForPid: (receiver: Ref, name: string, pid: number) =>
+      messages.objectForPid(receiver, selector(name), pid),
+    number: (receiver: Ref, name: string) => messages.numberFor(receiver, selector(name)),
+
+    /** Runs the work, and then releases what its messages returned. */
+    pooled<Result>(work: () => Result): Result {
+      const pool = object(classOf('NSAutoreleasePool'), 'new')!
+      try {
+        return work()
+      } finally {
+        object(pool, 'drain')
+      }
+    },
+  }
+}

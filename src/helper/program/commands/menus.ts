@@ -1,0 +1,28 @@
+import type { HelperInputs } from '../../../shared/desktop/helper/commands.ts'
+import type { Apps, Menus } from '../back.ts'
+import { type Commands, pause, requestOf } from './command.ts'
+
+/** How long a command may take to open a window or a dialog. */
+const SETTLE_MS = 150
+
+export const createMenuCommands = (menus: Menus, apps: Apps | undefined): Commands => ({
+  async menu({ input, signal }) {
+    const asked = requestOf<HelperInputs['menu']>(input)
+    const { pid } = asked
+    if (asked.op === 'list') return { ok: true, ...(await menus.list(pid)) }
+    const { path } = asked
+    const frontBefore = await apps?.front()
+    await menus.press(pid, path)
+    await pause(SETTLE_MS, signal)
+    const frontAfter = await apps?.front()
+    return {
+      ok: true,
+      pressed: true,
+      maybeLanded: false,
+      path,
+      ...(frontBefore && { frontBefore }),
+      ...(frontAfter && { frontAfter }),
+      activated: frontAfter?.pid === pid && frontBefore?.pid !== pid,
+    }
+  },
+})
