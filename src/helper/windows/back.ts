@@ -1,23 +1,29 @@
 import type { Point } from '../../shared/desktop/frame.ts'
 import type { Back } from '../program/back.ts'
-import { numbersOf, readOptions } from '../program/commands/command.ts'
+import { numbersOf, Refusal, readOptions } from '../program/commands/command.ts'
 import { createAppWindows } from './desktop/app-windows.ts'
 import { createApps } from './desktop/apps.ts'
+import { createBrowserPageCommands } from './desktop/browser-pages.ts'
 import { createConsoleCommand } from './desktop/consoles.ts'
 import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
 import { createOpenWindows } from './desktop/open-windows.ts'
 import { createProcesses } from './desktop/processes.ts'
+import { createSavePromptCommand } from './desktop/save-prompt.ts'
 import { createSystemDialogs } from './desktop/system-dialogs.ts'
 import { createControls } from './elements/controls.ts'
 import { createElements } from './elements/elements.ts'
-import { openUiAutomation } from './elements/open-ui-automation.ts'
+import { createMenus } from './elements/menus.ts'
+import { createUiAutomation, openUiAutomation } from './elements/ui-automation.ts'
 import { createKeyWatch } from './input/key-watch.ts'
 import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
+import { createPointerWatch } from './input/pointer-watch.ts'
 import { createRights } from './input/rights.ts'
+import { createVolumeCommands } from './sound/volume.ts'
 import { openWindowsApi } from './system/api.ts'
+import { openComLibrary } from './system/com-library.ts'
 import { packPoint, type Rect } from './system/places.ts'
 
 const PER_MONITOR_AWARE = -4
@@ -39,8 +45,11 @@ export function createWindowsBack(): Back {
   }
   const toPoints = (bounds: Rect) => frameInPoints(monitors(), bounds)
 
-  const source =
-    openUiAutomation({ toPixels, toPoints }) ?? createControls({ api, windows, toPixels, toPoints })
+  const com = openComLibrary()
+  const automation = openUiAutomation(com)
+  const source = automation
+    ? createUiAutomation(automation, { ...com, toPixels, toPoints })
+    : createControls({ api, windows, toPixels, toPoints })
   const windowAt = (point: Point) => {
     const control = api.WindowFromPoint(packPoint(toPixels(point)))
     return control && api.GetAncestor(control, ROOT)
@@ -49,6 +58,9 @@ export function createWindowsBack(): Back {
 
   const appWindows = createAppWindows(api, windows, processes)
   const elementGroups = createElements({ source, windows, windowAt })
+
+  const pointer = createPointer(api, rights)
+  const readers = { openWindows: windows, processes, ...elementGroups }
 
   return {
     system: 'win32',
@@ -61,13 +73,25 @@ export function createWindowsBack(): Back {
     apps: createApps(windows, processes),
     ...appWindows,
     ...elementGroups,
-    pointer: createPointer(api, rights),
+    pointer,
+    pointerWatch: createPointerWatch(api, pointer.place),
     keyboard: createKeyboard(api, windows, rights),
+    texts: {
+      selected: async () => (await source.selectedText?.()) ?? '',
+      async terminal() {
+        // Windows' terminals are read by the command "console".
+        throw new Refusal('not-a-terminal')
+      },
+    },
+    menus: createMenus(api, windows),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
-    desktopWatch: createDesktopWatch(windows),
+    desktopWatch: createDesktopWatch(api, windows),
     more: {
-      console: createConsoleCommand({ api, openWindows: windows, ...appWindows, ...elementGroups }),
+      console: createConsoleCommand({ api, ...appWindows, ...readers }),
+      saveprompt: createSavePromptCommand(readers),
+      ...createBrowserPageCommands(readers),
+      ...createVolumeCommands(com),
       desktopstate({ args }) {
         const { hwnd, pid } = readOptions(args).options
         const about = hwnd ? { hwnd: numbersOf([hwnd])[0]! } : pid ? { pid: numbersOf([pid])[0]! } : {}

@@ -1,9 +1,22 @@
 import type { DesktopWatch } from '../../program/back.ts'
+import type { WindowsApi } from '../system/api.ts'
 import type { OpenWindows } from './open-windows.ts'
 
 const LOOK_EVERY_MS = 50
 
-export const createDesktopWatch = (windows: Pick<OpenWindows, 'front' | 'programOf'>): DesktopWatch => ({
+const INPUT_INFO_SIZE = 8
+
+export const createDesktopWatch = (
+  api: Pick<WindowsApi, 'GetLastInputInfo' | 'GetTickCount'>,
+  windows: Pick<OpenWindows, 'front' | 'programOf'>,
+): DesktopWatch => ({
+  lastInputAt() {
+    const info = Buffer.alloc(INPUT_INFO_SIZE)
+    info.writeUInt32LE(INPUT_INFO_SIZE)
+    api.GetLastInputInfo(info)
+    // Both count milliseconds since the start of Windows, and begin again after 49 days.
+    return Date.now() - ((api.GetTickCount() - info.readUInt32LE(4)) >>> 0)
+  },
   async start({ appCameForward }) {
     let frontPid = windows.programOf(windows.front()).pid
     setInterval(() => {

@@ -4,10 +4,12 @@ import type { OpenWindows } from '../desktop/open-windows.ts'
 import type { WindowsApi } from '../system/api.ts'
 import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
 import { type ElementSource, type Kind, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
+import { plainLabel } from './plain-label.ts'
 
 const STYLE = -16
 const SET_TEXT = 0x0c
 const GET_TEXT = 0x0d
+const GET_SELECTION = 0xb0
 const GET_CHECK = 0xf0
 const CLICK = 0xf5
 const ABORT_IF_HUNG = 2
@@ -50,9 +52,6 @@ function kindOf(className: string, style: number): Kind | undefined {
     ? { tag: 'textarea', role: 'AXTextArea' }
     : { tag: 'textfield', role: 'AXTextField' }
 }
-
-/** Removes the sign that marks the key of a label: "&Save" is shown as "Save" with a line below the S. */
-const plainLabel = (text: string) => text.replace(/&(.)/g, '$1')
 
 interface ControlsDeps {
   api: WindowsApi
@@ -156,6 +155,14 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
     },
     focused: async () => readOrNothing(focusOf(windows.front())),
     at: async (point) => readOrNothing(controlAt(point)),
+    async selectedText() {
+      const control = focusOf(windows.front())
+      const field = readOrNothing(control)
+      if (!field?.editable || field.secure) return ''
+      // The first and the last place, in 16 bits each.
+      const places = send(control, GET_SELECTION)
+      return (field.value ?? '').slice(places & 0xffff, places >>> 16)
+    },
     async act(at, action, check) {
       const control = controlAt(at)
       const seen = read(control)

@@ -1,7 +1,7 @@
 import koffi from 'koffi'
 import { afterAll, expect, test } from 'vitest'
+import { createComObjects } from '../system/com-object.testing.ts'
 import type { Rect } from '../system/places.ts'
-import { createComObjects } from './com-object.testing.ts'
 import { createUiAutomation } from './ui-automation.ts'
 
 const [BUTTON, CHECKBOX, EDIT, GROUP, DOCUMENT] = [50000, 50002, 50004, 50026, 50030]

@@ -2,8 +2,9 @@ import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { ElementAction } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import { out } from '../system/api.ts'
+import { type ComObject, comMethod, newVariant, release, variantValue } from '../system/com.ts'
+import type { ComLibrary } from '../system/com-library.ts'
 import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
-import { type ComObject, comMethod, newVariant, release, variantValue } from './com.ts'
 import { createDeadlines } from './deadlines.ts'
 import { type ElementSource, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
 import { KINDS_BY_CONTROL_TYPE, SCROLL_AREA, WEB_PAGE } from './kinds.ts'
@@ -73,18 +74,21 @@ const legacyPattern = { doDefaultAction: comMethod(4) }
 const scrollItemPattern = { scrollIntoView: comMethod(3) }
 
 /** What UI Automation needs of the system around it. */
-export interface AutomationSystem {
-  /** Frees what a variant refers to. */
-  clearVariant(variant: Buffer): void
-  /** Runs the callback with a text in the form that COM methods take. */
-  withText<T>(text: string, use: (text: bigint) => Promise<T>): Promise<T>
+export interface AutomationSystem extends Pick<ComLibrary, 'clearVariant' | 'withText'> {
   toPixels(point: Point): Point
   toPoints(bounds: Rect): Frame
 }
 
 type Found = [ComObject | null]
 
-/** Reads elements through Windows' UI Automation, whose root object the caller has created. */
+const AUTOMATION_CLASS = 'ff48dba4-60ef-4201-aa87-54103eef594e'
+const AUTOMATION_INTERFACE = '30cbe57d-d9d0-452a-ab13-7ac5ac4825ee'
+
+/** Returns its root object; undefined where the system has none. */
+export const openUiAutomation = (com: Pick<ComLibrary, 'create'>): ComObject | undefined =>
+  com.create(AUTOMATION_CLASS, AUTOMATION_INTERFACE)
+
+/** Reads elements through Windows' UI Automation. */
 export function createUiAutomation(root: ComObject, system: AutomationSystem): ElementSource {
   const within = createDeadlines()
   let acts = 0

@@ -47,7 +47,7 @@ export interface WindowsApi {
     window: number,
     message: number,
     wParam: number,
-    lParam: Buffer | null,
+    lParam: Buffer | bigint | null,
     flags: number,
     ms: number,
     result: Out<number>,
@@ -59,6 +59,14 @@ export interface WindowsApi {
   GetAsyncKeyState(key: number): number
   VkKeyScanW(character: number): number
   MapVirtualKeyW(code: number, kind: number): number
+  GetMenu(window: number): number
+  GetMenuItemCount(menu: number): number
+  GetMenuItemID(menu: number, place: number): number
+  GetMenuState(menu: number, place: number, flags: number): number
+  GetMenuStringW(menu: number, place: number, text: Buffer, room: number, flags: number): number
+  GetSubMenu(menu: number, place: number): number
+  GetLastInputInfo(info: Buffer): number
+  GetTickCount(): number
   EnumDisplayMonitors(
     context: number,
     clip: null,
@@ -150,6 +158,13 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetAsyncKeyState: ['int16_t', 'int'],
     VkKeyScanW: ['int16_t', 'uint16_t'],
     MapVirtualKeyW: ['uint32_t', 'uint32_t', 'uint32_t'],
+    GetMenu: ['intptr_t', 'intptr_t'],
+    GetMenuItemCount: ['int', 'intptr_t'],
+    GetMenuItemID: ['uint32_t', 'intptr_t', 'int'],
+    GetMenuState: ['uint32_t', 'intptr_t', 'uint32_t', 'uint32_t'],
+    GetMenuStringW: ['int', 'intptr_t', 'uint32_t', 'void *', 'int', 'uint32_t'],
+    GetSubMenu: ['intptr_t', 'intptr_t', 'int'],
+    GetLastInputInfo: ['int', 'void *'],
     EnumDisplayMonitors: ['int', 'intptr_t', 'void *', MONITOR_CALLBACK, 'intptr_t'],
     GetMonitorInfoW: ['int', 'intptr_t', 'void *'],
     SetProcessDpiAwarenessContext: ['int', 'intptr_t'],
@@ -164,6 +179,7 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetDpiForMonitor: ['int32_t', 'intptr_t', 'int', out('uint32_t'), out('uint32_t')],
   },
   kernel32: {
+    GetTickCount: ['uint32_t'],
     FreeConsole: ['int'],
     AttachConsole: ['int', 'uint32_t'],
     GetConsoleWindow: ['intptr_t'],

@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import type { ParameterType } from '../system/api.ts'
+import type { ParameterType } from './api.ts'
 
 /** The address of a COM object. */
 export type ComObject = bigint

@@ -1,7 +1,7 @@
 import koffi from 'koffi'
 
 const POINTER_SIZE = 8
-const POINTER_BITS = 'void *'
+const POINTER = 'void *'
 
 /** A method's parameters, and what it does. Pointers arrive as addresses. */
 // biome-ignore lint/suspicious/noExplicitAny: the parameters have the types that the strings name.
@@ -13,7 +13,7 @@ export function createComObjects() {
   const callbacks: bigint[] = []
 
   function register(parameters: string[], run: Method[1]): bigint {
-    const type = koffi.pointer(koffi.proto('int32_t', [POINTER_BITS, ...parameters]))
+    const type = koffi.pointer(koffi.proto('int32_t', [POINTER, ...parameters]))
     const address = koffi.register((_self: bigint, ...args: unknown[]) => {
       run(...args)
       return 0
@@ -22,22 +22,28 @@ export function createComObjects() {
     return address
   }
 
+  function taken(object: bigint): bigint {
+    references.set(object, references.get(object)! + 1)
+    return object
+  }
+
   return {
+    /** Counts a reference that a caller gets. */
+    taken,
     /** The methods by their place in the function table. All succeed. */
     create(methods: Record<number, Method>): bigint {
-      const table = koffi.alloc(POINTER_BITS, Math.max(2, ...Object.keys(methods).map(Number)) + 1)
-      const object: bigint = koffi.alloc(POINTER_BITS, 1)
-      koffi.encode(object, POINTER_BITS, table)
+      const table = koffi.alloc(POINTER, Math.max(2, ...Object.keys(methods).map(Number)) + 1)
+      const object: bigint = koffi.alloc(POINTER, 1)
+      koffi.encode(object, POINTER, table)
       references.set(object, 0)
       const release: Method = [[], () => references.set(object, references.get(object)! - 1)]
       for (const [place, [parameters, run]] of Object.entries({ ...methods, 2: release }))
-        koffi.encode(table, Number(place) * POINTER_SIZE, POINTER_BITS, register(parameters, run))
+        koffi.encode(table, Number(place) * POINTER_SIZE, POINTER, register(parameters, run))
       return object
     },
     /** Writes an object where a method returns it. The caller gets a reference. */
     give(object: bigint, to: bigint): void {
-      references.set(object, references.get(object)! + 1)
-      koffi.encode(to, POINTER_BITS, object)
+      koffi.encode(to, POINTER, taken(object))
     },
     /** How many objects a caller has not released, or released too often. */
     unbalanced: () => [...references.values()].filter((count) => count !== 0).length,
