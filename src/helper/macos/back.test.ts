@@ -88,6 +88,19 @@ test('reads what is visible, and never a password', async () => {
   expect(memory.faults).toEqual([])
 })
 
+test('reads on after an element that has gone, and ends with what it has when the app hangs', async () => {
+  const { run, apps } = setUp()
+  const rows = apps[0]!.windows[0]!.children![0]!.children!
+  const labels = async () => {
+    const { elements, partial } = (await run(['dump'])) as HelperReplies['dump']
+    return [partial, ...elements.map(({ label }) => label)]
+  }
+  rows[1]!.fault = 'gone'
+  expect(await labels()).toEqual([false, 'Note', 'Password', 'Shared', '', 'Above the fold'])
+  rows[1]!.fault = 'hangs'
+  expect(await labels()).toEqual([true, 'Note'])
+})
+
 test('acts on elements without the pointer, and refuses a password field', async () => {
   const { run, state, note } = setUp()
   expect(await run(['pressat', '130', '330', '--row-tag=button', '--row-label=Sa'])).toMatchObject({

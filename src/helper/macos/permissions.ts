@@ -24,8 +24,8 @@ export function createPermissions(
 
   const requests = {
     ax: askForAccessibility,
-    screen: mac.CGRequestScreenCaptureAccess,
-    input: mac.CGRequestListenEventAccess,
+    screen: () => mac.CGRequestScreenCaptureAccess(),
+    input: () => mac.CGRequestListenEventAccess(),
   }
 
   return {

@@ -3,7 +3,7 @@ import { isSea } from 'node:sea'
 
 /** Starts this program again, with its standard input and output as pipes. */
 export function startOwnProcess(...args: string[]): ChildProcess {
-  const script = isSea() ? [] : [process.argv[1]!]
+  const script = isSea() ? [] : [...process.execArgv, process.argv[1]!]
   const child = spawn(process.execPath, [...script, ...args], {
     stdio: ['pipe', 'pipe', 'inherit'],
     windowsHide: true,

@@ -2,6 +2,8 @@ import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 
+/** With the desktop, which may be the Finder's only window. */
+const ALL = 0
 const ON_SCREEN_ONLY = 1
 const WITHOUT_DESKTOP = 16
 
@@ -42,7 +44,7 @@ export function createWindowList({ functions: mac, constant }: MacSystem, object
 
   return (which) =>
     objects.release(() => {
-      const options = which === 'on-screen' ? ON_SCREEN_ONLY + WITHOUT_DESKTOP : WITHOUT_DESKTOP
+      const options = which === 'on-screen' ? ON_SCREEN_ONLY + WITHOUT_DESKTOP : ALL
       const list = objects.own(mac.CGWindowListCopyWindowInfo(options, 0))
       return listOf(list).flatMap((window) => rowOf(window) ?? [])
     })

@@ -32,16 +32,30 @@ export function readWindow(
   deadline: number,
 ): WindowReading {
   const window = readElement(ref)
+  let hasEnded = false
   const reading: WindowReading = { window, elements: [], visited: 1, offscreen: 0, partial: false }
+
+  /** Returns undefined for an element that has gone. An app that stops answering ends the reading. */
+  function tryToRead(ref: Ref): ReadElement | undefined {
+    try {
+      return readElement(ref)
+    } catch (error) {
+      if ((error as Error).message !== 'stale-target') hasEnded = true
+      return undefined
+    }
+  }
+
+  const isOver = () => hasEnded || reading.visited >= MAX_VISITED || performance.now() > deadline
 
   function visit(children: readonly Ref[], clip: Frame | undefined, page: string | undefined): void {
     for (const child of children) {
-      if (reading.visited >= MAX_VISITED || performance.now() > deadline) {
+      const element = isOver() ? undefined : tryToRead(child)
+      reading.visited++
+      if (isOver()) {
         reading.partial = true
         return
       }
-      const element = readElement(child)
-      reading.visited++
+      if (!element) continue
       const { role, frame, tag, facts } = element
       if (hasArea(frame) && clip && !hasArea(meet(frame, clip))) {
         reading.offscreen++

@@ -1,8 +1,12 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Keyboard } from '../../program/back.ts'
 import type { Chord } from '../../program/keys.ts'
 import type { MacSystem } from '../system/functions.ts'
 import { flagsOf, type PostEvent } from './events.ts'
 import { KEY_CODES } from './keys.ts'
+
+/** Apps may lose characters that come faster than they draw them. */
+const CHARACTER_MS = 3
 
 /** Apps act on these keys, not on the characters that they type. */
 const TYPED_KEYS: Record<string, number> = {
@@ -33,6 +37,7 @@ export function createKeyboard({ functions: mac }: MacSystem, postEvent: PostEve
             mac.CGEventKeyboardSetUnicodeString(event, character.length, Buffer.from(character, 'utf16le'))
           return event
         }, 0)
+      await sleep(CHARACTER_MS)
     },
   }
 }

@@ -7,6 +7,7 @@ import { createMemory, type Memory, throughC } from './memory.testing.ts'
 const [POINT, SIZE, ERROR] = [1, 2, 5]
 const NO_SUCH_ATTRIBUTE = -25205
 const NO_VALUE = -25212
+const FAULTS = { gone: -25202, hangs: -25204 }
 const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
 const RECT_TYPE = koffi.struct({ x: 'double', y: 'double', w: 'double', h: 'double' })
 
@@ -20,6 +21,8 @@ export interface StandInElement {
   frame: Frame
   enabled?: boolean
   selected?: boolean
+  /** It has just disappeared, or its app hangs. */
+  fault?: 'gone' | 'hangs'
   /** Further attributes, by their names. */
   more?: Record<string, string | number>
   children?: StandInElement[]
@@ -174,6 +177,8 @@ export function createDesk(apps: StandInApp[]) {
       return value ? 0 : NO_VALUE
     },
     AXUIElementCopyMultipleAttributeValues(ref: Ref, names: Ref, _options: number, result: bigint) {
+      const { fault } = thingOf(ref) as StandInElement
+      if (fault) return FAULTS[fault]
       const wanted = find(names, 'list').members.map(nameOf)
       writeRef(
         result,

@@ -1,8 +1,8 @@
 import koffi from 'koffi'
+import type { Declaration } from '../../program/foreign-functions.ts'
 import {
   type CFRange,
   DECLARATIONS,
-  type Declaration,
   type MacConstant,
   type MacFunctions,
   type MacTable,

@@ -1,4 +1,5 @@
 import koffi, { type TypeObject } from 'koffi'
+import { type Declaration, declareFunctions } from '../../program/foreign-functions.ts'
 
 /** A reference to an object of the system, such as a text, a list or an element of another app. */
 export type Ref = bigint
@@ -126,9 +127,6 @@ export interface MacMessages {
   numberFor(receiver: Ref, selector: Ref): number
 }
 
-type Spec = string | TypeObject | ReturnType<typeof koffi.out>
-export type Declaration = readonly [result: string | TypeObject, ...parameters: Spec[]]
-
 /** The functions by their libraries. */
 export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Declaration }> = {
   CoreFoundation: {
@@ -244,28 +242,35 @@ export interface MacSystem {
   table(name: MacTable): Ref
 }
 
-const LIBRARY_OF_CONSTANTS = { kCF: 'CoreFoundation', kCG: 'CoreGraphics', kAX: 'ApplicationServices' }
+const LIBRARIES_OF_CONSTANTS: Record<string, string> = {
+  kCF: 'CoreFoundation',
+  kCG: 'CoreGraphics',
+  kAX: 'ApplicationServices',
+}
 
-const open = (library: string) => koffi.load(`/System/Library/Frameworks/${library}.framework/${library}`)
+/** The system's libraries aren't files, but these paths open them. */
+const pathOf = (library: string) => `/System/Library/Frameworks/${library}.framework/${library}`
 
 export function openMacSystem(): MacSystem {
-  const functions = {}
-  for (const [library, declared] of Object.entries(DECLARATIONS)) {
-    const loaded = open(library)
-    for (const [name, [result, ...parameters]] of Object.entries(declared))
-      Object.assign(functions, { [name]: loaded.func(name, result, parameters) })
-  }
-  const appKit = open('AppKit')
+  const declared = Object.entries(DECLARATIONS).map(([library, functions]) => [pathOf(library), functions])
+  const appKit = koffi.load(pathOf('AppKit'))
   const messages = Object.entries(MESSAGES).map(([name, [result, ...parameters]]) => [
     name,
     appKit.func('objc_msgSend', result, parameters),
   ])
-  const symbol = (name: string) =>
-    open(LIBRARY_OF_CONSTANTS[name.slice(0, 3) as keyof typeof LIBRARY_OF_CONSTANTS]).symbol(name)
+  const known = new Map<string, Ref>()
+
+  function remember(name: string, find: (address: Ref) => Ref): Ref {
+    const found =
+      known.get(name) ?? find(koffi.load(pathOf(LIBRARIES_OF_CONSTANTS[name.slice(0, 3)]!)).symbol(name))
+    known.set(name, found)
+    return found
+  }
+
   return {
-    functions: functions as MacFunctions,
+    functions: declareFunctions<MacFunctions>(Object.fromEntries(declared)),
     messages: Object.fromEntries(messages) as MacMessages,
-    constant: (name) => koffi.decode(symbol(name), REF) as Ref,
-    table: symbol,
+    constant: (name) => remember(name, (address) => koffi.decode(address, REF) as Ref),
+    table: (name) => remember(name, (address) => address),
   }
 }
