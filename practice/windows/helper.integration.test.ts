@@ -1,6 +1,7 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { testBack } from '../../src/helper/contract/back-contract.testing.ts'
@@ -11,6 +12,7 @@ import { startWine, type Wine, type WineProgram } from './wine.ts'
 
 const HELPER = join(import.meta.dirname, '../../src/helper/windows/main.ts')
 const RIGHT_CTRL = 0xa3
+const SHIFT = 0x10
 const TEXT = 'milk 牛奶 €'
 
 let wine: Wine
@@ -20,9 +22,10 @@ beforeAll(async () => {
 })
 afterAll(() => wine?.stop())
 
+const script = (name: string) => join(import.meta.dirname, name)
+
 /** Keeps a helper running, and returns a function that runs commands in it. */
-function serveHelper() {
-  const helper = wine.startScript(HELPER, 'serve')
+function serveHelper(helper = wine.startScript(HELPER, 'serve')) {
   const lines = createInterface(helper.output)[Symbol.asyncIterator]()
   let lastId = 0
   // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asked for.
@@ -54,7 +57,7 @@ describe('with Notepad', () => {
     app: 'notepad',
     field: 'textarea',
     selectAll: 'ctrl+a',
-    typed: () => wine.runScript(join(import.meta.dirname, 'read-notepad.ts')),
+    typed: () => wine.runScript(script('read-notepad.ts')),
   }))
 
   test('saves a text with a click on the button of the dialog', async () => {
@@ -89,9 +92,45 @@ test('reports the press and the release of the right Ctrl key', async () => {
     for (;;) if ((await lines.next()).value?.startsWith(wanted)) return
   }
   await next('ready')
-  const pressed = wine.runScript(join(import.meta.dirname, 'press-key.ts'), String(RIGHT_CTRL), '300')
+  const pressed = wine.runScript(script('press-key.ts'), String(RIGHT_CTRL), '300')
   await next('down')
   await next('up')
   await pressed
   monitor.kill()
+})
+
+test('releases the keys that a killed helper held down', async () => {
+  const helper = wine.startScript(HELPER, 'serve')
+  const run = serveHelper(helper)
+  await run(['frontapp'])
+  const isDown = () => wine.runScript(script('key-is-down.ts'), String(SHIFT))
+  void run(['hold_key', 'shift+f12', '600000']).catch(() => {})
+  await soon(isDown).toBe('true')
+  helper.kill()
+  await soon(isDown).toBe('false')
+})
+
+test('reads the console of another process and types into it', async () => {
+  await writeFile(
+    join(wine.drive, 'pid.cjs'),
+    `require('fs').writeFileSync('C:\\\\pid.txt', String(process.ppid))`,
+  )
+  await writeFile(join(wine.drive, 'start.bat'), `@echo hello there\r\n@"${wine.node}" C:\\pid.cjs\r\n`)
+  wine.start('cmd.exe', ['/c', 'start', 'cmd.exe', '/k', 'C:\\start.bat'])
+  const readPid = () => readFile(join(wine.drive, 'pid.txt'), 'utf8').catch(() => '')
+  await soon(readPid).toMatch(/\d/)
+  const pid = await readPid()
+  const runOnce = async (args: string[], input = '') => {
+    const program = wine.startScript(HELPER, 'console', ...args)
+    program.input.end(input)
+    return JSON.parse(await text(program.output))
+  }
+  expect(await runOnce(['read', pid, '50'])).toMatchObject({
+    ok: true,
+    text: expect.stringMatching(/^hello there/),
+  })
+  expect(await runOnce(['write', pid], JSON.stringify({ text: 'echo milk', enter: true }))).toEqual({
+    ok: true,
+  })
+  await soon(() => runOnce(['read', pid, '50'])).toMatchObject({ text: expect.stringMatching(/\nmilk\n/) })
 })

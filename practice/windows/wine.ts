@@ -133,7 +133,8 @@ export async function startWine() {
   return {
     /** The C: drive as a folder of Linux. */
     drive: join(prefix, 'drive_c'),
-    display: screen.display,
+    /** Where Node is for Wine's programs. */
+    node: windowsPath(packages.node),
     start,
     startScript,
     /** Runs a TypeScript file and returns what it printed. */

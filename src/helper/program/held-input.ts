@@ -17,7 +17,10 @@ interface Held {
  * Keeps a second process informed of what is held down. It releases that when this one ends in whatever way: a key
  * that a crashed helper holds would stay down for every app.
  */
-export function withReleases(back: Back, start = (): Writable => startOwnProcess(RELEASE_MODE).stdin!): Back {
+export function withReleases(
+  back: Back,
+  start = (): Writable => startOwnProcess(RELEASE_MODE, { detached: true }).stdin!,
+): Back {
   const { keyboard, pointer } = back
   const chords = new Map<string, Chord>()
   const buttons = new Map<Button, Point>()
