@@ -70,7 +70,7 @@ it('asks before it sends in Chat, and then sends once', async () => {
   const said = `Send ${word} in Chat`
   const sent = () => onScreen<string>(`document.querySelector('.chat .log').innerText`)
   await jarn.ask(said)
-  await soon(jarn.island).toContain(`Should I send this to Chat? "${word}"`)
+  await soon(jarn.island).toContain(`Should I send this to Mara Lind? "${word}"`)
   expect(await sent()).not.toContain(word)
   await jarn.press('1 Do it', 'island.html')
   await untilEnded(said)

@@ -64,7 +64,7 @@ const WORK = {
   },
   async approval(word: string) {
     await jarn.ask(`Send ${word} in Chat`)
-    await soon(jarn.island).toContain(`Should I send this to Chat? "${word}"`)
+    await soon(jarn.island).toContain(`Should I send this to Mara Lind? "${word}"`)
   },
   async thinking(word: string) {
     jarn.model.queue({ ...answerWith('It is blue.'), fault: 'stall' })

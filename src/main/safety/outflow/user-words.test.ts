@@ -55,6 +55,8 @@ it.each([
   ['Delete the old notes', 'send', false],
   ['Can you let Mara know?', 'send', true],
   ['Book the room', 'money', true],
+  ["Book me the 3 o'clock slot", 'money', true],
+  ['Tell me what it costs', 'money', false],
 ])('"%s" names an act of the effect "%s": %s', (text, effect, expected) => {
   expect(namesEffect(effect, said(text))).toBe(expected)
 })

@@ -41,9 +41,11 @@ const REPORTS = order(phrase`(?:${KEEPS}|file|open|report|comment|raise|reply|cl
   (?:issues?|bugs?|tickets?|tasks?|cards?|prs?|(?:pull|merge) requests?|reviews?|comments?)`)
 const MEETS = order(phrase`(?:join|dial in|call|open .*\b(?:meeting|call))`)
 
+/** "Book me a room" is an order, although "tell me" is none. */
+const FOR_USER = phrase`(?: (?:me|us)\b)?`
 const PAYS = order(phrase`(?:
   pay|buy|purchase|order|book|reserve|rent|subscribe|renew|upgrade|donate|transfer|top up|tip|check out|
-  (?:get|grab|cancel)\b.*)`)
+  (?:get|grab|cancel)\b.*)${FOR_USER}`)
 const SUBMITS = order(phrase`(?:
   submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:me|us) up|register|apply|book|check (?:me|us) in|
   rsvp|accept|decline|react|like|follow|schedule)`)
@@ -108,8 +110,8 @@ const WITHIN_ORDER = phrase`(?:(?!\b(?:then|of|about|what|and (?:tell|summar|rea
 const FIELD = phrase`(?:it|this|that|(?:(?:the|this|that|my) )?(?:\S+ )?(?:form|fields?|box(?:es)?|chat|thread|message|reply|comment|editor))`
 /** These put text into the page in front. */
 const INTO_PAGE = order(phrase`(?:
-  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|book|reserve|
-  order|buy|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
+  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|
+  (?:book|reserve|order|buy)${FOR_USER}|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
   (?:enter|type|put|paste|use|upload)${WITHIN_ORDER}\b(?:in|on|to) ${FIELD})`)
 
 const WITHIN_CLAUSE = phrase`(?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*`

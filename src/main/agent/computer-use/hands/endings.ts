@@ -10,12 +10,15 @@ import type { Ending } from './show-screen.ts'
 const OUTPUT_SHOWN_MAX = 200
 const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 'highlight']
 
+const hasActed = ({ receipts }: Run) =>
+  receipts.some(({ action, error }) => !error && !READING_ACTS.includes(action))
+
 /** The model stopped without saying whether it is done. Unless some act of it worked, that is a failure and not a partial success. */
-export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
+export function unresolvedEnding(run: Run, summary: string): Ending {
+  const { receipts } = run
   const refusal = receipts.findLast(({ error }) => error?.startsWith('gate-deny'))?.error
   if (refusal) return { status: 'failed', error: 'gate_denied', summary: `${summary} (${refusal})` }
-  const worked = receipts.some(({ action, error }) => !error && !READING_ACTS.includes(action))
-  return worked && !receipts.at(-1)?.error
+  return hasActed(run) && !receipts.at(-1)?.error
     ? { status: 'done', summary, unresolved: true }
     : { status: 'failed', error: 'hands_unresolved', summary }
 }
@@ -23,7 +26,7 @@ export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
 /** The model says that the task is not done, so the step fails even when some acts worked. */
 function giveUpEnding(run: Run, summary: string): Ending {
   const ending = unresolvedEnding(run, summary)
-  if (ending.status !== 'done') return ending
+  if (ending.error === 'gate_denied' || !hasActed(run)) return ending
   return { status: 'failed', error: 'hands_unresolved', summary: `${summary} ${ACTS_RAN}` }
 }
 

@@ -128,6 +128,13 @@ test.each([
   expect(evaluateFinishChecks(checks, rows(before), rows(after)).ok).toBe(ok)
 })
 
+test('takes a draft that was sent for a new text', () => {
+  const checks = [{ label: 'hello', state: 'appears' } as const]
+  const box = (value: string) => row(0, 'textfield', 'Message', { value })
+  expect(evaluateFinishChecks(checks, [box('hello')], [box(''), row(1, 'text', 'hello')]).ok).toBe(true)
+  expect(evaluateFinishChecks(checks, [box('hello')], [box('hello')]).ok).toBe(false)
+})
+
 test("does not take a text in Jarn's own window as proof", () => {
   const said = row(0, 'text', 'Sent', { ax: { elsewhere: 'jarn' } })
   const checks = [{ label: 'sent', state: 'appears' } as const]

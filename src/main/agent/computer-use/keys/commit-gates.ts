@@ -233,10 +233,25 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return undefined
   }
 
+  /** The gate would refuse the send to another person too, but only after the user's yes. */
+  async function wrongRecipient(press: Press): Promise<Halt | undefined> {
+    const { what, composer, sends, navigation } = press
+    const isSend = effect === 'send' || effect === 'publish'
+    if (!composer && !sends && (!isSend || navigation || onlyPrepares(press))) return undefined
+    const { name, isWrong } = await gate.openRecipient()
+    if (!isWrong) return undefined
+    const open = name ? `"${name}" is open` : 'something else is open'
+    const wanted = options.recipient ? `, not "${options.recipient}"` : ''
+    const observed = `${what} not pressed: ${open}${wanted}. Delete the text there, open the right one and write it again`
+    return { reason: 'wrong_recipient', observed }
+  }
+
   return {
     gateHolds,
 
     async passCommit(press: Press): Promise<Halt | undefined> {
+      const wrong = await wrongRecipient(press)
+      if (wrong) return wrong
       const decision = await mayCommit(press)
       if ((decision.ok || decision.asked) && press.composer && press.field?.value)
         deps.refusedDrafts.noteAnswer(app, press.field.value, decision.ok)

@@ -1,4 +1,5 @@
 import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
+import type { ActGate } from '../../../safety/gate/acts/act-gate.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysMatch, WaitDownloadSpec } from './grammar/records.ts'
 import type { FocusedField } from './read-back.ts'
@@ -60,7 +61,7 @@ export interface KeysInput {
 export interface KeysDeps {
   desktop: KeysDesktop
   input: KeysInput
-  gate: Pick<LoopGate, 'mode' | 'judge' | 'passed' | 'dropToken'>
+  gate: Pick<LoopGate, 'mode' | 'judge' | 'passed' | 'dropToken'> & Pick<ActGate, 'openRecipient'>
   dialogs: {
     answerDialog(path: string, signal: AbortSignal): Promise<KeysReply>
     waitDownload(

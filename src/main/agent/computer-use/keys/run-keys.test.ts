@@ -46,6 +46,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
       { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
     ],
     refusal: async () => null,
+    openRecipient: async () => ({ name: '', isWrong: false }),
     terminalTabDone: async (): Promise<boolean | null> => null,
     refusedDrafts: createRefusedDrafts(),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
@@ -81,6 +82,17 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
     expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
     expect(inputs).toHaveLength(yes ? 2 : 1)
   }
+})
+
+test('asks nothing while the conversation of another person is open', async () => {
+  const { run, deps, confirm, inputs } = setUp({ recipient: 'Mara' })
+  Object.assign(deps, { openRecipient: async () => ({ name: 'Tomas', isWrong: true }) })
+  expect((await run(SEND)).stopped).toMatchObject({
+    reason: 'wrong_recipient',
+    observed: expect.stringContaining('"Tomas" is open, not "Mara"'),
+  })
+  expect(confirm).not.toHaveBeenCalled()
+  expect(inputs).toEqual(['type hello'])
 })
 
 test.each<[string, string, KeysRunOptions['effect'], string[]]>([

@@ -42,7 +42,13 @@ export interface KeysWiringDeps {
   refusedDrafts: KeysDeps['refusedDrafts']
   computerAct: Pick<
     ComputerAct,
-    'execAction' | 'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
+    | 'execAction'
+    | 'inputRefusal'
+    | 'commandConsent'
+    | 'noteInput'
+    | 'judgeAct'
+    | 'openRecipient'
+    | 'terminalTabDone'
   >
 }
 
@@ -174,6 +180,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     gate: {
       mode: loopGate.mode,
       judge: computerAct.judgeAct,
+      openRecipient: computerAct.openRecipient,
       passed: loopGate.passed,
       dropToken: loopGate.dropToken,
     },

@@ -41,7 +41,7 @@ function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = 
       { act: 'click', control: { role: 'AXButton', label } },
       { fallback: '', oldHold: labelHold({ tag: 'button', label }, []) },
     )
-  return { judge, press, consents, loopGate, ledger, clock, window }
+  return { gate, judge, press, consents, loopGate, ledger, clock, window }
 }
 
 describe('a consent', () => {
@@ -298,7 +298,8 @@ describe('a send to Mara in a window whose title names nobody', () => {
     ],
   ])('when %s, is asked about: %s', async (_name, isAsked, rows) => {
     const destination = { expect: 'Mara', loose: true }
-    const { press } = setUp({ destination }, { readWindowRows: async () => rows })
+    const { gate, press } = setUp({ destination }, { readWindowRows: async () => rows })
+    expect((await gate.openRecipient()).isWrong).toBe(!isAsked)
     expect(await press()).toMatchObject(
       isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
     )

@@ -178,10 +178,11 @@ export function createActGate(deps: ActGateDeps) {
    * that does not. Judges nothing, so a caller can ask before it puts a question to the user.
    */
   async function openRecipient(): Promise<{ name: string; isWrong: boolean }> {
-    const destination = deps.loopGate().current()?.destination
+    const gate = deps.loopGate()
     const { observed, url_host, conversation } = await withScreenFacts({ act: 'key' })
     const name = url_host ? '' : ((await conversation?.()) ?? '')
-    const isWrong = judges() && destinationMismatch({ ...destination, observed, url_host })
+    const isWrong =
+      gate.mode === 'enforce' && destinationMismatch({ ...gate.current()?.destination, observed, url_host })
     return { name, isWrong }
   }
 
