@@ -1,7 +1,7 @@
 // Plays the user's phone for the practice Mac that runs. Exits with 0 only when all went well.
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { createInterface } from 'node:readline/promises'
+import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { sitDown } from '../practice/person.ts'
 import { createPracticePhone } from '../practice/phone/phone.ts'
@@ -48,6 +48,8 @@ async function until(type: string, reason: string, waitMs = WAIT_MS): Promise<vo
 async function ask(): Promise<number> {
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
   terminal.on('SIGINT', () => phone.send({ type: 'run.cancel' }))
+  // Keeps the lines that come before the question.
+  const replies = terminal[Symbol.asyncIterator]()
   // The ends of earlier runs may still arrive.
   const earlier = phone.events.length
   phone.send({ type: 'user.message', text })
@@ -60,7 +62,8 @@ async function ask(): Promise<number> {
     if (question?.runId === run()?.runId && question?.id !== answered) {
       answered = question?.id
       // The user may also answer at the computer, which ends the run.
-      void terminal.question('> ').then((reply) => {
+      console.log('Your answer:')
+      void replies.next().then(({ value: reply = '' }) => {
         const choice = /^\d$/.test(reply) ? { optionId: Number(reply) - 1 } : { text: reply }
         phone.send({ type: 'user.answer', questionId: question?.id, ...choice })
       })

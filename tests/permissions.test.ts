@@ -46,7 +46,7 @@ it('asks for a permission that an update revoked, and opens its settings page', 
   // The settings showed another page before, so this is the screen's switch only if the card navigated there.
   await jarn.press('Jarn', settings)
   await comeBack()
-  await soon(jarn.island).toBe('Sign in to get started')
+  await soon(jarn.island).toMatch(/^DEV\s+Sign in to get started$/)
 })
 
 it('gives a page the microphone only when the Mac does, and says what is missing', async () => {
@@ -63,6 +63,6 @@ it('gives a page the microphone only when the Mac does, and says what is missing
   await soon(jarn.island).toContain('Jarn needs your microphone to hear you.')
 
   await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
-  await soon(jarn.island).toBe('Sign in to get started')
+  await soon(jarn.island).toMatch(/^DEV\s+Sign in to get started$/)
   expect(await listen()).toBe('hears')
 })
