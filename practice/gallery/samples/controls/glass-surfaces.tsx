@@ -1,6 +1,7 @@
-import { Mic } from 'lucide-react'
+import { ArrowUpRight, Mic } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
+import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
 import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
 import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
@@ -12,6 +13,7 @@ import {
 import { GlassInputError } from '../../../../src/renderer/ui/glass/surfaces/glass-input-error.tsx'
 import { GlassLayer } from '../../../../src/renderer/ui/glass/surfaces/glass-layer.tsx'
 import { GlassReveal } from '../../../../src/renderer/ui/glass/surfaces/glass-reveal.tsx'
+import { hazeLayers } from '../../../../src/renderer/ui/glass/surfaces/haze.ts'
 import { BareButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
 import { Field, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
 import { Input } from '../../../../src/renderer/ui/kit/forms/input.tsx'
@@ -69,7 +71,12 @@ function Card() {
       </GlassCard>
       <div className="row">
         <GlassButton size="sm">Small</GlassButton>
-        <GlassButton size="lg">Continue</GlassButton>
+        <GlassButton asChild icon={<ArrowUpRight size={16} aria-hidden="true" />}>
+          <a href="#help">Read more</a>
+        </GlassButton>
+        <GlassButton size="lg" material="ink" onClick={({ clientX: x, clientY: y }) => gatherPage({ x, y })}>
+          Continue
+        </GlassButton>
       </div>
     </>
   )
@@ -121,6 +128,19 @@ const Reveals = () => (
       <Mic size={16} aria-hidden="true" />
     </GlassReveal>
   </div>
+)
+
+/** A text in front of a blur that grows towards its middle. */
+const Haze = () => (
+  <>
+    <div className="busy" />
+    <div className="haze">
+      {hazeLayers(12, { left: 0, right: 0 }).map(({ blur, mask }) => (
+        <i key={blur} style={{ backdropFilter: blur, mask, maskComposite: 'intersect' }} />
+      ))}
+      <strong>Legible on anything</strong>
+    </div>
+  </>
 )
 
 function Chips() {
@@ -192,6 +212,7 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
   },
   'control glass dialog': { height: 320, content: <Question /> },
   'control glass reveal': { content: <Reveals /> },
+  'control glass haze': { height: 200, content: <Haze /> },
   'control input error': {
     content: (
       <form className="form">

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { shownReach } from './gather.ts'
+import { gatherAt, gatherPage } from './gather-page.ts'
 import { leanPage } from './lean-page.ts'
 
 /** The alpha of the field at a point of the window, read in the frame that drew it. */
@@ -37,6 +38,17 @@ it('moves the page around a point, except for the element that stays live, until
   expect(await alphaAt(lean.canvas, 340, 200)).toBe(0)
   lean.end()
   expect(document.querySelector('[data-glass-gather]')).toBeNull()
+})
+
+it('gathers the page, lets go with a ripple, and leaves nothing behind', async () => {
+  expect(gatherAt(0, 0.4)?.gather).toBe(0.4)
+  expect(gatherAt(359)?.gather).toBeCloseTo(1, 1)
+  expect(gatherAt(600)).toMatchObject({ gather: 0, ripple: expect.closeTo(0.74, 1) })
+  expect(gatherAt(1460)).toBeUndefined()
+  expect(gatherPage({ x: 200, y: 200 })).toBeDefined()
+  const field = () => document.querySelector('[data-glass-gather]')
+  expect(field()).not.toBeNull()
+  await soon(field).toBeNull()
 })
 
 it('finds the reach in which a lean can be seen', () => {

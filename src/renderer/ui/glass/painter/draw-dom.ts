@@ -32,8 +32,8 @@ const overlaps = (a: Region, b: Region) =>
 const isEmpty = ({ width, height }: DOMRect) => !(width > 0 && height > 0) || (width <= 1 && height <= 1)
 
 /** Whether nothing of an element can be seen. What overflows an empty box can. */
-const isUnseen = (rect: DOMRect, { overflow }: CSSStyleDeclaration, isVisible: (rect: DOMRect) => boolean) =>
-  isEmpty(rect) ? overflow !== 'visible' : !isVisible(rect)
+const isUnseen = (rect: DOMRect, style: CSSStyleDeclaration, isVisible: (rect: DOMRect) => boolean) =>
+  isEmpty(rect) ? style.overflow !== 'visible' : !isVisible(rect)
 
 const isPinned = ({ position }: CSSStyleDeclaration) => position === 'fixed' || position === 'sticky'
 
