@@ -46,7 +46,7 @@ function start() {
   vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
   const events: PhoneEvent[] = []
-  const world = { allowed: true, phone: 'Ana’s phone' as string | null }
+  const world = { allowed: true, phone: 'Ana’s phone' as string | null, sent: Promise.resolve() }
   const live = createLiveFrames({
     capture: {
       capture: async (_width, _quality, id = 1) =>
@@ -54,7 +54,10 @@ function start() {
       displayList: () => [],
     },
     screenCaptureAllowed: () => world.allowed,
-    emit: (event) => events.push(event),
+    emit(event) {
+      events.push(event)
+      return world.sent
+    },
     connectedName: () => world.phone,
   })
   return { live, events, world }
@@ -75,6 +78,18 @@ test('sends two frames a second for 30 s after the last request, or until the ph
   world.phone = null
   await wait(5000)
   expect(events).toHaveLength(102)
+})
+
+test('sends no further picture over a slow connection before the last one has arrived', async () => {
+  const { live, events, world } = start()
+  const arrived = Promise.withResolvers<void>()
+  world.sent = arrived.promise
+  live.startLive('auto')
+  await wait(5000)
+  expect(events).toHaveLength(1)
+  arrived.resolve()
+  await wait(100)
+  expect(events).toHaveLength(2)
 })
 
 test('says once why there is no picture', async () => {
