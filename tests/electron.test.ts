@@ -1,18 +1,21 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { FuseState, FuseV1Options } from '@electron/fuses'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startOnFakeElectron } from '../practice/electron/start.ts'
 import { startScriptedModel } from '../practice/model/server.ts'
+import { packForTests } from '../scripts/installer/packed.testing.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
-import { type RunningService, startService } from '../service/start.ts'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
+import { plistString } from '../src/platform/info-plist.ts'
 import { soon } from './soon.testing.ts'
 import { tempFolder } from './temp-folder.testing.ts'
 
 const out = process.env.JARN_OUT ?? join(projectRoot, 'out', `test-${process.pid}`)
-const serviceFolder = mkdtempSync(join(tmpdir(), 'jarn-service-'))
-let service: RunningService
+const packFolder = mkdtempSync(join(tmpdir(), 'jarn-packed-'))
+let packed: Awaited<ReturnType<typeof packForTests>>
+let model: Awaited<ReturnType<typeof startScriptedModel>>
 
 const FIELD = '[aria-label="Ask Jarn"]'
 
@@ -21,33 +24,50 @@ const TAKES_TEXT = `document.querySelector('${FIELD}') !== null && !document.que
 
 beforeAll(async () => {
   if (!process.env.JARN_OUT) build(out)
-  const model = await startScriptedModel()
-  service = await startService({ port: 0, folder: serviceFolder, model: model.settings, log() {} })
+  model = await startScriptedModel()
+  packed = await packForTests(out, packFolder)
 })
 afterAll(async () => {
-  await service.close()
-  rmSync(serviceFolder, { recursive: true, force: true })
+  await model.close()
+  rmSync(packFolder, { recursive: true, force: true })
+})
+
+it('packs what the main process and the service import, and what macOS asks of an application', () => {
+  const main = join(packed.application, 'out/main')
+  const code = readdirSync(main, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.js'))
+    .map((file) => readFileSync(join(main, file), 'utf8'))
+    .join('\n')
+  const { dependencies, jarnAppId } = JSON.parse(
+    readFileSync(join(packed.application, 'package.json'), 'utf8'),
+  )
+  expect(Object.keys(dependencies).filter((name) => !new RegExp(`"${name}["/]`).test(code))).toEqual([])
+  expect(jarnAppId).toBe('com.jarn.desktop')
+  expect(plistString(packed.infoPlist, 'CFBundleIdentifier')).toBe(jarnAppId)
+  expect(packed.infoPlist).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>jarn</)
+  expect(plistString(packed.infoPlist, 'NSMicrophoneUsageDescription')).not.toBe('')
+  expect(packed.fuses[FuseV1Options.GrantFileProtocolExtraPrivileges]).toBe(FuseState.DISABLE)
+  for (const file of ['resources/trayTemplate.png', 'node_modules/@lydell/node-pty'])
+    expect(packed.isUnpacked(file)).toBe(true)
 })
 
 it.each(['darwin', 'win32'] as const)(
-  'signs a new user up on %s, and answers after a restart',
+  'signs a new user up on %s, answers after a restart, and makes room for another application',
   async (system) => {
     const folder = tempFolder()
     const userData = join(folder, 'data')
     const settingsFile = join(userData, `${SETTINGS_STORE}.json`)
+    const { application } = packed
     const start = () =>
       startOnFakeElectron({
-        ...{ system, folder, application: projectRoot, entry: join(out, 'main/electron.js') },
-        environment: {
-          ...process.env,
-          HOME: folder,
-          JARN_USER_DATA: userData,
-          JARN_SERVICE_URL: `http://127.0.0.1:${service.port}`,
-        },
+        ...{ system, folder, application, entry: join(application, 'out/main/electron.js') },
+        environment: { ...process.env, HOME: folder, JARN_USER_DATA: userData },
       })
     const textOf = (page: string) => jarn.onPage(page, 'innerText', 'body').catch(String)
 
-    mkdirSync(userData)
+    mkdirSync(join(userData, 'service'), { recursive: true })
+    const { url, name } = model.settings
+    writeFileSync(join(userData, 'service/settings.txt'), `JARN_MODEL_URL=${url}\nJARN_MODEL=${name}\n`)
     // The scenes before the sign-in take a minute.
     writeFileSync(settingsFile, JSON.stringify({ liveSetupScene: 'setup', liveSetupStep: 'signin' }))
     let jarn = await start()
@@ -69,9 +89,17 @@ it.each(['darwin', 'win32'] as const)(
         .catch(() => false),
     ).toBe(true)
     await soon(() => jarn.onPage('island.html', 'evaluate', TAKES_TEXT).catch(String)).toBe(true)
-    await jarn.onPage('island.html', 'fill', FIELD, 'what is 17 times 23?')
-    await jarn.onPage('island.html', 'press', FIELD, 'Enter')
-    await soon(() => textOf('island.html')).toContain('391')
+    for (const [ask, answer] of [
+      ['what is 17 times 23?', '391'],
+      // From the model, which only the settings of the package's own service name.
+      ['recall my locker', 'I remember nothing about that.'],
+    ] as const) {
+      await jarn.onPage('island.html', 'fill', FIELD, ask)
+      await jarn.onPage('island.html', 'press', FIELD, 'Enter')
+      await soon(() => textOf('island.html')).toContain(answer)
+    }
+    await jarn.leave()
+    await soon(() => jarn.onPage('island.html', 'isVisible', '.notch-root--unrevealed')).toBe(true)
     await jarn.close()
   },
 )

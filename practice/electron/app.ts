@@ -11,6 +11,7 @@ interface AppDeps {
   folder: string
   /** The folder that holds the application's package.json. */
   application: string
+  isPackaged: boolean
   isReady(): boolean
   ready: Promise<void>
   activate(): void
@@ -56,7 +57,7 @@ function createMetrics(): () => object[] {
 }
 
 export function createApp(deps: AppDeps) {
-  const { strict, folder, application, isReady, ready, activate, closeWindows } = deps
+  const { strict, folder, application, isPackaged, isReady, ready, activate, closeWindows } = deps
   const events = new EventEmitter()
   const paths: Record<string, string> = { exe: process.execPath, home: folder, temp: join(folder, 'temp') }
   const pathOf = (name: string) => paths[name] ?? join(folder, name)
@@ -94,7 +95,7 @@ export function createApp(deps: AppDeps) {
     'App',
     Object.assign(events, {
       name: 'Jarn',
-      isPackaged: false,
+      isPackaged,
       getVersion: () => '0.1.0',
       getAppPath: () => application,
       getPath: pathOf,
@@ -119,6 +120,7 @@ export function createApp(deps: AppDeps) {
         loginItem = settings
       },
       getAccessibilitySupportFeatures: () => features,
+      setAppUserModelId() {},
       setAccessibilitySupportFeatures(next: string[]) {
         features = next
       },

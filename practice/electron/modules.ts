@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { forkScript } from '../../src/platform/chromium/fork-script.ts'
 import type { Strict } from './strict.ts'
 
@@ -8,6 +8,8 @@ export interface MenuRow {
   label?: string
   click?(item: object): void
 }
+
+const UTILITY_PORT = join(import.meta.dirname, '../../src/platform/chromium/utility-port.ts')
 
 interface ModuleDeps {
   strict: Strict
@@ -106,7 +108,7 @@ export function createModules({ strict, system, untilReady, trayMenu }: ModuleDe
     ),
     utilityProcess: constructable('UtilityProcess', () => ({}), {
       fork: (script: string, _args: string[], { env }: { env: NodeJS.ProcessEnv }) =>
-        forkScript(script, join(dirname(script), 'utility-port.js'), env),
+        forkScript(script, UTILITY_PORT, env),
     }),
   }
 }

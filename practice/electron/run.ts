@@ -1,5 +1,6 @@
 // Runs a built application in plain Node, with a strict fake of Electron: run.ts APPLICATION [ARGUMENT…]
 import { registerHooks } from 'node:module'
+import { basename, dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright'
 import { createApp } from './app.ts'
@@ -25,11 +26,13 @@ connected.on('disconnected', () => process.exit(1))
 // A second instance is started with the same command.
 const [, program, application, ...args] = process.argv
 process.execArgv = [program!]
-process.argv = [process.execPath, application!, ...args]
+// A packaged application needs no argument for its folder.
+const isPackaged = basename(application!) === 'app.asar'
+process.argv = [process.execPath, ...(isPackaged ? [] : [application!]), ...args]
 for (const [name, value] of Object.entries({
   platform: system,
   type: 'browser',
-  resourcesPath: folder,
+  resourcesPath: isPackaged ? dirname(application!) : folder,
   versions: { ...process.versions, electron: '45.8.2' },
   getSystemVersion: () => (system === 'darwin' ? '26.1' : '10.0.26100'),
 }))
@@ -47,7 +50,7 @@ const images = createImages(strict)
 const ipcMain = createIpcMain()
 const session = createSession(strict, untilReady)
 const { app, events, quit } = createApp({
-  ...{ strict, folder, application: application!, isReady: () => isReady, ready: ready.promise },
+  ...{ strict, folder, application: application!, isPackaged, isReady: () => isReady, ready: ready.promise },
   activate: () => windows.activate(),
   closeWindows: () => windows.closeAll(),
 })

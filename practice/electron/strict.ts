@@ -28,7 +28,8 @@ export function createStrict({ types }: Declarations, system: string, isReady: (
     // Its keys are no options.
     if (declared.startsWith('Record<')) return
     const type = (declared.match(/\w+/g) ?? []).find((name) => types.has(name))
-    if (!type) return
+    // A type without members, such as that of environment variables, takes any key.
+    if (!type || types.get(type)!.members.size === 0) return
     for (const [name, field] of Object.entries(value)) {
       const member = memberOf(type, name)
       const fault = member ? faultOf(field, member.overloads[0]!.join()) : `${type} has no option "${name}"`

@@ -78,6 +78,8 @@ export interface Application {
   registerScheme(scheme: string, command?: { executable: string; args: string[] }): boolean
   /** Whether the system hands links of the scheme to this application. */
   handlesScheme(scheme: string): boolean
+  /** Names the application to Windows, which files its notifications and taskbar buttons by this identifier. */
+  setIdentifier(id: string): void
   /** Brings the application forward, taking focus from others. */
   focus(): void
   /** Quits through the events; `exit` ends the process at once, without them. */

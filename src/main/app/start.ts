@@ -1,7 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import { lacksBackend } from '../config/configuration.ts'
 import { loadDotenv } from '../config/env-file.ts'
-import { isReleaseLocked } from '../config/release.ts'
+import { isReleaseLocked, readBundleId } from '../config/release.ts'
 import { createExitMarkers } from '../lifecycle/exit-markers.ts'
 import { createLifecycle, reportStartFailure } from '../lifecycle/lifecycle.ts'
 import { createShutdown } from '../lifecycle/shutdown.ts'
@@ -72,6 +72,8 @@ export function startJarn(platform: Platform): void {
   application.on('reopened', () => void ready.then((links) => links.handleReopen()))
   application.on('open-url', openLink)
   registerScheme(application)
+  const id = readBundleId(platform)
+  if (id) application.setIdentifier(id)
   const ready = application.whenReady().then(becomeReady)
   // Without its areas Jarn shows no window, so the user could not end it.
   ready.catch((error) => {

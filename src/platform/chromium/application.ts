@@ -125,6 +125,7 @@ export function createApplication(deps: ApplicationDeps): Application {
       const visible = deps.windows().filter((window) => window.isVisible())
       if (!visible.some((window) => window.isFocused())) visible.at(-1)?.focus()
     },
+    setIdentifier() {},
     quit: () => void quit(),
     exit: (code) => process.exit(code),
     relaunch: () => mac.tell('relaunch'),

@@ -91,6 +91,9 @@ export function createApplication(
       // Windows would take the first window, which may be one that lies over the whole screen.
       else if (lastFocused && !lastFocused.isDestroyed()) lastFocused.focus()
     },
+    setIdentifier(id) {
+      if (process.platform === 'win32') app.setAppUserModelId(id)
+    },
     quit: () => app.quit(),
     exit: (code) => app.exit(code),
     relaunch: () => app.relaunch({ args: relaunchArguments(process.argv.slice(1)) }),
