@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, it, vi } from 'vitest'
+import type { SystemName } from '../../../platform/operating-system.ts'
 import { createIpcClient } from '../../../preload/client.ts'
 import { createJarn } from '../../../preload/jarn.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import { registerAppIcons } from './app-icons.ts'
 
 /** A home folder with one application, and fakes of the system tools that are used. */
-function setUp({ iconName = 'Pad', converts = true } = {}) {
+function setUp({ iconName = 'Pad', converts = true, name = 'darwin' as SystemName } = {}) {
   const homeFolder = mkdtempSync(join(tmpdir(), 'jarn-icons-'))
   const bundle = join(homeFolder, 'Applications', 'Pad.app')
   const resources = join(bundle, 'Contents', 'Resources')
@@ -28,7 +29,13 @@ function setUp({ iconName = 'Pad', converts = true } = {}) {
   })
   const { messages, connectPage } = createMessageLink()
   const small = sharp({ create: { width: 32, height: 32, channels: 4, background: 'red' } }).png()
-  registerAppIcons({ messages, os: { homeFolder, run }, fileIcon: () => small.toBuffer() })
+  registerAppIcons({
+    messages,
+    os: { name, homeFolder, run },
+    fileIcon: () => small.toBuffer(),
+    resolveWindowsApp: async (app) =>
+      app === 'Notepad' ? { kind: 'path', value: 'C:\\Windows\\notepad.exe', via: 'test' } : null,
+  })
   const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
   return {
     bundle,
@@ -62,4 +69,10 @@ it.each([
   ['nothing from outside its own folder', { iconName: '../../secret.icns' }, 'the system’s, 128 × 128'],
 ])('shows an application’s icon: %s', async (_, given, expected) => {
   expect(await setUp(given).icon('Pad')).toBe(expected)
+})
+
+it('asks Windows for the icon of an application’s program', async () => {
+  const { icon } = setUp({ name: 'win32' })
+  expect(await icon('Notepad')).toBe('the system’s, 128 × 128')
+  expect(await icon('Nothing')).toBeNull()
 })

@@ -9,6 +9,7 @@ import { toolOutput, toolSucceeds } from '../../../platform/tool-output.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { createWindowsApps } from './windows-apps.ts'
 
 const SIZE_PX = 128
 const LOOKUP_TIMEOUT_MS = 3000
@@ -17,14 +18,16 @@ const BUNDLE_ID = /^[A-Za-z0-9-]+(\.[A-Za-z0-9-]+)+$/
 
 interface AppIconsDeps {
   messages: MessageEndpoint
-  os: Pick<OperatingSystem, 'homeFolder' | 'run'>
+  os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>
   fileIcon: Images['fileIcon']
+  resolveWindowsApp: ReturnType<typeof createWindowsApps>['resolveWindowsApp']
 }
 
 const pngUrl = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 
 /** Registers the op that returns an application's icon by its path, name or bundle id. */
-export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void {
+export function registerAppIcons(deps: AppIconsDeps): void {
+  const { messages, os, fileIcon, resolveWindowsApp } = deps
   /** An application without an icon won't get one while Jarn runs. */
   const icons = new Map<string, Promise<string | null>>()
 
@@ -73,17 +76,26 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
     }
   }
 
+  /** Asks the system for the icon of a file. */
+  async function systemIcon(path: string): Promise<string | null> {
+    const small = await fileIcon(path)
+    if (!small?.length) return null
+    const { default: sharp } = await import('sharp')
+    return pngUrl(await sharp(small).resize(SIZE_PX, SIZE_PX).png().toBuffer())
+  }
+
   async function readIcon(key: string): Promise<string | null> {
+    if (os.name === 'win32') {
+      const target = await resolveWindowsApp(key)
+      return target?.kind === 'path' ? systemIcon(target.value) : null
+    }
     const bundle = await findBundle(key)
     if (!bundle) return null
     for (const file of await iconFiles(bundle)) {
       const icon = await convert(file)
       if (icon) return icon
     }
-    const small = await fileIcon(bundle)
-    if (!small?.length) return null
-    const { default: sharp } = await import('sharp')
-    return pngUrl(await sharp(small).resize(SIZE_PX, SIZE_PX).png().toBuffer())
+    return systemIcon(bundle)
   }
 
   registerDomainOp(messages, IPC_DOMAIN.loop, 'jarn:appIcon', { callers: TASK_PAGES }, (_event, asked) => {

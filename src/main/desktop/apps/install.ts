@@ -94,7 +94,7 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
   }
 
   lifecycle.onStart('apps', () => {
-    registerAppIcons({ messages, os, fileIcon: images.fileIcon })
+    registerAppIcons({ messages, os, fileIcon: images.fileIcon, ...apps })
     registerInventoryIpc({
       messages,
       os,
