@@ -30,6 +30,7 @@ export interface Back {
   keyWatch?: KeyWatch
   microphone?: Microphone
   pointerWatch?: PointerWatch
+  screenWatch?: ScreenWatch
   desktopWatch?: DesktopWatch
   /** The commands that fit none of the groups. */
   more?: Record<string, Command>
@@ -202,6 +203,20 @@ export interface PointerWatch {
   start(used: (kind: 'click' | 'scroll', at: Point) => void): Promise<void>
 }
 
+/** What the screen shows, as it is read many times a second. */
+export interface ScreenLook {
+  /** The process whose window is in front, and whether that window belongs to another, as a dialog does. */
+  front: { pid: number; owned: boolean }
+  windows: { id: number; pid: number; modal: boolean; top: boolean }[]
+  /** Where the picture has changed since the last look. */
+  changed: { areas: Frame[]; monitor: Frame }[]
+}
+
+export interface ScreenWatch {
+  /** Leaves out what changes within the windows of the process, and within the windows with these ids. */
+  look(ignored: { pid?: number; windows: readonly number[] }): ScreenLook
+}
+
 export interface Microphone {
   /** Why it can't be used now: "not-permitted", "wireless-input", "lid-closed" … */
   refusal(): string | undefined
@@ -219,6 +234,6 @@ export interface DesktopEvents {
 export interface DesktopWatch {
   /** Reports until the program ends. Returns whether the user's input is reported too. */
   start(events: DesktopEvents): Promise<boolean>
-  /** When the last input was, the helper's included. It is used where the user's is not reported. */
+  /** When the last input was, the helper's included. For a system that doesn't call `personActed`. */
   lastInputAt?(): number
 }

@@ -40,7 +40,7 @@ export async function focusGuard(session: Session): Promise<void> {
   async function judge(app: Parameters<DesktopEvents['appCameForward']>[0]) {
     const { name, bundle, pid, at } = app
     const isAllowed = Date.now() < allowed.until && (!allowed.pid || allowed.pid === pid)
-    const inputAt = tap ? lastInputAt : (desktopWatch?.lastInputAt?.() ?? at)
+    const inputAt = desktopWatch?.lastInputAt?.() ?? lastInputAt
     const why = isAllowed ? 'intended' : at - inputAt < INPUT_EXPLAINS_MS ? 'input' : undefined
     if (why || !user) {
       user = app
