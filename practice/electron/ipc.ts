@@ -7,10 +7,10 @@ export function createIpcMain() {
   const handlers = new Map<string, (event: object, ...args: unknown[]) => unknown>()
   const listeners = new EventEmitter()
   return {
-    invoke(channel: string, event: object, args: unknown[]): unknown {
+    async invoke(channel: string, event: object, args: unknown[]): Promise<unknown> {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`No handler registered for '${channel}'`)
-      return handler(event, ...args)
+      return structuredClone(await handler(event, ...args))
     },
     send: (channel: string, event: object, args: unknown[]) => void listeners.emit(channel, event, ...args),
     module: {

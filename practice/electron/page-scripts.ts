@@ -37,13 +37,15 @@ export function preloadScript(preload: string, system: string, additionalArgumen
   window.electronHear = (channel, args) => {
     for (const listener of [...(listeners.get(channel) ?? [])]) listener({}, ...args)
   }
+  // Throws for what a message can't carry, as Electron does.
+  const checked = (args) => structuredClone(args)
   const modules = {
     electron: {
       ipcRenderer: {
-        invoke: (channel, ...args) => host('invoke', channel, args).catch((error) => {
+        invoke: async (channel, ...args) => host('invoke', channel, checked(args)).catch((error) => {
           throw new Error("Error invoking remote method '" + channel + "': " + error.message)
         }),
-        send: (channel, ...args) => void host('send', channel, args),
+        send: (channel, ...args) => void host('send', channel, checked(args)),
         on: (channel, listener) => void listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener)),
         off: (channel, listener) => void listeners.get(channel)?.delete(listener),
       },

@@ -226,7 +226,8 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
               to,
               values,
             )
-          onPage((opened) => opened.evaluate(hear, [channel, args] as [string, unknown[]]))
+          const values = structuredClone(args)
+          onPage((opened) => opened.evaluate(hear, [channel, values] as [string, unknown[]]))
         },
         executeJavaScript: async (script: string) => (await page).evaluate(script),
         capturePage: async () => images.fromPng(await capture()),

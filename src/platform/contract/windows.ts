@@ -57,7 +57,7 @@ export const windowChecks: Check[] = [
   {
     name: 'a window tells of its life in order',
     async run({ platform: { windows }, open }) {
-      const window = await open({ show: false, address: '' })
+      const window = await open({ show: false, panel: true, address: '' })
       const life = record(window, 'ready-to-show', 'show', 'hide', 'closed')
       const focus = record(window, 'focus', 'blur')
       const ready = event('ready to show', (listener) => window.on('ready-to-show', listener))
@@ -91,6 +91,8 @@ export const windowChecks: Check[] = [
       window.setOpacity(1)
       equal(window.isVisible(), true)
       equal(other.isFocused(), true)
+      other.setFocusable(false)
+      await until('an unfocusable window loses the keyboard', () => !other.isFocused())
 
       const hidden = await open({ show: false })
       const shows = record(hidden, 'show')
