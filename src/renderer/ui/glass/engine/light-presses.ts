@@ -27,22 +27,37 @@ function glassAround(all: Iterable<Lit>, target: EventTarget | null) {
   return found && { ...found, choice: found.view.isPressable ? undefined : chosen! }
 }
 
+const middleOf = (element: Element) => {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  return { x: left + width / 2, y: top + height / 2 }
+}
+
 /** Lights glass where it is pressed, by pointer or key, for as long as the press lasts. */
 export function lightPresses(doc: Document, all: () => Iterable<Lit>, wake: () => void): Release {
+  let held: { light: PressLight; host: HTMLElement } | undefined
+
+  const fromMiddle = (host: HTMLElement, { x, y }: { x: number; y: number }) => {
+    const middle = middleOf(host)
+    return { x: x - middle.x, y: y - middle.y }
+  }
   function press(target: EventTarget | null, event?: PointerEvent) {
     const found = glassAround(all(), target)
     if (!found) return
     const { light, host, choice } = found
-    const middle = (element: Element) => {
-      const { left, top, width, height } = element.getBoundingClientRect()
-      return { x: left + width / 2, y: top + height / 2 }
-    }
-    const from = middle(host)
-    const at = event ? { x: event.clientX, y: event.clientY } : middle(choice ?? host)
-    light.start({ x: at.x - from.x, y: at.y - from.y }, { isHeld: true, height: choice?.offsetHeight })
+    light.start(fromMiddle(host, event ?? middleOf(choice ?? host)), {
+      isHeld: true,
+      height: choice?.offsetHeight,
+    })
+    if (event) held = { light, host }
+    wake()
+  }
+  function move(event: PointerEvent) {
+    if (!held) return
+    held.light.moveTo(fromMiddle(held.host, event))
     wake()
   }
   function release() {
+    held = undefined
     for (const { light } of all()) light.release()
     wake()
   }
@@ -54,6 +69,7 @@ export function lightPresses(doc: Document, all: () => Iterable<Lit>, wake: () =
       ({ key, repeat }) => [' ', 'Enter'].includes(key) && !repeat && press(doc.activeElement),
       true,
     ),
+    on(doc, 'pointermove', move, true),
     on(doc, 'pointerup', release, true),
     on(doc, 'pointercancel', release, true),
     on(doc, 'keyup', release, true),

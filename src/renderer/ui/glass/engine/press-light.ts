@@ -22,6 +22,8 @@ interface Press {
 export interface PressLight {
   /** Lights the glass at a point, measured from the middle of the host. */
   start(point: { x: number; y: number }, press?: Press): void
+  /** Moves the light along with the pointer that holds it. */
+  moveTo(point: { x: number; y: number }): void
   release(): void
   isLit(): boolean
   /** Returns whether the light still changes. */
@@ -38,6 +40,7 @@ export function createPressLight(): PressLight {
   let level = 0
   let hold = 0
   let press: Press = {}
+  let hasMoved = false
 
   return {
     start(point, next = {}) {
@@ -47,6 +50,10 @@ export function createPressLight(): PressLight {
       level = Math.min(Math.max(brightness.x, 0) + 1, BRIGHTEST)
       hold = HOLD_S
       press = next
+    },
+    moveTo(point) {
+      at = point
+      hasMoved = true
     },
     release() {
       press.isHeld = false
@@ -73,7 +80,9 @@ export function createPressLight(): PressLight {
         { omega: SPREAD, zeta: 1 },
         dt,
       )
-      return hold > 0 || isChanging || (isSpreading && brightness.x > DARK)
+      const isMoving = hasMoved
+      hasMoved = false
+      return isMoving || hold > 0 || isChanging || (isSpreading && brightness.x > DARK)
     },
     glow({ body }) {
       if (brightness.x <= DARK) return
