@@ -11,6 +11,7 @@ import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './des
 import { createOpenWindows } from './desktop/open-windows.ts'
 import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
+import { createScreenWatch } from './desktop/screen-watch.ts'
 import { createSystemDialogs } from './desktop/system-dialogs.ts'
 import { createControls } from './elements/controls.ts'
 import { createElements } from './elements/elements.ts'
@@ -86,6 +87,7 @@ export function createWindowsBack(): Back {
     menus: createMenus(api, windows),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
+    screenWatch: createScreenWatch(api, windows),
     desktopWatch: createDesktopWatch(api, windows),
     more: {
       console: createConsoleCommand({ api, ...appWindows, ...readers }),

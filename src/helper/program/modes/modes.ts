@@ -4,6 +4,7 @@ import { focusGuard } from './focus-guard.ts'
 import { observeServer } from './observe-server.ts'
 import { pttMonitor } from './ptt-monitor.ts'
 import { serve } from './serve.ts'
+import { watch } from './watch.ts'
 import { watchClicks } from './watch-clicks.ts'
 
 export type Mode = (session: Session, args: readonly string[]) => Promise<void>
@@ -15,5 +16,6 @@ export const MODES: Record<string, Mode> = {
   'focus-guard': focusGuard,
   'observe-server': observeServer,
   'ptt-monitor': pttMonitor,
+  watch,
   watchclicks: watchClicks,
 }

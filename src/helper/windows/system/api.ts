@@ -25,6 +25,32 @@ export interface WindowsApi {
   GetClassNameW(window: number, text: Buffer, room: number): number
   GetWindowTextW(window: number, text: Buffer, room: number): number
   GetWindowRect(window: number, rect: Buffer): number
+  GetWindow(window: number, relation: number): number
+  GetDC(window: number): number
+  ReleaseDC(window: number, context: number): number
+  CreateCompatibleDC(context: number): number
+  DeleteDC(context: number): number
+  CreateDIBSection(
+    context: number,
+    header: Buffer,
+    usage: number,
+    pixels: Out<bigint>,
+    section: number,
+    offset: number,
+  ): number
+  SelectObject(context: number, object: number): number
+  DeleteObject(object: number): number
+  BitBlt(
+    to: number,
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    from: number,
+    fromX: number,
+    fromY: number,
+    operation: number,
+  ): number
   GetAncestor(window: number, kind: number): number
   GetWindowLongPtrW(window: number, index: number): number
   IsWindowVisible(window: number): number
@@ -131,6 +157,9 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetClassNameW: ['int', 'intptr_t', 'void *', 'int'],
     GetWindowTextW: ['int', 'intptr_t', 'void *', 'int'],
     GetWindowRect: ['int', 'intptr_t', 'void *'],
+    GetWindow: ['intptr_t', 'intptr_t', 'uint32_t'],
+    GetDC: ['intptr_t', 'intptr_t'],
+    ReleaseDC: ['int', 'intptr_t', 'intptr_t'],
     GetAncestor: ['intptr_t', 'intptr_t', 'uint32_t'],
     GetWindowLongPtrW: ['intptr_t', 'intptr_t', 'int'],
     IsWindowVisible: ['int', 'intptr_t'],
@@ -171,6 +200,18 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     OpenInputDesktop: ['intptr_t', 'uint32_t', 'int', 'uint32_t'],
     GetUserObjectInformationW: ['int', 'intptr_t', 'int', 'void *', 'uint32_t', out('uint32_t')],
     CloseDesktop: ['int', 'intptr_t'],
+  },
+  gdi32: {
+    CreateCompatibleDC: ['intptr_t', 'intptr_t'],
+    DeleteDC: ['int', 'intptr_t'],
+    CreateDIBSection: [
+      ...(['intptr_t', 'intptr_t', 'void *', 'uint32_t'] as const),
+      out('void *'),
+      ...(['intptr_t', 'uint32_t'] as const),
+    ],
+    SelectObject: ['intptr_t', 'intptr_t', 'intptr_t'],
+    DeleteObject: ['int', 'intptr_t'],
+    BitBlt: ['int', 'intptr_t', 'int', 'int', 'int', 'int', 'intptr_t', 'int', 'int', 'uint32_t'],
   },
   dwmapi: {
     DwmGetWindowAttribute: ['int32_t', 'intptr_t', 'uint32_t', 'void *', 'uint32_t'],
