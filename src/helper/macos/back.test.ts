@@ -115,6 +115,20 @@ test('acts on elements without the pointer, and refuses a password field', async
   expect(state.pointer).toEqual({ x: 0, y: 0 })
 })
 
+test('moves the window that the caller means, and leaves the app’s others', async () => {
+  const setting = createApps()
+  const [window] = setting.apps[0]!.windows
+  const second = { ...window!, id: 43, title: 'Second', frame: { x: 0, y: 0, w: 300, h: 200 } }
+  setting.apps[0]!.windows.push(second)
+  const { run, memory } = setUp(setting)
+  const move = (...numbers: number[]) => run(['movewindow', String(NOTES), ...numbers.map(String)])
+  expect(await move(40, 50, 310, 210, 0, 0, 300, 200)).toMatchObject({ ok: true, exact: true })
+  expect(second.frame).toEqual({ x: 40, y: 50, w: 310, h: 210 })
+  expect(window!.frame).toMatchObject({ x: 100, y: 60 })
+  expect(await move(0, 0, 300, 200, 9, 9, 9, 9)).toMatchObject({ error: 'window-not-found' })
+  expect(memory.faults).toEqual([])
+})
+
 test('lists the items of a closed menu bar with their keys, and presses one by its path', async () => {
   const setting = createApps()
   const item = (title: string, more = {}, children: StandInElement[] = []): StandInElement => ({

@@ -1,4 +1,4 @@
-import { centreInside, type Frame, sameFrame } from '../../../shared/desktop/frame.ts'
+import { centreInside, type Frame } from '../../../shared/desktop/frame.ts'
 import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts'
 import { Refusal, shows } from '../../program/commands/command.ts'
 import type { Attributes } from '../elements/attributes.ts'
@@ -6,6 +6,7 @@ import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { RunningApps } from './apps.ts'
 import { readDisplays } from './displays.ts'
+import { isSamePlace } from './places.ts'
 import { type ListedWindow, type ListWindows, WINDOW_LAYER } from './window-list.ts'
 
 /** How long an app may take to close a window, or to ask about it. */
@@ -55,12 +56,7 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
     const app = attributes.app(pid)
     const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
     const all = objects.listOf(attributes.read(app, 'AXWindows'))
-    const window = frame
-      ? all.find((each) => {
-          const place = frameOfElement(each)
-          return place && sameFrame(place, frame)
-        })
-      : (front ?? all[0])
+    const window = frame ? all.find((each) => isSamePlace(frameOfElement(each), frame)) : (front ?? all[0])
     if (!window) throw new Refusal('window-not-found')
     return { app, window }
   }
@@ -99,7 +95,7 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
               display: (displays.find((display) => centreInside(window, display)) ?? displays[0])?.id ?? 0,
               onScreen: window.onScreen,
               ...(probed && {
-                minimized: !window.onScreen && minimized.some((each) => sameFrame(each, window)),
+                minimized: !window.onScreen && minimized.some((each) => isSamePlace(each, window)),
               }),
             })),
             titles: rows.some(({ title }) => title !== undefined),
@@ -134,7 +130,7 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
           const resized = attributes.isSettable(window, 'AXSize')
           if (resized) attributes.set(window, 'AXSize', objects.size(to))
           const applied = frameOfElement(window) ?? to
-          return { exact: sameFrame(applied, to), resized, applied }
+          return { exact: isSamePlace(applied, to), resized, applied }
         }),
       setState: async (choice, state) =>
         objects.release(() => {

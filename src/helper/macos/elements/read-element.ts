@@ -39,6 +39,8 @@ export interface ReadElement {
   children: Ref[]
 }
 
+export type ElementReader = ReturnType<typeof createElementReader>
+
 /** Returns a function that reads an element with one message to its app. */
 export const createElementReader = (objects: Objects, { readAll }: Attributes) =>
   function readElement(ref: Ref): ReadElement {

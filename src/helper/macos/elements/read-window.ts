@@ -1,6 +1,6 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { Ref } from '../system/functions.ts'
-import type { createElementReader, ReadElement } from './read-element.ts'
+import type { ElementReader, ReadElement } from './read-element.ts'
 
 /** A window with more elements than this shows only the first of them. */
 const MAX_VISITED = 8000
@@ -26,11 +26,7 @@ const hasArea = (frame: Frame | undefined): frame is Frame =>
   frame !== undefined && frame.w > 0 && frame.h > 0
 
 /** Reads what is visible in a window. An element that is scrolled out of view is skipped with all that is in it. */
-export function readWindow(
-  ref: Ref,
-  readElement: ReturnType<typeof createElementReader>,
-  deadline: number,
-): WindowReading {
+export function readWindow(ref: Ref, readElement: ElementReader, deadline: number): WindowReading {
   const window = readElement(ref)
   let hasEnded = false
   const reading: WindowReading = { window, elements: [], visited: 1, offscreen: 0, partial: false }

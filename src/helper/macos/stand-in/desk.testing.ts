@@ -186,14 +186,18 @@ export function createDesk(apps: StandInApp[]) {
       )
       return 0
     },
-    AXUIElementIsAttributeSettable(ref: Ref, _name: Ref, result: bigint) {
-      koffi.encode(result, 'uint8_t', 'value' in thingOf(ref) ? 1 : 0)
+    AXUIElementIsAttributeSettable(ref: Ref, name: Ref, result: bigint) {
+      koffi.encode(result, 'uint8_t', nameOf(name) !== 'AXValue' || 'value' in thingOf(ref) ? 1 : 0)
       return 0
     },
     AXUIElementSetAttributeValue(ref: Ref, name: Ref, value: Ref) {
       const attribute = nameOf(name)
       if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
-      if (attribute === 'AXValue') (thingOf(ref) as StandInElement).value = nameOf(value)
+      const element = thingOf(ref) as StandInElement
+      if (attribute === 'AXValue') element.value = nameOf(value)
+      const { x = 0, y = 0 } = find(value).content as Partial<Point>
+      if (attribute === 'AXPosition') element.frame = { ...element.frame, x, y }
+      if (attribute === 'AXSize') element.frame = { ...element.frame, w: x, h: y }
       state.actions.push(attribute)
       return 0
     },

@@ -1,0 +1,118 @@
+import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
+import type { Elements } from '../../program/back.ts'
+import { Refusal } from '../../program/commands/command.ts'
+import { isSamePlace, rounded } from '../desktop/places.ts'
+import type { Ref } from '../system/functions.ts'
+import type { FindDeps } from './find-element.ts'
+import { isDialog } from './kinds.ts'
+import { readWindow, type WindowReading } from './read-window.ts'
+
+const DEFAULT_BUDGET_MS = 2000
+
+type Asked = Parameters<Elements['dump']>[0]
+
+interface DumpDeps extends FindDeps {
+  idOf(ref: Ref): string
+  frontPid(): number
+}
+
+/** Returns the command that reads an app's windows. */
+export function createDump(deps: DumpDeps): Elements['dump'] {
+  const { objects, attributes, listWindows, readElement, idOf, frontPid } = deps
+  /** The apps that have been asked for their whole tree. */
+  const opened = new Set<number>()
+
+  /** An Electron app shows its tree only to a client that asks for it; the others lack the attribute. */
+  function openTree(app: Ref, pid: number): void {
+    if (opened.has(pid)) return
+    opened.add(pid)
+    try {
+      attributes.set(app, 'AXManualAccessibility', objects.yes())
+    } catch {
+      // It is no such app.
+    }
+  }
+
+  /** The app's windows, the front one first. */
+  function windowsOf(pid: number): Ref[] {
+    const app = attributes.app(pid)
+    openTree(app, pid)
+    const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
+    const others = objects
+      .listOf(attributes.read(app, 'AXWindows'))
+      .filter((each) => !front || idOf(each) !== idOf(front))
+      .filter((each) => objects.booleanOf(attributes.read(each, 'AXMinimized')) !== true)
+    return front ? [front, ...others] : others
+  }
+
+  function rowOf(
+    { element, document }: WindowReading['elements'][number],
+    { win, pid, windowId }: { win: number; pid: number; windowId: number | undefined },
+  ): HelperElement {
+    const { ref, tag = '', role, subrole, label, value, frame, enabled, focused, facts } = element
+    return {
+      tag,
+      label,
+      role,
+      ...(subrole ? { subrole } : {}),
+      ...(value === undefined ? {} : { value }),
+      ...facts,
+      ...(focused ? { focused } : {}),
+      enabled,
+      win,
+      ...rounded(frame!),
+      target: {
+        source: 'ax',
+        id: idOf(ref),
+        pid,
+        ...(windowId === undefined ? {} : { windowId }),
+        ...(document ? { document } : {}),
+      },
+    }
+  }
+
+  function dump({ pid: named, window, focusedWindow, budgetMs = DEFAULT_BUDGET_MS, textMax }: Asked) {
+    const started = performance.now()
+    const wanted = window ? listWindows('all').find(({ id }) => id === window) : undefined
+    const pid = wanted?.pid ?? named ?? frontPid()
+    const readings = windowsOf(pid)
+      .slice(0, focusedWindow ? 1 : undefined)
+      .map((ref) => readWindow(ref, readElement, started + budgetMs))
+      .filter((reading) => !wanted || isSamePlace(reading.window.frame, wanted))
+    if (readings.length === 0) throw new Refusal('no-window')
+
+    const own = listWindows('on-screen').filter((each) => each.pid === pid)
+    const ids = readings.map((reading) => own.find((each) => isSamePlace(each, reading.window.frame))?.id)
+    let text = textMax ?? Number.POSITIVE_INFINITY
+    const elements = readings.flatMap((reading, win) =>
+      reading.elements
+        .filter(({ element: { tag, label } }) => {
+          if (tag === 'text') text -= label.length
+          return tag !== 'text' || text >= 0
+        })
+        .map((each) => rowOf(each, { win, pid, windowId: ids[win] })),
+    )
+    const partial = readings.some((reading) => reading.partial)
+    const sum = (part: 'visited' | 'offscreen') => readings.reduce((all, reading) => all + reading[part], 0)
+    return {
+      elements,
+      partial,
+      ms: Math.round(performance.now() - started),
+      visited: sum('visited'),
+      incomplete: [...(partial ? ['time'] : []), ...(text < 0 ? ['text-cap'] : [])],
+      omitted: { offscreen: sum('offscreen') },
+      windows: readings.map((reading, win) => ({
+        role: reading.window.role,
+        ...(ids[win] === undefined ? {} : { id: ids[win] }),
+        pid,
+        rows: elements.filter((row) => row.win === win).length,
+        status: 'ok',
+        partial: reading.partial,
+        owned: true,
+        ...(isDialog(reading.window.subrole) && { modal: true }),
+      })),
+    }
+  }
+
+  return async (asked) => objects.release(() => dump(asked))
+}
