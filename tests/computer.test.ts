@@ -77,7 +77,7 @@ it('types into the app that the step names when the ask names another one first'
 it.each([
   ['Mara', 1],
   ['Tomas', 0],
-])('sends to %s only while that conversation is open, though the title names nobody', async (name, sent) => {
+])('sends to %s only while that conversation is open, and otherwise asks nothing', async (name, sent) => {
   await show('Chat')
   const word = newWord()
   const said = `Send ${word} in Chat`
@@ -94,10 +94,13 @@ it.each([
     json: { ...json, interpretation: { ...json.interpretation, destination } },
   })
   await jarn.ask(said)
-  await answerCard(true)
+  if (sent) {
+    await soon(jarn.island).toContain(`Should I send this to Mara Lind? "${word}"`)
+    await answerCard(true)
+  }
   const { out } = await firstStepOf(said)
   expect(await timesSent(word)).toBe(sent)
-  expect(out?.includes('wrong_destination')).toBe(sent === 0)
+  expect(out?.includes('wrong_recipient')).toBe(sent === 0)
 })
 
 it.each([
@@ -120,6 +123,7 @@ it.each([
   await answerCard(yes)
   expect((await firstStepOf(said)).state).toMatch(yes ? /verified/ : /declined/)
   expect(await timesSent(word)).toBe(Number(yes))
+  if (!yes) await soon(jarn.island).toContain('still stands in Chat.')
 })
 
 it('asks before a keys step presses Delete, although the plan calls it a change', async () => {

@@ -35,11 +35,11 @@ export function commandQuestion({
     : null
 }
 
+const quoted = (text: string) => `"${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"`
+
 /** Adds the text that would be sent, so that the user sees what the yes is for. */
 export const withSentText = (question: string, text = '', recipient?: string): string =>
-  text.trim()
-    ? `${question}${recipient ? ` To ${recipient}:` : ''} "${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"`
-    : question
+  text.trim() ? `${question}${recipient ? ` To ${recipient}:` : ''} ${quoted(text)}` : question
 
 /** What a press of Send would send. */
 export async function readDraft({ attempt, deps, screen }: Run): Promise<string> {
@@ -48,10 +48,12 @@ export async function readDraft({ attempt, deps, screen }: Run): Promise<string>
 }
 
 /** The message that still stands in its box after the user's no. */
-export async function draftLeft({ screen }: Run): Promise<{ text: string; app: string } | undefined> {
+export async function draftLeft({ screen, held }: Run): Promise<{ text: string; app: string } | undefined> {
   const { app, elements } = await screen.fresh()
   const text = openDraft(elements)
-  return text ? { text, app } : undefined
+  // Another field may be the lowest one now, such as the browser's own.
+  const isAskedAbout = text && held?.question.includes(quoted(text))
+  return isAskedAbout ? { text, app } : undefined
 }
 
 /** Anything but a yes ends the run on the question. */

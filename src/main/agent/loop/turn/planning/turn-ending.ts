@@ -34,12 +34,12 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
   const declined = results.find((result) => result.state === 'declined')
   if (declined) {
     const isSend = plan.steps.some(({ id, effect }) => id === declined.id && effect === 'send')
-    const receipt = declined.tool === 'computer' && isSend ? state.receipts.get(declined.id) : undefined
+    const receipt = declined.tool === 'computer' ? state.receipts.get(declined.id) : undefined
     // The text was typed before the question, and a press of Return would still send it.
     const draft = receipt?.data?.draft
     const rest =
       draft && ` "${ellipsize(oneLine(draft.text), DRAFT_SHOWN_MAX)}" still stands in ${draft.app}.`
-    const line = receipt ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
+    const line = rest || (receipt && isSend) ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
     speech.say('decline', unfinishedLine(line, state))
     return { status: 'stopped' }
   }
