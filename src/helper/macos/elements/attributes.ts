@@ -13,7 +13,7 @@ const REFUSALS: Record<number, string> = {
   [-25211]: 'not-trusted',
 }
 
-export function check(code: number): void {
+function check(code: number): void {
   const word = REFUSALS[code]
   if (word) throw new Refusal(word)
   if (code !== 0) throw new Refusal('failed', { code })

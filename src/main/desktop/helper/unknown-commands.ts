@@ -10,8 +10,6 @@ const isUnknown = (error: unknown) =>
   error.code === UNKNOWN_CODE &&
   asObject(parseJson(error.stdout))?.error === 'unknown-command'
 
-export type UnknownCommands = ReturnType<typeof createUnknownCommands>
-
 /** Remembers what this system's helper can't do, so that it is started for that only once. */
 export function createUnknownCommands() {
   /** The helper's refusals, by the commands. */
