@@ -52,7 +52,8 @@ function neighbour(own: Placed, other: Placed): { gap: number; neighbour: Neighb
     Math.abs(other.y - own.y) - own.hy - other.hy,
   )
   const melt = softness * (1 - ramp(0.5, 1, gap / softness))
-  if (melt < 0.05 || a.host.contains(b.host) || b.host.contains(a.host)) return
+  // Farther apart, neither changes its shape.
+  if (melt <= gap || a.host.contains(b.host) || b.host.contains(a.host)) return
   const { body, optics } = b.lens
   const x = a.lens.body.x + (other.x - own.x) / own.scaleX
   const y = a.lens.body.y + (other.y - own.y) / own.scaleY

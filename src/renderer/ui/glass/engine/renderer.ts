@@ -1,7 +1,7 @@
 import { MOST_NEIGHBOURS, type Neighbour } from './cohesion.ts'
 import type { Glow, LensModel, Shape } from './lens.ts'
 import { createProgram } from './program.ts'
-import { GLASS_SHADER } from './shader.ts'
+import { glassShader } from './shader.ts'
 
 /** How far around its canvas a lens sees. */
 const REACH = 24
@@ -15,17 +15,13 @@ const NO_SHAPE: Shape = { x: 0, y: 0, hx: 0, hy: 0, radius: 0 }
 export function createGlassRenderer(onLost: () => void) {
   const surface = document.createElement('canvas')
   const gl = surface.getContext('webgl2', { antialias: false, depth: false })
-  const program = gl && createProgram(gl, GLASS_SHADER)
-  if (!gl || !program) return
+  const plain = gl && createProgram(gl, glassShader(0))
+  if (!gl || !plain) return
+  /** For glass that flows into other glass. Made on first use, because that takes a while. */
+  let flowing: ReturnType<typeof createProgram>
   const picture = document.createElement('canvas')
   const layer = document.createElement('canvas')
   surface.addEventListener('webglcontextlost', onLost, { once: true })
-
-  /** Four numbers for each neighbour, and zeros in the places that are free. */
-  function setNeighbours(name: string, near: readonly Neighbour[], numbers: (each: Neighbour) => number[]) {
-    const free = new Array<number>(4 * (MOST_NEIGHBOURS - near.length)).fill(0)
-    program!.set(name, [...near.flatMap(numbers), ...free])
-  }
 
   /** Paints what lies behind a lens, frosts it and hands it to the graphics card. */
   function takePicture(lens: LensModel, dpr: number, texture: WebGLTexture) {
@@ -83,6 +79,9 @@ export function createGlassRenderer(onLost: () => void) {
       }
       gl.viewport(0, 0, width, height)
 
+      if (near.length > 0) flowing ??= createProgram(gl, glassShader(MOST_NEIGHBOURS))
+      const program = (near.length > 0 && flowing) || plain
+      program.use()
       const { optics, body, blob = NO_SHAPE } = lens
       const { tint, cover, edge, edgeAlpha } = optics
       program.set('uSize', [width / dpr, height / dpr])
@@ -98,15 +97,15 @@ export function createGlassRenderer(onLost: () => void) {
       program.set('uEdge', [...edge, edgeAlpha])
       program.set('uShadow', [optics.shadowAlpha, optics.shadowBlur, optics.shadowOffset])
       program.set('uGlow', asLight(glow))
-      setNeighbours('uNear', near, ({ shape }) => asVector(shape))
-      setNeighbours('uNearEdge', near, ({ shape, melt, isAbove }) => [
-        radiusOf(shape),
-        melt,
-        Number(isAbove),
-        0,
-      ])
-      setNeighbours('uNearTint', near, (each) => [...each.optics.tint, each.optics.cover])
-      setNeighbours('uNearGlow', near, (each) => asLight(each.glow))
+      if (program === flowing) {
+        /** Four numbers for each neighbour, and zeros in the places that are free. */
+        const setNear = (name: string, numbers: (each: Neighbour) => number[]) =>
+          program.set(name, [...near.flatMap(numbers), ...Array(4 * (MOST_NEIGHBOURS - near.length)).fill(0)])
+        setNear('uNear', ({ shape }) => asVector(shape))
+        setNear('uNearEdge', ({ shape, melt, isAbove }) => [radiusOf(shape), melt, Number(isAbove), 0])
+        setNear('uNearTint', (each) => [...each.optics.tint, each.optics.cover])
+        setNear('uNearGlow', (each) => asLight(each.glow))
+      }
       gl.clearColor(0, 0, 0, 0)
       gl.clear(gl.COLOR_BUFFER_BIT)
       gl.drawArrays(gl.TRIANGLES, 0, 3)

@@ -1,10 +1,34 @@
-import { MOST_NEIGHBOURS } from './cohesion.ts'
+/** The glass that flows into the body. */
+const nearUniforms = (most: number) => `
+uniform vec4 uNear[${most}];
+uniform vec4 uNearEdge[${most}];
+uniform vec4 uNearTint[${most}];
+uniform vec4 uNearGlow[${most}];
+
+float nearDistance(vec2 p, int i) {
+  return roundBox(p - uNear[i].xy, uNear[i].zw, uNearEdge[i].x);
+}`
+
+/** Each point is drawn by the nearest of the pieces that flow together, and looks the same from both sides. */
+const flowTogether = (most: number) => `
+  for (int i = 0; i < ${most}; i++) {
+    float melt = uNearEdge[i].y;
+    if (melt <= 0.0) break;
+    float other = nearDistance(p, i);
+    edge = flow(edge, other, melt);
+    float ahead = 0.5 * (other - own);
+    // The lower piece reaches a little under the upper one, so that no line shows between them.
+    drawn *= uNearEdge[i].z > 0.5 ? step(-1.0, ahead) : clamp(0.5 + ahead * uDpr, 0.0, 1.0);
+    float share = clamp(0.5 - ahead / melt, 0.0, 1.0);
+    tint = mix(tint, uNearTint[i], share);
+    middle = mix(middle, uNear[i].xy, share);
+  }`
 
 /**
  * Draws a body of glass over a picture of what lies behind it. Positions are CSS pixels from the upper left corner of
- * the canvas, and the picture reaches beyond it by uReach on every side.
+ * the canvas, and the picture reaches beyond it by uReach on every side. Without neighbours the shader is much faster.
  */
-export const GLASS_SHADER = `#version 300 es
+export const glassShader = (neighbours: number) => `#version 300 es
 precision highp float;
 
 uniform sampler2D uPicture;
@@ -21,10 +45,6 @@ uniform vec4 uTint;
 uniform vec4 uEdge;
 uniform vec3 uShadow;
 uniform vec4 uGlow;
-uniform vec4 uNear[${MOST_NEIGHBOURS}];
-uniform vec4 uNearEdge[${MOST_NEIGHBOURS}];
-uniform vec4 uNearTint[${MOST_NEIGHBOURS}];
-uniform vec4 uNearGlow[${MOST_NEIGHBOURS}];
 out vec4 outColor;
 
 const vec2 LIGHT = vec2(-0.5, -0.866);
@@ -46,17 +66,7 @@ float ownDistance(vec2 p) {
   return flow(body, roundBox(p - uBlob.xy, uBlob.zw, uBlobRadius), uMelt);
 }
 
-float nearDistance(vec2 p, int i) {
-  return roundBox(p - uNear[i].xy, uNear[i].zw, uNearEdge[i].x);
-}
-
-/** The signed distance to the edge of the glass: negative inside. */
-float edgeDistance(vec2 p) {
-  float edge = ownDistance(p);
-  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++)
-    if (uNearEdge[i].y > 0.0) edge = flow(edge, nearDistance(p, i), uNearEdge[i].y);
-  return edge;
-}
+${neighbours > 0 ? nearUniforms(neighbours) : ''}
 
 /** Adds the light of a press to a colour. */
 vec3 lit(vec3 color, vec2 p, vec4 glow) {
@@ -70,23 +80,15 @@ vec3 behind(vec2 p) {
 
 void main() {
   vec2 p = vec2(gl_FragCoord.x / uDpr, uSize.y - gl_FragCoord.y / uDpr);
-  float edge = edgeDistance(p);
-  float inside = clamp(0.5 - edge * uDpr, 0.0, 1.0);
-
-  // Each point is drawn by the nearest of the pieces that flow together, and looks the same from both sides.
   float own = ownDistance(p);
+  // The signed distance to the edge of the glass: negative inside.
+  float edge = own;
   float drawn = 1.0;
   vec4 tint = uTint;
   vec2 middle = uBody.xy;
-  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++) {
-    if (uNearEdge[i].y <= 0.0) continue;
-    float ahead = 0.5 * (nearDistance(p, i) - own);
-    // The lower piece reaches a little under the upper one, so that no line shows between them.
-    drawn *= uNearEdge[i].z > 0.5 ? step(-1.0, ahead) : clamp(0.5 + ahead * uDpr, 0.0, 1.0);
-    float share = clamp(0.5 - ahead / uNearEdge[i].y, 0.0, 1.0);
-    tint = mix(tint, uNearTint[i], share);
-    middle = mix(middle, uNear[i].xy, share);
-  }
+  ${neighbours > 0 ? flowTogether(neighbours) : ''}
+  float inside = clamp(0.5 - edge * uDpr, 0.0, 1.0);
+  vec2 slope = vec2(dFdx(edge), -dFdy(edge));
 
   float shade = 0.0;
   if (uShadow.x > 0.0) {
@@ -98,11 +100,7 @@ void main() {
     return;
   }
 
-  vec2 slope = vec2(
-    edgeDistance(p + vec2(0.5, 0.0)) - edgeDistance(p - vec2(0.5, 0.0)),
-    edgeDistance(p + vec2(0.0, 0.5)) - edgeDistance(p - vec2(0.0, 0.5))
-  );
-  vec2 normal = slope / max(length(slope), 0.001);
+  vec2 normal = slope / max(length(slope), 0.0001);
 
   // The rim is curved like a quarter of a circle, and bends the light most at the edge.
   float depth = 1.0 - clamp(-edge / uBend.x, 0.0, 1.0);
@@ -123,7 +121,6 @@ void main() {
   color = mix(color, uEdge.rgb, uEdge.a * clamp(line * (0.22 + 0.78 * facing * facing) + sheen, 0.0, 1.0));
 
   if (uGlow.w > 0.0) color = lit(color, p, uGlow);
-  for (int i = 0; i < ${MOST_NEIGHBOURS}; i++)
-    if (uNearGlow[i].w > 0.0) color = lit(color, p, uNearGlow[i]);
+  ${neighbours > 0 ? `for (int i = 0; i < ${neighbours}; i++) color = lit(color, p, uNearGlow[i]);` : ''}
   outColor = vec4(color * inside, inside) * drawn + vec4(0.0, 0.0, 0.0, shade);
 }`
