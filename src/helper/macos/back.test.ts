@@ -101,6 +101,21 @@ test('reads on after an element that has gone, and ends with what it has when th
   expect(await labels()).toEqual([true, 'Note'])
 })
 
+test('finds elements by their names, and reads the whole text of a page with its address', async () => {
+  const { run, apps } = setUp()
+  const ask = (word: string, request: object) => run([word], JSON.stringify({ pid: NOTES, ...request }))
+  expect(await ask('axfind', { role: 'AXButton', text: 'sav' })).toMatchObject({
+    elements: [{ tag: 'button', label: 'Save' }],
+  })
+  const page = apps[0]!.windows[0]!.children![1]!
+  Object.assign(page, { role: 'AXWebArea', url: 'https://example.com/plan' })
+  expect(await ask('textmarkers', {})).toMatchObject({
+    text: 'Above the fold\nScrolled away',
+    truncated: false,
+  })
+  expect(await run(['url'])).toEqual({ ok: true, url: 'https://example.com/plan' })
+})
+
 test('acts on elements without the pointer, and refuses a password field', async () => {
   const { run, state, note } = setUp()
   expect(await run(['pressat', '130', '330', '--row-tag=button', '--row-label=Sa'])).toMatchObject({

@@ -76,10 +76,12 @@ export interface WindowChanges {
 
 export interface DumpRequest {
   /** The app in front when neither is named. */
-  pid?: number
-  window?: number
+  pid?: number | undefined
+  window?: number | undefined
   /** Only the front window, without the app's others. */
   focusedWindow: boolean
+  /** Also what is scrolled out of view, as far as the system tells. */
+  scrolled?: boolean
   /** After this time the reading ends with what it has. */
   budgetMs?: number
   /** How many characters of text the rows may hold. */

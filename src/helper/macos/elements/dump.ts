@@ -71,13 +71,15 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
     }
   }
 
-  function dump({ pid: named, window, focusedWindow, budgetMs = DEFAULT_BUDGET_MS, textMax }: Asked) {
+  function dump({ pid: named, window, focusedWindow, scrolled, budgetMs, textMax }: Asked) {
     const started = performance.now()
     const wanted = window ? listWindows('all').find(({ id }) => id === window) : undefined
     const pid = wanted?.pid ?? named ?? frontPid()
     const readings = windowsOf(pid)
       .slice(0, focusedWindow ? 1 : undefined)
-      .map((ref) => readWindow(ref, readElement, started + budgetMs))
+      .map((ref) =>
+        readWindow(ref, readElement, { deadline: started + (budgetMs ?? DEFAULT_BUDGET_MS), scrolled }),
+      )
       .filter((reading) => !wanted || isSamePlace(reading.window.frame, wanted))
     if (readings.length === 0) throw new Refusal('no-window')
 

@@ -25,8 +25,15 @@ function meet(one: Frame, other: Frame): Frame {
 const hasArea = (frame: Frame | undefined): frame is Frame =>
   frame !== undefined && frame.w > 0 && frame.h > 0
 
-/** Reads what is visible in a window. An element that is scrolled out of view is skipped with all that is in it. */
-export function readWindow(ref: Ref, readElement: ElementReader, deadline: number): WindowReading {
+/**
+ * Reads what is visible in a window. Unless `scrolled` is set, an element that is scrolled out of view is skipped with
+ * all that is in it.
+ */
+export function readWindow(
+  ref: Ref,
+  readElement: ElementReader,
+  { deadline, scrolled = false }: { deadline: number; scrolled?: boolean | undefined },
+): WindowReading {
   const window = readElement(ref)
   let hasEnded = false
   const reading: WindowReading = { window, elements: [], visited: 1, offscreen: 0, partial: false }
@@ -59,11 +66,11 @@ export function readWindow(ref: Ref, readElement: ElementReader, deadline: numbe
       }
       const document = role === 'AXWebArea' ? (facts.url ?? page) : page
       if (tag && hasArea(frame)) reading.elements.push({ element, document })
-      const scrolls = role === 'AXScrollArea' && hasArea(frame)
+      const scrolls = role === 'AXScrollArea' && !scrolled && hasArea(frame)
       visit(element.children, scrolls ? (clip ? meet(frame, clip) : frame) : clip, document)
     }
   }
 
-  visit(window.children, hasArea(window.frame) ? window.frame : undefined, undefined)
+  visit(window.children, !scrolled && hasArea(window.frame) ? window.frame : undefined, undefined)
   return reading
 }

@@ -6,6 +6,7 @@ import { createFieldCommands, createKeyCommands } from './keyboard.ts'
 import { createMenuCommands } from './menus.ts'
 import { createPermissionCommands } from './permissions.ts'
 import { createPointerCommands } from './pointer.ts'
+import { createSearchCommands } from './searches.ts'
 import { createTextCommands } from './texts.ts'
 import { createAppCommands, createWindowChangeCommands, createWindowCommands } from './windows.ts'
 
@@ -26,6 +27,7 @@ function commandsOf(back: Back): Record<string, Command> {
     ...(windows && createWindowCommands(windows)),
     ...(windowChanges && createWindowChangeCommands(windowChanges, back)),
     ...(elements && createElementCommands(elements)),
+    ...(elements && createSearchCommands(elements, apps)),
     ...(elementActions && createElementActionCommands(elementActions)),
     ...(pointer && createPointerCommands(pointer, elements)),
     ...(keyboard && createKeyCommands(keyboard)),

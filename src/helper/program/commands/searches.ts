@@ -1,0 +1,56 @@
+import type { HelperElement, HelperInputs } from '../../../shared/desktop/helper/commands.ts'
+import type { Apps, Elements } from '../back.ts'
+import { type Command, type Commands, Refusal, requestOf } from './command.ts'
+
+const MAX_TEXT = 100_000
+const FOUND_MAX = 10
+/** A long page takes more than the usual time. */
+const WHOLE_TEXT_MS = 4000
+
+/** What a person reads of an element; undefined for a container. */
+function readableText({ tag, label, value }: HelperElement): string | undefined {
+  if (tag === 'webarea' || tag === 'scrollarea') return undefined
+  return (tag.startsWith('text') ? value : undefined) ?? label
+}
+
+/** The commands that look for something among an app's elements. */
+export function createSearchCommands(elements: Elements, apps: Apps | undefined): Commands {
+  const axfind: Command<{ ok: true; elements: HelperElement[]; method: string }> = async ({
+    input,
+    signal,
+  }) => {
+    const { pid, role = '', text = '', limit = FOUND_MAX } = requestOf<HelperInputs['axfind']>(input)
+    const dump = await elements.dump({ pid, focusedWindow: false }, signal)
+    const [kind, wanted] = [role.toLowerCase(), text.toLowerCase()]
+    const found = dump.elements.filter(
+      (each) =>
+        (!kind || [each.tag, each.role?.toLowerCase()].includes(kind)) &&
+        each.label.toLowerCase().includes(wanted),
+    )
+    return { ok: true, elements: found.slice(0, limit), method: 'tree' }
+  }
+
+  return {
+    axfind,
+    async textmarkers({ input, signal }) {
+      const { pid, windowId: window } = requestOf<HelperInputs['textmarkers']>(input)
+      const asked = { pid, window, focusedWindow: true, scrolled: true, budgetMs: WHOLE_TEXT_MS }
+      const dump = await elements.dump(asked, signal)
+      // The document, where the window shows one.
+      const page = dump.elements.findIndex(({ tag }) => tag === 'webarea')
+      const text = dump.elements
+        .slice(page + 1)
+        .flatMap((each) => readableText(each) || [])
+        .join('\n')
+      const truncated = dump.partial || text.length > MAX_TEXT
+      return { ok: true, text: text.slice(0, MAX_TEXT), chars: text.length, truncated, method: 'tree' }
+    },
+    async url({ signal }) {
+      const front = await apps?.front()
+      const dump = await elements.dump({ pid: front?.pid, focusedWindow: true }, signal)
+      const url = dump.elements.find((each) => each.tag === 'webarea')?.url
+      if (!url) throw new Refusal('no-url')
+      return { ok: true, url }
+    },
+  }
+}
