@@ -11,7 +11,7 @@ import { DEFAULT_SETTINGS } from '../service/settings.ts'
 const HELLO_MS = 2000
 
 /** What a phone remembers of its computer. */
-export interface Pairing extends ClaimCodeReply {
+interface Pairing extends ClaimCodeReply {
   /** The phone's own, in Base64. */
   secretKey: string
 }
@@ -133,5 +133,3 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
     },
   }
 }
-
-export type PracticePhone = Awaited<ReturnType<typeof createPracticePhone>>

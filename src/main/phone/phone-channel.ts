@@ -15,7 +15,7 @@ const STATES = {
 } as const
 
 /** After an error the channel joins again by itself, once closed it does not. */
-export type ChannelState = (typeof STATES)[keyof typeof STATES]
+type ChannelState = (typeof STATES)[keyof typeof STATES]
 
 export interface ChannelListener {
   onMessage(message: unknown): void

@@ -328,5 +328,3 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     },
   }
 }
-
-export type PhoneRuns = ReturnType<typeof createPhoneRuns>
