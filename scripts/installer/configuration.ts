@@ -25,8 +25,12 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
   const isSigned = Boolean(environment.CSC_LINK || environment.CSC_NAME)
   return {
     appId: APP_ID,
-    // On Windows the application can read its identifier nowhere else.
-    extraMetadata: { jarnAppId: APP_ID },
+    extraMetadata: {
+      // On Windows the application can read its identifier nowhere else.
+      jarnAppId: APP_ID,
+      // Without one, Windows shows the makers of Electron as those of the program.
+      author: { name: 'Jarn' },
+    },
     // The updater knows by the folder's name that an application was started from here.
     directories: { output: 'out/dist' },
     // The patterns must come first: electron-builder adds package.json and the installed packages to the first entry.
