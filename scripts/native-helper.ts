@@ -92,12 +92,12 @@ function fetchPackage(name: string, version: string, integrity: string): string 
   return join(folder, 'package')
 }
 
-function fetchNode(system: System): string {
+export function fetchNode(system: System): string {
   const [name, integrity] = NODE_PACKAGES[system]
   return join(fetchPackage(name, NODE_VERSION, integrity), programOf(system).node)
 }
 
-function fetchKoffi(target: HelperTarget): string {
+export function fetchKoffi(target: HelperTarget): string {
   const name = `@koromix/koffi-${target}`
   const { packages } = JSON.parse(readFileSync(join(projectRoot, 'package-lock.json'), 'utf8'))
   const { version, integrity } = packages[`node_modules/${name}`]
@@ -173,8 +173,9 @@ export async function buildNativeHelper(
       ]),
       { stdio: 'ignore' },
     )
-    rmSync(program, { force: true })
-    copyFileSync(part, program)
+    // Another process may be starting the present one.
+    copyFileSync(part, `${program}.part`)
+    renameSync(`${program}.part`, program)
     copyFileSync(fetchKoffi(target), join(folder, 'koffi.node'))
     if (process.platform === 'darwin') for (const file of [program, join(folder, 'koffi.node')]) sign(file)
     writeFileSync(stampFile, stamp)

@@ -10,7 +10,6 @@ import type { HelperElement } from '../../src/shared/desktop/helper/commands.ts'
 import { soon } from '../../tests/soon.testing.ts'
 import { startWine, type Wine, type WineProgram } from './wine.ts'
 
-const HELPER = join(import.meta.dirname, '../../src/helper/windows/main.ts')
 const RIGHT_CTRL = 0xa3
 const SHIFT = 0x10
 const TEXT = 'milk 牛奶 €'
@@ -25,7 +24,7 @@ afterAll(() => wine?.stop())
 const script = (name: string) => join(import.meta.dirname, name)
 
 /** Keeps a helper running, and returns a function that runs commands in it. */
-function serveHelper(helper = wine.startScript(HELPER, 'serve')) {
+function serveHelper(helper = wine.startHelper('serve')) {
   const lines = createInterface(helper.output)[Symbol.asyncIterator]()
   let lastId = 0
   // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asked for.
@@ -86,7 +85,7 @@ describe('with Notepad', () => {
 })
 
 test('reports the press and the release of the right Ctrl key', async () => {
-  const monitor = wine.startScript(HELPER, 'ptt-monitor', '--trigger=rctrl')
+  const monitor = wine.startHelper('ptt-monitor', '--trigger=rctrl')
   const lines = createInterface(monitor.output)[Symbol.asyncIterator]()
   const next = async (wanted: string) => {
     for (;;) if ((await lines.next()).value?.startsWith(wanted)) return
@@ -100,7 +99,7 @@ test('reports the press and the release of the right Ctrl key', async () => {
 })
 
 test('releases the keys that a killed helper held down', async () => {
-  const helper = wine.startScript(HELPER, 'serve')
+  const helper = wine.startHelper('serve')
   const run = serveHelper(helper)
   await run(['frontapp'])
   const isDown = () => wine.runScript(script('key-is-down.ts'), String(SHIFT))
@@ -121,7 +120,7 @@ test('reads the console of another process and types into it', async () => {
   await soon(readPid).toMatch(/\d/)
   const pid = await readPid()
   const runOnce = async (args: string[], input = '') => {
-    const program = wine.startScript(HELPER, 'console', ...args)
+    const program = wine.startHelper('console', ...args)
     program.input.end(input)
     return JSON.parse(await text(program.output))
   }

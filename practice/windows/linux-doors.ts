@@ -2,16 +2,13 @@ import { mkdir, symlink } from 'node:fs/promises'
 import { createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { MODES } from '../../src/helper/program/modes/modes.ts'
 import type { Wine, WineProgram } from './wine.ts'
 
 const EXPLORER = 'C:\\Windows\\explorer.exe'
 const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe'
 const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
 const HELPER = 'jarn-ax-win.exe'
-const HELPER_SCRIPT = join(import.meta.dirname, '../../src/helper/windows/main.ts')
-
-/** The helper's modes that keep running. Any other word is a command. */
-const MODES = ['daemon', 'serve', 'control', 'eyes', 'focus-guard', 'observe-server', 'ptt-monitor', 'watch']
 
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 const toHex = (text: string) => Buffer.from(text).toString('hex')
@@ -34,14 +31,14 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
   for (const name of [EXPLORER, POWER_SHELL, REGISTRY, HELPER]) await symlink(source, join(programs, name))
 
   // Node takes seconds to start under Wine: one process runs all single commands, and the next is started ahead.
-  const startServer = () => wine.startScript(HELPER_SCRIPT, 'serve')
+  const startServer = () => wine.startHelper('serve')
   const server = startServer()
   let nextServer = startServer()
 
   function startMode(args: string[]): Answer | WineProgram {
     // A named pipe can't be reached from Linux. Jarn then does without a daemon.
     if (args[0] === 'daemon') return { code: 2 }
-    if (args[0] !== 'serve') return wine.startScript(HELPER_SCRIPT, ...args)
+    if (args[0] !== 'serve') return wine.startHelper(...args)
     const started = nextServer
     nextServer = startServer()
     return started
@@ -81,7 +78,7 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
   }
 
   async function serve(socket: Socket, name: string, args: string[]) {
-    const isCommand = name === HELPER && !MODES.includes(args[0] ?? '')
+    const isCommand = name === HELPER && !Object.hasOwn(MODES, args[0] ?? '')
     const started = isCommand
       ? await runCommand(args)
       : name === HELPER

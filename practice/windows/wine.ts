@@ -1,15 +1,15 @@
 import { execFile, spawn } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough, type Readable, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { promisify } from 'node:util'
+import { buildNativeHelper, fetchKoffi, fetchNode } from '../../scripts/native-helper.ts'
 import { connectPeer } from '../../src/platform/chromium/peer.ts'
-import { fetchWindowsPackages } from './packages.ts'
 import { WINE_PACKAGES } from './programs.ts'
 import type { WineCalls, WineReports } from './protocol.ts'
 
@@ -17,6 +17,7 @@ const run = promisify(execFile)
 
 const INSTALLER = join(import.meta.dirname, '../../scripts/install-wine.ts')
 const SCREEN = '1280x800x24'
+const TARGET = 'win32-x64'
 
 /** A program under Wine. Its streams are text. */
 export interface WineProgram {
@@ -47,7 +48,8 @@ export async function startWine() {
     await run(process.execPath, [INSTALLER]).catch(({ stderr }) => {
       throw new Error(String(stderr).trim())
     })
-  const packages = await fetchWindowsPackages()
+  const helper = await buildNativeHelper(TARGET)
+  const node = fetchNode(TARGET)
   const folder = await mkdtemp(join(tmpdir(), 'jarn-wine-'))
   const prefix = join(folder, 'prefix')
   await mkdir(prefix)
@@ -66,8 +68,13 @@ export async function startWine() {
   // Node refuses older versions.
   await run('winecfg', ['-v', 'win10'], options)
 
+  // Scripts find the native part of koffi below this folder.
+  const resources = join(folder, 'resources')
+  const koffi = join(resources, 'koffi/win32_x64')
+  await mkdir(koffi, { recursive: true })
+  await symlink(fetchKoffi(TARGET), join(koffi, 'koffi.node'))
   const setup = join(folder, 'setup.mjs')
-  await writeFile(setup, `process.resourcesPath = ${JSON.stringify(windowsPath(packages.resources))}\n`)
+  await writeFile(setup, `process.resourcesPath = ${JSON.stringify(windowsPath(resources))}\n`)
   const nodeOptions = ['--disable-warning=ExperimentalWarning', `--import=file:///Z:${setup}`]
 
   const programs = new Map<number, { report: EventEmitter }>()
@@ -76,7 +83,7 @@ export async function startWine() {
   const { port } = server.address() as { port: number }
   const inside = spawn(
     WINE_PACKAGES.wine64,
-    [packages.node, ...nodeOptions, windowsPath(join(import.meta.dirname, 'inside-wine.ts')), String(port)],
+    [node, ...nodeOptions, windowsPath(join(import.meta.dirname, 'inside-wine.ts')), String(port)],
     { ...options, stdio: 'ignore' },
   )
   const [socket] = (await Promise.race([
@@ -128,14 +135,15 @@ export async function startWine() {
 
   /** Starts a TypeScript file with Node, where koffi works. */
   const startScript = (path: string, ...args: string[]) =>
-    start(windowsPath(packages.node), [...nodeOptions, windowsPath(path), ...args])
+    start(windowsPath(node), [...nodeOptions, windowsPath(path), ...args])
 
   return {
     /** The C: drive as a folder of Linux. */
     drive: join(prefix, 'drive_c'),
     /** Where Node is for Wine's programs. */
-    node: windowsPath(packages.node),
+    node: windowsPath(node),
     start,
+    startHelper: (...args: string[]) => start(windowsPath(helper), args),
     startScript,
     /** Runs a TypeScript file and returns what it printed. */
     async runScript(path: string, ...args: string[]): Promise<string> {
