@@ -50,7 +50,11 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
 
   async function sendTo(id: string, event: PhoneEvent): Promise<void> {
     const device = devices.get(id)
-    if (device) await channel()?.send({ d: id, ...sealFor(device).seal(event) })
+    try {
+      if (device) await channel()?.send({ d: id, ...sealFor(device).seal(event) })
+    } catch {
+      // The phone's key is malformed.
+    }
   }
 
   function dropPhone(id: string, since = Date.now()): void {
@@ -80,8 +84,8 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
         sent = [...sent.filter((each) => at - each.at < KEEP_MS), { event, at }].slice(-KEEP_COUNT)
       await Promise.all([...connected.keys()].map((id) => sendTo(id, event)))
     },
-    /** Greets the phone and sends it what it may have missed. */
-    connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent): void {
+    /** Greets the phone and sends it what it may have missed, unless the user has just let it in. */
+    connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent, isNew: boolean): void {
       // The channel may have closed while the user was asked.
       if (!channel()) return
       const now = Date.now()
@@ -91,7 +95,7 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
       connected.set(id, publicKey)
       void sendTo(id, welcome)
       for (const { event, at } of sent)
-        if (since !== undefined && at >= since && now - at < KEEP_MS) void sendTo(id, event)
+        if (!isNew && since !== undefined && at >= since && now - at < KEEP_MS) void sendTo(id, event)
       heardAt.set(publicKey, now)
     },
     has: (id: string) => connected.has(id),

@@ -213,6 +213,24 @@ test('sends a phone that comes back what it has missed', async () => {
   expect(phone.heard().slice(4)).toEqual([ACK])
 })
 
+test('sends a phone that was removed and is let in again nothing from between', async () => {
+  const phone = await connectPhone()
+  companion.removePhone('p1')
+  await settle()
+  await companion.emit({ type: 'run.end', runId: 'of another phone' })
+  Object.assign(phone.row, { revoked: false, approved: false })
+  await vi.advanceTimersByTimeAsync(60_000)
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard()).toEqual([ACK, REMOVED, ACK])
+})
+
+test('removes a phone that has a malformed key', async () => {
+  world.pairPhone('p1', { publicKey: 'no key' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(companion.removePhone('p1').phones).toEqual([])
+})
+
 test('refuses a message that had its effect before a restart', async () => {
   const phone = await connectPhone()
   const sealed = phone.seal(MESSAGE)

@@ -40,12 +40,13 @@ export function createPhoneMessages(deps: PhoneMessagesDeps) {
 
   async function greet(device: PhoneDevice): Promise<void> {
     const { id, publicKey } = device
-    if (!device.approved && !(await letIn(device))) return
+    const isNew = !device.approved
+    if (isNew && !(await letIn(device))) return
     const welcome = await deps.welcome()
     // The user or the service may have decided otherwise meanwhile.
     const current = devices.get(id)
     if (!current?.approved || current.publicKey !== publicKey) return
-    phones.connect(current, welcome)
+    phones.connect(current, welcome, isNew)
   }
 
   /** Takes whatever came over the channel. Anything that no allowed phone sealed is dropped. */
