@@ -136,9 +136,7 @@ async function bundleScript(target: HelperTarget, folder: string): Promise<strin
   return join(folder, 'script.cjs')
 }
 
-function sign(program: string): void {
-  execFileSync('codesign', ['--force', '--sign', '-', program], { stdio: 'ignore' })
-}
+const codesign = (...args: string[]) => execFileSync('codesign', args, { stdio: 'ignore' })
 
 /** Builds the helper into the folder, unless it already holds a build of the current sources. Returns the program's path. */
 export async function buildNativeHelper(
@@ -150,6 +148,7 @@ export async function buildNativeHelper(
   const stamp = `${target} ${sourceStamp(['src/helper', 'src/shared', 'scripts/native-helper.ts', 'package-lock.json'])}`
   if (existsSync(program) && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp)
     return program
+  const signs = process.platform === 'darwin' && target.startsWith('darwin')
   mkdirSync(folder, { recursive: true })
   const work = mkdtempSync(join(tmpdir(), 'jarn-native-helper-'))
   try {
@@ -166,6 +165,8 @@ export async function buildNativeHelper(
     const part = join(work, 'program')
     copyFileSync(fetchNode(target), part)
     chmodSync(part, 0o755)
+    // Node's own signature would no longer fit.
+    if (signs) codesign('--remove-signature', part)
     execFileSync(
       ...toolCommand('postject', [
         ...[part, 'NODE_SEA_BLOB', blob, '--sentinel-fuse', SCRIPT_FUSE],
@@ -177,7 +178,7 @@ export async function buildNativeHelper(
     copyFileSync(part, `${program}.part`)
     renameSync(`${program}.part`, program)
     copyFileSync(fetchKoffi(target), join(folder, 'koffi.node'))
-    if (process.platform === 'darwin') for (const file of [program, join(folder, 'koffi.node')]) sign(file)
+    if (signs) codesign('--force', '--sign', '-', program, join(folder, 'koffi.node'))
     writeFileSync(stampFile, stamp)
   } finally {
     rmSync(work, { recursive: true, force: true })
