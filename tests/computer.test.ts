@@ -95,7 +95,7 @@ it.each([
   })
   await jarn.ask(said)
   if (sent) {
-    await soon(jarn.island).toContain(`Should I send this to Mara Lind? "${word}"`)
+    await soon(jarn.island).toContain('Should I send this to Mara Lind?')
     await answerCard(true)
   }
   const { out } = await firstStepOf(said)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { reportTitle, shownTaskTitle, TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
+import { correctedTaskTitle, shownTaskTitle, TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
 import { writeEnvelope } from './envelope.ts'
 
 it.each([
@@ -63,7 +63,7 @@ it.each([
   ['sum up the report', "that's the wrong folder", 'Sum up the report'],
   ['delete the red files', 'and then open Notes', 'Delete the red files'],
 ])('titles the report of "%s" after the later message "%s" as "%s"', (first, later, title) => {
-  expect(reportTitle(writeEnvelope([first, later]))).toBe(title)
+  expect(correctedTaskTitle(writeEnvelope([first, later]))).toBe(title)
 })
 
 it.each([

@@ -153,7 +153,7 @@ export const shownTaskTitle = (ask: string): string => withEllipsis(titleOf(ask,
 const NAMES_CHANGE_RE = /^(?:the|an?|at|on|in|to|for|with|from|just)\b/i
 
 /** The title above the report of an ask. The first message of a corrected one would name what was not done. */
-export function reportTitle(ask: string): string {
+export function correctedTaskTitle(ask: string): string {
   const turns = userTurnsOfAsk(ask)
   const latest = (turns.length > 1 && turns.at(-1)) || ''
   if (CONTRAST_RE.test(latest)) return shownTaskTitle(latest)

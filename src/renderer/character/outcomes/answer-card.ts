@@ -1,5 +1,5 @@
 import type { AnswerExtras, AnswerSection } from '../../../shared/answers/records.ts'
-import { reportTitle, TITLE_FALLBACK } from '../../../shared/asks/display-title.ts'
+import { correctedTaskTitle, TITLE_FALLBACK } from '../../../shared/asks/display-title.ts'
 import { mathToPlainText } from '../../../shared/speech/latex.ts'
 import { stripEmphasis } from '../../../shared/speech/markdown.ts'
 
@@ -37,7 +37,7 @@ export function deriveLoopAnswerTitle(
 ): string {
   const own = cardTitle?.trim()
   if (own && own.toLowerCase() !== 'jarn') return own.slice(0, TITLE_MAX)
-  const title = reportTitle(ask)
+  const title = correctedTaskTitle(ask)
   if (title !== TITLE_FALLBACK) return title
   const onlyCard = extras?.cards?.length === 1 ? extras.cards[0] : undefined
   return onlyCard?.title.trim().slice(0, TITLE_MAX) || 'Answer'

@@ -126,6 +126,14 @@ describe('an ask', () => {
       intent: `Adjusting: ${steer}`,
     })
   })
+
+  it('is titled by its correction once it is done', async () => {
+    const page = await openWindow()
+    await page.ask('write that we meet on Monday')
+    await page.ask('Tuesday, not Monday')
+    await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'computer' })] })
+    expect(page.island()).toMatchObject({ answerTitle: 'Tuesday, not Monday' })
+  })
 })
 
 it('logs no password that the ask or its confirm card tells', async () => {

@@ -10,6 +10,6 @@ it('tells the hands how the earlier asks ended, and not what Jarn announced', ()
   ]
   expect(sessionFromThread(thread)?.history).toEqual([
     'User: sign me up | Jarn: They refused it.',
-    'User: tell Tomas | Ended: stopped',
+    'User: tell Tomas | Status: stopped',
   ])
 })

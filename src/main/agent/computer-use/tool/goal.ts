@@ -44,7 +44,7 @@ function historyLine(entry: ThreadEntry): string {
     User: entry.said.slice(0, 240),
     // What was spoken may only have announced work that then failed.
     Jarn: entry.answer?.slice(0, 320),
-    Ended: entry.status === 'done' ? undefined : entry.status,
+    Status: entry.status === 'done' ? undefined : entry.status,
     Referents: referentsOf(entry).slice(0, 4).join(', '),
     Outputs: entry.links?.slice(0, 3).join(', '),
   }

@@ -163,7 +163,7 @@ export class LoopAsks {
         break
       case 'answer':
         ask.answer = event
-        if (!this.#paused) island.islandUpdate(answerCardPatch(event.text, task.userAsk, event.extras))
+        if (!this.#paused) island.islandUpdate(answerCardPatch(event.text, task.shownAsk, event.extras))
         break
       case 'ended':
         this.#end(ask, event.outcome)

@@ -109,7 +109,7 @@ export class LoopEnding {
   #record(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string, ok: boolean): void {
     const { task, island, appendConvo } = this.#deps
     const extras = ask.answer?.extras
-    const card = answerCardPatch(answer, task.userAsk, extras)
+    const card = answerCardPatch(answer, task.shownAsk, extras)
     const isDone = outcome?.status === 'done'
     appendConvo(historyOutcome(outcome, isDone ? answer : '', task.shownAsk), ok, {
       saidAs: 'answer',
@@ -174,7 +174,7 @@ export class LoopEnding {
     chips = ask.answer?.extras?.chips,
   ): void {
     const { task, island, speaker } = this.#deps
-    const card = answerCardPatch(message, task.userAsk, ask.answer?.extras)
+    const card = answerCardPatch(message, task.shownAsk, ask.answer?.extras)
     island.islandUpdate({
       ...NO_TASK,
       ...card,
