@@ -131,8 +131,7 @@ function Surface({ children }: { children: ReactNode }) {
   )
 }
 
-interface GlassPopoverContentProps
-  extends Omit<ComponentProps<typeof PopoverContent>, 'children' | 'hasArrow'> {
+interface GlassPopoverContentProps extends Omit<ComponentProps<typeof PopoverContent>, 'children'> {
   children?: ReactNode
   /** Lays the panel over its trigger: centred, or with the edges in line. By default it stands beside it. */
   over?: 'center' | 'edge'

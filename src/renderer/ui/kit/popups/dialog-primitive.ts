@@ -19,14 +19,16 @@ const OPTIONS = {
   alert: 'boolean',
   /** False leaves the page usable beside the dialog. */
   modal: 'boolean',
+  /** By default a press beside the dialog closes only a modal one. */
+  closeOnOutsidePress: 'boolean',
   /** What screen readers say while an action takes long. */
   pendingAnnouncement: 'string',
 } as const
 
 function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
-  const { store, parts } = context
+  const { store, options, parts } = context
   const popup = createPopup(context, {
-    closesOnOutsidePress: () => isModal(store.get()) && !store.get().alert,
+    closesOnOutsidePress: () => !store.get().alert && (options().closeOnOutsidePress ?? isModal(store.get())),
     closesOnFocusOut: false,
     escapesOnlyInside: () => !isModal(store.get()),
     isBusy: () => store.get().pending,

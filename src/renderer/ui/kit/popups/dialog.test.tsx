@@ -113,14 +113,58 @@ it('leaves the page usable beside a dialog that isn’t modal', async () => {
   await soon(titles).toEqual([])
 })
 
-function List({ remove }: { remove(item: string): Promise<void> }) {
+function ListThatDropsAtOnce() {
+  const [items, setItems] = useState(['One', 'Two', 'Three'])
+  return items.map((item) => (
+    <Sample
+      key={item}
+      name={item}
+      onOpenChange={(open) => !open && setItems((all) => all.filter((each) => each !== item))}
+    />
+  ))
+}
+
+it('moves the focus on when its trigger goes as it closes', async () => {
+  await render(<ListThatDropsAtOnce />)
+  await userEvent.click(button('Open Two'))
+  await soon(titles).toEqual(['Two'])
+  await userEvent.click(button('Close Two'))
+  await soon(() => button('Open Two')).toBeUndefined()
+  await soon(() => document.activeElement?.textContent).toBe('Open Three')
+})
+
+it('closes by a press beside it as its page says, and reports the presses that it refuses', async () => {
+  const onDismissAttempt = vi.fn()
+  const pressBeside = () => userEvent.click(document.documentElement, { position: { x: 10, y: 10 } })
+  await render(
+    <>
+      <Sample name="loose" modal={false} closeOnOutsidePress defaultOpen />
+      <Sample name="firm" closeOnOutsidePress={false} onDismissAttempt={onDismissAttempt} />
+    </>,
+  )
+  await soon(titles).toEqual(['loose'])
+  await pressBeside()
+  await soon(titles).toEqual([])
+  button('Open firm').click()
+  await soon(titles).toEqual(['firm'])
+  await pressBeside()
+  expect(titles()).toEqual(['firm'])
+  expect(onDismissAttempt).toHaveBeenCalledWith(expect.objectContaining({ reason: 'outside-press' }))
+})
+
+interface ListProps {
+  remove(item: string): Promise<void>
+  onDismissAttempt(): void
+}
+
+function List({ remove, onDismissAttempt }: ListProps) {
   const [items, setItems] = useState(['One', 'Two', 'Three'])
   const removeItem = async (item: string) => {
     await remove(item)
     setItems((all) => all.filter((each) => each !== item))
   }
   return items.map((item) => (
-    <Dialog alert key={item}>
+    <Dialog alert key={item} onDismissAttempt={onDismissAttempt}>
       <DialogTrigger>{`Delete ${item}`}</DialogTrigger>
       <DialogContent aria-label={`Delete ${item}?`}>
         <DialogClose>Keep</DialogClose>
@@ -134,7 +178,8 @@ it('waits for an action, stays open when it fails, and moves on when its trigger
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { promise, reject } = Promise.withResolvers<void>()
   const remove = vi.fn(() => Promise.resolve()).mockReturnValueOnce(promise)
-  await render(<List remove={remove} />)
+  const onDismissAttempt = vi.fn()
+  await render(<List remove={remove} onDismissAttempt={onDismissAttempt} />)
   await userEvent.click(button('Delete Two'))
   await soon(() => document.activeElement?.textContent).toBe('Keep')
   expect(document.querySelector('[role="alertdialog"]')).not.toBeNull()
@@ -142,6 +187,7 @@ it('waits for an action, stays open when it fails, and moves on when its trigger
   await userEvent.click(button('Delete'))
   await userEvent.keyboard('{Escape}')
   expect(document.querySelector('[role="alertdialog"][data-open]')).not.toBeNull()
+  expect(onDismissAttempt).toHaveBeenCalledOnce()
   reject(new Error('offline'))
   await soon(() => button('Delete').dataset.error).toBe('')
 

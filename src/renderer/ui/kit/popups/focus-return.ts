@@ -13,19 +13,28 @@ const focusedElement = () => {
   return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : undefined
 }
 
+interface Opening {
+  trigger: HTMLElement | undefined
+  /** A popup that was opened without a trigger may still have one. */
+  otherTrigger: HTMLElement | undefined
+  byKeyboard: boolean
+}
+
 /**
  * Remembers where the focus is as a popup opens. The returned function brings it back: to the trigger, to where it was,
- * or, when both have gone, to what stood next to the trigger. A popup that was opened without a trigger may still have one.
+ * or, when both have gone, to what stood next to the trigger.
  */
-export function rememberFocus(trigger: HTMLElement | undefined, otherTrigger?: HTMLElement) {
+export function rememberFocus({ trigger, otherTrigger, byKeyboard }: Opening) {
   const before = focusedElement()
+  // A shortcut is pressed in the middle of something else.
+  const origins = byKeyboard && !trigger?.contains(before ?? null) ? [before, trigger] : [trigger, before]
   const caret = before && caretIn(before)
   const others = focusables(document.body)
   const place = others.indexOf(trigger ?? before ?? document.body)
 
   return function returnFocus(content: HTMLElement, preferred?: HTMLElement | null) {
     const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
-    for (const el of [preferred, trigger, before, otherTrigger, ...neighbours]) {
+    for (const el of [preferred, ...origins, otherTrigger, ...neighbours]) {
       if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
       el.focus({ preventScroll: true })
       if (document.activeElement !== el) continue

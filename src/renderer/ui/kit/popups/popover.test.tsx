@@ -75,6 +75,11 @@ it('moves to another trigger with its payload, and closes on a press elsewhere',
   expect([button('First').ariaExpanded, button('Second').ariaExpanded]).toEqual(['false', 'true'])
   await soon(() => content()!.getBoundingClientRect().left).toBeGreaterThan(before)
 
+  await userEvent.click(document.querySelector('input')!)
+  await userEvent.keyboard('{Escape}')
+  expect(document.activeElement).toBe(button('Second'))
+
+  await userEvent.click(button('First'))
   await userEvent.click(button('Elsewhere'))
   await soon(content).toBeNull()
   expect(document.activeElement).toBe(button('Elsewhere'))
@@ -152,6 +157,16 @@ it('opens and closes with its shortcut, and follows a page that controls it', as
   expect(content()).toBeNull()
   await view.rerender(<Sample open onOpenChange={onOpenChange} />)
   await soon(content).not.toBeNull()
+})
+
+it('gives the focus back to where the user was when the shortcut opened it', async () => {
+  await render(<Sample />)
+  button('Elsewhere').focus()
+  const mod = navigator.platform.startsWith('Mac') ? 'Meta' : 'Control'
+  await userEvent.keyboard(`{${mod}>}k{/${mod}}`)
+  await soon(() => document.activeElement?.ariaLabel).toBe('Words')
+  await userEvent.keyboard('{Escape}')
+  expect(document.activeElement).toBe(button('Elsewhere'))
 })
 
 it('opens on hover, and stays open while the pointer crosses to the content', async () => {

@@ -32,9 +32,7 @@ export const PopoverTrigger = (props: TriggerProps) =>
 
 type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> &
   PopupPlacement &
-  ContentPlace & {
-    hasArrow?: boolean
-  }
+  ContentPlace
 
 export function PopoverContent({
   side,

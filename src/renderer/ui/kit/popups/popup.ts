@@ -17,6 +17,8 @@ type ShowSheet = Awaited<ReturnType<typeof loadSheet>>['showSheet']
 
 /** Reasons of closing a popup without having chosen anything in it. */
 const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out', 'swipe']
+/** Reasons that close even a popup that is busy. */
+const OVERRIDES: PopupReason[] = ['action', 'parent-close', 'imperative']
 
 /** "none", "content", a selector, or a function that returns the element. */
 export type FocusTarget = string | (() => HTMLElement | null | undefined)
@@ -95,15 +97,29 @@ export function createPopup<State extends PopupState>(
   /** False until the component is mounted. Its content is bound before that. */
   let isKept = false
 
+  const openerOf = ({ reason, event }: ShowRequest) =>
+    reason === 'trigger-hover' ? 'hover' : changeSource(reason, event)
+
+  function noteFocus() {
+    returnFocus = rememberFocus({
+      trigger: activeTrigger(),
+      otherTrigger: element('trigger'),
+      byKeyboard: opener === 'keyboard',
+    })
+  }
+
   function show({ trigger, payload, ...request }: ShowRequest): boolean {
     const before = store.get()
     if (before.open) {
-      if (trigger !== undefined && trigger !== before.trigger) store.set({ trigger, payload })
+      if (trigger === undefined || trigger === before.trigger) return true
+      store.set({ trigger, payload })
+      opener = openerOf(request)
+      noteFocus()
       return true
     }
     // Set first, so that the page's callback finds them.
     store.set({ trigger: trigger ?? null, payload })
-    opener = request.reason === 'trigger-hover' ? 'hover' : changeSource(request.reason, request.event)
+    opener = openerOf(request)
     const isAccepted = change('open', true, request)
     if (!isAccepted) store.set({ trigger: before.trigger, payload: before.payload })
     return isAccepted
@@ -112,10 +128,9 @@ export function createPopup<State extends PopupState>(
   function hide(request: HideRequest): boolean {
     const { reason, event } = request
     const isDismissal = DISMISSALS.includes(reason)
-    if (kind.isBusy?.() && reason !== 'action' && reason !== 'parent-close' && reason !== 'imperative')
-      return false
-    if (isDismissal && options().dismissible === false) {
-      if (reason !== 'focus-out') options().onDismissAttempt?.({ reason, event })
+    const isBusy = kind.isBusy?.() && !OVERRIDES.includes(reason)
+    if (isBusy || (isDismissal && options().dismissible === false)) {
+      if (isDismissal && reason !== 'focus-out') options().onDismissAttempt?.({ reason, event })
       return false
     }
     closing = request
@@ -230,7 +245,7 @@ export function createPopup<State extends PopupState>(
     stopExit?.()
     stopExit = undefined
     conceal?.()
-    returnFocus = rememberFocus(activeTrigger(), element('trigger'))
+    noteFocus()
     store.set({ mounted: true, sheet: presentsSheet(options().presentation) })
     if (bound) reveal()
   }
@@ -267,6 +282,11 @@ export function createPopup<State extends PopupState>(
     if (!hadFocus || request?.reason === 'focus-out' || request?.reason === 'trigger-hover') return
     if (request?.reason !== 'outside-press' || isModal(store.get())) {
       giveFocusBack(el)
+      const focused = doc.activeElement
+      // The page may remove the trigger as the popup closes, such as with the row that it has deleted.
+      setTimeout(() => {
+        if (!focused?.isConnected && doc.activeElement === doc.body) giveFocusBack(el)
+      })
       return
     }
     // The press moves the focus itself. It comes back only if nothing has taken it by the release.
