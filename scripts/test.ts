@@ -4,6 +4,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { buildNativeHelper } from './native-helper.ts'
 import { build, ensureChromium, ensureProgram, ensureSpeech, projectRoot } from './prepare.ts'
 import { checkImports, checkLint, checkTypes, printSteps } from './static-checks.ts'
 import { toolCommand } from './tools.ts'
@@ -63,6 +64,8 @@ const steps = await Promise.all([
   checkUnreachedFiles(),
 ])
 build(out)
+// Otherwise the first test that needs it would wait for it.
+await buildNativeHelper('win32-x64')
 const unitTestsPass = await unitTests
 // Printed between the two runs, because a terminal shows the progress of a run in place.
 const stepsPass = printSteps(steps)

@@ -6,20 +6,16 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { testBack } from '../../src/helper/contract/back-contract.testing.ts'
 import { centreOf } from '../../src/shared/desktop/frame.ts'
-import type { HelperElement } from '../../src/shared/desktop/helper/commands.ts'
+import type { HelperElement, HelperWindow } from '../../src/shared/desktop/helper/commands.ts'
 import { soon } from '../../tests/soon.testing.ts'
-import { startWine, type Wine, type WineProgram } from './wine.ts'
+import { startWine, type WineProgram } from './wine.ts'
 
 const RIGHT_CTRL = 0xa3
 const SHIFT = 0x10
 const TEXT = 'milk 牛奶 €'
 
-let wine: Wine
-
-beforeAll(async () => {
-  wine = await startWine()
-})
-afterAll(() => wine?.stop())
+const wine = await startWine()
+afterAll(wine.stop)
 
 const script = (name: string) => join(import.meta.dirname, name)
 
@@ -96,6 +92,23 @@ test('reports the press and the release of the right Ctrl key', async () => {
   await next('up')
   await pressed
   monitor.kill()
+})
+
+test('answers about a program that hangs', async () => {
+  const hung = wine.startScript(script('hung-window.ts'))
+  const run = serveHelper()
+  const find = async () =>
+    (await run(['listwindows'])).windows.find(({ title }: HelperWindow) => title === 'Hung')
+  await soon(find).toBeDefined()
+  const { id, x, y } = await find()
+  await soon(() => run(['desktopstate', `--hwnd=${id}`])).toMatchObject({ target: { hung: true } })
+  expect(await run(['dump', `--hwnd=${id}`, '--total-ms=2000'])).toMatchObject({
+    partial: true,
+    windows: [{ id, status: 'hung' }],
+  })
+  expect(await run(['hittest', `${x + 50}`, `${y + 50}`])).toMatchObject({ role: 'AXWindow', window: { id } })
+  expect(await run(['focused'])).toEqual({ ok: true, none: true })
+  hung.kill()
 })
 
 test('releases the keys that a killed helper held down', async () => {

@@ -7,7 +7,8 @@ import { createAxDaemonMacClient } from './mac-daemon-client.ts'
 import { createDaemonMacTransport } from './mac-daemon-transport.ts'
 import { runHelperProcess } from './run-once.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError, type RunHelper } from './run-result.ts'
-import { createAxServe } from './windows-server.ts'
+import { READY_TIMEOUT_MS } from './server-limits.ts'
+import { type AxServe, createAxServe } from './windows-server.ts'
 
 interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'name' | 'run' | 'spawn'>
@@ -15,7 +16,7 @@ interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'he
   policy: AxPolicy
   /** False runs a process for each command line (JARN_AX_SERVE is "0"). */
   serves: boolean
-  /** Multiplies the time limits of the macOS daemon, for a simulated one that is slower than the native helper. */
+  /** Multiplies the time limits of a persistent helper, for a simulated system that is slower than a real one. */
   patience?: number
   /** Wraps the one-shot runs, so that a command that the helper lacks starts it only once. */
   refuseUnknown?(run: RunHelper): RunHelper
@@ -32,7 +33,7 @@ export type ServedHelper = ReturnType<typeof createServedHelper>
 
 /** All transports to the native helper: the macOS daemon, the Windows server, and a one-shot process. */
 export function createServedHelper(deps: ServedHelperDeps) {
-  const { os, axBinaryPath, policy, serves, patience, trackHelperChild } = deps
+  const { os, axBinaryPath, policy, serves, patience = 1, trackHelperChild } = deps
   const { helperShutdownBegun: shuttingDown } = deps
 
   const spawn =
@@ -50,12 +51,15 @@ export function createServedHelper(deps: ServedHelperDeps) {
     spawn: spawn('ax-serve'),
     runOnce: (helperPath, args, options) => runHelperProcess(os, helperPath, args, options),
     shuttingDown,
+    readyTimeoutMs: READY_TIMEOUT_MS * patience,
   })
+  const runOnWindows: AxServe['run'] = (helperPath, args, options = {}) =>
+    server.run(helperPath, args, { ...options, timeout: (options.timeout ?? 0) * patience })
 
   const axServed: AxServed = (helperPath, args, options) => {
-    const { [os.name]: served } = { darwin: transport, win32: server, linux: null }
+    const { [os.name]: run } = { darwin: transport.run, win32: runOnWindows, linux: null }
     const isServed = serves && laneForAxCommand(args[0] ?? '') !== undefined
-    return isServed && served ? served.run(helperPath, args, options) : null
+    return isServed && run ? run(helperPath, args, options) : null
   }
 
   function helperOrNone(): string {
