@@ -37,13 +37,14 @@ function fling(distance: number) {
 
 interface SampleProps extends Omit<Parameters<typeof Dialog>[0], 'children'> {
   fieldOffset?: number
+  snapPoints?: Parameters<typeof DialogContent>[0]['snapPoints']
   sheetDriver?: 'scroll-snap'
 }
 
-const Sample = ({ fieldOffset = 200, sheetDriver, ...props }: SampleProps) => (
+const Sample = ({ fieldOffset = 200, snapPoints, sheetDriver, ...props }: SampleProps) => (
   <Dialog presentation="auto" {...props}>
     <DialogTrigger>Open</DialogTrigger>
-    <DialogContent sheetDriver={sheetDriver}>
+    <DialogContent snapPoints={snapPoints} sheetDriver={sheetDriver}>
       <DialogTitle>Rename</DialogTitle>
       <input aria-label="Name" style={{ display: 'block', marginTop: fieldOffset }} />
     </DialogContent>
@@ -98,6 +99,15 @@ it('stays above the on-screen keyboard, with the focused field visible', async (
     expect(field.bottom).toBeLessThan(visible)
     expect(field.top).toBeGreaterThan(0)
   }
+})
+
+it('scrolls to the end of content that is longer than its largest snap point', async () => {
+  await render(<Sample defaultOpen fieldOffset={900} snapPoints={[0.3, '50%']} />)
+  await soon(() => document.activeElement?.tagName).toBe('INPUT')
+  await soon(shownHeight).toBe(350)
+  await soon(isAtRest).toBe(true)
+  sheets()[0]!.scrollTop = 10_000
+  expect(document.activeElement!.getBoundingClientRect().bottom).toBeLessThan(innerHeight)
 })
 
 it('is scrolled by the browser, and comes back when its owner refuses', async () => {

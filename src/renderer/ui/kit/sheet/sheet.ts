@@ -8,7 +8,7 @@ import { createSheetEffects } from './effects/sheet-effects.ts'
 import type { GestureConfig } from './gesture/gesture.ts'
 import { followKeyboard } from './keyboard.ts'
 import { sheetPhysics } from './physics.ts'
-import { type ResolvedSnapPoint, resolveSnapPoints, type SnapValue } from './snap-points.ts'
+import { largestShown, type ResolvedSnapPoint, resolveSnapPoints, type SnapValue } from './snap-points.ts'
 
 /** A closed sheet stands this far below the edge, so that its shadow is hidden too. */
 const SHADOW = 32
@@ -117,15 +117,16 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
   /** Returns whether the layout has changed. */
   function measure(): boolean {
     const before = { size, points, dimension: config.dimension }
-    size = el.offsetHeight
     // The keyboard takes its part from below.
     config.dimension = win.innerHeight - Number.parseFloat(getComputedStyle(top).bottom)
-    const rootFontSize = Number.parseFloat(getComputedStyle(doc.documentElement).fontSize)
-    points = resolveSnapPoints(options.snapPoints, {
-      container: config.dimension,
-      content: size,
-      rootFontSize: rootFontSize || DEFAULT_FONT_SIZE,
-    })
+    const rootFontSize =
+      Number.parseFloat(getComputedStyle(doc.documentElement).fontSize) || DEFAULT_FONT_SIZE
+    const lengths = { container: config.dimension, rootFontSize }
+    // What no snap point would show could not be scrolled into view either.
+    const limit = largestShown(options.snapPoints, lengths)
+    el.style.setProperty('--sheet-limit', limit === undefined ? '100dvh' : `${limit}px`)
+    size = el.offsetHeight
+    points = resolveSnapPoints(options.snapPoints, { ...lengths, content: size })
     config.snapPoints = points
     effects.configure({ snapExtents: points.map(({ extent }) => extent), undimmedIndex: -1 })
     return (
@@ -163,6 +164,7 @@ export function showSheet(el: HTMLElement, options: SheetOptions): Sheet {
     () => {
       stack.splice(stack.indexOf(el), 1)
       delete el.dataset.sheet
+      el.style.removeProperty('--sheet-limit')
     },
   ])
   return { close: driver.close, destroy: release }

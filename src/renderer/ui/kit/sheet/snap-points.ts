@@ -25,6 +25,13 @@ function extentOf(value: SnapValue, { container, content, rootFontSize }: Length
   return Number(amount) * (factor ?? Number.NaN)
 }
 
+/** How much of a sheet its snap points ever show, or nothing when they show all of its content. */
+export function largestShown(values: readonly SnapValue[], lengths: Omit<Lengths, 'content'>) {
+  const extents = values.map((value) => extentOf(value, { ...lengths, content: Number.POSITIVE_INFINITY }))
+  const largest = Math.max(...extents.filter((extent) => extent > 0))
+  return Number.isFinite(largest) ? largest : undefined
+}
+
 /** Returns where a sheet can rest, smallest first. There is always at least one place. */
 export function resolveSnapPoints(values: readonly SnapValue[], lengths: Lengths): ResolvedSnapPoint[] {
   const points: (ResolvedSnapPoint & { order: number })[] = []
