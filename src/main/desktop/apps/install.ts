@@ -42,7 +42,6 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
   const front = createFrontApps({
     os,
     runHelper,
-    runHelperOnce,
     listWindows,
     isJarnApp,
     cachedAppVersion: appKnowledge.cachedAppVersion,

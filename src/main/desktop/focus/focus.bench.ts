@@ -30,7 +30,6 @@ export default async function measureFocus(): Promise<Figure[]> {
   const { getFrontmostAppInfo, setFrontmostStore } = createFrontApps({
     os: { name: 'darwin', run: start },
     runHelper: start,
-    runHelperOnce: start,
     listWindows: start,
     isJarnApp: () => false,
     cachedAppVersion: () => '',

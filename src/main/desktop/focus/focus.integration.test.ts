@@ -66,7 +66,6 @@ test('reads the same from one answer of the Windows helper', async () => {
   const { getFrontmostAppInfo, runningApps } = createFrontApps({
     os: { name: 'win32', run: () => Promise.reject(new Error('no such tool')) },
     runHelper,
-    runHelperOnce: runHelper,
     isJarnApp: () => false,
     listWindows: async () => ({ windows: [] }),
     cachedAppVersion: () => '',

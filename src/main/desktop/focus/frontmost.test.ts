@@ -41,7 +41,6 @@ function computer(name: SystemName = 'darwin') {
   const apps = createFrontApps({
     os: { name, run },
     runHelper,
-    runHelperOnce: runHelper,
     isJarnApp: (app) => app === 'Jarn',
     listWindows: async () => ({ windows: state.windows as DesktopWindow[] }),
     cachedAppVersion: () => '4.11',

@@ -25,7 +25,6 @@ end tell`
 interface FrontAppsDeps extends Omit<UserAppDeps, 'now'> {
   os: Pick<OperatingSystem, 'name' | 'run'>
   runHelper: RunHelper
-  runHelperOnce: RunHelper
   /** The installed version of an application; empty while it isn't known. */
   cachedAppVersion(bundle: string): string
   now?(): number

@@ -47,12 +47,12 @@ function parseScriptApps(stdout: string): RunningApp[] {
 
 interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
   os: Pick<OperatingSystem, 'name' | 'run'>
-  runHelperOnce: RunHelper
+  runHelper: RunHelper
   now(): number
 }
 
 /** Lists the applications that a person could switch to. Never rejects: a failed read returns an empty list. */
-export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }: RunningAppsDeps) {
+export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: RunningAppsDeps) {
   let kept: { at: number; apps: RunningApp[] } | undefined
 
   async function onWindows(fresh: boolean): Promise<RunningApp[]> {
@@ -64,7 +64,7 @@ export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }
   }
 
   async function onMac(): Promise<RunningApp[] | null> {
-    const { stdout } = await runHelperOnce(['runningapps'], { timeout: HELPER_TIMEOUT_MS }).catch(() => ({
+    const { stdout } = await runHelper(['runningapps'], { timeout: HELPER_TIMEOUT_MS }).catch(() => ({
       stdout: '',
     }))
     const apps = parseHelperApps(stdout)
