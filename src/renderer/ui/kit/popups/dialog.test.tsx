@@ -7,6 +7,7 @@ import { soon } from '../../../../../tests/soon.testing.ts'
 import { ToastRegion } from '../toasts/toast-region.tsx'
 import { createToaster } from '../toasts/toaster.ts'
 import { Dialog, DialogClose, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
 
 const titles = () =>
   [...document.querySelectorAll('[data-slot="dialog-content"]:not([data-ending-style]) > h2')].map(
@@ -131,6 +132,35 @@ it('moves the focus on when its trigger goes as it closes', async () => {
   await userEvent.click(button('Close Two'))
   await soon(() => button('Open Two')).toBeUndefined()
   await soon(() => document.activeElement?.textContent).toBe('Open Three')
+})
+
+function MenuWithDialog() {
+  const [open, setOpen] = useState<'menu' | 'dialog'>()
+  const follow = (name: typeof open) => (isOpen: boolean) => setOpen(isOpen ? name : undefined)
+  return (
+    <>
+      <Sample name="rename" open={open === 'dialog'} onOpenChange={follow('dialog')} />
+      <Popover open={open === 'menu'} onOpenChange={follow('menu')}>
+        <PopoverTrigger>More</PopoverTrigger>
+        <PopoverContent aria-label="More">
+          <button type="button" onClick={() => setOpen('dialog')}>
+            Rename
+          </button>
+        </PopoverContent>
+      </Popover>
+      <button type="button">Next</button>
+    </>
+  )
+}
+
+it('gives the focus back to the trigger of the menu that it was opened from', async () => {
+  await render(<MenuWithDialog />)
+  await userEvent.click(button('More'))
+  await userEvent.click(button('Rename'))
+  await soon(() => document.activeElement?.textContent).toBe('Close rename')
+  await soon(() => button('Rename')).toBeUndefined()
+  await userEvent.keyboard('{Escape}')
+  expect(document.activeElement).toBe(button('More'))
 })
 
 it('closes by a press beside it as its page says, and reports the presses that it refuses', async () => {

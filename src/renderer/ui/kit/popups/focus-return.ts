@@ -1,3 +1,4 @@
+import { layers } from './layer-stack.ts'
 import { focusables, isTabbable } from './tab-order.ts'
 
 type Caret = { anchor: Node; anchorOffset: number; focus: Node; focusOffset: number }
@@ -20,27 +21,33 @@ interface Opening {
   byKeyboard: boolean
 }
 
-/**
- * Remembers where the focus is as a popup opens. The returned function brings it back: to the trigger, to where it was,
- * or, when both have gone, to what stood next to the trigger.
- */
+/** Remembers where the focus is as a popup opens. */
 export function rememberFocus({ trigger, otherTrigger, byKeyboard }: Opening) {
   const before = focusedElement()
   // A shortcut is pressed in the middle of something else.
-  const origins = byKeyboard && !trigger?.contains(before ?? null) ? [before, trigger] : [trigger, before]
+  const nearest = byKeyboard && !trigger?.contains(before ?? null) ? [before, trigger] : [trigger, before]
+  // A menu may close as its item opens a dialog.
+  const below = before && layers(document).layerOf(before)
+  const origins = [...nearest, ...(below?.focusOrigins() ?? []), otherTrigger].filter(
+    (el) => el !== undefined,
+  )
   const caret = before && caretIn(before)
   const others = focusables(document.body)
   const place = others.indexOf(trigger ?? before ?? document.body)
 
-  return function returnFocus(content: HTMLElement, preferred?: HTMLElement | null) {
-    const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
-    for (const el of [preferred, ...origins, otherTrigger, ...neighbours]) {
-      if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
-      el.focus({ preventScroll: true })
-      if (document.activeElement !== el) continue
-      if (el === before && caret && el.contains(caret.anchor))
-        getSelection()?.setBaseAndExtent(caret.anchor, caret.anchorOffset, caret.focus, caret.focusOffset)
-      return
-    }
+  return {
+    origins,
+    /** Brings the focus back to the first of `origins` that takes it, or to what stood next to the trigger. */
+    giveBack(content: HTMLElement, preferred?: HTMLElement | null) {
+      const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
+      for (const el of [preferred, ...origins, ...neighbours]) {
+        if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
+        el.focus({ preventScroll: true })
+        if (document.activeElement !== el) continue
+        if (el === before && caret && el.contains(caret.anchor))
+          getSelection()?.setBaseAndExtent(caret.anchor, caret.anchorOffset, caret.focus, caret.focusOffset)
+        return
+      }
+    },
   }
 }

@@ -81,7 +81,7 @@ export function createPopup<State extends PopupState>(
 
   /** How the open popup was opened. */
   let opener: Source | 'hover' = 'programmatic'
-  let returnFocus: ReturnType<typeof rememberFocus> | undefined
+  let focusBefore: ReturnType<typeof rememberFocus> | undefined
   let closing: HideRequest | undefined
   let bound:
     | { el: HTMLElement; options: () => ContentOptions; autoFocused?: HTMLElement | undefined }
@@ -101,7 +101,7 @@ export function createPopup<State extends PopupState>(
     reason === 'trigger-hover' ? 'hover' : changeSource(reason, event)
 
   function noteFocus() {
-    returnFocus = rememberFocus({
+    focusBefore = rememberFocus({
       trigger: activeTrigger(),
       otherTrigger: element('trigger'),
       byKeyboard: opener === 'keyboard',
@@ -219,6 +219,7 @@ export function createPopup<State extends PopupState>(
         hide({ reason: 'escape-key', event })
       },
       close: (event) => hide({ reason: 'parent-close', event }),
+      focusOrigins: () => focusBefore?.origins ?? [],
     }
     const pop = layers(doc).push(layer)
     thaw = blocksPage ? freezePage(el, layer) : undefined
@@ -253,7 +254,7 @@ export function createPopup<State extends PopupState>(
   function giveFocusBack(content: HTMLElement) {
     const { finalFocus } = bound?.options() ?? {}
     if (finalFocus === 'none') return
-    returnFocus?.(content, finalFocus ? focusTarget(finalFocus, document.body) : undefined)
+    focusBefore?.giveBack(content, finalFocus ? focusTarget(finalFocus, document.body) : undefined)
   }
 
   function closed() {
