@@ -18,9 +18,24 @@ export type FakeSession = ReturnType<typeof createSession>
 
 /** Plays the session that all pages share: its permissions, headers and schemes. */
 export function createSession({ object, constructable }: Strict, untilReady: (module: string) => void) {
+  // The application replaces the global one by this session's.
+  const nodeFetch = globalThis.fetch
   const handlers = new Map<string, ProtocolHandler>()
   let askPermission: PermissionHandler = (_contents, _permission, answer) => answer(true)
   let headerRule: { urls: string[]; listener: HeaderListener } | undefined
+
+  const cookies = new Map<string, string>()
+  /** Keeps one cookie for each site, and sends it unless the request says otherwise. */
+  async function fetchWithCookies(address: string, init: RequestInit = {}): Promise<Response> {
+    const request = new Request(address, init)
+    const { origin } = new URL(request.url)
+    const cookie = cookies.get(origin)
+    if (cookie && init.credentials !== 'omit') request.headers.set('cookie', cookie)
+    const response = await nodeFetch(request)
+    const [received] = response.headers.getSetCookie()
+    if (received) cookies.set(origin, received)
+    return response
+  }
 
   const session = object('Session', {
     setPermissionRequestHandler(handler: PermissionHandler) {
@@ -29,7 +44,7 @@ export function createSession({ object, constructable }: Strict, untilReady: (mo
     setPermissionCheckHandler() {},
     clearCache: async () => {},
     clearCodeCaches: async () => {},
-    fetch: globalThis.fetch,
+    fetch: fetchWithCookies,
     webRequest: object('WebRequest', {
       onBeforeSendHeaders({ urls }: { urls: string[] }, listener: HeaderListener) {
         headerRule = { urls, listener }

@@ -15,13 +15,16 @@ interface Preferences {
   additionalArguments?: string[]
   /** Whether the page lies in a transparent window. */
   transparent?: boolean
+  /** Whether the page gets the focus together with its window. Otherwise it has to ask for it once. */
+  followsWindow?: boolean
 }
 
 export interface FakeContents {
   /** What the application sees. */
   contents: EventEmitter
   load(address: string): Promise<void>
-  setFocused(on: boolean): void
+  /** Tells the page that its window gained or lost the focus. */
+  setWindowFocused(on: boolean): void
   setSize(size: Size): void
   capture(): Promise<Buffer>
   destroy(): void
@@ -107,7 +110,10 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
     ),
   ])
 
-  function create({ preload, additionalArguments = [], transparent = false }: Preferences): FakeContents {
+  function create(preferences: Preferences): FakeContents {
+    const { preload, additionalArguments = [], transparent = false } = preferences
+    let hasFocusInWindow = preferences.followsWindow ?? true
+    let isWindowFocused = false
     const contents = new EventEmitter()
     let size: Size = { width: 800, height: 600 }
     let address = ''
@@ -206,6 +212,14 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
 
     const reload = () => (crashed ? load(address) : navigate(address, (opened) => opened.reload()))
 
+    function updateFocus(): void {
+      const next = isWindowFocused && hasFocusInWindow
+      if (next === focused) return
+      focused = next
+      contents.emit(focused ? 'focus' : 'blur')
+      onPage(() => devtools.send('Emulation.setFocusEmulationEnabled', { enabled: next }))
+    }
+
     const capture = async () => (await page).screenshot({ omitBackground: transparent })
 
     const face = strict.object(
@@ -232,6 +246,10 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
         executeJavaScript: async (script: string) => (await page).evaluate(script),
         capturePage: async () => images.fromPng(await capture()),
         reload: () => void reload().catch(() => {}),
+        focus() {
+          hasFocusInWindow = true
+          updateFocus()
+        },
         setAudioMuted(on: boolean) {
           muted = on
         },
@@ -249,10 +267,9 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
       contents: face,
       load,
       capture,
-      setFocused(on) {
-        focused = on
-        contents.emit(on ? 'focus' : 'blur')
-        onPage(() => devtools.send('Emulation.setFocusEmulationEnabled', { enabled: on }))
+      setWindowFocused(on) {
+        isWindowFocused = on
+        updateFocus()
       },
       setSize(next) {
         size = { width: Math.max(next.width, 1), height: Math.max(next.height, 1) }

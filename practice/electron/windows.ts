@@ -59,7 +59,9 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
   function create(options: Options = {}): object {
     const events = new EventEmitter()
     const { transparent = false } = options
-    const contents = factory.create({ ...options.webPreferences, transparent })
+    // On a Mac only the main window passes its focus on to its page, and a panel never is one.
+    const isPanel = system === 'darwin' && options.type === 'panel'
+    const contents = factory.create({ ...options.webPreferences, transparent, followsWindow: !isPanel })
     let bounds = {
       x: Math.round(options.x ?? 320),
       y: Math.round(options.y ?? 150),
@@ -68,7 +70,6 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
     let [shown, onScreen, focused, destroyed, painted, captured] = [false, false, false, false, false, true]
     let { focusable = true, resizable = true } = options
     let level = 0
-    const isPanel = system === 'darwin' && options.type === 'panel'
     // A Mac needs a moment to bring a window to the screen.
     const isVisible = () => (system === 'darwin' ? onScreen : shown)
 
@@ -190,8 +191,7 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
       setFocused(on) {
         if (focused === on) return
         focused = on
-        contents.setFocused(on)
-        // On a Mac only the main window has these events, and a panel never is one.
+        contents.setWindowFocused(on)
         if (isPanel) return
         const event = on ? 'focus' : 'blur'
         events.emit(event)

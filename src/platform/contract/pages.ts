@@ -76,16 +76,19 @@ export const pageChecks: Check[] = [
     },
   },
   {
-    name: 'fetch sends a body, returns a redirect on request, and rejects when nobody listens',
+    name: 'fetch sends a body and no cookies, returns a redirect on request, and rejects when nobody listens',
     async run({ platform: { network } }) {
       const server = createServer((request, response) => {
+        response.setHeader('set-cookie', 'a=1')
         if (request.url === '/moved') response.writeHead(302, { location: '/echo' }).end()
+        else if (request.url === '/cookies') response.end(request.headers.cookie)
         else request.pipe(response)
       })
       await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
       const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
       try {
         equal(await (await network.fetch(`${site}/echo`, { method: 'POST', body: 'hello' })).text(), 'hello')
+        equal(await (await network.fetch(`${site}/cookies`)).text(), '')
         equal((await network.fetch(`${site}/moved`, { redirect: 'manual' })).headers.get('location'), '/echo')
       } finally {
         server.close()

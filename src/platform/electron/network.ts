@@ -15,8 +15,10 @@ function createFetch(): typeof fetch {
     if ((init?.redirect ?? request?.redirect) === 'manual' || !/^https?:/i.test(address))
       return nodeFetch(input, init)
     try {
-      // A session of its own keeps the pages' cookies, cache and header rules out of these requests.
-      return await session.fromPartition('main-process', { cache: false }).fetch(request ?? address, init)
+      // A session of its own keeps the pages' cache and header rules out of these requests.
+      const own = session.fromPartition('main-process', { cache: false })
+      // Otherwise it would keep cookies, and send those of one account with the requests of the next.
+      return await own.fetch(request ?? address, { credentials: 'omit', ...init })
     } catch (cause) {
       ;(init?.signal ?? request?.signal)?.throwIfAborted()
       // Callers recognise a network failure by Node's form of it.

@@ -81,6 +81,12 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
 
   const isVisible = () => !native.isDestroyed() && (appearing || native.isVisible())
 
+  const isMacPanel = panel && process.platform === 'darwin'
+  /** macOS passes the focus on to the page of the main window, which a panel can't be. */
+  function focusPage(): void {
+    if (isMacPanel && isVisible()) native.webContents.focus()
+  }
+
   let clickThrough = { on: false, forwardMoves: false }
   const applyClickThrough = alive(() => {
     const { on, forwardMoves } = clickThrough
@@ -111,6 +117,7 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
     show: alive(() => {
       appearing = !native.isVisible()
       native.show()
+      focusPage()
     }),
     showInactive: alive(() => {
       appearing = !native.isVisible()
@@ -120,7 +127,10 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
       appearing = false
       native.hide()
     }),
-    focus: alive(() => native.focus()),
+    focus: alive(() => {
+      native.focus()
+      focusPage()
+    }),
     close: alive(() => native.close()),
     destroy: alive(() => native.destroy()),
     bounds,
@@ -169,8 +179,8 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
     setThrottleWhenHidden: alive((on) => native.webContents.setBackgroundThrottling(on)),
     setContentProtection: alive((on) => native.setContentProtection(on)),
     on(event, listener) {
-      // On macOS these events follow the main window, which a panel can't be.
-      const ofPage = panel && process.platform === 'darwin' && (event === 'focus' || event === 'blur')
+      // On macOS these events follow the main window too.
+      const ofPage = isMacPanel && (event === 'focus' || event === 'blur')
       return listen(ofPage ? native.webContents : native, nativeEvents[event] ?? event, () => listener())
     },
   }
