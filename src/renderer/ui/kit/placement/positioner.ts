@@ -16,10 +16,19 @@ const SLOW_CHECK_MS = 500
 /** Keeps the arrow off the popup's round corners. */
 const ARROW_PADDING = 10
 
-/** What a popup is placed against: an element, or a point such as that of the pointer. */
-export type Anchor = Element | Box
+/** What a popup is placed against: an element, a range of text, or a point such as that of the pointer. */
+export type Anchor = Element | Range | (Pick<Box, 'x' | 'y'> & Partial<Box>)
 
-const boxOf = (anchor: Anchor): Box => (anchor instanceof Element ? anchor.getBoundingClientRect() : anchor)
+/** Nothing for what the page doesn't show. */
+function boxOf(anchor: Anchor): Box | undefined {
+  if (!(anchor instanceof Element || anchor instanceof Range)) return { width: 0, height: 0, ...anchor }
+  if (anchor.getClientRects().length > 0) return anchor.getBoundingClientRect()
+  if (anchor instanceof Range) return undefined
+  // With `display: contents` only the content has boxes.
+  const content = new Range()
+  content.selectNodeContents(anchor)
+  return boxOf(content)
+}
 
 /** Calls every open positioner when something in the page may have moved. */
 const movements = perDocument((doc) => {
@@ -94,8 +103,8 @@ export function position(el: HTMLElement, target: PositionTarget): Release {
   /** Returns whether anything has moved. */
   function check(): boolean {
     const anchor = target.anchor()
-    if (!anchor) return false
-    const anchorBox = boxOf(anchor)
+    const anchorBox = anchor && boxOf(anchor)
+    if (!anchorBox) return false
     // Unlike the bounding box, these leave out the popup's own animation.
     const size = { width: el.offsetWidth, height: el.offsetHeight }
     const options = { ...target.options(), isRtl: getComputedStyle(el).direction === 'rtl' }

@@ -202,4 +202,26 @@ it('writes nothing while it stands still, and follows its trigger when that move
   const { top } = content()!.getBoundingClientRect()
   button('First').style.marginTop = '50px'
   await soon(() => content()!.getBoundingClientRect().top).toBe(top + 50)
+  button('First').style.display = 'none'
+  await frames(10)
+  expect(content()!.getBoundingClientRect().top).toBe(top + 50)
+})
+
+it('stands beside a point, or beside the content of an element without a box', async () => {
+  const contents = document.createElement('span')
+  contents.style.cssText = 'display: contents'
+  const box = document.createElement('div')
+  box.style.cssText = 'position: fixed; left: 200px; top: 80px; width: 50px; height: 20px'
+  contents.append(box)
+  document.body.append(contents)
+  for (const anchor of [{ x: 200, y: 100 }, contents]) {
+    const view = await render(
+      <Popover defaultOpen>
+        <PopoverContent aria-label="Here" anchor={anchor} align="start" sideOffset={10} />
+      </Popover>,
+    )
+    await soon(() => [content()?.offsetLeft, content()?.offsetTop]).toEqual([200, 110])
+    await view.unmount()
+  }
+  contents.remove()
 })
