@@ -560,6 +560,7 @@ export function installAreas(deps: AreasDeps) {
       findCommands: appKnowledge.describeCommands,
     },
     startTask: (input) => backgroundTasks.manager.start(input),
+    tasks: () => backgroundTasks.manager.list(),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
   })

@@ -27,10 +27,9 @@ import { registerTaskOps } from './task-ops.ts'
 import { registerTaskStart, type TaskStartDeps } from './task-start.ts'
 import { createTaskUpdates, type TaskUpdatesDeps } from './task-updates.ts'
 import { createBackgroundTelemetry } from './telemetry.ts'
-import { tasksFolder } from './work-folder.ts'
+import { reportsFolder, tasksFolder } from './work-folder.ts'
 import { createWorkerTurn } from './worker/turns/turn-client.ts'
 
-const REPORTS_FOLDER = 'reports'
 const HISTORY_FILE = 'task-history.json'
 
 /** What the manager is given by the folders beside it. */
@@ -118,7 +117,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),
     redact: createRedact(process.env),
     fileReport: createReportFiler({
-      folder: join(userData, REPORTS_FOLDER),
+      folder: reportsFolder(userData),
       rootOf: (path) => projectRootOf(path) || path,
       onReport: (task, file) => updates.onReport(task, file),
     }),

@@ -46,8 +46,9 @@ import type { Storage } from '../../storage/install.ts'
 import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
-import { isTaskDraft } from '../../tasks/delegation/draft-path.ts'
 import { narrowScope } from '../../tasks/delegation/narrow-scope.ts'
+import { isTaskText } from '../../tasks/own-texts.ts'
+import { resultOfAsk } from '../../tasks/reports/result-of-ask.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
@@ -178,6 +179,7 @@ export interface LiveLoopParams {
   appActions: AppActions
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
+  tasks: BackgroundTaskManager['list']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
 }
@@ -307,7 +309,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     home: os.homeFolder,
     system: os.name,
     blockedFolders,
-    isOwnText: (path) => isTaskDraft(userData, path),
+    isOwnText: (path) => isTaskText(userData, path),
     trash: os.trash,
     indexSearch: loopOs.indexSearch,
     takeScreenshot: createTakeScreenshot({
@@ -430,7 +432,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
     service: services.tool,
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
-    history_search: historySearchTool(log, undefined, coding.history.search),
+    history_search: historySearchTool(
+      log,
+      (askId) => resultOfAsk(askId, params.tasks()),
+      coding.history.search,
+    ),
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),

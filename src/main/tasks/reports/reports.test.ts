@@ -1,10 +1,16 @@
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { DRAFT_FILE } from '../contract/project-copies.ts'
+import { isTaskText } from '../own-texts.ts'
 import { taskRecord } from '../records/task.testing.ts'
 import { scratchFolder } from '../runtime/runtime.testing.ts'
+import { reportsFolder, tasksFolder } from '../work-folder.ts'
 import { reportPlanUpdate, taskResultPlanUpdate } from './plan-rows.ts'
 import { createReportFiler } from './report-file.ts'
 import { reportTitle } from './report-title.ts'
+import { resultOfAsk } from './result-of-ask.ts'
 import { withoutServiceIds } from './without-service-ids.ts'
 
 const finding = `The session cookie is set without "Secure". **Two** pages are open.\n\n${'Detail. '.repeat(80)}`
@@ -56,6 +62,30 @@ it('keeps a written finding as a file, which the user is asked to read', async (
   await fileReport(fix)
   expect(fix.reportPath).toBeUndefined()
   expect(taskResultPlanUpdate(fix, rootOf)).toMatchObject({ ops: [{ key: 'result:fix', status: 'done' }] })
+})
+
+it("lets Jarn read a task's report and draft, but none of its other files", () => {
+  const userData = scratchFolder()
+  const mayRead = (folder: string, file: string) => isTaskText(userData, join(folder, file))
+  expect(mayRead(reportsFolder(userData), 'shop/audit.md')).toBe(true)
+  expect(mayRead(tasksFolder(userData), `t1/checkout/${DRAFT_FILE}`)).toBe(true)
+  for (const file of ['shop/keys.json', '../settings.md', '../../notes.md'])
+    expect(mayRead(reportsFolder(userData), file)).toBe(false)
+  expect(mayRead(tasksFolder(userData), 't1/checkout/secret.md')).toBe(false)
+})
+
+it('finds what became of the task that an ask started or joined', () => {
+  const tasks = [
+    taskRecord('worker', { askId: 'a1', crew: { crewId: 'c' } as BackgroundTask['crew'] }),
+    { ...audit(), askId: 'a1', joinedAskIds: ['a2'], reportPath: '/reports/audit.md' },
+    taskRecord('broken', { askId: 'a3', status: 'failed', summary: 'Working', error: 'The disk is full.' }),
+  ]
+  const found = resultOfAsk('a1', tasks)
+  expect(found).toMatchObject({ status: 'completed', reportPath: '/reports/audit.md' })
+  expect(found!.gist).toMatch(/^The session cookie/)
+  expect(resultOfAsk('a2', tasks)).toEqual(found)
+  expect(resultOfAsk('a3', tasks)).toEqual({ status: 'failed', gist: 'The disk is full.' })
+  expect(resultOfAsk('a4', tasks)).toBeNull()
 })
 
 const REF = 'abcdefghijklmnopqrst'

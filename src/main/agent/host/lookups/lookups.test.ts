@@ -1,20 +1,7 @@
 import { expect, it } from 'vitest'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { profileOf } from '../../../account/profile.ts'
-import { delegatedResult } from './delegated-result.ts'
 import { resolveProjectPath } from './project-path.ts'
-import { underHome } from './under-home.ts'
-
-it.each([
-  [{ createdAt: 95_000 }, 'gist'],
-  [{ createdAt: 94_000 }, undefined],
-  [{ createdAt: 280_000 }, undefined],
-  [{ crewId: 'crew' }, undefined],
-  [{ status: 'failed', error: 'broke' }, 'broke'],
-])("finds an ask's background task %j as %s", (task, gist) => {
-  const tasks = [{ kind: 'agent-task', createdAt: 100_000, status: 'completed', ...task }]
-  expect(delegatedResult(100_000, tasks, () => 'gist')?.gist).toBe(gist)
-})
 
 it.each([
   ['fix the Site-header', '/code/site/'],
@@ -54,14 +41,4 @@ it('puts a named skill first, and keeps three active skills with content', () =>
     'two',
     'one',
   ])
-})
-
-it.each([
-  ['/Users/ada/code', '/Users/ada/', true],
-  ['/Users/ada/', '/Users/ada', false],
-  ['/Users/adam', '/Users/ada', false],
-  ['/Users/ada/../eve', '/Users/ada', false],
-  ['C:\\Users\\Ada\\Code', 'c:/users/ada/', true],
-])('%s lies under %s: %s', (folder, home, inside) => {
-  expect(underHome(folder, home)).toBe(inside)
 })

@@ -12,8 +12,8 @@ const WINDOW_HITS_MAX = 8
 const OUTSIDE_WINDOW =
   'nothing in that time window; the matches outside it (check their times against Situation.now):'
 
-/** The background task that the ask of this time started. */
-type ResultOf = (at: number) => { status: string; gist: string; reportPath?: string } | null
+/** Finds the background task that an ask started. */
+type ResultOf = (askId: string) => { status: string; gist: string; reportPath?: string } | null
 
 /** A date without a time stands for that local day, from its start or to its end. */
 function timeOf(value: unknown, timeOfDay: string): number | undefined {
@@ -25,7 +25,7 @@ function timeOf(value: unknown, timeOfDay: string): number | undefined {
 
 function hitText(hit: ActionLogHit, resultOf?: ResultOf): string {
   const { did = [], links = [], reads = [], outputs, artifact } = hit
-  const task = did.some((line) => /^delegate\b/.test(line)) && resultOf?.(hit.at)
+  const task = did.some((line) => /^delegate\b/.test(line)) && resultOf?.(hit.ask_id)
   return [
     `${[hit.ask_id, localIso(hit.at), hit.status].filter(Boolean).join(' ')}: ${hit.said}`,
     did.length > 0 && `did: ${did.join('; ')}`,

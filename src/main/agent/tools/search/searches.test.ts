@@ -47,7 +47,9 @@ it("lists matches outside an empty time window under a warning, with a delegated
     artifact: { ...report, text: 'High' },
   }
   const search = vi.fn<ActionLog['search']>(async (_query, _limit, window) => (window?.until ? [] : [hit]))
-  const tool = historySearchTool({ ...NO_ASKS, search }, () => ({ status: 'completed', gist: 'Twice a day' }))
+  const tool = historySearchTool({ ...NO_ASKS, search }, (askId) =>
+    askId === 'old' ? { status: 'completed', gist: 'Twice a day' } : null,
+  )
   const { out, data } = await run(tool, { target: 'tides', input: { until: '2025-03-04' } })
   expect(search.mock.calls[0]).toEqual([
     'tides',
