@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
 import { createEdgeAccess } from './call-frame.ts'
+import { createComputerConfigCache } from './computer-config.ts'
 import { type ComputerTurnDeps, createComputerTurnClient } from './computer-turns.ts'
 import { createFrameStore } from './frame-store.ts'
 
@@ -69,6 +70,13 @@ it('sends a large screenshot once and refers to it afterwards', async () => {
       timings: { model: expect.any(Number) },
     })
   expect(sent.map(({ bytes }) => bytes > 2000)).toEqual([false, true, false, false, false])
+})
+
+it('refers to a screenshot already in the first turn when the config allows it', async () => {
+  const config = createComputerConfigCache({ ...configOf(service.port), getAccessToken: async () => null })
+  const { client, putScreenshot } = await createClient({ initialEdgeCaps: config.edgeCaps })
+  await config.refresh()
+  expect(await client.turn(asking(putScreenshot()))).toMatchObject({ success: true, frames: { refs: 1 } })
 })
 
 it('sends inline pictures when the backend has lost the uploads', async () => {

@@ -138,7 +138,7 @@ export interface ComputerTurnDeps extends EdgeClientDeps {
   /** Without one, every frame is sent as a stub. */
   frames?: FrameStore
   /** What to assume of the function before its first answer. */
-  initialEdgeCaps?(): EdgeCaps
+  initialEdgeCaps?(): EdgeCaps | undefined
   frameUploadWaitMs?: number
 }
 

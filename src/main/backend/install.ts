@@ -10,6 +10,7 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
+import { createComputerConfigCache } from './computer-config.ts'
 import { createComputerTurnClient } from './computer-turns.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
 import { createFrameStore } from './frame-store.ts'
@@ -55,7 +56,12 @@ export function installBackend({
   }
 
   const frameStore = createFrameStore()
-  const turnClient = createComputerTurnClient({ ...askAccess, frames: frameStore })
+  let computerConfig: ReturnType<typeof createComputerConfigCache> | undefined
+  const turnClient = createComputerTurnClient({
+    ...askAccess,
+    frames: frameStore,
+    initialEdgeCaps: () => computerConfig?.edgeCaps(),
+  })
 
   lifecycle.onStart('backend', () => {
     setClientAppVersion(application.version)
@@ -68,6 +74,9 @@ export function installBackend({
     )
     installDeviceAttribution(network, config.supabaseUrl, () => deviceId)
     installMainFetchDeviceAttribution(config.supabaseUrl, () => deviceId)
+
+    computerConfig = createComputerConfigCache({ ...access, store: storage.sealed })
+    void computerConfig.refresh()
 
     registerDomainOp(
       messages,

@@ -99,7 +99,6 @@ export interface ComputerObservation
   > {
   /** Base64 JPEG; empty for a text-only turn and while a password manager is in front. */
   screenshot?: string
-  frameHandle?: string
   /** For a verdict about this observation; present when the request gave it an id. */
   observationSeq?: number
   width?: number

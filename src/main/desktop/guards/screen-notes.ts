@@ -40,8 +40,6 @@ export const lowMemoryBlind = ({ pressure, axKills }: { pressure: number; axKill
 interface Observation {
   ok: boolean
   screenshot?: string
-  /** Refers to a picture that is stored elsewhere. */
-  frameHandle?: string
   axText?: string
   elements?: readonly { source?: string }[]
   systemDialog?: object
@@ -63,9 +61,8 @@ export function mergeSystemObservation<Result extends Observation>(
   const { systemDialog, systemNote } = extra
   if (!result.ok) return result
   if (systemDialog?.kind === 'credential') {
-    const { frameHandle, ...rest } = result
     return {
-      ...(rest as Result),
+      ...result,
       screenshot: '',
       axText: '',
       ...(result.elements && { elements: [] }),

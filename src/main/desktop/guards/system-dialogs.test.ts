@@ -119,7 +119,6 @@ test.each<[string, Partial<SystemModalSnapshot>, RegExp]>([
 const seen = {
   ok: true,
   screenshot: 'pixels',
-  frameHandle: 'f1',
   axText: '[0] Send',
   elements: [{}],
   url: 'x',

@@ -25,7 +25,6 @@ export interface Capture {
   ok: boolean
   error?: string
   screenshot?: string
-  frameHandle?: string
   width?: number
   height?: number
   displayBounds?: DisplayBounds

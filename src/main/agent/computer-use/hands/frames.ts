@@ -21,7 +21,7 @@ export async function storeFrame(
   capture: Capture,
   maxLongEdge: number,
 ): Promise<FrameInfo | undefined> {
-  const screenshot = capture.screenshot || frameStore.resolveFrame(capture.frameHandle ?? '')?.base64
+  const { screenshot } = capture
   const [capW, capH] = [Math.round(capture.width ?? 0), Math.round(capture.height ?? 0)]
   if (!screenshot || capW <= 0 || capH <= 0) return undefined
   const original = { base64: screenshot, width: capW, height: capH }

@@ -112,7 +112,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     input: { cancelSynthInput: vi.fn(), setActiveInputSignal: () => () => {} },
     browsers: { defaultBrowser: () => '', defaultApps: () => ({}) },
     backend: {
-      frameStore: { putFrame: () => 'fr_1', resolveFrame: () => null },
+      frameStore: { putFrame: () => 'fr_1' },
       turnClient: {
         prepareFrame() {},
         async stream({ messages }: { messages: (typeof requests)[number] }) {
