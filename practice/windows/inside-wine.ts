@@ -10,9 +10,9 @@ const programs = new Map<number, ChildProcess>()
 const peer: Peer<WineReports> = connectPeer<WineCalls, WineReports>(
   connect(Number(process.argv[2]), '127.0.0.1'),
   {
-    start({ id, program, args, environment }) {
+    start({ id, program, args, hidden }) {
       const child = spawn(program, args, {
-        env: { ...process.env, ...environment },
+        windowsHide: hidden,
         // The helper's key monitor writes its sound to the fourth.
         stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
       })

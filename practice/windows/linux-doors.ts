@@ -58,7 +58,7 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
     })
 
   function runTool(name: string, args: string[]): Answer | WineProgram {
-    if (name === REGISTRY) return wine.start('reg.exe', args)
+    if (name === REGISTRY) return wine.start('reg.exe', args, true)
     const app = /^shell:AppsFolder\\(.+)$/.exec(args[0] ?? '')?.[1]
     if (name === EXPLORER && app) {
       wine.start(app)

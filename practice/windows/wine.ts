@@ -96,11 +96,7 @@ export async function startWine() {
   })
   let lastId = 0
 
-  function start(
-    program: string,
-    args: string[] = [],
-    environment: Record<string, string> = {},
-  ): WineProgram {
+  function start(program: string, args: string[] = [], hidden = false): WineProgram {
     const id = ++lastId
     const report = new EventEmitter()
     programs.set(id, { report })
@@ -113,7 +109,7 @@ export async function startWine() {
       for (const stream of Object.values(streams)) stream.end()
       return code as number | null
     })
-    peer.tell('start', { id, program, args, environment })
+    peer.tell('start', { id, program, args, hidden })
     return {
       input: new Writable({
         decodeStrings: false,
@@ -135,7 +131,7 @@ export async function startWine() {
 
   /** Starts a TypeScript file with Node, where koffi works. */
   const startScript = (path: string, ...args: string[]) =>
-    start(windowsPath(node), [...nodeOptions, windowsPath(path), ...args])
+    start(windowsPath(node), [...nodeOptions, windowsPath(path), ...args], true)
 
   return {
     /** The C: drive as a folder of Linux. */
@@ -143,7 +139,7 @@ export async function startWine() {
     /** Where Node is for Wine's programs. */
     node: windowsPath(node),
     start,
-    startHelper: (...args: string[]) => start(windowsPath(helper), args),
+    startHelper: (...args: string[]) => start(windowsPath(helper), args, true),
     startScript,
     /** Runs a TypeScript file and returns what it printed. */
     async runScript(path: string, ...args: string[]): Promise<string> {

@@ -196,3 +196,28 @@ it.each([
   expect(await openDeps('ask').tileWindow({ placement: 'maximize' })).toMatchObject({ ok: true })
   expect(asked).toEqual(done)
 })
+
+it('starts one copy of an app on Windows, and then raises its window', async () => {
+  const done: string[] = []
+  const deps = {
+    os: { name: 'win32' },
+    loopOs: { ...NULL_LOOP_OS, platform: 'win32' },
+    apps: {
+      focusGuard: { intendedRaise() {} },
+      desktopInventory: async () => ({ windows: [{ id: 1 }] }),
+      resolveWindowsApp: async () => ({ kind: 'path', value: 'C:\\Windows\\notepad.exe', via: 'test' }),
+      launchWindowsTarget: async () => ({ ok: done.push('launch') > 0 }),
+    },
+    windows: {
+      winRaiseAppWindow: async ({ names }: { names: string[] }) => ({
+        ok: names.includes('notepad') && done.includes('launch') && done.push('raise') > 0,
+      }),
+    },
+    world: {},
+  } as unknown as OpenerDeps
+  const { openDeps } = createOpener(deps, createAskFootprints())
+  const opened = [openDeps('ask').openApp('Notepad'), openDeps('ask').activateApp('Notepad')]
+  expect(await Promise.all(opened)).toEqual([{ ok: true }, { ok: true }])
+  await openDeps('ask').openApp('Notepad')
+  expect(done).toEqual(['launch', 'raise', 'raise'])
+})

@@ -2,7 +2,7 @@ import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
 import { resolveTileTargetWindow } from '../../../desktop/windows/tile-plan.ts'
 import type { TabRef } from '../../loop/os/close-tabs.ts'
 import { executeWinWindowState } from '../../situation/screen/window-state.ts'
-import type { FocusDeps, OpenDeps } from '../../tools/open/deps.ts'
+import type { FocusDeps, OpenDeps, OpenResult } from '../../tools/open/deps.ts'
 import type { AskFootprints } from '../live/footprints.ts'
 import { closeTabsNow } from './close-tabs-now.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
@@ -19,6 +19,9 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
   const pages = createPageOpener(deps)
   const paths = createPathOpener(deps)
   const front = createFrontReads(deps)
+
+  /** An ask's first app is often opened ahead of its step. */
+  const starting = new Map<string, Promise<OpenResult>>()
 
   const focusDeps: FocusDeps = {
     browserBridge: deps.browserBridge,
@@ -94,7 +97,9 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
 
     async function activateApp(name: string) {
       await ask.beforeOpen()
-      return launchAndActivate(deps, name)
+      const opening = starting.get(name) ?? launchAndActivate(deps, name).finally(() => starting.delete(name))
+      starting.set(name, opening)
+      return opening
     }
 
     return {
