@@ -17,7 +17,7 @@ const packFolder = mkdtempSync(join(tmpdir(), 'jarn-packed-'))
 let packed: Awaited<ReturnType<typeof packForTests>>
 let model: Awaited<ReturnType<typeof startScriptedModel>>
 
-const FIELD = '[aria-label="Ask Jarn"]'
+const FIELD = '.notch-view:not(.notch-view-exit) :is([aria-label="Ask Jarn"], [aria-label="Ask a follow-up"])'
 
 /** Whether the island shows its text field, has finished appearing and has the keyboard. */
 const TAKES_TEXT = `document.querySelector('${FIELD}') !== null && !document.querySelector('.notch--enter') && document.hasFocus()`
@@ -95,8 +95,11 @@ it.each(['darwin', 'win32'] as const)(
       ['recall my locker', 'I remember nothing about that.'],
     ] as const) {
       await jarn.onPage('island.html', 'fill', FIELD, ask)
-      await jarn.onPage('island.html', 'press', FIELD, 'Enter')
-      await soon(() => textOf('island.html')).toContain(answer)
+      await soon(async () => {
+        // The island gives an ask back until the character's page has loaded, and ignores an empty one.
+        await jarn.onPage('island.html', 'press', FIELD, 'Enter', { timeout: 1000 }).catch(() => {})
+        return textOf('island.html')
+      }).toContain(answer)
     }
     await jarn.leave()
     await soon(() => jarn.onPage('island.html', 'isVisible', '.notch-root--unrevealed')).toBe(true)
