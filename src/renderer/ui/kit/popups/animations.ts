@@ -54,8 +54,18 @@ function whenFinished(el: HTMLElement, done: () => void): Release {
 /** What is still to be put back after the last exit of an element. */
 const endings = new WeakMap<Element, Release>()
 
-const ownTransitions = (el: HTMLElement) =>
-  el.getAnimations().filter((animation) => animation instanceof CSSTransition)
+/** The transitions of an element, its pseudo-elements and its content. */
+const transitionsIn = (el: HTMLElement) =>
+  el.getAnimations({ subtree: true }).flatMap((animation) => {
+    if (!(animation instanceof CSSTransition)) return []
+    const { target, pseudoElement } = animation.effect as KeyframeEffect
+    return { animation, target, pseudoElement, property: animation.transitionProperty }
+  })
+
+type Moving = ReturnType<typeof transitionsIn>[number]
+
+const isContinued = (a: Moving, b: Moving) =>
+  a.target === b.target && a.pseudoElement === b.pseudoElement && a.property === b.property
 
 /**
  * Marks an element with `data-starting-style` for its first frame, so that its style sheet can transition from there.
@@ -63,10 +73,12 @@ const ownTransitions = (el: HTMLElement) =>
  */
 export function animateIn(el: HTMLElement, done?: () => void): Release {
   endings.get(el)?.()
-  const wasMoving = ownTransitions(el).length > 0
+  const before = transitionsIn(el)
   el.dataset.startingStyle = ''
-  // The element jumps to its starting style. It doesn't move there.
-  if (!wasMoving) for (const transition of ownTransitions(el)) transition.finish()
+  // The element and its content jump to their starting style. They don't move there.
+  if (!before.some(({ target, pseudoElement }) => target === el && !pseudoElement))
+    for (const moving of transitionsIn(el))
+      if (!before.some((each) => isContinued(each, moving))) moving.animation.finish()
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopWaiting: Release | undefined

@@ -62,6 +62,20 @@ it('keeps Tab inside the top dialog, closes only that one with Escape, and retur
   expect(document.documentElement.style.overflow).toBe('')
 })
 
+it('fades in from nothing, and so does what dims the page', async () => {
+  await render(<Sample name="one" />)
+  const seen: string[] = []
+  const observer = new MutationObserver(([record]) => {
+    const el = record!.target as HTMLElement
+    if (el.dataset.startingStyle === undefined) return
+    seen.push(getComputedStyle(el).opacity, getComputedStyle(el, '::backdrop').opacity)
+  })
+  observer.observe(document, { subtree: true, attributeFilter: ['data-starting-style'] })
+  await userEvent.click(button('Open one'))
+  await soon(() => seen).toEqual(['0', '0'])
+  observer.disconnect()
+})
+
 it('keeps a press beside it from the page', async () => {
   const onClick = vi.fn()
   await render(
