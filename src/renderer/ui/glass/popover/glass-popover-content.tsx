@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { withClass } from '../../kit/class-names.ts'
 import { releaseAll } from '../../kit/kernel/events.ts'
+import { sourceOf } from '../../kit/kernel/source.ts'
 import { PopoverContent } from '../../kit/popups/popover.tsx'
 import { type GlassView, getGlassEngine } from '../engine/engine.ts'
 import type { LensModel, Shape } from '../engine/lens.ts'
@@ -30,8 +31,26 @@ function shapeOf(element: HTMLElement, panel: DOMRect): Shape {
   }
 }
 
+/** Lets the content ride in the glass: it is as large as fits, and in its middle. */
+function carry(list: HTMLElement, shape: Shape, panel: Shape, blur: number) {
+  const scale = Math.min(1, shape.hx / panel.hx, shape.hy / panel.hy)
+  const [x, y] = [shape.x - panel.x, shape.y - panel.y]
+  const isAtRest = scale > 0.999 && Math.hypot(x, y) < 0.1
+  list.style.transform = isAtRest
+    ? ''
+    : `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px) scale(${scale.toFixed(4)})`
+  list.style.filter = blur < 0.05 ? '' : `blur(${blur.toFixed(2)}px)`
+}
+
+interface PanelParts {
+  canvas: HTMLCanvasElement
+  /** Its animation keeps a closing panel in the page. */
+  hold: HTMLElement
+  list: HTMLElement
+}
+
 /** Lets a panel's glass grow out of its trigger and go back into it. Without an engine the panel has a look of its own. */
-function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLElement) {
+function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
   const engine = getGlassEngine()
   const trigger = document.querySelector<HTMLElement>(`[aria-controls="${panel.id}"]`)
   if (!engine || !trigger) {
@@ -39,7 +58,7 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
     return
   }
   const motion = createPopupMotion()
-  const isOpen = () => !panel.hasAttribute('data-ending-style')
+  let wasOpen = false
 
   function lens(): LensModel {
     const box = panel.getBoundingClientRect()
@@ -49,14 +68,7 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
     const width = Math.max(from.x + from.hx, box.width) + PAD - left
     const height = Math.max(from.y + from.hy, box.height) + PAD - top
     const shape = motion.shape(from, to)
-    const edges = [
-      shape.y - shape.hy,
-      box.width - shape.x - shape.hx,
-      box.height - shape.y - shape.hy,
-      shape.x - shape.hx,
-    ]
-    // The content shows only where there is glass already.
-    list.style.clipPath = `inset(${edges.map((edge) => `${edge.toFixed(1)}px`).join(' ')} round ${shape.radius}px)`
+    carry(list, shape, to, motion.content().blur)
     const tone = toneOf(panel)
     return {
       left,
@@ -80,22 +92,33 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
   const view: GlassView & { refresh(): void } = {
     canvas,
     step(dt, still) {
-      const isMoving = motion.step(isOpen(), dt, still)
-      list.style.opacity = motion.content().toFixed(3)
+      const isOpen = !panel.hasAttribute('data-ending-style')
+      // A key opens and closes it without a motion.
+      const isByKey = isOpen !== wasOpen && sourceOf() === 'keyboard'
+      wasOpen = isOpen
+      const isMoving = motion.step(isOpen, dt, still || isByKey)
+      list.style.opacity = motion.content().opacity.toFixed(3)
+      canvas.style.opacity = motion.glass().toFixed(3)
+      trigger.style.setProperty('--glass-label', (1 - motion.glass()).toFixed(3))
+      if (motion.isHome()) for (const animation of hold.getAnimations()) animation.finish()
       return isMoving
     },
     lens,
     lost() {
       panel.dataset.glassOff = ''
       list.removeAttribute('style')
-      delete trigger.dataset.glassMorphing
+      giveBack()
     },
     dirty: true,
     repaint: false,
     isVisible: true,
     refresh: update,
   }
-  // The label of the trigger gives way to the glass that grows out of it.
+  function giveBack() {
+    delete trigger!.dataset.glassMorphing
+    trigger!.style.removeProperty('--glass-label')
+  }
+  // The trigger gives way to the glass that grows out of it.
   trigger.dataset.glassMorphing = ''
   const closing = new MutationObserver(engine.wake)
   closing.observe(panel, { attributeFilter: ['data-ending-style'] })
@@ -103,16 +126,18 @@ function attachGlass(canvas: HTMLCanvasElement, panel: HTMLElement, list: HTMLEl
     engine.add(view),
     watchHost(panel, update, () => {}),
     () => closing.disconnect(),
-    () => delete trigger.dataset.glassMorphing,
+    giveBack,
   ])
 }
 
 function Surface({ children }: { children: ReactNode }) {
   const canvas = useRef<HTMLCanvasElement>(null)
+  const hold = useRef<HTMLSpanElement>(null)
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const panel = canvas.current!.parentElement!
-    const release = attachGlass(canvas.current!, panel, list.current!)
+    const parts = { canvas: canvas.current!, hold: hold.current!, list: list.current! }
+    const release = attachGlass(panel, parts)
     return () => {
       release?.()
       delete panel.dataset.glassOff
@@ -123,7 +148,7 @@ function Surface({ children }: { children: ReactNode }) {
       <GlassStyles />
       {/* biome-ignore lint/a11y/noAriaHiddenOnFocusable: a canvas doesn't take the focus */}
       <canvas ref={canvas} className={styles.layer} aria-hidden="true" hidden />
-      <span className={styles.hold} aria-hidden="true" />
+      <span ref={hold} className={styles.hold} aria-hidden="true" />
       <div ref={list} className={styles.list}>
         {children}
       </div>

@@ -6,8 +6,22 @@ import type { Shape } from '../engine/lens.ts'
 const OPEN_HEIGHT = { omega: 22, zeta: 0.8 }
 const OPEN_WIDTH = { omega: 17, zeta: 0.72 }
 const CLOSE = { omega: 20, zeta: 1 }
+/** The opening throws the button down, in pixels per second. The glass comes out as it swings back. */
+const THROW = 226
+const SWING = { omega: 17.5, zeta: 0.6 }
+const OUT_AFTER_S = 0.07
+/** The panel rises this far above its place, and then lands. */
+const LIFT_PX = 14
+const LAND_AFTER_S = 0.17
+const LAND = { omega: 13, zeta: 1 }
 /** The content is gone before the glass is back in the button. */
 const CONTENT_OUT_S = 0.1
+const CONTENT_BLUR_PX = 5.5
+/** The button and the glass that takes its place change over in this time, and on the way back in this last part. */
+const CHANGE_OVER_S = 0.06
+const CHANGE_BACK = 0.12
+/** From here on the glass counts as back in the button. */
+const HOME = 0.01
 
 const between = (from: number, to: number, share: number) => from + (to - from) * share
 
@@ -15,28 +29,69 @@ const between = (from: number, to: number, share: number) => from + (to - from) 
 export function createPopupMotion() {
   const width: SpringState = { x: 0, v: 0 }
   const height: SpringState = { x: 0, v: 0 }
+  const sway: SpringState = { x: 0, v: 0 }
+  const lift: SpringState = { x: 0, v: 0 }
+  let wasOpen = false
+  /** The time since it began to open or close. */
+  let age = 0
   let content = 0
+  let glass = 0
+
+  const isHome = () => !wasOpen && Math.max(width.x, height.x) < HOME
+
+  function jump(target: number) {
+    for (const spring of [width, height]) Object.assign(spring, { x: target, v: 0 })
+    for (const spring of [sway, lift]) Object.assign(spring, { x: 0, v: 0 })
+    content = target
+    glass = target
+  }
 
   return {
+    /** Returns whether it still moves. */
     step(isOpen: boolean, dt: number, still: boolean): boolean {
-      const target = isOpen ? 1 : 0
+      if (isOpen && !wasOpen && isHome()) {
+        sway.v = THROW
+        lift.x = 1
+      }
+      age = isOpen === wasOpen ? age + dt : 0
+      wasOpen = isOpen
       if (still) {
-        for (const spring of [width, height]) Object.assign(spring, { x: target, v: 0 })
-        content = target
+        jump(isOpen ? 1 : 0)
         return false
       }
-      const isWidening = stepSpring(width, target, isOpen ? OPEN_WIDTH : CLOSE, dt)
-      const isGrowing = stepSpring(height, target, isOpen ? OPEN_HEIGHT : CLOSE, dt)
-      content = isOpen
-        ? ramp(0.35, 0.9, Math.min(width.x, height.x))
-        : Math.max(0, content - dt / CONTENT_OUT_S)
-      return isWidening || isGrowing
+      // Glass that is already outside doesn't wait.
+      const isOut = isOpen && (age >= OUT_AFTER_S || height.x > HOME)
+      const target = isOut ? 1 : 0
+      const isLanding = !isOpen || age >= LAND_AFTER_S
+      const isMoving = [
+        stepSpring(width, target, isOpen ? OPEN_WIDTH : CLOSE, dt),
+        stepSpring(height, target, isOpen ? OPEN_HEIGHT : CLOSE, dt),
+        stepSpring(sway, 0, SWING, dt),
+        stepSpring(lift, isLanding ? 0 : 1, LAND, dt),
+      ].some(Boolean)
+      if (isOpen) {
+        content = ramp(0.35, 0.9, Math.min(width.x, height.x))
+        glass = Math.min(1, glass + dt / CHANGE_OVER_S)
+      } else {
+        content = Math.max(0, content - dt / CONTENT_OUT_S)
+        glass = Math.min(glass, ramp(HOME, CHANGE_BACK, Math.max(width.x, height.x)))
+      }
+      return isMoving || isOut !== isOpen || !isLanding
     },
-    /** The opacity of the content. */
-    content: () => content,
+    isHome,
+    /** The opacity of the glass. The trigger has the rest. */
+    glass: () => glass,
+    /** The opacity of the content, and its blur in CSS pixels. */
+    content: () => ({
+      opacity: content,
+      blur: CONTENT_BLUR_PX * (1 - ramp(0.35, 1, Math.min(width.x, height.x))),
+    }),
     shape: (trigger: Shape, panel: Shape): Shape => ({
       x: between(trigger.x, panel.x, width.x),
-      y: between(trigger.y, panel.y, height.x),
+      y:
+        between(trigger.y, panel.y, height.x) +
+        sway.x * (1 - Math.min(height.x, 1)) -
+        LIFT_PX * lift.x * height.x,
       hx: Math.max(between(trigger.hx, panel.hx, width.x), 1),
       hy: Math.max(between(trigger.hy, panel.hy, height.x), 1),
       radius: between(trigger.radius, panel.radius, Math.min(Math.max(height.x, 0), 1)),
