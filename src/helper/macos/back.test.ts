@@ -3,9 +3,11 @@ import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import { testBack } from '../contract/back-contract.testing.ts'
 import { createSession } from '../program/session.ts'
 import { createMacBack } from './back.ts'
+import { KEY_CODES } from './input/keys.ts'
 import { createDesk, type StandInApp, type StandInElement } from './stand-in/desk.testing.ts'
 
 const NOTES = 501
+const GERMAN = { [KEY_CODES.y]: 'z', [KEY_CODES.z]: 'y' }
 const NOWHERE = { x: 0, y: 0, w: 0, h: 0 }
 
 function createApps(): { apps: StandInApp[]; note: StandInElement } {
@@ -200,6 +202,21 @@ test('answers without the permission instead of waiting for it', async () => {
   expect(await run(['listwindows'])).toMatchObject({ axTrusted: false, windows: [{ id: 41 }, { id: 42 }] })
 })
 
+test.each([
+  ['cmd+z', {}, KEY_CODES.z, 0x100000],
+  ['cmd+z', GERMAN, KEY_CODES.y, 0x100000],
+  ['z', GERMAN, KEY_CODES.y, 0],
+  // This layout types "1" only with the shift key.
+  ['cmd+1', { [KEY_CODES[1]]: '&' }, KEY_CODES[1], 0x100000],
+  ['ctrl+left', GERMAN, KEY_CODES.left, 0x840000],
+])('presses %s where the layout %j has it', async (chord, layout, key, flags) => {
+  const { run, state, memory } = setUp()
+  state.layout = layout
+  expect(await run(['keys', chord])).toMatchObject({ ok: true })
+  expect(state.sent).toEqual([{ key, flags }])
+  expect(memory.faults).toEqual([])
+})
+
 test('reports the modifiers that the user holds, and other keys that join them', async () => {
   vi.useFakeTimers()
   const { system, state } = setUp()
@@ -215,7 +232,11 @@ test('reports the modifiers that the user holds, and other keys that join them',
   vi.advanceTimersByTime(100)
   state.flags = 0
   vi.advanceTimersByTime(20)
-  expect(seen).toEqual(['fn down', 'ctrl down', 'other down', 'other up', 'fn up', 'ctrl up'])
+  // The system reports fn for an arrow key too.
+  Object.assign(state, { flags: 0x840000, held: [KEY_CODES.left] })
+  vi.advanceTimersByTime(20)
+  expect(seen.splice(6)).toEqual(['ctrl down'])
+  expect(seen).toEqual(['ctrl down', 'fn down', 'other down', 'other up', 'ctrl up', 'fn up'])
   vi.useRealTimers()
 })
 

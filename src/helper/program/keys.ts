@@ -10,7 +10,7 @@ const KEY_NAMES = [
   ...['f11', 'f12', 'f13', 'f14', 'f15', 'f16', 'f17', 'f18', 'f19', 'f20'],
 ] as const
 
-/** A key by its place on a US keyboard. */
+/** A key, named after what it types on a US keyboard. */
 export type KeyName = (typeof KEY_NAMES)[number]
 
 export interface Modifiers {

@@ -42,7 +42,7 @@ export function createAttributes({ functions: mac }: MacSystem, objects: Objects
     const value: [Ref | null] = [null]
     const code = mac.AXUIElementCopyAttributeValue(element, name(attribute), value)
     if (REFUSALS[code]) check(code)
-    return own(value[0]) ?? undefined
+    return code === 0 ? (own(value[0]) ?? undefined) : undefined
   }
 
   return {

@@ -1,6 +1,7 @@
 import type { KeyWatch, WatchedKey } from '../../program/back.ts'
 import type { MacSystem } from '../system/functions.ts'
 import { FLAGS } from './events.ts'
+import { FUNCTION_KEYS, KEY_CODES } from './keys.ts'
 
 /**
  * Polling needs no permission, as far as Apple's pages tell. An event tap needs one, and the system turns it off when
@@ -14,7 +15,6 @@ const KEY_DOWN = 10
 const OTHER_KEY_MS = 60
 
 const KEYS = [
-  ['fn', FLAGS.fn],
   ['ctrl', FLAGS.ctrl],
   ['alt', FLAGS.alt],
   ['shift', FLAGS.shift],
@@ -28,9 +28,14 @@ export const createKeyWatch = ({ functions: mac }: MacSystem): KeyWatch => ({
     let presses = mac.CGEventSourceCounterForEventType(HARDWARE, KEY_DOWN)
     let otherUntil = 0
 
+    /** Ctrl and an arrow key look like ctrl and fn, which would be push-to-talk. */
+    const isFunctionKeyDown = () =>
+      [...FUNCTION_KEYS].some((key) => mac.CGEventSourceKeyState(HARDWARE, KEY_CODES[key]))
+
     function readHeld(): Set<WatchedKey> {
       const flags = mac.CGEventSourceFlagsState(HARDWARE)
       const now = new Set<WatchedKey>(KEYS.filter(([, flag]) => isSet(flags, flag)).map(([key]) => key))
+      if (isSet(flags, FLAGS.fn) && (held.has('fn') || !isFunctionKeyDown())) now.add('fn')
       const pressed = mac.CGEventSourceCounterForEventType(HARDWARE, KEY_DOWN)
       if (pressed !== presses) otherUntil = performance.now() + OTHER_KEY_MS
       presses = pressed

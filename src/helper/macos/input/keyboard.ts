@@ -2,8 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Keyboard } from '../../program/back.ts'
 import type { Chord } from '../../program/keys.ts'
 import type { MacSystem } from '../system/functions.ts'
-import { flagsOf, type PostEvent } from './events.ts'
-import { KEY_CODES } from './keys.ts'
+import { FLAGS, flagsOf, type PostEvent } from './events.ts'
+import { FUNCTION_KEYS, KEY_CODES } from './keys.ts'
+import type { FindKey } from './layout.ts'
 
 /** Apps may lose characters that come faster than they draw them. */
 const CHARACTER_MS = 3
@@ -16,10 +17,17 @@ const TYPED_KEYS: Record<string, number> = {
   '\t': KEY_CODES.tab,
 }
 
-export function createKeyboard({ functions: mac }: MacSystem, postEvent: PostEvent): Keyboard {
+export function createKeyboard(
+  { functions: mac }: MacSystem,
+  findKey: FindKey,
+  postEvent: PostEvent,
+): Keyboard {
   /** The modifiers are flags of the event, so they never stay down by themselves. */
-  const send = ({ key, ...held }: Chord, down: boolean) =>
-    postEvent((source) => mac.CGEventCreateKeyboardEvent(source, KEY_CODES[key], down), flagsOf(held))
+  function send({ key, ...held }: Chord, down: boolean): void {
+    const code = findKey(key, held.cmd)
+    const flags = flagsOf(held) + (FUNCTION_KEYS.has(key) ? FLAGS.fn : 0)
+    postEvent((source) => mac.CGEventCreateKeyboardEvent(source, code, down), flags)
+  }
 
   return {
     async press(chord) {

@@ -1,6 +1,6 @@
 import type { KeyName } from '../../program/keys.ts'
 
-/** The keys' codes, which belong to their places on a US keyboard. */
+/** The keys' codes. A code belongs to a place on the keyboard, whatever the key there types. */
 export const KEY_CODES: Readonly<Record<KeyName, number>> = {
   a: 0x00,
   s: 0x01,
@@ -85,3 +85,10 @@ export const KEY_CODES: Readonly<Record<KeyName, number>> = {
   down: 0x7d,
   up: 0x7e,
 }
+
+/** While one of these keys is down, the system reports the fn key as held too. */
+export const FUNCTION_KEYS: ReadonlySet<KeyName> = new Set([
+  ...(['up', 'down', 'left', 'right', 'home', 'end', 'pageup', 'pagedown', 'delete', 'insert'] as const),
+  ...(['f1', 'f2', 'f3', 'f4', 'f5', 'f6', 'f7', 'f8', 'f9', 'f10'] as const),
+  ...(['f11', 'f12', 'f13', 'f14', 'f15', 'f16', 'f17', 'f18', 'f19', 'f20'] as const),
+])

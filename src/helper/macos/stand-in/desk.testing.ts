@@ -7,6 +7,9 @@ import { createMemory, type Memory, throughC } from './memory.testing.ts'
 const [POINT, SIZE, ERROR] = [1, 2, 5]
 const NO_SUCH_ATTRIBUTE = -25205
 const NO_VALUE = -25212
+const US_LAYOUT = Object.fromEntries(
+  Object.entries(KEY_CODES).map(([key, code]) => [code, key.length === 1 ? key : '.']),
+)
 const FAULTS = { gone: -25202, hangs: -25204 }
 const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
 const RECT_TYPE = koffi.struct({ x: 'double', y: 'double', w: 'double', h: 'double' })
@@ -57,7 +60,13 @@ export function createDesk(apps: StandInApp[]) {
     pointer: { x: 0, y: 0 },
     /** What was done to the elements without the pointer or the keyboard. */
     actions: [] as string[],
+    /** What the keys type that differ from a US keyboard's. */
+    layout: {} as Record<number, string>,
+    /** The keys that were sent, by their codes. */
+    sent: [] as { key: number; flags: number }[],
     flags: 0,
+    /** The keys that the user holds. */
+    held: [] as number[],
     presses: 0,
     secure: false,
   }
@@ -134,6 +143,7 @@ export function createDesk(apps: StandInApp[]) {
       if (type === 1) state.focused = elementAt(at)
       return
     }
+    if (down && key !== undefined) state.sent.push({ key, flags })
     const field = state.focused
     if (!down || typeof field?.value !== 'string') return
     if (flags === 0x100000 && key === KEY_CODES.a) state.selectedAll = true
@@ -241,6 +251,7 @@ export function createDesk(apps: StandInApp[]) {
     CGDisplayCopyDisplayMode: () => null,
     CGEventSourceCreate: () => make('other', {}),
     CGEventSourceFlagsState: () => state.flags,
+    CGEventSourceKeyState: (_state: number, key: number) => state.held.includes(key),
     CGEventSourceCounterForEventType: () => state.presses,
     CGEventSourceSecondsSinceLastEventType: () => 10,
     CGEventCreate: () => event({ at: state.pointer }),
@@ -255,6 +266,21 @@ export function createDesk(apps: StandInApp[]) {
     CGPreflightScreenCaptureAccess: () => true,
     CGPreflightListenEventAccess: () => false,
     IsSecureEventInputEnabled: () => state.secure,
+    CFRunLoopRunInMode: () => 1,
+    TISCopyCurrentKeyboardLayoutInputSource: () => make('other', {}),
+    TISGetInputSourceProperty: (source: Ref) => source,
+    CFDataGetBytePtr: (data: Ref) => data,
+    LMGetKbdType: () => 0,
+    UCKeyTranslate(
+      _layout: Ref,
+      code: number,
+      ...more: [number, number, number, number, bigint, number, bigint, bigint]
+    ) {
+      const typed = state.layout[code] ?? US_LAYOUT[code]!
+      koffi.encode(more[6], 'uint64_t', typed.length)
+      koffi.encode(more[7], 'uint16_t', typed.charCodeAt(0))
+      return 0
+    },
     objc_getClass: text,
     sel_registerName: text,
   })

@@ -30,7 +30,6 @@ const out = (type: string | TypeObject) => koffi.out(koffi.pointer(type))
 
 /** The system's functions. Those with Create or Copy in their names return objects that the caller must release. */
 export interface MacFunctions {
-  CFRetain(object: Ref): Ref
   CFRelease(object: Ref): void
   CFGetTypeID(object: Ref): number
   CFHash(object: Ref): number | bigint
@@ -57,6 +56,8 @@ export interface MacFunctions {
     valueCallbacks: Ref,
   ): Ref
   CFDictionaryGetValue(dictionary: Ref, key: Ref): Ref | null
+  CFDataGetBytePtr(data: Ref): Ref
+  CFRunLoopRunInMode(mode: Ref, seconds: number, returnAfterSource: number): number
 
   AXIsProcessTrusted(): boolean
   AXIsProcessTrustedWithOptions(options: Ref): boolean
@@ -91,6 +92,7 @@ export interface MacFunctions {
 
   CGEventSourceCreate(state: number): Ref
   CGEventSourceFlagsState(state: number): number
+  CGEventSourceKeyState(state: number, key: number): boolean
   CGEventSourceCounterForEventType(state: number, type: number): number
   CGEventSourceSecondsSinceLastEventType(state: number, type: number): number
   CGEventCreate(source: Ref | null): Ref
@@ -115,6 +117,21 @@ export interface MacFunctions {
   CGPreflightListenEventAccess(): boolean
   CGRequestListenEventAccess(): boolean
   IsSecureEventInputEnabled(): boolean
+  TISCopyCurrentKeyboardLayoutInputSource(): Ref | null
+  TISGetInputSourceProperty(source: Ref, name: Ref): Ref | null
+  LMGetKbdType(): number
+  UCKeyTranslate(
+    layout: Ref,
+    key: number,
+    action: number,
+    modifiers: number,
+    keyboard: number,
+    options: number,
+    deadKeys: Uint32Array,
+    most: number,
+    length: Out<number>,
+    characters: Buffer,
+  ): number
 
   objc_getClass(name: string): Ref
   sel_registerName(name: string): Ref
@@ -130,7 +147,6 @@ export interface MacMessages {
 /** The functions by their libraries. */
 export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Declaration }> = {
   CoreFoundation: {
-    CFRetain: [REF, REF],
     CFRelease: ['void', REF],
     CFGetTypeID: ['uint64_t', REF],
     CFHash: ['uint64_t', REF],
@@ -150,6 +166,8 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CFArrayGetValueAtIndex: [REF, REF, 'int64_t'],
     CFDictionaryCreate: [REF, REF, 'void *', 'void *', 'int64_t', REF, REF],
     CFDictionaryGetValue: [REF, REF, REF],
+    CFDataGetBytePtr: [REF, REF],
+    CFRunLoopRunInMode: ['int32_t', REF, 'double', 'uint8_t'],
   },
   ApplicationServices: {
     AXIsProcessTrusted: ['bool'],
@@ -186,6 +204,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CGDisplayModeRelease: ['void', REF],
     CGEventSourceCreate: [REF, 'int32_t'],
     CGEventSourceFlagsState: ['uint64_t', 'int32_t'],
+    CGEventSourceKeyState: ['bool', 'int32_t', 'uint16_t'],
     CGEventSourceCounterForEventType: ['uint32_t', 'int32_t', 'uint32_t'],
     CGEventSourceSecondsSinceLastEventType: ['double', 'int32_t', 'uint32_t'],
     CGEventCreate: [REF, REF],
@@ -204,6 +223,13 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
   },
   Carbon: {
     IsSecureEventInputEnabled: ['bool'],
+    TISCopyCurrentKeyboardLayoutInputSource: [REF],
+    TISGetInputSourceProperty: [REF, REF, REF],
+    LMGetKbdType: ['uint8_t'],
+    UCKeyTranslate: [
+      ...([ERROR, REF, 'uint16_t', 'uint16_t', 'uint32_t', 'uint32_t', 'uint32_t'] as const),
+      ...(['void *', 'uint64_t', out('uint64_t'), 'void *'] as const),
+    ],
   },
   AppKit: {
     objc_getClass: [REF, 'str'],
@@ -221,6 +247,8 @@ export const MESSAGES: { [Name in keyof MacMessages]: Declaration } = {
 export type MacConstant =
   | 'kCFBooleanTrue'
   | 'kCFBooleanFalse'
+  | 'kCFRunLoopDefaultMode'
+  | 'kTISPropertyUnicodeKeyLayoutData'
   | 'kAXTrustedCheckOptionPrompt'
   | 'kCGWindowNumber'
   | 'kCGWindowOwnerPID'
@@ -246,6 +274,7 @@ const LIBRARIES_OF_CONSTANTS: Record<string, string> = {
   kCF: 'CoreFoundation',
   kCG: 'CoreGraphics',
   kAX: 'ApplicationServices',
+  kTI: 'Carbon',
 }
 
 /** The system's libraries aren't files, but these paths open them. */
