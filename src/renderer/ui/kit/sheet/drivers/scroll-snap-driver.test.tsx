@@ -152,7 +152,7 @@ it('keeps a sheet that can’t be dismissed at its smallest snap point until it 
   expect(extent()).toBe(-20)
 })
 
-it('keeps to its snap point when the layout changes, but not under a finger', async () => {
+it('keeps to its snap point when the layout changes, but only once no finger holds it', async () => {
   const { driver, config, extent, touch } = mount()
   driver.open('low', false)
   config.snapPoints = [{ id: 'low', extent: 150 }]
@@ -160,6 +160,5 @@ it('keeps to its snap point when the layout changes, but not under a finger', as
   driver.relayout(false, 'low')
   expect(extent()).toBe(100)
   touch('touchend')
-  driver.relayout(false, 'low')
   expect(extent()).toBe(150)
 })

@@ -54,6 +54,7 @@ export function createScrollSnapDriver(
   let isTouched = false
   let isDragging = false
   let restMissed = false
+  let missedRelayout: string | undefined
   let restTimer: ReturnType<typeof setTimeout> | undefined
   let flip: Flip | undefined
   let markers: HTMLElement[] = []
@@ -166,6 +167,35 @@ export function createScrollSnapDriver(
     animateTo(point.extent, currentExtent(), performance.now(), () => settle(id))
   }
 
+  function relayout(fallbackId: string) {
+    if (isTouched) missedRelayout = fallbackId
+    if (closing || isTouched) return
+    const { id, extent } = pointOf(targetId) ?? pointOf(fallbackId) ?? nearestPoint()
+    const from = currentExtent()
+    const topBefore = extentAtTop
+    layout()
+    if (id !== targetId) {
+      targetId = id
+      options.onSnap(id, 'content-resize')
+    }
+    const running = flip
+    if (!running) {
+      scrollTo(extent)
+      return settle(id)
+    }
+    if (running.to === extent && topBefore === extentAtTop) return
+    animateTo(extent, from, Math.max(performance.now(), running.startTime), () => settle(id))
+    // The first frame of an opening still finds its record.
+    if (flip) flip = Object.assign(running, flip)
+  }
+
+  /** Catches up with a layout that changed under the finger. */
+  function afterTouch() {
+    const fallbackId = missedRelayout
+    missedRelayout = undefined
+    if (fallbackId !== undefined) relayout(fallbackId)
+  }
+
   function rest(event?: Event) {
     if (isTouched) restMissed = true
     if (isTouched || flip || closing) return
@@ -183,6 +213,7 @@ export function createScrollSnapDriver(
     // The driver's own scrolling ends with the same event.
     const hasMoved = after.restingIndex !== before.restingIndex || Math.abs(after.extent - before.extent) >= 1
     if (point && hasMoved) settle(point.id)
+    afterTouch()
   }
 
   function touchStart(event: TouchEvent) {
@@ -204,6 +235,7 @@ export function createScrollSnapDriver(
   function touchEnd(event: TouchEvent) {
     if (!isTouched || event.touches.length > 0) return
     isTouched = false
+    const wasDragging = isDragging
     setDragging(false)
     const wasMissed = restMissed
     restMissed = false
@@ -214,6 +246,7 @@ export function createScrollSnapDriver(
     }
     if (!options.config().dismissible && host.scrollTop < -LEAST_OVERSCROLL) options.onDismissAttempt(event)
     if (wasMissed) restTimer = setTimeout(rest, REST_DELAY_MS)
+    else if (!wasDragging) afterTouch()
   }
 
   const release = releaseAll([
@@ -264,26 +297,7 @@ export function createScrollSnapDriver(
       if (closing || !point || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       animateTo(point.extent, point.extent - NUDGE_DISTANCE, performance.now(), () => settle(point.id))
     },
-    relayout(_immediate, fallbackId) {
-      if (closing || isTouched) return
-      const { id, extent } = pointOf(targetId) ?? pointOf(fallbackId) ?? nearestPoint()
-      const from = currentExtent()
-      const topBefore = extentAtTop
-      layout()
-      if (id !== targetId) {
-        targetId = id
-        options.onSnap(id, 'content-resize')
-      }
-      const running = flip
-      if (!running) {
-        scrollTo(extent)
-        return settle(id)
-      }
-      if (running.to === extent && topBefore === extentAtTop) return
-      animateTo(extent, from, Math.max(performance.now(), running.startTime), () => settle(id))
-      // The first frame of an opening still finds its record.
-      if (flip) flip = Object.assign(running, flip)
-    },
+    relayout: (_immediate, fallbackId) => relayout(fallbackId),
     isMoving: () => flip !== undefined || isDragging,
     destroy() {
       release()
