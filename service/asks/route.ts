@@ -39,7 +39,7 @@ const Route = z
         newProject: z.boolean(),
       })
       .nullable(),
-    delegate: z.object({ goal: text }).nullable(),
+    delegate: z.object({ goal: text, needsProject: z.boolean() }).nullable(),
   })
   .meta({ title: 'route' })
 const format = outputFormat(Route)

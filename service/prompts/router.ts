@@ -19,6 +19,6 @@ The other members are null unless they clearly apply:
 - \`guide\`: the user wants to be shown or taught. show_how is one task step by step, tour the parts of a window, teach a lesson, coach help while they work, explain what is on the screen. \`task\` says what, in a full phrase.
 - \`memory\`: the user asks what you remember (look), or tells you to save, change or forget a fact. \`fact\` makes sense by itself, and \`value\` says whether it comes from the ask, the screen or the last answer.
 - \`agent\`: the user names Claude Code or Codex and wants it opened, given something to build, or sent a message.
-- \`delegate\`: the user asks for work in the background, or for research that takes minutes. \`goal\` is the whole task.
+- \`delegate\`: the user asks for work in the background, or for research that takes minutes. \`goal\` is the whole task. \`needsProject\` is true when the work belongs in one of the user's software projects, and false when it stands alone, such as a small script for their photos.
 
 ${UNTRUSTED_DATA}`

@@ -163,7 +163,11 @@ it.each([
   },
 )
 
-function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask), hasOtherMachine = false) {
+function setUp(
+  start = vi.fn(async () => ({ id: '7' }) as StartedTask),
+  { hasOtherMachine = false, needsProject = true } = {},
+) {
+  const goalNeedsProject = vi.fn(async () => needsProject)
   const crewStart = vi.fn<Window['jarn']['crewStart']>(async () => ({
     ok: false,
     reason: 'busy',
@@ -174,8 +178,9 @@ function setUp(start = vi.fn(async () => ({ id: '7' }) as StartedTask), hasOther
     crewStart,
     getProjects: async () => projects,
     hasOtherMachine: async () => hasOtherMachine,
+    goalNeedsProject,
   })
-  return { router, start, crewStart }
+  return { router, start, crewStart, goalNeedsProject }
 }
 
 it('starts a crew in the named project, and one task for what is no work for a crew', async () => {
@@ -235,6 +240,17 @@ it('asks for the project, and takes its label or its misspelt name', async () =>
   )
 })
 
+it.each([
+  ['write a script that renames my photos in the background', false, null, 1],
+  ['write a test for the cart in the background', true, 'choose-project', 1],
+  ['write a script that checks the links in shop in the background', false, 'started', 0],
+  ['run the tests in the background', false, 'choose-project', 0],
+])('takes %j, whose work needs a project: %s, as %s', async (ask, needsProject, kind, questions) => {
+  const { router, goalNeedsProject } = setUp(undefined, { needsProject })
+  expect((await router.handle(ask))?.kind ?? null).toBe(kind)
+  expect(goalNeedsProject).toHaveBeenCalledTimes(questions)
+})
+
 it('tells the reason of a refusal without the names of the bridge', async () => {
   const refusal = "Error invoking remote method 'jarn:backgroundTasks:start': Error: The disk is full."
   const { router } = setUp(vi.fn(() => Promise.reject(new Error(refusal))))
@@ -265,7 +281,7 @@ it.each([
   ['ssh into build-box and tail the log', false, true],
   ['how do I ssh into my server?', true, false],
 ])('with "%s" and another machine: %s, a task looks there: %s', async (ask, hasOtherMachine, isStarted) => {
-  const { router, start } = setUp(undefined, hasOtherMachine)
+  const { router, start } = setUp(undefined, { hasOtherMachine })
   expect((await router.handle(ask))?.kind).toBe(isStarted ? 'started' : undefined)
   if (isStarted)
     expect(start).toHaveBeenCalledWith(expect.objectContaining({ projectPath: '', surface: 'web' }))

@@ -4,7 +4,7 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { errorText } from '../../shared/bridge/error-text.ts'
 import { type NamedProject, projectChoiceLabels } from '../ask-kinds/background/project-names.ts'
-import { type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
+import { mayStandAlone, type StartAsk, startAskOf, startPlaceOf } from './start-ask.ts'
 
 /** The same ask can arrive twice, from the voice service and from the page. */
 const REPEAT_MS = 1500
@@ -15,6 +15,8 @@ export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask'
   /** The user's projects, the one used last first. */
   getProjects(): Promise<readonly NamedProject[]>
   hasOtherMachine(): Promise<boolean>
+  /** Whether the work that an ask describes belongs in one of the user's projects. Never rejects. */
+  goalNeedsProject(ask: string): Promise<boolean>
 }
 
 export type RouterAnswer =
@@ -115,11 +117,18 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
     }
   }
 
-  async function answer(ask: StartAsk, askId: string | undefined): Promise<RouterAnswer | null> {
+  async function answer(
+    ask: StartAsk,
+    words: string,
+    askId: string | undefined,
+  ): Promise<RouterAnswer | null> {
     // "The server" may also be a program on this computer.
     if (ask.machine === 'noun' && !(await bridge.hasOtherMachine())) return null
     const projects = await getProjects().catch(() => [])
     const place = startPlaceOf(ask, projects)
+    const isDoubtful = place && place.kind !== 'own-folder' && mayStandAlone(ask, projects)
+    // The planner can put the result where the user finds it.
+    if (isDoubtful && !(await bridge.goalNeedsProject(words))) return null
     if (place?.kind === 'unclear') return askForProject(ask, place.projects, projects, askId)
     return place && start(ask, place.kind === 'project' ? place.project : undefined, askId)
   }
@@ -139,7 +148,7 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
       if (!read) return Promise.resolve(null)
       const asked = ask === hinted ? { ...read, trigger: 'offer' as const } : read
       if (last?.ask !== ask || Date.now() - last.at >= REPEAT_MS)
-        last = { ask, at: Date.now(), answer: answer(asked, askId) }
+        last = { ask, at: Date.now(), answer: answer(asked, ask, askId) }
       return last.answer
     },
   }

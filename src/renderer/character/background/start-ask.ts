@@ -81,6 +81,18 @@ function projectsCalled(name: string, projects: readonly NamedProject[]): NamedP
   return exact.length > 0 ? exact : projects.filter(({ projectName }) => nearbyName(projectName, name))
 }
 
+const NEW_WORK_RE = phrase`^(?:write|create|build|make|generate|draft|implement|prototype) (?:me )?(?:an?|some) `
+
+/** Whether a goal makes something new without naming a project, so that it may belong to none of them. */
+export function mayStandAlone(
+  { goal, target, crew, machine }: StartAsk,
+  projects: readonly NamedProject[],
+): boolean {
+  const work = imperativeOf(goal)
+  const isPlaced = target || crew || machine || projects.some((each) => projectNamedInGoal(work, [each]))
+  return !isPlaced && NEW_WORK_RE.test(work)
+}
+
 /** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
 export function startPlaceOf(
   { goal, target, crew, machine }: StartAsk,

@@ -24,6 +24,7 @@ import { mountBackendSettings } from './modules/backend-settings.ts'
 import { mountBackgroundTasks } from './modules/background-tasks.ts'
 import { mountDebug } from './modules/debug/mount.ts'
 import { mountExplanationCard } from './modules/explanation-card.ts'
+import { createGoalNeedsProject } from './modules/goal-needs-project.ts'
 import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
 import { mountJobAsks } from './modules/job-asks.ts'
@@ -183,6 +184,10 @@ export class App {
     const backgroundTasks = mountBackgroundTasks({
       ...{ jarn, controller, intake, recent },
       reportTask: this.delivery.reportTask,
+      goalNeedsProject: createGoalNeedsProject({
+        ...{ page, choices, memory, sessionStore },
+        personal: this.personal,
+      }),
     })
     const jobAsks = mountJobAsks({ jarn, controller, recent })
     const workspaceAsks = mountWorkspaceAsks({ jarn, controller })

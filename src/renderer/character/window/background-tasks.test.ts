@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { IslandPeek } from '../../../shared/island/records.ts'
@@ -98,6 +98,17 @@ it('asks which project is meant, and starts there', async () => {
   expect(shown()).toMatchObject({ question: 'Which project do you mean?', choices: ['shop', 'blog'] })
   await reply('blog')
   expect(started()).toEqual([{ goal: 'run the tests', projectPath: '/code/blog' }])
+})
+
+it('leaves new work that belongs to no project to the loop', async () => {
+  const { ask, wait, started, requests, island: shown } = await setUp()
+  const body = { success: true, delegate: { goal: 'a script for photos', needsProject: false } }
+  const route = vi.spyOn(window.jarn.route, 'call').mockResolvedValue({ ok: true, status: 200, body })
+  const words = 'write a script that renames my photos in the background'
+  await ask(words)
+  await wait(5000)
+  expect(route.mock.lastCall?.[0].body).toMatchObject({ ask: words })
+  expect([requests().map(({ said }) => said), started(), shown().question]).toEqual([[words], [], ''])
 })
 
 it('tells how the task is going and stops it by voice, but only while no ask runs', async () => {

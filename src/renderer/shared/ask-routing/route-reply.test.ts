@@ -125,6 +125,7 @@ const OTHERS: Case[] = [
   ['delegate', true, { goal: '' }],
   ['delegate', { goal: null }, { goal: '' }],
   ['delegate', { goal: ' tidy\nup ' }, { goal: 'tidy up' }],
+  ['delegate', { goal: 'tidy up', needsProject: false }, { goal: 'tidy up', needsProject: false }],
   ['delegate', { goal: 5 }, undefined],
   ['delegate', 'tidy up', undefined],
 ]

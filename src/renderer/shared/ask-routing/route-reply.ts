@@ -221,12 +221,14 @@ type RouteAgent = z.output<typeof RouteAgent>
 const parseRouteAgent = (raw: unknown): RouteAgent | undefined => RouteAgent.safeParse(raw).data
 
 const RouteDelegate = z.union([
-  isTrue.transform(() => ({ goal: '' })),
+  isTrue.transform((): { goal: string; needsProject?: boolean } => ({ goal: '' })),
   z.object({
     goal: z
       .string()
       .nullish()
       .transform((goal) => oneLine(goal ?? '', DELEGATE_GOAL_MAX)),
+    /** Whether the work belongs in one of the user's projects. */
+    needsProject: optional(z.boolean()),
   }),
 ])
 /** The ask goes to the background; `goal` is empty when it is the ask itself. */

@@ -18,7 +18,7 @@ interface UnfinishedTask {
 }
 
 export interface RouteTurnDeps {
-  unfoldUnfinished(ask: string): UnfinishedTask | null | undefined
+  unfoldUnfinished?(ask: string): UnfinishedTask | null | undefined
   /** Whether the ask wraps what the user said in several turns. */
   isVoiceEnvelope(ask: string): boolean
   userTurnsOfAsk(ask: string): string[]
@@ -46,7 +46,7 @@ const NAMES_WAIT_MS = 150
 
 export function routeTurnOf(ask: string, deps: RouteTurnDeps): RouteTurn {
   const words = ask.trim()
-  const unfinished = deps.unfoldUnfinished(words)
+  const unfinished = deps.unfoldUnfinished?.(words)
   if (!unfinished) {
     const turns = deps.isVoiceEnvelope(words) ? deps.userTurnsOfAsk(words) : []
     return threaded(

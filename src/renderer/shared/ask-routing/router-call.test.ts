@@ -44,7 +44,6 @@ function openPage(changes: Partial<RouterCallDeps> = {}) {
     surfaceInventory: () => Promise.reject(new Error('not built')),
     visitedAddresses: () => [],
     isServiceHost: () => true,
-    unfoldUnfinished: () => null,
     isVoiceEnvelope: (ask) => ask.includes(' / '),
     userTurnsOfAsk: (ask) => ask.split(' / '),
     knownProjects: () => ['Alpha', 'a/b'],
@@ -85,6 +84,17 @@ test('sends the router the ask’s context, and parses its answer', async () => 
       },
     },
   })
+})
+
+test('returns whether background work needs a project', async () => {
+  const delegate = { goal: 'Write a script that renames photos', needsProject: false }
+  const json = {
+    read: { kind: 'do', completes: false, app: '', first: { type: 'none', app: '', url: '' } },
+    means: { service: 'none', surface: 'none', goal: 'none' },
+    ...{ lookup: null, guide: null, memory: null, agent: null, delegate },
+  }
+  service.model.queue({ kind: 'route', json })
+  expect(await openPage().callRouteEdge('write that script in the background')).toMatchObject({ delegate })
 })
 
 test('retries without a screenshot that the router finds too large', async () => {

@@ -56,6 +56,7 @@ interface BackgroundTasksDeps {
   intake: Pick<AskIntake, 'claims'>
   recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
   reportTask(task: BackgroundTask): void
+  goalNeedsProject(ask: string): Promise<boolean>
 }
 
 /** What the page tells the user, and the task that it is about. */
@@ -73,6 +74,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const router = createBackgroundTaskRouter({
     startBackgroundTask: jarn.startBackgroundTask,
     crewStart: jarn.crewStart,
+    goalNeedsProject: deps.goalNeedsProject,
     async hasOtherMachine() {
       const lists = await Promise.all([
         jarn.getBackgroundHostGrants().catch(() => []),
