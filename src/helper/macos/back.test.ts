@@ -146,6 +146,41 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(memory.faults).toEqual([])
 })
 
+test('lists the tabs of the browsers with the page that each window shows, and presses one', async () => {
+  const setting = createApps()
+  const frame = { x: 0, y: 0, w: 800, h: 600 }
+  const tab = (title: string, value: number): StandInElement => ({
+    ...{ role: 'AXRadioButton', subrole: 'AXTabButton', title, value, frame },
+  })
+  const pageTab: StandInElement = {
+    role: 'AXRadioButton',
+    subrole: 'AXTabButton',
+    title: 'In the page',
+    frame,
+  }
+  const children = [
+    { role: 'AXTabGroup', frame, children: [tab('Inbox', 0), tab('Plan', 1)] },
+    { role: 'AXWebArea', url: 'https://example.com/plan', frame, children: [pageTab] },
+  ]
+  const window = { id: 51, role: 'AXWindow', title: 'Plan', frame, children }
+  setting.apps.push({ pid: 503, name: 'Safari', bundle: 'com.example.browser', windows: [window] })
+  const { run, state, memory } = setUp(setting)
+  const tabs = [
+    { index: 0, title: 'Inbox', selected: false },
+    { index: 1, title: 'Plan', selected: true },
+  ]
+  const url = 'https://example.com/plan'
+  expect(await run(['browsertabs'])).toEqual([
+    { app: 'Safari', pid: 503, window: 0, ...frame, url, frontmost: false, tabs },
+  ])
+  expect(await run(['browserurls'])).toEqual([{ app: 'Safari', url }])
+  expect(await run(['apptabs', '503'])).toEqual({ ok: true, windows: [{ title: 'Plan', tabs }] })
+  expect(await run(['focustab', '503', '0', '0'])).toEqual({ ok: true, pressed: true })
+  expect(state.actions).toEqual(['AXPress Inbox', 'AXRaise Plan', 'AXFrontmost'])
+  expect(await run(['focustab', '503', '0', '7'])).toMatchObject({ pressed: false })
+  expect(memory.faults).toEqual([])
+})
+
 test('lists the items of a closed menu bar with their keys, and presses one by its path', async () => {
   const setting = createApps()
   const item = (title: string, more = {}, children: StandInElement[] = []): StandInElement => ({
