@@ -32,7 +32,6 @@ export function createProgram(gl: WebGL2RenderingContext, fragmentShader: string
 
   const locations = new Map<string, WebGLUniformLocation | null>()
   return {
-    // biome-ignore lint/correctness/useHookAtTopLevel: not a React hook
     use: () => gl.useProgram(program),
     set(name: string, value: readonly number[]) {
       if (!locations.has(name)) locations.set(name, gl.getUniformLocation(program, name))

@@ -27,3 +27,24 @@ it('closes by the Mac key for "Cancel", and lays two buttons side by side', asyn
   expect(pressed.mock.calls.flat()).toContain('.')
   await soon(pane).toBeNull()
 })
+
+it('keeps an inline dialog within its part of the page, which is dark only while it is open', async () => {
+  await render(
+    <section style={{ position: 'relative', width: 500, height: 300, margin: 50 }}>
+      <Dialog defaultOpen>
+        <GlassDialogContent inline>
+          <DialogTitle>Leave?</DialogTitle>
+          <div style={{ height: 900 }} />
+          <GlassDialogClose>Stay</GlassDialogClose>
+        </GlassDialogContent>
+      </Dialog>
+    </section>,
+  )
+  const section = document.querySelector('section')!
+  const [outer, inner] = [section, pane()!].map((each) => each.getBoundingClientRect())
+  expect([inner!.top > outer!.top, inner!.bottom < outer!.bottom]).toEqual([true, true])
+  const dark = section.querySelector<HTMLElement>('[data-glass-skip][aria-hidden]')!
+  expect([dark.offsetWidth, dark.offsetHeight]).toEqual([500, 300])
+  await userEvent.keyboard('{Escape}')
+  await soon(() => section.childElementCount).toBe(0)
+})

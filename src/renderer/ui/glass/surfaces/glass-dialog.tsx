@@ -15,11 +15,24 @@ interface GlassDialogContentProps extends Omit<ComponentProps<typeof DialogConte
   blur?: number
 }
 
-/** The pane of a `Dialog`, made of glass. */
+interface PaneProps extends ComponentProps<typeof GlassCard> {
+  /** Darkens the nearest positioned ancestor, which has no backdrop of its own. */
+  inlineDim: CSSProperties | undefined
+}
+
+const Pane = ({ inlineDim, ...card }: PaneProps) => (
+  <>
+    {inlineDim && <div className={styles.dim} style={inlineDim} data-glass-skip="" aria-hidden="true" />}
+    <GlassCard {...card} />
+  </>
+)
+
+/** The pane of a `Dialog`, made of glass. With `inline` it lies over the nearest positioned ancestor only. */
 export function GlassDialogContent({
   dim = 0.25,
   tint,
   blur,
+  inline,
   className,
   children,
   onKeyDown,
@@ -34,13 +47,15 @@ export function GlassDialogContent({
     }
     onKeyDown?.(event)
   }
+  const style = { '--glass-dialog-dim': Math.min(1, dim) } as CSSProperties
   return (
     <DialogContent
       data-glass-skip=""
       {...props}
-      render={<GlassCard tint={tint} blur={blur} />}
+      inline={inline}
+      render={<Pane inlineDim={inline ? style : undefined} tint={tint} blur={blur} />}
       className={withClass(styles.pane, className)}
-      style={{ '--glass-dialog-dim': Math.min(1, dim) } as CSSProperties}
+      style={style}
       onKeyDown={keydown}
     >
       <div className={styles.content}>{children}</div>
@@ -61,7 +76,7 @@ export const GlassDialogFooter = ({ stack, children }: { stack?: boolean; childr
 /** Closes the dialog as a `DialogClose` does. With the type "submit" it leaves that to the form. */
 export function GlassDialogClose({ type, className, ...props }: ComponentProps<typeof DialogClose>) {
   const look = withClass(styles.close, className)
-  if (type !== 'submit') return <DialogClose type={type} className={look} {...props} />
+  if (type !== 'submit') return <DialogClose data-glass-pick="" type={type} className={look} {...props} />
   const { action: _, ...button } = props
-  return <Button type="submit" className={look} {...button} />
+  return <Button data-glass-pick="" type="submit" className={look} {...button} />
 }
