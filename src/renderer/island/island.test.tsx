@@ -35,6 +35,13 @@ it('puts an ask that was not taken back into the field, and drops it when the ac
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
   await expect.element(askField).toHaveValue('sum this')
+  const sessions = () => main.calls(IPC_DOMAIN.auth, 'jarn:auth:session').length
+  const before = sessions()
+  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true)
+  await soon(sessions).toBeGreaterThan(before)
+  await expect.element(askField).toHaveValue('sum this')
+  const other = { email: null, userId: 'bob', expiresAt: '', lifecycle: 'signed-in' } as const
+  main.answer(IPC_DOMAIN.auth, 'jarn:auth:session', () => other)
   main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true)
   await expect.element(askField).toHaveValue('')
 })

@@ -9,10 +9,25 @@ async function handleAttach(): Promise<void> {
   setUserProps({ uses_attachments: true })
 }
 
+const accountId = () =>
+  window.jarn.getSession().then(
+    (session) => session?.userId,
+    () => undefined,
+  )
+
 /** The ask being typed. It is dropped when the account changes. */
 export function useAskDraft(send: (ask: string) => Promise<boolean>) {
   const [draft, setDraft] = useState('')
-  useEffect(() => window.jarn.onAuthChanged(() => setDraft('')), [])
+  useEffect(() => {
+    let current = accountId()
+    return window.jarn.onAuthChanged(async () => {
+      const before = current
+      current = accountId()
+      // The event also confirms the same account, a moment after each start.
+      const [old, next] = await Promise.all([before, current])
+      if (next !== old) setDraft('')
+    })
+  }, [])
 
   async function submitAskText(text: string): Promise<void> {
     if (!text.trim()) return
