@@ -69,7 +69,7 @@ it('keeps the character, the voice and the theme, and gives the service the firs
 
   await restart()
   await openSettings()
-  const shown = `[document.documentElement.dataset.theme, document.querySelector('[name=character]:checked').labels[0].innerText]`
+  const shown = `[document.documentElement.dataset.theme, document.querySelector('[aria-label=Character] [aria-checked=true]').innerText]`
   await soon(() => jarn.run('island.html', shown)).toEqual(['light', 'Chill'])
   expect(await jarn.run('index.html', 'jarn.getVoice()')).toBe('chill')
 })

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { GlassDateReel } from '../../../../src/renderer/ui/glass/controls/date-reel/glass-date-reel.tsx'
 import { GlassSlider } from '../../../../src/renderer/ui/glass/controls/glass-slider.tsx'
 import { GlassTabs } from '../../../../src/renderer/ui/glass/controls/glass-tabs.tsx'
+import { Radio, RadioGroup } from '../../../../src/renderer/ui/kit/choices/radio-group.tsx'
 import { DateInput, TimeInput } from '../../../../src/renderer/ui/kit/dates/date-input.tsx'
 import { Field, FieldError, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
 import type { ControlSample } from './control-sample.ts'
@@ -28,6 +29,21 @@ function Tabs() {
   )
 }
 
+const Size = ({ value, disabled }: { value: string; disabled?: boolean }) => (
+  <Radio
+    value={value}
+    disabled={disabled}
+    style={(state) => ({
+      padding: '6px 12px',
+      borderRadius: 8,
+      background: state.checked ? 'var(--fill-strong)' : 'var(--fill)',
+      opacity: state.disabled ? 0.5 : 1,
+    })}
+  >
+    {value}
+  </Radio>
+)
+
 function Sliders() {
   const [volume, setVolume] = useState(60)
   const [hours, setHours] = useState<readonly number[]>([9, 17])
@@ -48,6 +64,18 @@ function Sliders() {
 
 export const CHOICES: Record<string, ControlSample> = {
   'control tabs': { content: <Tabs /> },
+  'control radios': {
+    content: (
+      <Field name="size">
+        <FieldLabel>Size</FieldLabel>
+        <RadioGroup defaultValue="Medium" style={{ display: 'flex', gap: 6 }}>
+          <Size value="Small" />
+          <Size value="Medium" />
+          <Size value="Large" disabled />
+        </RadioGroup>
+      </Field>
+    ),
+  },
   'control sliders': { content: <Sliders /> },
   'control date reels': {
     content: (

@@ -57,7 +57,7 @@ function useDashboardSettings(signedIn: boolean): PanelPageProps {
 }
 
 function takeKeyboardForText({ target }: PointerEvent): void {
-  const field = (target as Element).closest<HTMLElement>('input:not([type="radio"]), textarea')
+  const field = (target as Element).closest<HTMLElement>('input, textarea')
   if (field) giveKeyboardTo(field)
 }
 

@@ -5,6 +5,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { CHARACTERS } from '../../../shared/character/characters.ts'
 import { pickCharacter } from '../../../shared/character/pick-character.ts'
 import { createPageChoices } from '../../../shared/user-settings/page-choices.ts'
+import { Radio, RadioGroup } from '../../../ui/kit/choices/radio-group.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
 import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
@@ -56,33 +57,29 @@ export function CharacterPick() {
 
   return (
     <SceneCard title="Pick your Jarn" dark>
-      <div role="radiogroup" aria-label="Character" className={styles.tiles}>
+      <RadioGroup
+        aria-label="Character"
+        className={styles.tiles}
+        value={selected}
+        onValueChange={(id) => id && pick(id)}
+      >
         {ANIMATED.map(({ id, name, art = '' }) => (
-          <label key={id} className={styles.tile}>
-            {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
-            <input type="radio" name="character" checked={id === selected} onChange={() => pick(id)} />
+          <Radio key={id} value={id} className={styles.tile}>
             <iframe
               title={`${name} preview`}
-              tabIndex={-1}
+              inert
               src={`./frames/preview.html?src=${encodeURIComponent(art)}`}
             />
             {name}
-          </label>
+          </Radio>
         ))}
-        <label className={styles.tile}>
-          {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
-          <input
-            type="radio"
-            name="character"
-            checked={selected === NO_CHARACTER}
-            onChange={() => pick(NO_CHARACTER)}
-          />
+        <Radio value={NO_CHARACTER} className={styles.tile}>
           <span className={styles.none} aria-hidden="true">
             ✕
           </span>
           No Jarn
-        </label>
-      </div>
+        </Radio>
+      </RadioGroup>
       <StageButton onClick={confirm}>Continue</StageButton>
     </SceneCard>
   )

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffectEvent, useId, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { Radio, RadioGroup } from '../../kit/choices/radio-group.tsx'
 import { classNames } from '../../kit/class-names.ts'
 import styles from './glass-tabs.module.css'
 import { useMovingLens } from './use-moving-lens.tsx'
@@ -25,8 +26,8 @@ interface GlassTabsProps<Value extends string> {
 
 const HIGHLIGHT = { light: [1, 1, 1], dark: [0.34, 0.35, 0.38] } as const
 
-const tabsIn = (root: HTMLElement) => [...root.querySelectorAll('label')]
-const chosenIn = (root: HTMLElement) => root.querySelector<HTMLElement>('label:has(:checked)')
+const tabsIn = (root: HTMLElement) => [...root.querySelectorAll<HTMLElement>('[role="radio"]')]
+const chosenIn = (root: HTMLElement) => root.querySelector<HTMLElement>('[aria-checked="true"]')
 
 /** A row of choices, one of which is chosen. The highlight moves to a new choice as a lens of glass. */
 export function GlassTabs<Value extends string>({
@@ -35,13 +36,10 @@ export function GlassTabs<Value extends string>({
   onValueChange,
   orientation = 'horizontal',
   size = 'md',
-  name,
-  disabled,
   className,
   ...props
 }: GlassTabsProps<Value>) {
-  const ownName = useId()
-  const root = useRef<HTMLFieldSetElement>(null)
+  const root = useRef<HTMLDivElement>(null)
   const lens = useMovingLens(chosenIn, HIGHLIGHT, tabsIn)
 
   /** Puts the highlight under the chosen tab. */
@@ -62,30 +60,24 @@ export function GlassTabs<Value extends string>({
   useLayoutEffect(() => place(), [value])
 
   return (
-    <fieldset
+    <RadioGroup
       ref={root}
       className={classNames(styles.tabs, className)}
       data-orientation={orientation}
       data-size={size}
-      disabled={disabled}
+      orientation={orientation}
+      value={value}
+      onValueChange={(next) => next !== null && onValueChange(next as Value)}
       {...props}
     >
       <span className={styles.highlight} aria-hidden="true" />
       {options.map(({ value: each, label, icon, 'aria-label': ariaLabel }) => (
-        <label key={each} className={styles.tab}>
-          <input
-            type="radio"
-            name={name ?? ownName}
-            value={each}
-            checked={each === value}
-            aria-label={ariaLabel}
-            onChange={() => onValueChange(each)}
-          />
+        <Radio key={each} value={each} className={styles.tab} aria-label={ariaLabel}>
           {icon}
           {label}
-        </label>
+        </Radio>
       ))}
       {lens.canvas}
-    </fieldset>
+    </RadioGroup>
   )
 }

@@ -29,24 +29,25 @@ function Range() {
   )
 }
 
+const chosen = () => document.querySelector('[aria-checked="true"]')!.textContent
 const isMoving = () => document.querySelector('[data-glass-moving]') !== null
 
 it('slides a lens to the chosen tab, which then has the highlight', async () => {
   await render(<Tabs />)
-  const [, , last] = document.querySelectorAll('label')
+  const [, , last] = document.querySelectorAll('[role="radio"]')
   await soon(isMoving).toBe(false)
   await userEvent.click(last!)
   await soon(isMoving).toBe(true)
   await soon(isMoving).toBe(false)
-  const highlight = document.querySelector('fieldset > span')!.getBoundingClientRect()
+  const highlight = document.querySelector('[role="radiogroup"] > span')!.getBoundingClientRect()
   expect(highlight.left).toBeCloseTo(last!.getBoundingClientRect().left, 0)
   await userEvent.keyboard('{ArrowRight}')
-  expect(document.querySelector<HTMLInputElement>(':checked')!.value).toBe('a')
+  expect(chosen()).toBe('Tab a')
 })
 
 it('chooses the tab that the highlight is dragged to', async () => {
   await render(<Tabs />)
-  const [first, , last] = document.querySelectorAll('label')
+  const [first, , last] = document.querySelectorAll('[role="radio"]')
   const point = (type: string, tab: Element) => {
     const { left, top } = tab.getBoundingClientRect()
     const init = { bubbles: true, button: 0, clientX: left + 20, clientY: top + 10 }
@@ -55,7 +56,7 @@ it('chooses the tab that the highlight is dragged to', async () => {
   point('pointerdown', first!)
   point('pointermove', last!)
   point('pointerup', last!)
-  await soon(() => document.querySelector<HTMLInputElement>(':checked')!.value).toBe('c')
+  await soon(chosen).toBe('Tab c')
 })
 
 it('lets the direction of a drag choose between two thumbs in one place, and commits once', async () => {

@@ -4,6 +4,7 @@ import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from '../../../../sha
 import { flatHeadMarkup } from '../../../../shared/character/flat-head.ts'
 import { pickCharacter } from '../../../../shared/character/pick-character.ts'
 import { type CharacterSnap, useCharacterSnaps } from '../../../../shared/character/stills.ts'
+import { Radio, RadioGroup } from '../../../../ui/kit/choices/radio-group.tsx'
 import type { PanelPageProps } from '../../../panel/dashboard-pages.tsx'
 import { usePageData } from '../../page-data.ts'
 import styles from './character.module.css'
@@ -38,7 +39,7 @@ function Face({ choice: { id, name, art, accent = '' }, isSelected, still }: Fac
       <iframe
         title={`${name} preview`}
         src={previewAddress(art)}
-        tabIndex={-1}
+        inert
         style={liveFrameStyle(CHAR_FACE_PX, still)}
       />
     )
@@ -71,16 +72,14 @@ export function CharacterSection({ settings, save }: PanelPageProps) {
     pickCharacter(id, 'settings', { prev: selected, save })
   }
   return (
-    <div role="radiogroup" className={styles.tiles} aria-label="Character">
+    <RadioGroup
+      className={styles.tiles}
+      aria-label="Character"
+      value={selected}
+      onValueChange={(id) => id && pick(id)}
+    >
       {CHARACTERS.map((choice) => (
-        <label key={choice.id} className={styles.tile}>
-          {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no radio buttons, and the native ones have all keys */}
-          <input
-            type="radio"
-            name="character"
-            checked={choice.id === selected}
-            onChange={() => pick(choice.id)}
-          />
+        <Radio key={choice.id} value={choice.id} className={styles.tile}>
           <span className={styles.face} style={{ width: CHAR_FACE_PX, height: CHAR_FACE_PX }}>
             <Face
               choice={choice}
@@ -89,7 +88,7 @@ export function CharacterSection({ settings, save }: PanelPageProps) {
             />
           </span>
           {choice.name}
-        </label>
+        </Radio>
       ))}
       {pendingArt && (
         // biome-ignore lint/a11y/useIframeTitle: nobody sees or reaches this frame
@@ -103,6 +102,6 @@ export function CharacterSection({ settings, save }: PanelPageProps) {
           src={`${previewAddress(pendingArt)}&snap=1`}
         />
       )}
-    </div>
+    </RadioGroup>
   )
 }

@@ -1,0 +1,237 @@
+import { bindHiddenInput, HIDDEN_INPUT_STYLE } from '../forms/hidden-input.ts'
+import { dispatchChange, keepsValueOnReset, submitImplicitly } from '../forms/native-forms.ts'
+import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { on, type Release, releaseAll, targetOf } from '../kernel/events.ts'
+import { type ValuesOf, value } from '../kernel/kinds.ts'
+import type { AnyPart, Attributes } from '../kernel/part.ts'
+import { type Context, definePrimitive, given, type SlotMaker } from '../kernel/primitive.ts'
+import { selects } from '../kernel/selects.ts'
+import { createRovingFocus, type RovingState } from './roving-focus.ts'
+import type { Orientation } from './roving-rules.ts'
+
+const radioGroupOptions = {
+  value: value<string | null>(),
+  defaultValue: value<string | null>(),
+  onValueChange: value<(value: string | null, details: ChangeDetails) => void>(),
+  disabled: 'boolean',
+  readOnly: 'boolean',
+  required: 'boolean',
+  name: 'string',
+  form: 'string',
+  /** The arrows that move the choice. By default all, as in native radios. */
+  orientation: value<Orientation>(),
+  debug: 'boolean',
+} as const
+
+type RadioGroupOptions = ValuesOf<typeof radioGroupOptions>
+
+interface RadioGroupState extends RovingState {
+  /** The key of the checked item. */
+  value: string | null
+  /** What a form reset returns to. */
+  initial: string | null
+  disabled: boolean
+  readOnly: boolean
+  required: boolean
+  name: string | undefined
+  form: string | undefined
+  formDisabled: boolean
+}
+
+const settingsOf = ({ disabled, readOnly, required, name, form }: RadioGroupOptions) => ({
+  disabled: disabled === true,
+  readOnly: readOnly === true,
+  required: required === true,
+  name,
+  form,
+})
+
+function radioGroupState(options: RadioGroupOptions): RadioGroupState {
+  const initial = options.value ?? options.defaultValue ?? null
+  return { ...settingsOf(options), value: initial, initial, formDisabled: false, stop: null }
+}
+
+const syncRadioGroup = (options: RadioGroupOptions): Partial<RadioGroupState> => ({
+  ...given({ value: options.value, initial: options.defaultValue }),
+  ...settingsOf(options),
+})
+
+const isGroupDisabled = ({ disabled, formDisabled }: RadioGroupState) => disabled || formDisabled
+
+/** The behaviour of a group of which one item can be checked. */
+function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
+  const { store, options, element } = context
+  const change = createChange(context)
+  const input = (key: string) => element('input', key) as HTMLInputElement | undefined
+  const roving = createRovingFocus(store, {
+    orientation: () => options().orientation ?? 'both',
+    disabled: ({ props }) => props.disabled === true || isGroupDisabled(store.get()),
+    focusable: ({ props }) => props.disabled !== true,
+    preferred: ({ key }) => key === store.get().value,
+  })
+  store.subscribe(({ keys }) => {
+    if (!keys.includes('value')) return
+    // As in native radios, Tab stops at the checked item, also when the page has checked it.
+    const { value } = store.get()
+    if (value === null) store.set({ stop: null })
+    else roving.remember(value)
+  })
+
+  /** Checks an item as the user would. Returns whether the change went through. */
+  function check(key: string, request: ChangeRequest): boolean {
+    if (isGroupDisabled(store.get()) || store.get().readOnly) return false
+    const isChanged = change('value', key, request)
+    if (isChanged) dispatchChange(input(key))
+    return isChanged
+  }
+
+  return {
+    check,
+    roving,
+    onKeyDown(event: KeyboardEvent, el: HTMLElement) {
+      const moved = roving.keydown(event, el)
+      if (moved && moved.key !== moved.from) check(moved.key, { reason: 'arrow-key', event })
+    },
+    formOf: (key: string) => input(key)?.form,
+    bindInput: (el: HTMLInputElement, { key, props }: AnyPart) =>
+      bindHiddenInput(el, {
+        checked: () => store.get().value === key,
+        subscribe: store.subscribe,
+        control: () => element('item', key),
+        activate(event) {
+          if (!props.disabled) check(key, { reason: 'item-press', event })
+        },
+        focus: roving.focus,
+        reset() {
+          if (!keepsValueOnReset(options().value, options().defaultValue))
+            change('value', store.get().initial, { reason: 'reset' })
+        },
+        disabled: (formDisabled) => store.set({ formDisabled }),
+      }),
+  }
+}
+
+type RadioGroupApi = ReturnType<typeof radioGroupApi>
+
+/** Keeps a press on a label from moving the focus into a disabled group. */
+function bindRadioGroup(el: HTMLElement, state: () => RadioGroupState): Release {
+  let pressed: Element | null = null
+  return releaseAll([
+    on(
+      el.ownerDocument,
+      'pointerdown',
+      (event) => {
+        const target = targetOf(event)
+        pressed = isGroupDisabled(state()) && target instanceof Element ? target.closest('label') : null
+      },
+      true,
+    ),
+    on(el, 'focusin', ({ target }) => {
+      if (pressed && (pressed as HTMLLabelElement).control === target) (target as HTMLElement).blur()
+    }),
+  ])
+}
+
+const flag = (isSet: boolean) => (isSet ? '' : undefined)
+
+function itemData(state: RadioGroupState, { key, props }: AnyPart): Attributes {
+  return {
+    'data-checked': flag(state.value === key),
+    'data-unchecked': flag(state.value !== key),
+    'data-disabled': flag(props.disabled || isGroupDisabled(state)),
+    'data-readonly': flag(state.readOnly),
+    'data-required': flag(state.required),
+  }
+}
+
+/** The parts of a radio group: its root, its items, and a hidden native radio for each, which forms see. */
+function radioSlots(slot: SlotMaker<RadioGroupState, RadioGroupApi>) {
+  return {
+    root: slot({
+      role: 'radiogroup',
+      state: (state) => ({ value: state.value, disabled: isGroupDisabled(state) }),
+      attrs: (state) => ({
+        'aria-disabled': isGroupDisabled(state) ? 'true' : undefined,
+        'aria-readonly': state.readOnly ? 'true' : undefined,
+        'aria-required': state.required ? 'true' : undefined,
+        'data-disabled': flag(isGroupDisabled(state)),
+      }),
+      bind: (el, { store }) => bindRadioGroup(el, store.get),
+    }),
+
+    item: slot({
+      props: { value: 'key', disabled: 'boolean' },
+      role: 'radio',
+      // While nothing is checked, the first item is the tab stop, so all hear of a change from or to null.
+      selects: selects({ value: ({ key }) => [key, null], stop: ({ key }) => [key, null] }),
+      state: (state, { key, props }) => ({
+        checked: state.value === key,
+        disabled: props.disabled === true || isGroupDisabled(state),
+      }),
+      attrs: (state, part) => ({
+        type: 'button',
+        'aria-checked': String(state.value === part.key),
+        disabled: flag(part.props.disabled === true),
+        'aria-disabled': part.props.disabled || isGroupDisabled(state) ? 'true' : undefined,
+        tabindex: part.props.disabled
+          ? undefined
+          : isGroupDisabled(state)
+            ? '-1'
+            : part.api.roving.tabIndex(state, part),
+        ...itemData(state, part),
+      }),
+      on: {
+        mousedown(event, { props, store }) {
+          if (props.disabled || isGroupDisabled(store.get())) event.preventDefault()
+        },
+        keydown(event, { api, key, el }) {
+          const form = event.key === 'Enter' && api.formOf(key)
+          if (!form) {
+            api.onKeyDown(event, el!)
+            return
+          }
+          // As in a native radio, Enter sends the form.
+          event.preventDefault()
+          if (!event.repeat) submitImplicitly(form)
+        },
+        keyup(event, { api, key, props, el }) {
+          // A native button makes a click of it.
+          if (event.key === ' ' && !(el instanceof HTMLButtonElement) && !props.disabled)
+            api.check(key, { reason: 'item-press', event })
+        },
+      },
+      press({ api, key, props }, event) {
+        event.preventDefault()
+        if (!props.disabled) api.check(key, { reason: 'item-press', event })
+      },
+      bind: (el, part) => part.api.roving.bind(el, part),
+    }),
+
+    input: slot({
+      props: { value: 'key', disabled: 'boolean' },
+      attrs: ({ name, form, required, initial, disabled }, { key, props, id }) => ({
+        type: 'radio',
+        // The browser validates required radios by their name.
+        name: name ?? (required ? id : undefined),
+        value: key,
+        form,
+        checked: flag(initial === key),
+        required: flag(required),
+        disabled: flag(disabled || props.disabled === true),
+        'aria-hidden': 'true',
+        tabindex: '-1',
+        style: HIDDEN_INPUT_STYLE,
+      }),
+      bind: (el, part) => part.api.bindInput(el as HTMLInputElement, part),
+    }),
+  }
+}
+
+export const radioGroupPrimitive = definePrimitive({
+  name: 'radio-group',
+  options: radioGroupOptions,
+  state: radioGroupState,
+  sync: syncRadioGroup,
+  api: radioGroupApi,
+  slots: radioSlots,
+})

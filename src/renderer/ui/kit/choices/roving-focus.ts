@@ -1,0 +1,209 @@
+import { createOrder } from '../kernel/document-order.ts'
+import { on, type Release, releaseAll } from '../kernel/events.ts'
+import type { AnyPart } from '../kernel/part.ts'
+import { type Orientation, rovingStop, stepFor } from './roving-rules.ts'
+
+export interface RovingState {
+  /** The key of the item at which Tab stops. */
+  stop: string | null
+}
+
+interface RovingStore {
+  get(): RovingState
+  set(patch: RovingState): void
+  subscribe(listener: () => void): Release
+}
+
+interface RovingOptions {
+  orientation(): Orientation
+  /** A disabled item may still take the focus. */
+  disabled(part: AnyPart): boolean
+  focusable(part: AnyPart): boolean
+  /** Whether the item should be the tab stop, until another one has had the focus. */
+  preferred(part: AnyPart): boolean
+}
+
+interface Item {
+  key: string
+  el: HTMLElement
+  part: AnyPart
+}
+
+/** A move of the focus to an item that can't take it yet. */
+interface PendingMove {
+  key: string
+  from: Element | null
+}
+
+function focusElement(el: HTMLElement): boolean {
+  el.focus()
+  return el.ownerDocument.activeElement === el
+}
+
+/** Gives a group of items one tab stop and moves the focus between them by key. */
+export function createRovingFocus(store: RovingStore, options: RovingOptions) {
+  const items = createOrder<Item>()
+  const keys = new WeakMap<Element, string>()
+  /** The item that had the focus last. */
+  let remembered: string | null = null
+  let pending: PendingMove | undefined
+  let focused: Element | undefined
+  /** The tab stop of a first render, before the items are in the page. */
+  let claimed: string | undefined
+  let isWriting = false
+  let isCheckQueued = false
+
+  const focusable = () => items.list().filter(({ part }) => options.focusable(part))
+
+  function writeStop(stop: string | null) {
+    isWriting = true
+    store.set({ stop })
+    isWriting = false
+  }
+
+  function check() {
+    const bound = items.list()
+    if (bound.length === 0 || (pending && !focusable().some(({ key }) => key === pending!.key))) return
+    const candidates = bound.map(({ key, part }) => ({
+      key,
+      disabled: options.disabled(part),
+      focusable: options.focusable(part),
+      preferred: options.preferred(part),
+    }))
+    writeStop(rovingStop(candidates, remembered))
+  }
+
+  function focusPending() {
+    const item = focusable().find(({ key }) => key === pending?.key)
+    if (!pending || !item) return
+    const { activeElement, body } = item.el.ownerDocument
+    // The user or a script may have moved the focus elsewhere meanwhile.
+    const isElsewhere = activeElement && activeElement !== body && activeElement !== pending.from
+    if (isElsewhere || focusElement(item.el)) pending = undefined
+  }
+
+  /** Checks once for all items that join, leave or change in the same task. */
+  function queueCheck() {
+    if (isCheckQueued) return
+    isCheckQueued = true
+    queueMicrotask(() => {
+      isCheckQueued = false
+      check()
+      focusPending()
+    })
+  }
+
+  function remember(key: string) {
+    remembered = key
+    writeStop(key)
+  }
+
+  function moveTo(key: string, from: Element | null) {
+    const before = remembered
+    const move = { key, from }
+    pending = move
+    remember(key)
+    setTimeout(() => {
+      focusPending()
+      if (pending !== move) return
+      pending = undefined
+      if (remembered === key) remembered = before
+      check()
+    })
+  }
+
+  /** Waits a task for an element that takes the place of the focused one. */
+  function awaitReplacement(key: string, el: Element) {
+    const move = { key, from: el }
+    pending = move
+    setTimeout(() => {
+      if (pending !== move) return
+      pending = undefined
+      queueCheck()
+    })
+  }
+
+  let stopBefore = store.get().stop
+  store.subscribe(() => {
+    const { stop } = store.get()
+    if (!isWriting && stopBefore !== null && stop === null) remembered = null
+    stopBefore = stop
+    if (!isWriting && items.size() > 0) queueCheck()
+  })
+
+  return {
+    bind(el: HTMLElement, part: AnyPart): Release {
+      const { key } = part
+      const earlierKey = keys.get(el)
+      keys.set(el, key)
+      const leave = items.add({ key, el, part })
+      // An element whose key changes is bound under the new one first.
+      if (earlierKey !== undefined && focused === el && remembered === earlierKey) remember(key)
+
+      const statusOf = () => `${options.disabled(part)} ${options.focusable(part)}`
+      let status = statusOf()
+      queueCheck()
+      const release = releaseAll([
+        on(el, 'focus', () => {
+          focused = el
+          remember(key)
+        }),
+        on(el, 'blur', () =>
+          // The browser also reports the removal of the focused element, which is released after that.
+          queueMicrotask(() => {
+            if (focused === el && el.ownerDocument.activeElement !== el) focused = undefined
+          }),
+        ),
+        part.onProps(() => {
+          if (statusOf() !== status) queueCheck()
+          status = statusOf()
+        }),
+      ])
+      return () => {
+        release()
+        leave()
+        queueCheck()
+        if (keys.get(el) !== key) return
+        keys.delete(el)
+        if (claimed === key) claimed = undefined
+        const { activeElement, body } = el.ownerDocument
+        const hadFocus = focused === el && (activeElement === el || activeElement === body)
+        if (focused === el) focused = undefined
+        if (hadFocus && !pending && store.get().stop === key) awaitReplacement(key, el)
+      }
+    },
+
+    tabIndex({ stop }: RovingState, part: AnyPart): '0' | '-1' {
+      if (stop !== null) return stop === part.key ? '0' : '-1'
+      if (options.focusable(part) && !options.disabled(part)) claimed ??= part.key
+      else if (claimed === part.key) claimed = undefined
+      return claimed === part.key ? '0' : '-1'
+    },
+
+    /** Moves the focus by a key that was pressed on an item. Returns nothing for a key that isn't the group's. */
+    keydown(event: KeyboardEvent, el: HTMLElement): { key: string; from: string } | undefined {
+      if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return
+      const all = focusable()
+      const index = all.findIndex((item) => item.el === el)
+      const step = stepFor(event.key, options.orientation(), getComputedStyle(el).direction === 'rtl')
+      if (index < 0 || step === undefined) return
+      event.preventDefault()
+      const ends = { first: 0, last: all.length - 1 }
+      const next = typeof step === 'string' ? ends[step] : index + step
+      // The arrows go on at the other end.
+      const target = all.at(next % all.length)!
+      if (target.el !== el && !focusElement(target.el)) moveTo(target.key, el)
+      return { key: target.key, from: all[index]!.key }
+    },
+
+    /** Makes an item the tab stop, as if it had had the focus. */
+    remember,
+
+    /** Focuses the tab stop. */
+    focus() {
+      const all = focusable()
+      const item = all.find(({ key }) => key === store.get().stop) ?? all[0]
+      item?.el.focus()
+    },
+  }
+}
