@@ -44,6 +44,7 @@ export function configOf(port: number): DesktopConfig {
     connectorClients: '',
     sttStreamUrl: '',
     realtimeUrl: '',
+    sessionScope: '',
   }
 }
 
