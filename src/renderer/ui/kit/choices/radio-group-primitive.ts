@@ -6,7 +6,7 @@ import { type ValuesOf, value } from '../kernel/kinds.ts'
 import type { AnyPart, Attributes } from '../kernel/part.ts'
 import { type Context, definePrimitive, given, type SlotMaker } from '../kernel/primitive.ts'
 import { selects } from '../kernel/selects.ts'
-import { createRovingFocus, type RovingState } from './roving-focus.ts'
+import { createRovingFocus, type MoveByKey, type RovingState } from './roving-focus.ts'
 import type { Orientation } from './roving-rules.ts'
 
 const radioGroupOptions = {
@@ -20,6 +20,7 @@ const radioGroupOptions = {
   form: 'string',
   /** The arrows that move the choice. By default all, as in native radios. */
   orientation: value<Orientation>(),
+  move: value<MoveByKey>(),
   debug: 'boolean',
 } as const
 
@@ -65,6 +66,7 @@ function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
   const input = (key: string) => element('input', key) as HTMLInputElement | undefined
   const roving = createRovingFocus(store, {
     orientation: () => options().orientation ?? 'both',
+    move: () => options().move,
     disabled: ({ props }) => props.disabled === true || isGroupDisabled(store.get()),
     focusable: ({ props }) => props.disabled !== true,
     preferred: ({ key }) => key === store.get().value,

@@ -50,6 +50,17 @@ it('swaps the horizontal arrows in a page that is read from right to left', asyn
   expect(checked()).toBe('M')
 })
 
+it('leaves the keys to a group that brings its own', async () => {
+  const move = ({ key }: KeyboardEvent, from: string, keys: string[]) =>
+    key === 'ArrowDown' ? keys[keys.indexOf(from) + 2] : undefined
+  await render(<Sizes move={move} defaultValue="S" />)
+  radio('S').focus()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(checked()).toBe('S')
+  await userEvent.keyboard('{ArrowDown}')
+  expect([focused(), checked()]).toEqual(['L', 'L'])
+})
+
 it('renders only the two choices between which the value moves, and makes the new one the tab stop', async () => {
   await render(<Sizes defaultValue="S" />)
   await soon(stops).toEqual(['S'])

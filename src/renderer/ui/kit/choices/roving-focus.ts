@@ -14,7 +14,12 @@ interface RovingStore {
   subscribe(listener: () => void): Release
 }
 
+/** Returns the key of the item to which a key press moves the focus, or nothing when it doesn't. */
+export type MoveByKey = (event: KeyboardEvent, from: string, keys: string[]) => string | undefined
+
 interface RovingOptions {
+  /** Takes the place of the arrows, for items that stand in a grid. */
+  move(): MoveByKey | undefined
   orientation(): Orientation
   /** A disabled item may still take the focus. */
   disabled(part: AnyPart): boolean
@@ -131,6 +136,15 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     if (!isWriting && items.size() > 0) queueCheck()
   })
 
+  const moveByArrow: MoveByKey = ({ key, ctrlKey, metaKey, target }, from, all) => {
+    const isRtl = getComputedStyle(target as Element).direction === 'rtl'
+    const step = ctrlKey || metaKey ? undefined : stepFor(key, options.orientation(), isRtl)
+    if (step === undefined) return
+    if (typeof step === 'string') return all.at(step === 'first' ? 0 : -1)
+    // The arrows go on at the other end.
+    return all.at((all.indexOf(from) + step) % all.length)
+  }
+
   return {
     bind(el: HTMLElement, part: AnyPart): Release {
       const { key } = part
@@ -182,18 +196,21 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
 
     /** Moves the focus by a key that was pressed on an item. Returns nothing for a key that isn't the group's. */
     keydown(event: KeyboardEvent, el: HTMLElement): { key: string; from: string } | undefined {
-      if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return
+      if (event.defaultPrevented || event.altKey) return
       const all = focusable()
-      const index = all.findIndex((item) => item.el === el)
-      const step = stepFor(event.key, options.orientation(), getComputedStyle(el).direction === 'rtl')
-      if (index < 0 || step === undefined) return
+      const from = all.find((item) => item.el === el)?.key
+      if (from === undefined) return
+      const move = options.move() ?? moveByArrow
+      const key = move(
+        event,
+        from,
+        all.map((item) => item.key),
+      )
+      if (key === undefined) return
       event.preventDefault()
-      const ends = { first: 0, last: all.length - 1 }
-      const next = typeof step === 'string' ? ends[step] : index + step
-      // The arrows go on at the other end.
-      const target = all.at(next % all.length)!
-      if (target.el !== el && !focusElement(target.el)) moveTo(target.key, el)
-      return { key: target.key, from: all[index]!.key }
+      const target = all.find((item) => item.key === key)
+      if (key !== from && !(target && focusElement(target.el))) moveTo(key, el)
+      return { key, from }
     },
 
     /** Makes an item the tab stop, as if it had had the focus. */

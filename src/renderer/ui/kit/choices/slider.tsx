@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
 import { classNames } from '../class-names.ts'
 import { createDragSession } from '../controls/drag.ts'
 import styles from './slider.module.css'
@@ -60,6 +60,7 @@ export function Slider<Value extends number | readonly number[]>({
   const gesture = useRef({
     values: values as readonly number[],
     start: undefined as readonly number[] | undefined,
+    isKeyDown: false,
   })
   gesture.current.values = values
   const shaped = (list: readonly number[]) => (typeof value === 'number' ? list[0]! : list) as Value
@@ -75,8 +76,14 @@ export function Slider<Value extends number | readonly number[]>({
   function commit() {
     const { start, values: last } = gesture.current
     gesture.current.start = undefined
+    gesture.current.isKeyDown = false
     if (start?.some((each, i) => each !== last[i])) onValueCommit?.(shaped(last))
   }
+  useEffect(() => {
+    const session = drags.current
+    if (disabled) session.cancel()
+    return session.cancel
+  }, [disabled])
   const focusThumb = (index: number) => root.current?.querySelectorAll('input')[index]?.focus()
 
   function press(event: PointerEvent<HTMLDivElement>) {
@@ -149,8 +156,13 @@ export function Slider<Value extends number | readonly number[]>({
               disabled={disabled}
               aria-label={thumbLabels?.[i] ?? ariaLabel}
               aria-valuetext={say(each)}
-              onChange={({ target }) => move(i, target.valueAsNumber)}
+              onChange={({ target }) => {
+                move(i, target.valueAsNumber)
+                // Assistive technology changes the value without a key.
+                if (!gesture.current.isKeyDown) commit()
+              }}
               onKeyDown={(event) => {
+                gesture.current.isKeyDown = true
                 const direction = largeStepOf(event)
                 if (direction === 0) return
                 event.preventDefault()
