@@ -48,7 +48,7 @@ import type { Surfaces } from '../../surfaces/install.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import { narrowScope } from '../../tasks/delegation/narrow-scope.ts'
 import { isTaskText } from '../../tasks/own-texts.ts'
-import { resultOfAsk } from '../../tasks/reports/result-of-ask.ts'
+import { resultOfAsk, searchTaskResults } from '../../tasks/reports/task-results.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
@@ -435,7 +435,13 @@ export function createLiveLoop(params: LiveLoopParams) {
     history_search: historySearchTool(
       log,
       (askId) => resultOfAsk(askId, params.tasks()),
-      coding.history.search,
+      async (words) => {
+        const work = [
+          searchTaskResults(words, params.tasks()),
+          await coding.history.search(words).catch(() => ''),
+        ]
+        return work.filter(Boolean).join('\n\n')
+      },
     ),
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(connected.search),

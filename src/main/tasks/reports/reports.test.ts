@@ -10,7 +10,7 @@ import { reportsFolder, tasksFolder } from '../work-folder.ts'
 import { reportPlanUpdate, taskResultPlanUpdate } from './plan-rows.ts'
 import { createReportFiler } from './report-file.ts'
 import { reportTitle } from './report-title.ts'
-import { resultOfAsk } from './result-of-ask.ts'
+import { resultOfAsk, searchTaskResults } from './task-results.ts'
 import { withoutServiceIds } from './without-service-ids.ts'
 
 const finding = `The session cookie is set without "Secure". **Two** pages are open.\n\n${'Detail. '.repeat(80)}`
@@ -86,6 +86,18 @@ it('finds what became of the task that an ask started or joined', () => {
   expect(resultOfAsk('a2', tasks)).toEqual(found)
   expect(resultOfAsk('a3', tasks)).toEqual({ status: 'failed', gist: 'The disk is full.' })
   expect(resultOfAsk('a4', tasks)).toBeNull()
+})
+
+it('finds the tasks that the user started without the planner', () => {
+  const tasks = [
+    taskRecord('one', { goal: 'Research ferries to Capri', summary: 'The last one leaves at 20:10.' }),
+    taskRecord('two', { goal: 'Research ferries to Ischia', trigger: 'delegate' }),
+    taskRecord('three', { goal: 'Fix the cart', status: 'running' }),
+  ]
+  const found = searchTaskResults('ferries', tasks)
+  expect(found).toContain('completed: Research ferries to Capri; The last one leaves at 20:10.')
+  expect(found).not.toMatch(/Ischia|cart/)
+  expect(searchTaskResults('hotels', tasks)).toBe('')
 })
 
 const REF = 'abcdefghijklmnopqrst'

@@ -44,13 +44,13 @@ function hitText(hit: ActionLogHit, resultOf?: ResultOf): string {
 }
 
 /**
- * Finds the user's earlier asks by words, by time, or both, and by words also the work of their coding agents. Without
- * either, returns how the last asks went.
+ * Finds the user's earlier asks by words, by time, or both, and by words also the work of background tasks and coding
+ * agents. Without either, returns how the last asks went.
  */
 export function historySearchTool(
   log: Pick<ActionLog, 'search' | 'thread' | 'entries'>,
   resultOf?: ResultOf,
-  searchCodingSessions = async (_words: string) => '',
+  searchOtherWork = async (_words: string) => '',
 ): LoopTool {
   return free(async ({ ask_id, step }) => {
     const query = wordsOf(step)
@@ -68,15 +68,15 @@ export function historySearchTool(
       log.search(query, query ? HITS_MAX : WINDOW_HITS_MAX, within, { excludeAskId: ask_id }).catch(() => [])
     const inside = await search(window)
     const hits = inside.length === 0 && hasWindow && query ? await search({}) : inside
-    const coding = query ? await searchCodingSessions(query).catch(() => '') : ''
-    if (hits.length === 0) return coding ? found(coding) : empty()
+    const other = query ? await searchOtherWork(query).catch(() => '') : ''
+    if (hits.length === 0) return other ? found(other) : empty()
     const ids = hits.flatMap(({ outputs, artifact }) =>
       [...outputs, ...(artifact ? [artifact] : [])].map(({ id }) => id),
     )
     const texts = [
       ...(hits === inside ? [] : [OUTSIDE_WINDOW]),
       ...hits.map((hit) => hitText(hit, resultOf)),
-      ...(coding && hits[0]!.match !== 'id' ? [coding] : []),
+      ...(other && hits[0]!.match !== 'id' ? [other] : []),
     ]
     const [out, data] = [texts.join('\n\n'), { outputs: [...new Set(ids)] }]
     return hits[0]!.match === 'id' ? { ok: true, out, data } : found(out, data)

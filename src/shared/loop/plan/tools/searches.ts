@@ -3,7 +3,7 @@ import { plannerTool } from './planner-tool.ts'
 
 export const historySearch = plannerTool({
   description:
-    "Finds the user's earlier asks to Jarn, with what was done, read and written for them, and past sessions of their coding agents.",
+    "Finds the user's earlier asks to Jarn, with what was done, read and written for them, the results of background tasks, and past sessions of their coding agents.",
   target:
     'search words; may be empty when a time window is given. Without either, it returns how the last asks went, step by step and why, for a user who asks about that. The id of an ask or output in the thread returns its whole text, for one that ends in "…"',
   input: z.object({
