@@ -132,6 +132,70 @@ test('acts on elements without the pointer, and refuses a password field', async
   expect(state.pointer).toEqual({ x: 0, y: 0 })
 })
 
+test('reads the window that is named, not the front one, and goes on when another has closed', async () => {
+  const setting = createApps()
+  const { windows } = setting.apps[0]!
+  const frame = { x: 0, y: 0, w: 300, h: 200 }
+  const second = { id: 43, role: 'AXWindow', frame, children: [{ role: 'AXButton', title: 'Second', frame }] }
+  const closed: StandInElement & { id: number } = { id: 44, role: 'AXWindow', frame: { ...frame, x: 9 } }
+  closed.fault = 'gone'
+  windows.push(closed, second)
+  const { run } = setUp(setting)
+  expect(await run(['dump', '--hwnd=43', '--focused-window'])).toMatchObject({
+    elements: [{ label: 'Second' }],
+    windows: [{ id: 43 }],
+  })
+  expect(await run(['dump'])).toMatchObject({ windows: [{ id: 41 }, { id: 43 }] })
+})
+
+test('clicks and scrolls without the pointer where the element tells how, and refuses elsewhere', async () => {
+  const setting = createApps()
+  const [field, list] = setting.apps[0]!.windows[0]!.children!
+  field!.children!.push({
+    role: 'AXTextField',
+    title: 'Tag',
+    value: '',
+    frame: { x: 420, y: 320, w: 80, h: 24 },
+  })
+  const bar: StandInElement = { role: 'AXScrollBar', value: 0.25, frame: NOWHERE }
+  list!.scrollBar = bar
+  list!.children = [{ role: 'AXGroup', frame: { ...list!.frame, h: 450 }, children: list!.children! }, bar]
+  const { run, state, memory } = setUp(setting)
+  expect(await run(['pidclick', '430', '330', 'left'])).toMatchObject({ ok: true, method: 'ax-focus' })
+  expect(state.focused?.title).toBe('Tag')
+  expect(await run(['pidclick', '130', '330', 'left'])).toMatchObject({ ok: true, method: 'ax-press' })
+  for (const kind of ['right', 'double'])
+    expect(await run(['pidclick', '130', '330', kind])).toMatchObject({ error: 'pid-click-unsupported' })
+  const scroll = (dir: string, amount: number) =>
+    run(['pidscroll', '130', '370', `--dir=${dir}`, `--amount=${amount}`])
+  expect(await scroll('down', 1)).toMatchObject({ changed: true, atEdge: false, scroll: { after: 0.5 } })
+  expect(await scroll('down', 9)).toMatchObject({ changed: true, atEdge: true })
+  expect(bar.value).toBe(1)
+  expect(await scroll('left', 1)).toMatchObject({ error: 'pid-scroll-unsupported' })
+  expect(await run(['scrollto', String(NOTES), 'scrolled'])).toMatchObject({ ok: true, exact: false })
+  expect(state.actions.at(-1)).toMatch('AXScrollToVisible')
+  expect(state.pointer).toEqual({ x: 0, y: 0 })
+  expect(memory.faults).toEqual([])
+})
+
+test('tells a press that opens a dialog from one that failed', async () => {
+  const setting = createApps()
+  const frame = { x: 120, y: 320, w: 80, h: 24 }
+  const open = { role: 'AXMenuItem', title: 'Open…', frame, opensDialog: true }
+  const file = {
+    role: 'AXMenuItem',
+    title: 'File',
+    frame,
+    children: [{ role: 'AXMenu', frame, children: [open] }],
+  }
+  setting.apps[0]!.menuBar = { role: 'AXMenuBar', frame, children: [file, file] }
+  setting.apps[0]!.windows[0]!.children![0]!.children![1]!.opensDialog = true
+  const { run } = setUp(setting)
+  expect(await run(['pressat', '130', '330'])).toMatchObject({ ok: false, error: 'maybe-acted' })
+  const request = { op: 'press', pid: NOTES, path: ['File', 'Open…'] }
+  expect(await run(['menu'], JSON.stringify(request))).toMatchObject({ pressed: false, maybeLanded: true })
+})
+
 test('moves the window that the caller means, and leaves the app’s others', async () => {
   const setting = createApps()
   const [window] = setting.apps[0]!.windows
@@ -143,6 +207,31 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(second.frame).toEqual({ x: 40, y: 50, w: 310, h: 210 })
   expect(window!.frame).toMatchObject({ x: 100, y: 60 })
   expect(await move(0, 0, 300, 200, 9, 9, 9, 9)).toMatchObject({ error: 'window-not-found' })
+  expect(memory.faults).toEqual([])
+})
+
+test('maps the controls around the content of a window, and reads their tooltips', async () => {
+  const setting = createApps()
+  const frame = { x: 100, y: 60, w: 40, h: 20 }
+  const bold = { role: 'AXButton', frame, more: { AXDescription: 'Bold', AXHelp: 'Make the text bold' } }
+  const toolbar = { role: 'AXToolbar', title: 'Format', frame, children: [bold] }
+  const below = { ...frame, y: 200 }
+  const table = {
+    role: 'AXTable',
+    frame: below,
+    children: [{ role: 'AXButton', title: 'In a row', frame: below }],
+  }
+  setting.apps[0]!.windows[0]!.children = [toolbar, table]
+  const { run, memory } = setUp(setting)
+  const uimap = (request: object) => run(['uimap'], JSON.stringify({ pid: NOTES, ...request }))
+  expect(await uimap({ op: 'scan' })).toMatchObject({
+    window: { role: 'AXWindow', title: 'Notes' },
+    rows: [{ label: 'Bold', labelSource: 'description', group: { label: 'Format' }, inToolbar: true, frame }],
+    partial: false,
+  })
+  expect(await uimap({ op: 'tooltip', points: [{ x: 110, y: 70 }] })).toMatchObject({
+    results: [{ i: 0, text: 'Make the text bold' }],
+  })
   expect(memory.faults).toEqual([])
 })
 

@@ -1,6 +1,6 @@
 import { centreInside, type Frame } from '../../../shared/desktop/frame.ts'
 import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts'
-import { Refusal, shows } from '../../program/commands/command.ts'
+import { MAYBE_ACTED, Refusal, shows } from '../../program/commands/command.ts'
 import type { Attributes } from '../elements/attributes.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
@@ -152,7 +152,12 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
         objects.release(() => {
           const button = objects.elementOf(attributes.read(elementOf(choice).window, 'AXCloseButton'))
           if (!button) throw new Refusal('no-close-button')
-          attributes.perform(button, 'AXPress')
+          try {
+            attributes.perform(button, 'AXPress')
+          } catch (error) {
+            // It asks the user first.
+            if ((error as Error).message !== MAYBE_ACTED) throw error
+          }
         })
         const isGone = async () => !listWindows('all').some((each) => each.id === id && each.pid === pid)
         return shows(isGone, CLOSE_MS, signal)

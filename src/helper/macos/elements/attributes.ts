@@ -1,14 +1,16 @@
-import { Refusal } from '../../program/commands/command.ts'
+import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 
 /** An app that hangs must not hold up the helper for longer. */
 const ANSWER_SECONDS = 0.5
 
+const NO_ANSWER = -25204
+
 /** The error words for the codes of the accessibility functions. Others mean that the element lacks the attribute. */
 const REFUSALS: Record<number, string> = {
   [-25202]: 'stale-target',
-  [-25204]: 'app-not-responding',
+  [NO_ANSWER]: 'app-not-responding',
   [-25206]: 'action-unsupported',
   [-25211]: 'not-trusted',
 }
@@ -71,6 +73,11 @@ export function createAttributes({ functions: mac }: MacSystem, objects: Objects
     },
     set: (element: Ref, attribute: string, value: Ref) =>
       check(mac.AXUIElementSetAttributeValue(element, name(attribute), value)),
-    perform: (element: Ref, action: string) => check(mac.AXUIElementPerformAction(element, name(action))),
+    /** An app answers only when it has finished: one that opens a menu or a dialog does so after that is closed. */
+    perform(element: Ref, action: string): void {
+      const code = mac.AXUIElementPerformAction(element, name(action))
+      if (code === NO_ANSWER) throw new Refusal(MAYBE_ACTED)
+      check(code)
+    },
   }
 }

@@ -5,7 +5,7 @@ import { isSamePlace, rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import type { FindDeps } from './find-element.ts'
 import { isDialog } from './kinds.ts'
-import { readWindow, type WindowReading } from './read-window.ts'
+import { readWindow, unlessGone, type WindowReading } from './read-window.ts'
 
 const DEFAULT_BUDGET_MS = 2000
 
@@ -75,12 +75,12 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
     const started = performance.now()
     const wanted = window ? listWindows('all').find(({ id }) => id === window) : undefined
     const pid = wanted?.pid ?? named ?? frontPid()
-    const readings = windowsOf(pid)
-      .slice(0, focusedWindow ? 1 : undefined)
-      .map((ref) =>
-        readWindow(ref, readElement, { deadline: started + (budgetMs ?? DEFAULT_BUDGET_MS), scrolled }),
-      )
-      .filter((reading) => !wanted || isSamePlace(reading.window.frame, wanted))
+    const options = { deadline: started + (budgetMs ?? DEFAULT_BUDGET_MS), scrolled }
+    const all = windowsOf(pid)
+    const meant = wanted
+      ? all.filter((ref) => isSamePlace(unlessGone(() => readElement(ref))?.frame, wanted))
+      : all.slice(0, focusedWindow ? 1 : undefined)
+    const readings = meant.flatMap((ref) => unlessGone(() => readWindow(ref, readElement, options)) ?? [])
     if (readings.length === 0) throw new Refusal('no-window')
 
     const own = listWindows('on-screen').filter((each) => each.pid === pid)

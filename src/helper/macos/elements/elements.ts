@@ -2,7 +2,6 @@ import type { ElementAction, ElementActions, Elements } from '../../program/back
 import { Refusal } from '../../program/commands/command.ts'
 import { createDump } from './dump.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
-import { createElementReader } from './read-element.ts'
 
 const ACTIONS: Record<
   Exclude<ElementAction['kind'], 'set-value'>,
@@ -14,19 +13,18 @@ const ACTIONS: Record<
   select: { attribute: 'AXSelected' },
 }
 
-interface ElementsDeps extends Omit<FindDeps, 'readElement'> {
+interface ElementsDeps extends FindDeps {
   frontPid(): number
 }
 
 /** The elements of other apps' windows. */
 export function createElements(deps: ElementsDeps): { elements: Elements; elementActions: ElementActions } {
   const { objects, attributes } = deps
-  const reads = { ...deps, readElement: createElementReader(objects, attributes) }
-  const { idOf, describe, refAt, windowAt } = createFinder(reads)
+  const { idOf, describe, refAt, windowAt } = createFinder(deps)
 
   return {
     elements: {
-      dump: createDump({ ...reads, idOf }),
+      dump: createDump({ ...deps, idOf }),
       focused: async () =>
         objects.release(() => {
           const ref = objects.elementOf(attributes.read(attributes.desktop, 'AXFocusedUIElement'))

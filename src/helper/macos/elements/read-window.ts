@@ -25,6 +25,16 @@ function meet(one: Frame, other: Frame): Frame {
 const hasArea = (frame: Frame | undefined): frame is Frame =>
   frame !== undefined && frame.w > 0 && frame.h > 0
 
+/** Returns undefined when the element has disappeared since its parent was read. */
+export function unlessGone<Result>(read: () => Result): Result | undefined {
+  try {
+    return read()
+  } catch (error) {
+    if ((error as Error).message !== 'stale-target') throw error
+    return undefined
+  }
+}
+
 /**
  * Reads what is visible in a window. Unless `scrolled` is set, an element that is scrolled out of view is skipped with
  * all that is in it.
@@ -38,12 +48,12 @@ export function readWindow(
   let hasEnded = false
   const reading: WindowReading = { window, elements: [], visited: 1, offscreen: 0, partial: false }
 
-  /** Returns undefined for an element that has gone. An app that stops answering ends the reading. */
+  /** An app that stops answering ends the reading. */
   function tryToRead(ref: Ref): ReadElement | undefined {
     try {
-      return readElement(ref)
-    } catch (error) {
-      if ((error as Error).message !== 'stale-target') hasEnded = true
+      return unlessGone(() => readElement(ref))
+    } catch {
+      hasEnded = true
       return undefined
     }
   }

@@ -6,7 +6,7 @@ import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
-import { createElementReader } from './read-element.ts'
+import type { ElementReader } from './read-element.ts'
 
 const BROWSERS =
   /^(arc|brave|chromium|comet|dia|duckduckgo|firefox|google chrome|microsoft edge|opera|orion|safari|tor browser|vivaldi|zen)\b/i
@@ -27,14 +27,19 @@ interface TabStrip {
 interface TabsDeps {
   objects: Objects
   attributes: Attributes
+  readElement: ElementReader
   running: RunningApps
   windows: Windows
 }
 
 /** The commands for the tabs of browsers and other apps. */
-export function createTabCommands({ objects, attributes, running, windows }: TabsDeps): Commands {
-  const readElement = createElementReader(objects, attributes)
-
+export function createTabCommands({
+  objects,
+  attributes,
+  readElement,
+  running,
+  windows,
+}: TabsDeps): Commands {
   function readStrip(window: Ref, deadline: number): TabStrip {
     const { label: title, frame, children } = readElement(window)
     const strip: TabStrip = { title, frame, tabs: [], url: '' }

@@ -26,6 +26,9 @@ export interface StandInElement {
   selected?: boolean
   /** It has just disappeared, or its app hangs. */
   fault?: 'gone' | 'hangs'
+  /** A press opens a dialog, and the app answers when that is closed. */
+  opensDialog?: boolean
+  scrollBar?: StandInElement
   /** Further attributes, by their names. */
   more?: Record<string, string | number>
   children?: StandInElement[]
@@ -122,6 +125,11 @@ export function createDesk(apps: StandInApp[]) {
       AXSelected: () => (element.selected === undefined ? undefined : boolean(element.selected)),
       AXChildren: () => list((element.children ?? []).map(copyOf)),
       AXWindow: () => copyOf(windowOf(element)!),
+      AXVerticalScrollBar: () => element.scrollBar && copyOf(element.scrollBar),
+      AXParent: () => {
+        const parent = allElements(windowOf(element)!).find(({ children }) => children?.includes(element))
+        return parent && copyOf(parent)
+      },
     }
     const own = element.more?.[name]
     return values[name]?.() ?? (own === undefined ? undefined : contentOf(own))
@@ -204,7 +212,8 @@ export function createDesk(apps: StandInApp[]) {
       const attribute = nameOf(name)
       if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
       const element = thingOf(ref) as StandInElement
-      if (attribute === 'AXValue') element.value = nameOf(value)
+      if (attribute === 'AXValue') element.value = find(value).content as string | number
+      if (attribute === 'AXFocused') state.focused = element
       const { x = 0, y = 0 } = find(value).content as Partial<Point>
       if (attribute === 'AXPosition') element.frame = { ...element.frame, x, y }
       if (attribute === 'AXSize') element.frame = { ...element.frame, w: x, h: y }
@@ -212,8 +221,9 @@ export function createDesk(apps: StandInApp[]) {
       return 0
     },
     AXUIElementPerformAction(ref: Ref, action: Ref) {
-      state.actions.push(`${nameOf(action)} ${(thingOf(ref) as StandInElement).title}`)
-      return 0
+      const { title, opensDialog } = thingOf(ref) as StandInElement
+      state.actions.push(`${nameOf(action)} ${title}`)
+      return opensDialog ? FAULTS.hangs : 0
     },
     AXUIElementCopyElementAtPosition(_desktop: Ref, x: number, y: number, result: bigint) {
       const found = elementAt({ x, y })

@@ -109,6 +109,7 @@ export function createMemory() {
     CFBooleanGetTypeID: () => TYPE_IDS.boolean,
     CFBooleanGetValue: (ref: Ref) => find(ref, 'boolean').content,
     CFNumberGetTypeID: () => TYPE_IDS.number,
+    CFNumberCreate: (_: null, _type: number, value: bigint) => make('number', koffi.decode(value, 'double')),
     CFNumberGetValue(ref: Ref, _type: number, result: bigint) {
       koffi.encode(result, 'double', find(ref, 'number').content)
       return true

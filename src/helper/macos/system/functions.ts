@@ -40,6 +40,7 @@ export interface MacFunctions {
   CFBooleanGetTypeID(): number
   CFBooleanGetValue(value: Ref): boolean
   CFNumberGetTypeID(): number
+  CFNumberCreate(allocator: null, type: number, value: Float64Array): Ref
   CFNumberGetValue(value: Ref, type: number, number: Out<number>): boolean
   CFURLGetTypeID(): number
   CFURLGetString(address: Ref): Ref
@@ -157,6 +158,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CFBooleanGetTypeID: ['uint64_t'],
     CFBooleanGetValue: ['bool', REF],
     CFNumberGetTypeID: ['uint64_t'],
+    CFNumberCreate: [REF, REF, 'int64_t', 'void *'],
     CFNumberGetValue: ['bool', REF, 'int64_t', out('double')],
     CFURLGetTypeID: ['uint64_t'],
     CFURLGetString: [REF, REF],

@@ -77,6 +77,7 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
       names.set(text, known)
       return known
     },
+    number: (value: number) => own(mac.CFNumberCreate(null, DOUBLE, Float64Array.of(value))),
     yes: () => constant('kCFBooleanTrue'),
     no: () => constant('kCFBooleanFalse'),
     point: ({ x, y }: Point) => own(mac.AXValueCreate(POINT, { x, y })),

@@ -25,6 +25,9 @@ export class Refusal extends Error {
   }
 }
 
+/** The error of an action that an app hasn't confirmed. It may have happened, so it must not be repeated unseen. */
+export const MAYBE_ACTED = 'maybe-acted'
+
 export const pause = (ms: number, signal: AbortSignal) => sleep(ms, undefined, { signal })
 
 const LOOK_EVERY_MS = 20

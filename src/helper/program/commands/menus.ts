@@ -1,6 +1,6 @@
 import type { HelperInputs } from '../../../shared/desktop/helper/commands.ts'
 import type { Apps, Menus } from '../back.ts'
-import { type Commands, pause, requestOf } from './command.ts'
+import { type Commands, MAYBE_ACTED, pause, requestOf } from './command.ts'
 
 /** How long a command may take to open a window or a dialog. */
 const SETTLE_MS = 150
@@ -12,13 +12,19 @@ export const createMenuCommands = (menus: Menus, apps: Apps | undefined): Comman
     if (asked.op === 'list') return { ok: true, ...(await menus.list(pid)) }
     const { path } = asked
     const frontBefore = await apps?.front()
-    await menus.press(pid, path)
+    const pressed = await menus.press(pid, path).then(
+      () => true,
+      (error: Error) => {
+        if (error.message !== MAYBE_ACTED) throw error
+        return false
+      },
+    )
     await pause(SETTLE_MS, signal)
     const frontAfter = await apps?.front()
     return {
       ok: true,
-      pressed: true,
-      maybeLanded: false,
+      pressed,
+      maybeLanded: !pressed,
       path,
       ...(frontBefore && { frontBefore }),
       ...(frontAfter && { frontAfter }),
