@@ -4,6 +4,7 @@ import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-bu
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
 import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
+import { GlassBuds } from '../../../../src/renderer/ui/glass/surfaces/glass-buds.tsx'
 import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
 import {
   GlassDialogClose,
@@ -93,7 +94,7 @@ const Menu = () => (
           <PopoverDescription>
             Jarn looks when you ask about something. The picture is not stored, and nobody else sees it.
           </PopoverDescription>
-          <PopoverClose>Got it</PopoverClose>
+          <PopoverClose data-glass-pick="">Got it</PopoverClose>
         </GlassPopoverContent>
       </Popover>
     </div>
@@ -115,6 +116,39 @@ const Question = () => (
     </Dialog>
   </>
 )
+
+/** A dialog that asks inside one card of the page, and leaves the text beside it as it is. */
+const InlineQuestion = () => (
+  <>
+    <div className="busy" />
+    <div className="pane">
+      <p>Everything in this pane waits for the answer.</p>
+      <Dialog alert defaultOpen>
+        <GlassDialogContent inline>
+          <DialogTitle>Leave without saving?</DialogTitle>
+          <GlassDialogFooter>
+            <GlassDialogClose>Stay</GlassDialogClose>
+            <GlassDialogClose tone="danger">Leave</GlassDialogClose>
+          </GlassDialogFooter>
+        </GlassDialogContent>
+      </Dialog>
+    </div>
+  </>
+)
+
+function Drops() {
+  const [areOut, setOut] = useState(false)
+  return (
+    <>
+      <div className="busy" />
+      <GlassBuds areOut={areOut}>
+        <GlassButton onClick={() => setOut(!areOut)}>Share</GlassButton>
+        <GlassButton>Copy</GlassButton>
+        <GlassButton>Send</GlassButton>
+      </GlassBuds>
+    </>
+  )
+}
 
 const Reveals = () => (
   <div className="row">
@@ -211,6 +245,12 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     play: () => document.querySelector<HTMLElement>('[data-slot="popover-trigger"]')!.click(),
   },
   'control glass dialog': { height: 320, content: <Question /> },
+  'control glass dialog in a pane': { height: 320, content: <InlineQuestion /> },
+  'control glass buds': {
+    height: 120,
+    content: <Drops />,
+    play: () => document.querySelector('button')!.click(),
+  },
   'control glass reveal': { content: <Reveals /> },
   'control glass haze': { height: 200, content: <Haze /> },
   'control input error': {

@@ -53,6 +53,36 @@ it('follows the pointer that holds it a little, and goes back to its own place',
   expect(left()).toBe(before)
 })
 
+it('keeps to the pointer that holds it while the page moves it away', async () => {
+  const page = (left: number) => <GlassButton style={{ margin: 40, marginLeft: left }}>Allow</GlassButton>
+  const view = await render(page(40))
+  await soon(areReady).toBe(true)
+  const [button] = hosts()
+  point('pointerdown', button!)
+  await soon(() => button!.style.scale).not.toBe('')
+  await view.rerender(page(240))
+  const moved = () => {
+    const { left, width } = button!.getBoundingClientRect()
+    return left + width / 2 - button!.offsetLeft - button!.offsetWidth / 2
+  }
+  await soon(moved).toBeLessThan(-4)
+  point('pointerup', button!)
+  await soon(() => button!.style.cssText).not.toMatch(/translate|scale/)
+})
+
+it('swells briefly for a new label', async () => {
+  const view = await render(<GlassButton>Allow</GlassButton>)
+  await soon(areReady).toBe(true)
+  const [button] = hosts()
+  const widest = { scale: 1 }
+  new MutationObserver(() => {
+    widest.scale = Math.max(widest.scale, Number.parseFloat(button!.style.scale || '1'))
+  }).observe(button!, { attributeFilter: ['style'] })
+  await view.rerender(<GlassButton>Allowed</GlassButton>)
+  await soon(() => widest.scale > 1.02).toBe(true)
+  await soon(() => button!.style.scale).toBe('')
+})
+
 it('dresses a link, which stays a link', async () => {
   await render(
     <GlassButton asChild icon={<i>↗</i>} iconPosition="start" className="wide">

@@ -24,7 +24,7 @@ interface GlassButtonProps extends Omit<BareButtonProps, 'children'> {
   asChild?: boolean
 }
 
-/** A button of glass. A new label or icon appears letter by letter. */
+/** A button of glass. It swells for a new label, which appears letter by letter. */
 export function GlassButton({
   children,
   icon,
@@ -44,6 +44,7 @@ export function GlassButton({
         isPressable
         canPull={pull}
         tint={tint}
+        greeting={typeof label === 'string' ? label : undefined}
         optics={material === 'ink' ? INK_GLASS : undefined}
       />
       {iconPosition === 'start' && <GlassSwap>{icon}</GlassSwap>}

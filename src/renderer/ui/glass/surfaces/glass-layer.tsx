@@ -23,6 +23,8 @@ interface GlassLayerProps {
   isPressable?: boolean
   /** Lets the host follow a pointer that holds it, as on a rubber band. */
   canPull?: boolean
+  /** A pressable host swells briefly when this changes, such as its label. */
+  greeting?: string | undefined
   /** What differs from clear glass. */
   optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
   /** What lies behind, in place of the page: a picture, or null while a transparent window still waits for one. */
@@ -38,11 +40,14 @@ export function GlassLayer({
   tint,
   isPressable = false,
   canPull = false,
+  greeting,
   optics,
   backdropImage,
 }: GlassLayerProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const refresh = useRef<() => void>(undefined)
+  const greet = useRef<() => void>(undefined)
+  const greeted = useRef(greeting)
   const showsPage = backdropImage === undefined
 
   const lensOf = useEffectEvent((host: HTMLElement, view: GlassView): LensModel | undefined => {
@@ -111,6 +116,7 @@ export function GlassLayer({
       engine.wake()
     }
     refresh.current = update
+    greet.current = motion?.greet
     const release = releaseAll([
       engine.add(view),
       motion?.stop,
@@ -124,12 +130,18 @@ export function GlassLayer({
     return () => {
       release()
       refresh.current = undefined
+      greet.current = undefined
       setReady(false)
     }
   }, [isPressable, canPull, showsPage])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the lens reads them
   useEffect(() => refresh.current?.(), [blur, tint, optics, backdropImage])
+
+  useEffect(() => {
+    if (greeted.current !== greeting) greet.current?.()
+    greeted.current = greeting
+  }, [greeting])
 
   return (
     <>

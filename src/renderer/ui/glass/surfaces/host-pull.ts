@@ -15,15 +15,22 @@ const PULL = {
   release: bouncing(0.42, 0.45),
   /** How much longer the host gets, for each share of its size that it is pulled. */
   stretch: 0.35,
+  /** The same for each pixel per second that the pull changes, and that the page moves the held host. */
+  stretchPerSpeed: 0.00012,
+  stretchPerDrift: 0.00008,
   stretchMax: 0.07,
+  /** How fast the host's own speed is taken up while it is held, and forgotten afterwards, per second. */
+  driftIn: 14,
+  driftOut: 9,
 }
 
 interface Hold {
   id: number
   from: Point
   now: Point
-  /** The middle of the host when it was taken hold of. */
+  /** The middle of the host when it was taken hold of, and in the last frame. */
   middle: Point
+  last: Point
 }
 
 interface Point {
@@ -36,6 +43,8 @@ const SIDES = ['x', 'y'] as const
 /** Lets a host follow the pointer that holds it, as on a rubber band, and spring back. */
 export function createPull(host: HTMLElement, wake: () => void) {
   const offset: Record<'x' | 'y', SpringState> = { x: { x: 0, v: 0 }, y: { x: 0, v: 0 } }
+  /** How fast the page moves the host, in pixels per second. */
+  const drift: Point = { x: 0, y: 0 }
   let hold: Hold | undefined
   /** The host's own `translate`. */
   let own = ['0px', '0px']
@@ -55,6 +64,16 @@ export function createPull(host: HTMLElement, wake: () => void) {
     return rubberBand(largest <= PULL.smallUntil ? travel : beyond, reach, PULL.resistance)
   }
 
+  function stepDrift(side: 'x' | 'y', middle: Point, dt: number) {
+    if (!hold) {
+      drift[side] *= Math.exp(-dt * PULL.driftOut)
+      if (Math.abs(drift[side]) < 1) drift[side] = 0
+      return
+    }
+    const speed = (middle[side] - hold.last[side]) / Math.max(dt, 0.001)
+    drift[side] += (speed - drift[side]) * Math.min(1, dt * PULL.driftIn)
+  }
+
   const end = (event: PointerEvent) => {
     if (event.pointerId !== hold?.id) return
     hold = undefined
@@ -68,7 +87,8 @@ export function createPull(host: HTMLElement, wake: () => void) {
         const [across = '0px', down = '0px'] = translate === 'none' ? [] : translate.split(' ')
         own = [across, down]
       }
-      hold = { id: pointerId, from: { x, y }, now: { x, y }, middle: restingMiddle() }
+      const middle = restingMiddle()
+      hold = { id: pointerId, from: { x, y }, now: { x, y }, middle, last: middle }
       wake()
     }),
     on(document, 'pointermove', ({ pointerId, clientX: x, clientY: y }) => {
@@ -85,9 +105,12 @@ export function createPull(host: HTMLElement, wake: () => void) {
 
     /** Moves the host. Returns whether it still moves, and how much longer and higher it is for the pull. */
     step(dt: number, still: boolean): { isMoving: boolean; stretch: Point } {
-      const isAtRest = !hold && offset.x.x === 0 && offset.y.x === 0
+      const isAtRest = !hold && SIDES.every((side) => offset[side].x === 0 && drift[side] === 0)
       if (isAtRest || still) {
-        for (const side of SIDES) Object.assign(offset[side], { x: 0, v: 0 })
+        for (const side of SIDES) {
+          Object.assign(offset[side], { x: 0, v: 0 })
+          drift[side] = 0
+        }
         host.style.removeProperty('translate')
         return { isMoving: false, stretch: { x: 1, y: 1 } }
       }
@@ -95,14 +118,19 @@ export function createPull(host: HTMLElement, wake: () => void) {
       const largest = Math.max(size.x, size.y, 1)
       const middle = restingMiddle()
       const longer = { x: 0, y: 0 }
-      let isMoving = false
+      // The page may move a held host without an event.
+      let isMoving = hold !== undefined
       for (const side of SIDES) {
         const tune = hold ? PULL.follow : PULL.release
         const to = goal(side, size[side], largest, middle)
         if (stepSpring(offset[side], to, tune, dt, { x: 0.05, v: 1 })) isMoving = true
+        stepDrift(side, middle, dt)
+        if (drift[side] !== 0) isMoving = true
         const share = Math.abs(offset[side].x) / Math.max(size[side], 1)
-        longer[side] = Math.min(PULL.stretch * share, PULL.stretchMax)
+        const byPull = PULL.stretch * share + PULL.stretchPerSpeed * Math.abs(offset[side].v)
+        longer[side] = Math.min(byPull + PULL.stretchPerDrift * Math.abs(drift[side]), PULL.stretchMax)
       }
+      if (hold) hold.last = middle
       const [x, y] = SIDES.map((side, i) => `calc(${own[i]} + ${offset[side].x.toFixed(2)}px)`)
       host.style.translate = `${x} ${y}`
       return {
