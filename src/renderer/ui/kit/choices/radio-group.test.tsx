@@ -137,18 +137,22 @@ it('does not take the focus from a press on a choice or its label while the grou
 
 function Changing() {
   const [sizes, setSizes] = useState(['S', 'M', 'L'])
+  const [isReplaced, setReplaced] = useState(false)
   return (
     <>
       <RadioGroup defaultValue="L">
         {sizes.map((size, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the element keeps its place while its value changes
-          <Radio key={i} value={size}>
+          <Radio key={`${isReplaced}${i}`} value={size}>
             {size}
           </Radio>
         ))}
       </RadioGroup>
       <button type="button" onClick={() => setSizes(['S', 'XL', 'L'])}>
         rename
+      </button>
+      <button type="button" onClick={() => setReplaced(true)}>
+        replace
       </button>
       <button type="button" onClick={() => setSizes(['S'])}>
         remove
@@ -157,7 +161,7 @@ function Changing() {
   )
 }
 
-it('keeps the tab stop on a focused choice whose value changes, and moves it when the choice is removed', async () => {
+it('keeps the focus on a choice whose value or element changes, and moves the tab stop when it is removed', async () => {
   await render(<Changing />)
   const press = (name: string) =>
     [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!.click()
@@ -167,6 +171,10 @@ it('keeps the tab stop on a focused choice whose value changes, and moves it whe
   press('rename')
   await soon(stops).toEqual(['XL'])
   expect(focused()).toBe('XL')
+  const before = radio('XL')
+  press('replace')
+  await soon(() => before.isConnected).toBe(false)
+  await soon(focused).toBe('XL')
   press('remove')
   await soon(stops).toEqual(['S'])
   expect(document.activeElement).toBe(document.body)
