@@ -51,11 +51,13 @@ export function GlassTabs<Value extends string>({
       root.current!.style.setProperty(`--${side}`, `${pixels}px`)
     lens.follow()
   })
+  const order = options.map((option) => option.value).join('\n')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tabs and their places depend on it
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => place())
     for (const each of [root.current!, ...tabsIn(root.current!)]) observer.observe(each)
     return () => observer.disconnect()
-  }, [])
+  }, [order])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab depends on it
   useLayoutEffect(() => place(), [value])
 

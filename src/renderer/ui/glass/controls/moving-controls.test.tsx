@@ -59,6 +59,27 @@ it('chooses the tab that the highlight is dragged to', async () => {
   await soon(chosen).toBe('Tab c')
 })
 
+it('keeps the highlight under the chosen tab when the tabs change, and has none without a choice', async () => {
+  const tabs = (values: string[]) => (
+    <GlassTabs
+      options={values.map((value) => ({ value, label: value }))}
+      value="a"
+      onValueChange={() => {}}
+    />
+  )
+  const view = await render(tabs(['a', 'b']))
+  const highlight = document.querySelector('[role="radiogroup"] > span')!
+  const offset = () => {
+    const tab = document.querySelector('[aria-checked="true"]')!
+    return Math.round(tab.getBoundingClientRect().left - highlight.getBoundingClientRect().left)
+  }
+  await soon(offset).toBe(0)
+  await view.rerender(tabs(['b', 'a']))
+  await soon(offset).toBe(0)
+  await view.rerender(tabs(['b', 'c']))
+  expect(highlight.checkVisibility()).toBe(false)
+})
+
 it('lets the direction of a drag choose between two thumbs in one place, and commits once', async () => {
   await render(<Range />)
   const thumbs = document.querySelectorAll<HTMLElement>('[data-index]')
