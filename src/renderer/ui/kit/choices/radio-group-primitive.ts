@@ -48,7 +48,9 @@ const settingsOf = ({ disabled, readOnly, required, name, form }: RadioGroupOpti
 })
 
 function radioGroupState(options: RadioGroupOptions): RadioGroupState {
-  const initial = options.value ?? options.defaultValue ?? null
+  const { value, defaultValue = null } = options
+  // A page that passes null has chosen that nothing is checked.
+  const initial = value === undefined ? defaultValue : value
   return { ...settingsOf(options), value: initial, initial, formDisabled: false, stop: null }
 }
 
@@ -95,13 +97,13 @@ function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
       if (moved && moved.key !== moved.from) check(moved.key, { reason: 'arrow-key', event })
     },
     formOf: (key: string) => input(key)?.form,
-    bindInput: (el: HTMLInputElement, { key, props }: AnyPart) =>
+    bindInput: (el: HTMLInputElement, part: AnyPart) =>
       bindHiddenInput(el, {
-        checked: () => store.get().value === key,
+        checked: () => store.get().value === part.key,
         subscribe: store.subscribe,
-        control: () => element('item', key),
+        control: () => element('item', part.key),
         activate(event) {
-          if (!props.disabled) check(key, { reason: 'item-press', event })
+          if (!part.props.disabled) check(part.key, { reason: 'item-press', event })
         },
         focus: roving.focus,
         reset() {

@@ -17,7 +17,7 @@ export function stepFor(key: string, orientation: Orientation, rtl: boolean): St
   return radioStep(key, rtl)
 }
 
-export interface StopCandidate {
+interface StopCandidate {
   key: string
   disabled: boolean
   focusable: boolean
