@@ -235,6 +235,23 @@ test('maps the controls around the content of a window, and reads their tooltips
   expect(memory.faults).toEqual([])
 })
 
+test('finds where a text is shown, in a longer one or as a whole', async () => {
+  const { run, memory } = setUp()
+  const find = (text: string, more = {}) =>
+    run(['textbounds'], JSON.stringify({ pid: NOTES, text, ax: true, ...more }))
+  expect(await find('EAD')).toEqual({
+    status: 'matched',
+    matches: [
+      { bbox: { x: 140, y: 100, w: 30, h: 20 }, provenance: 'ax-range', pid: NOTES, matchedText: 'EAD' },
+    ],
+  })
+  expect(await find('Save')).toMatchObject({
+    matches: [{ provenance: 'ax-static', bbox: { x: 120, w: 80 } }],
+  })
+  expect(await find('Save', { region: NOWHERE })).toEqual({ status: 'not_found', matches: [] })
+  expect(memory.faults).toEqual([])
+})
+
 test('lists the tabs of the browsers with the page that each window shows, and presses one', async () => {
   const setting = createApps()
   const frame = { x: 0, y: 0, w: 800, h: 600 }

@@ -1,5 +1,6 @@
+import type { Frame } from '../../../shared/desktop/frame.ts'
 import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
-import type { MacSystem, Ref } from '../system/functions.ts'
+import type { CFRange, MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 
 /** An app that hangs must not hold up the helper for longer. */
@@ -59,6 +60,16 @@ export function createAttributes({ functions: mac }: MacSystem, objects: Objects
       check(mac.AXUIElementCopyMultipleAttributeValues(element, listOfNames(names), 0, values))
       const found = objects.listOf(own(values[0]))
       return Object.fromEntries(names.map((each, at) => [each, found[at]])) as { [Each in Name]?: Ref }
+    },
+
+    /** Where a part of an element's text is shown; undefined for an element that can't tell. */
+    boundsOf(element: Ref, range: CFRange): Frame | undefined {
+      const value: [Ref | null] = [null]
+      const wanted = objects.range(range)
+      const code = mac.AXUIElementCopyParameterizedAttributeValue(
+        ...([element, name('AXBoundsForRange'), wanted, value] as const),
+      )
+      return code === 0 ? objects.rectOf(own(value[0])) : undefined
     },
 
     pidOf(element: Ref): number {

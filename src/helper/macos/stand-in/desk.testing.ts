@@ -1,10 +1,17 @@
 import koffi from 'koffi'
 import { type Frame, type Point, pointInside } from '../../../shared/desktop/frame.ts'
 import { KEY_CODES } from '../input/keys.ts'
-import { type CGPoint, type MacMessages, type MacSystem, MESSAGES, type Ref } from '../system/functions.ts'
+import {
+  type CFRange,
+  type CGPoint,
+  type MacMessages,
+  type MacSystem,
+  MESSAGES,
+  type Ref,
+} from '../system/functions.ts'
 import { createMemory, type Memory, throughC } from './memory.testing.ts'
 
-const [POINT, SIZE, ERROR] = [1, 2, 5]
+const [POINT, SIZE, RECT, RANGE, ERROR] = [1, 2, 3, 4, 5]
 const NO_SUCH_ATTRIBUTE = -25205
 const NO_VALUE = -25212
 const US_LAYOUT = Object.fromEntries(
@@ -12,6 +19,7 @@ const US_LAYOUT = Object.fromEntries(
 )
 const FAULTS = { gone: -25202, hangs: -25204 }
 const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
+const RANGE_TYPE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
 const RECT_TYPE = koffi.struct({ x: 'double', y: 'double', w: 'double', h: 'double' })
 
 /** An element of a simulated app. */
@@ -204,6 +212,17 @@ export function createDesk(apps: StandInApp[]) {
       )
       return 0
     },
+    AXUIElementCopyParameterizedAttributeValue(ref: Ref, _name: Ref, range: Ref, result: bigint) {
+      const { role, frame } = thingOf(ref) as StandInElement
+      if (role !== 'AXTextArea') return NO_SUCH_ATTRIBUTE
+      // Each character is 10 points wide.
+      const { location, length } = find(range, 'value').content as CFRange
+      writeRef(
+        result,
+        make('value', { type: RECT, x: frame.x + 10 * location, y: frame.y, w: 10 * length, h: 20 }),
+      )
+      return 0
+    },
     AXUIElementIsAttributeSettable(ref: Ref, name: Ref, result: bigint) {
       koffi.encode(result, 'uint8_t', nameOf(name) !== 'AXValue' || 'value' in thingOf(ref) ? 1 : 0)
       return 0
@@ -236,11 +255,12 @@ export function createDesk(apps: StandInApp[]) {
     },
     AXValueGetType: (ref: Ref) => (find(ref, 'value').content as { type: number }).type,
     AXValueGetValue(ref: Ref, _type: number, result: bigint) {
-      koffi.encode(result, POINT_TYPE, find(ref, 'value').content)
+      const { x, y, w, h } = find(ref, 'value').content as Frame
+      koffi.encode(result, 'double', w === undefined ? [x, y] : [x, y, w, h], w === undefined ? 2 : 4)
       return true
     },
     AXValueCreate: (type: number, value: bigint) =>
-      make('value', { type, ...koffi.decode(value, POINT_TYPE) }),
+      make('value', { type, ...koffi.decode(value, type === RANGE ? RANGE_TYPE : POINT_TYPE) }),
     CGWindowListCopyWindowInfo: () =>
       list(apps.flatMap((app) => app.windows.map((window) => windowInfo(app, window)))),
     CGRectMakeWithDictionaryRepresentation(ref: Ref, result: bigint) {

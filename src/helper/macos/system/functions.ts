@@ -67,6 +67,7 @@ export interface MacFunctions {
   AXUIElementSetMessagingTimeout(element: Ref, seconds: number): number
   AXUIElementCopyAttributeValue(element: Ref, name: Ref, value: Out<Ref>): number
   AXUIElementCopyMultipleAttributeValues(element: Ref, names: Ref, options: number, values: Out<Ref>): number
+  AXUIElementCopyParameterizedAttributeValue(element: Ref, name: Ref, parameter: Ref, value: Out<Ref>): number
   AXUIElementIsAttributeSettable(element: Ref, name: Ref, settable: Out<number>): number
   AXUIElementSetAttributeValue(element: Ref, name: Ref, value: Ref): number
   AXUIElementPerformAction(element: Ref, action: Ref): number
@@ -75,8 +76,8 @@ export interface MacFunctions {
   AXUIElementGetTypeID(): number
   AXValueGetTypeID(): number
   AXValueGetType(value: Ref): number
-  AXValueGetValue(value: Ref, type: number, result: Partial<CGPoint>): boolean
-  AXValueCreate(type: number, value: CGPoint): Ref
+  AXValueGetValue(value: Ref, type: number, result: Float64Array): boolean
+  AXValueCreate(type: number, value: Float64Array | BigInt64Array): Ref
 
   CGWindowListCopyWindowInfo(options: number, window: number): Ref | null
   CGRectMakeWithDictionaryRepresentation(dictionary: Ref, rect: Partial<CGRect>): boolean
@@ -179,6 +180,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     AXUIElementSetMessagingTimeout: [ERROR, REF, 'float'],
     AXUIElementCopyAttributeValue: [ERROR, REF, REF, out(REF)],
     AXUIElementCopyMultipleAttributeValues: [ERROR, REF, REF, 'uint32_t', out(REF)],
+    AXUIElementCopyParameterizedAttributeValue: [ERROR, REF, REF, REF, out(REF)],
     AXUIElementIsAttributeSettable: [ERROR, REF, REF, out('uint8_t')],
     AXUIElementSetAttributeValue: [ERROR, REF, REF, REF],
     AXUIElementPerformAction: [ERROR, REF, REF],
@@ -187,9 +189,9 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     AXUIElementGetTypeID: ['uint64_t'],
     AXValueGetTypeID: ['uint64_t'],
     AXValueGetType: ['uint32_t', REF],
-    // Only for points and sizes. A size has the form of a point.
-    AXValueGetValue: ['bool', REF, 'uint32_t', out(POINT)],
-    AXValueCreate: [REF, 'uint32_t', koffi.pointer(POINT)],
+    // The type decides which structure the memory holds.
+    AXValueGetValue: ['bool', REF, 'uint32_t', 'void *'],
+    AXValueCreate: [REF, 'uint32_t', 'void *'],
   },
   CoreGraphics: {
     CGWindowListCopyWindowInfo: [REF, 'uint32_t', 'uint32_t'],

@@ -1,9 +1,11 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
-import type { CGRect, MacSystem, Ref } from './functions.ts'
+import type { CFRange, CGRect, MacSystem, Ref } from './functions.ts'
 
 const DOUBLE = 6
 const POINT = 1
 const SIZE = 2
+const RECT = 3
+const RANGE = 4
 
 export type Objects = ReturnType<typeof createObjects>
 
@@ -49,10 +51,15 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
     return isRead ? (number[0] ?? undefined) : undefined
   }
 
-  function pairOf(object: Ref | null | undefined, type: number): Point | undefined {
+  function numbersIn(object: Ref | null | undefined, type: number, count: number): number[] | undefined {
     if (!is(object, 'value') || mac.AXValueGetType(object) !== type) return undefined
-    const pair: Partial<Point> = {}
-    return mac.AXValueGetValue(object, type, pair) ? (pair as Point) : undefined
+    const numbers = new Float64Array(count)
+    return mac.AXValueGetValue(object, type, numbers) ? [...numbers] : undefined
+  }
+
+  function pairOf(object: Ref | null | undefined, type: number): Point | undefined {
+    const [x, y] = numbersIn(object, type, 2) ?? []
+    return x === undefined || y === undefined ? undefined : { x, y }
   }
 
   return {
@@ -80,8 +87,10 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
     number: (value: number) => own(mac.CFNumberCreate(null, DOUBLE, Float64Array.of(value))),
     yes: () => constant('kCFBooleanTrue'),
     no: () => constant('kCFBooleanFalse'),
-    point: ({ x, y }: Point) => own(mac.AXValueCreate(POINT, { x, y })),
-    size: ({ w, h }: Frame) => own(mac.AXValueCreate(SIZE, { x: w, y: h })),
+    point: ({ x, y }: Point) => own(mac.AXValueCreate(POINT, Float64Array.of(x, y))),
+    size: ({ w, h }: Frame) => own(mac.AXValueCreate(SIZE, Float64Array.of(w, h))),
+    range: ({ location, length }: CFRange) =>
+      own(mac.AXValueCreate(RANGE, BigInt64Array.of(BigInt(location), BigInt(length)))),
     /** The caller owns the list. */
     createList: (objects: readonly Ref[]) =>
       mac.CFArrayCreate(null, BigUint64Array.from(objects), objects.length, table('kCFTypeArrayCallBacks')),
@@ -93,6 +102,10 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
     pointOf: (object: Ref | null | undefined) => pairOf(object, POINT),
     /** Its `x` is the width, and its `y` the height. */
     sizeOf: (object: Ref | null | undefined) => pairOf(object, SIZE),
+    rectOf(object: Ref | null | undefined): Frame | undefined {
+      const [x, y, w, h] = numbersIn(object, RECT, 4) ?? []
+      return h === undefined ? undefined : { x: x!, y: y!, w: w!, h }
+    },
     elementOf: (object: Ref | null | undefined) => (is(object, 'element') ? object : undefined),
     /** The objects stay valid for as long as the list. */
     listOf(object: Ref | null | undefined): Ref[] {

@@ -1,4 +1,7 @@
-const WITH_INPUT = ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile', 'localsource', 'filefind']
+const WITH_INPUT = [
+  ...['menu', 'uimap', 'axfind', 'textmarkers', 'textbounds'],
+  ...['dialogfile', 'localsource', 'filefind'],
+]
 
 /** Only these read their input: callers of the others may leave it open for ever. */
 export const readsInput = ([word = '', ...args]: readonly string[]): boolean =>
