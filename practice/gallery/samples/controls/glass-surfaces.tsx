@@ -1,5 +1,6 @@
 import { ArrowUpRight, Mic } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { DrawnSlider } from '../../../../src/renderer/ui/glass/controls/drawn/drawn-slider.tsx'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
@@ -150,6 +151,25 @@ function Drops() {
   )
 }
 
+function DrawnSliders() {
+  const [volume, setVolume] = useState(40)
+  return (
+    <>
+      <div className="busy" />
+      <div className="form">
+        <DrawnSlider aria-label="Volume" style={{ width: 300 }} value={volume} onValueChange={setVolume} />
+        <DrawnSlider
+          aria-label="Locked"
+          style={{ width: 300 }}
+          disabled
+          value={20}
+          onValueChange={() => {}}
+        />
+      </div>
+    </>
+  )
+}
+
 const Reveals = () => (
   <div className="row">
     <GlassReveal word="Recording" shown={false}>
@@ -251,6 +271,7 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     content: <Drops />,
     play: () => document.querySelector('button')!.click(),
   },
+  'control drawn sliders': { height: 130, content: <DrawnSliders /> },
   'control glass reveal': { content: <Reveals /> },
   'control glass haze': { height: 200, content: <Haze /> },
   'control input error': {
