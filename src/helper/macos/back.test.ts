@@ -252,6 +252,21 @@ test('finds where a text is shown, in a longer one or as a whole', async () => {
   expect(memory.faults).toEqual([])
 })
 
+test('follows an element that moves, until it is scrolled away or gone', () => {
+  const { system, note, memory } = setUp()
+  const { holdElement } = createMacBack(system)
+  const look = holdElement!(NOTES, note.frame)
+  expect(look()).toEqual(note.frame)
+  note.frame = { ...note.frame, y: 130 }
+  expect(look()).toMatchObject({ y: 130 })
+  note.frame = { ...note.frame, y: 900 }
+  expect(look()).toBeUndefined()
+  note.fault = 'gone'
+  expect(look).toThrow('stale-target')
+  expect(() => holdElement!(NOTES, { x: 1, y: 1, w: 5, h: 5 })).toThrow('nothing-there')
+  expect(memory.faults).toEqual([])
+})
+
 test('lists the tabs of the browsers with the page that each window shows, and presses one', async () => {
   const setting = createApps()
   const frame = { x: 0, y: 0, w: 800, h: 600 }

@@ -21,6 +21,7 @@ export interface Back {
   windowChanges?: WindowChanges
   elements?: Elements
   elementActions?: ElementActions
+  holdElement?: HoldElement
   pointer?: Pointer
   keyboard?: Keyboard
   texts?: Texts
@@ -124,6 +125,12 @@ export interface ElementActions {
   /** Finds the element at the point, lets `check` refuse it, and acts on it without the pointer or the keyboard. */
   act(at: Point, action: ElementAction, check?: (found: FoundElement) => void): Promise<FoundElement>
 }
+
+/**
+ * Finds the element with this frame, and returns a function that reads where it is now: undefined while it is out of
+ * view. Both throw when there is none any more.
+ */
+export type HoldElement = (pid: number, frame: Frame) => () => Frame | undefined
 
 export interface Texts {
   /** What is selected in the field or page that has the keyboard; never a password. */

@@ -4,7 +4,10 @@ import { createRunCommand } from './commands/run-command.ts'
 
 /** What the modes that keep running use of a system. */
 export interface Session
-  extends Pick<Back, 'system' | 'keyWatch' | 'pointerWatch' | 'screenWatch' | 'desktopWatch' | 'microphone'> {
+  extends Pick<
+    Back,
+    'system' | 'holdElement' | 'keyWatch' | 'pointerWatch' | 'screenWatch' | 'desktopWatch' | 'microphone'
+  > {
   /** Runs a command line. Never rejects: a failure is a reply with `ok: false`. */
   run(args: readonly string[], input?: string, signal?: AbortSignal): Promise<object>
 }

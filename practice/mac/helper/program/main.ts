@@ -19,8 +19,9 @@ async function runShared(): Promise<void> {
 }
 
 try {
-  if (Object.hasOwn(MODES, word)) await runShared()
-  else await (await OWN_MODES[word]!()).run(args)
+  // The practice Mac reads some things in its own way, such as changes of the screen.
+  if (Object.hasOwn(OWN_MODES, word)) await (await OWN_MODES[word]!()).run(args)
+  else await runShared()
   process.exit(0)
 } catch (error) {
   console.log(JSON.stringify({ ok: false, error: (error as Error).message }))

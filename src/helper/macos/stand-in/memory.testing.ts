@@ -93,6 +93,7 @@ export function createMemory() {
     Array.from(koffi.decode(address, koffi.array('uint64_t', count)) as ArrayLike<number | bigint>, BigInt)
 
   const functions = {
+    CFRetain: retain,
     CFRelease: release,
     CFGetTypeID: (ref: Ref) => TYPE_IDS[find(ref).kind],
     CFHash: (ref: Ref) => ref % 1_000_000n,

@@ -30,6 +30,7 @@ const out = (type: string | TypeObject) => koffi.out(koffi.pointer(type))
 
 /** The system's functions. Those with Create or Copy in their names return objects that the caller must release. */
 export interface MacFunctions {
+  CFRetain(object: Ref): Ref
   CFRelease(object: Ref): void
   CFGetTypeID(object: Ref): number
   CFHash(object: Ref): number | bigint
@@ -149,6 +150,7 @@ export interface MacMessages {
 /** The functions by their libraries. */
 export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Declaration }> = {
   CoreFoundation: {
+    CFRetain: [REF, REF],
     CFRelease: ['void', REF],
     CFGetTypeID: ['uint64_t', REF],
     CFHash: ['uint64_t', REF],

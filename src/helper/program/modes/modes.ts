@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers'
 import type { Session } from '../session.ts'
 import { daemon } from './daemon.ts'
 import { focusGuard } from './focus-guard.ts'
@@ -5,6 +6,7 @@ import { observeServer } from './observe-server.ts'
 import { pttMonitor } from './ptt-monitor.ts'
 import { serve } from './serve.ts'
 import { watch } from './watch.ts'
+import { watchBounds } from './watch-bounds.ts'
 import { watchClicks } from './watch-clicks.ts'
 
 export type Mode = (session: Session, args: readonly string[]) => Promise<void>
@@ -17,5 +19,6 @@ export const MODES: Record<string, Mode> = {
   'observe-server': observeServer,
   'ptt-monitor': pttMonitor,
   watch,
+  watchbounds: async (session) => watchBounds(session, await text(process.stdin)),
   watchclicks: watchClicks,
 }
