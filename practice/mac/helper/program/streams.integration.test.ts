@@ -109,3 +109,11 @@ test('the observer answers what the desktop shows, and waits for a change', asyn
     expect(data).toContainEqual(expect.objectContaining({ label: 'Command line', value: 'ls' }))
   })
 })
+
+test('the watcher reports where the screen changes', async () => {
+  await mac.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  const watcher = startHelper(mac, ['watch', '--fps=6'])
+  await watcher.next({ ready: true })
+  for (const name of ['Chat', 'Notes']) await mac.person.call('openApp', { name })
+  expect((await watcher.next({ status: 'complete' })).dirty.length).toBeGreaterThan(0)
+})
