@@ -21,5 +21,5 @@ it('throws the button down, brings the panel to its place, and comes to rest the
   const closing = run(false)
   expect(closing.find(({ content }) => content === 0)!.hy).toBeGreaterThan(2 * trigger.hy)
   expect(motion.shape(trigger, panel)).toEqual(trigger)
-  expect([opening.length, closing.length].every((frames) => frames < 120)).toBe(true)
+  expect([opening.length, closing.length].every((frames) => frames < 45)).toBe(true)
 })

@@ -13,13 +13,16 @@ const OUT_AFTER_S = 0.07
 /** The panel rises this far above its place, and then lands. */
 const LIFT_PX = 14
 const LAND_AFTER_S = 0.17
-const LAND = { omega: 13, zeta: 1 }
+const LAND = { omega: 18, zeta: 1 }
 /** The content is gone before the glass is back in the button. */
 const CONTENT_OUT_S = 0.1
 const CONTENT_BLUR_PX = 5.5
 /** The button and the glass that takes its place change over in this time, and on the way back in this last part. */
 const CHANGE_OVER_S = 0.06
 const CHANGE_BACK = 0.12
+/** What nobody sees move any more counts as settled, so that the page isn't painted for it. */
+const SETTLED_SHARE = { x: 0.001, v: 0.05 }
+const SETTLED_PX = { x: 0.1, v: 2 }
 /** From here on the glass counts as back in the button. */
 const HOME = 0.01
 
@@ -64,10 +67,10 @@ export function createPopupMotion() {
       const target = isOut ? 1 : 0
       const isLanding = !isOpen || age >= LAND_AFTER_S
       const isMoving = [
-        stepSpring(width, target, isOpen ? OPEN_WIDTH : CLOSE, dt),
-        stepSpring(height, target, isOpen ? OPEN_HEIGHT : CLOSE, dt),
-        stepSpring(sway, 0, SWING, dt),
-        stepSpring(lift, isLanding ? 0 : 1, LAND, dt),
+        stepSpring(width, target, isOpen ? OPEN_WIDTH : CLOSE, dt, SETTLED_SHARE),
+        stepSpring(height, target, isOpen ? OPEN_HEIGHT : CLOSE, dt, SETTLED_SHARE),
+        stepSpring(sway, 0, SWING, dt, SETTLED_PX),
+        stepSpring(lift, isLanding ? 0 : 1, LAND, dt, { x: 0.01, v: 0.1 }),
       ].some(Boolean)
       if (isOpen) {
         content = ramp(0.35, 0.9, Math.min(width.x, height.x))
