@@ -16,11 +16,10 @@ import { startTracing, tracing } from '../telemetry/trace/state.ts'
 interface LoggingDeps {
   platform: Platform
   releaseLocked: boolean
-  ownService: OwnService | undefined
   settings: KeyValueStore
 }
 
-function openLogs({ platform, releaseLocked, settings }: Omit<LoggingDeps, 'ownService'>): void {
+function openLogs({ platform, releaseLocked, settings }: LoggingDeps): void {
   const { application, os } = platform
   const { paths, version, packaged } = application
   initSentryMain({
@@ -43,17 +42,27 @@ function openLogs({ platform, releaseLocked, settings }: Omit<LoggingDeps, 'ownS
 }
 
 /**
- * Starts error reporting, tracing and the log file, then returns the configuration, whose warnings belong in the
- * log. Unlike an area it starts at once, so that failures while the areas are built are recorded.
+ * Starts error reporting, tracing and the log file. Unlike an area they start at once, so that failures of the
+ * package's own service and while the areas are built are recorded.
  */
-export function startLogging(deps: LoggingDeps): DesktopConfig {
-  const { application, os } = deps.platform
+export function startLogging(deps: LoggingDeps): void {
   try {
     openLogs(deps)
   } catch (error) {
     reportStartFailure('logging', error)
   }
-  const config = loadConfig({ locked: deps.releaseLocked, ownService: deps.ownService })
+}
+
+interface ConfigurationDeps {
+  platform: Platform
+  releaseLocked: boolean
+  ownService: OwnService | undefined
+}
+
+/** Returns the configuration, and sends the log to the analytics service that it names. */
+export function configureLogging({ platform, releaseLocked, ownService }: ConfigurationDeps): DesktopConfig {
+  const { application, os } = platform
+  const config = loadConfig({ locked: releaseLocked, ownService })
   configurePostHogLogs({
     token: config.posthogKey,
     apiHost: config.posthogHost,

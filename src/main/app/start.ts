@@ -18,7 +18,7 @@ import { startOwnService } from './own-service.ts'
 import { registerQuitHandlers } from './quit-handlers.ts'
 import { warnOfRunningInstance } from './runtime-banner.ts'
 import { instanceIdentity } from './second-launch.ts'
-import { startLogging } from './start-logging.ts'
+import { configureLogging, startLogging } from './start-logging.ts'
 
 /** The entry point. Does what cannot wait for the ready event, then builds and starts the areas. */
 export function startJarn(platform: Platform): void {
@@ -45,10 +45,10 @@ export function startJarn(platform: Platform): void {
     globalThis.fetch = platform.network.fetch
     const releaseLocked = isReleaseLocked(platform)
     const stores = createKeyValueStores(paths.userData)
+    startLogging({ platform, releaseLocked, settings: stores.open(SETTINGS_STORE) })
     const bringsService = packaged && lacksBackend({ locked: releaseLocked })
     const ownService = bringsService ? await startOwnService({ platform, lifecycle }) : undefined
-    const settings = stores.open(SETTINGS_STORE)
-    const config = startLogging({ platform, releaseLocked, ownService, settings })
+    const config = configureLogging({ platform, releaseLocked, ownService })
     const { links } = installAreas({
       platform,
       lifecycle,

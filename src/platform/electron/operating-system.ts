@@ -18,12 +18,18 @@ export function createOperatingSystem(): OperatingSystem {
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: createToolRunner(),
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
-    startScript: (name, env) =>
-      utilityProcess.fork(builtFile('main', `${name}.js`), [], {
+    startScript(name, env) {
+      const script = utilityProcess.fork(builtFile('main', `${name}.js`), [], {
         env,
         stdio: 'pipe',
         serviceName: 'Jarn Node script',
-      }) as ScriptProcess,
+      })
+      // Without a listener, this event would throw in the main process. The exit event follows it.
+      script.on('error', (type, location) =>
+        console.warn(`[jarn-platform] the script ${name} has crashed: ${type} in ${location}`),
+      )
+      return script as ScriptProcess
+    },
     applicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`),
     openAddress: (address) => shell.openExternal(address),
     // Windows refuses a path with forward slashes.
