@@ -11,7 +11,9 @@ const system = `${process.platform}-${process.arch}`
 if (!isHelperTarget(system))
   giveUp('Run this on a Mac or on Windows: each makes the packages for its own system.')
 
-await buildNativeHelper(system, join(projectRoot, 'resources'))
+await buildNativeHelper(system, join(projectRoot, 'resources')).catch((error) =>
+  giveUp(`The native helper could not be built: ${error.message}`),
+)
 // Not the folder of `npm start`, whose build may have been made with other variables.
 const folder = join(projectRoot, 'out/release')
 rmSync(folder, { recursive: true, force: true })

@@ -80,14 +80,18 @@ function fetchPackage(name: string, version: string, integrity: string): string 
   mkdirSync(part, { recursive: true })
   const npm = process.env.npm_execpath
   const [command, first] = npm ? [process.execPath, [npm]] : ['npm', []]
-  const args = [...first, 'pack', `${name}@${version}`, '--silent', '--pack-destination', part]
-  const options = { encoding: 'utf8', shell: !npm && process.platform === 'win32' } as const
-  const archive = join(part, execFileSync(command, args, options).trim())
-  const checksum = createHash('sha512').update(readFileSync(archive)).digest('base64')
+  const args = [...first, 'pack', `${name}@${version}`, '--silent']
+  // Both programs get names without a folder. On Windows a shell would split one at a blank, and the tar of Git takes
+  // what stands before a colon for the name of another computer.
+  const options = { cwd: part, encoding: 'utf8', shell: !npm && process.platform === 'win32' } as const
+  const archive = execFileSync(command, args, options).trim()
+  const checksum = createHash('sha512')
+    .update(readFileSync(join(part, archive)))
+    .digest('base64')
   if (`sha512-${checksum}` !== integrity)
     throw new Error(`${name}@${version} is not the package that is expected`)
-  execFileSync('tar', ['-xzf', archive, '-C', part])
-  rmSync(archive)
+  execFileSync('tar', ['-xzf', archive], { cwd: part })
+  rmSync(join(part, archive))
   renameSync(part, folder)
   return join(folder, 'package')
 }
@@ -136,7 +140,8 @@ async function bundleScript(target: HelperTarget, folder: string): Promise<strin
   return join(folder, 'script.cjs')
 }
 
-const codesign = (...args: string[]) => execFileSync('codesign', args, { stdio: 'ignore' })
+/** An error contains what the program printed. */
+const codesign = (...args: string[]) => execFileSync('codesign', args, { stdio: 'pipe' })
 
 /** Builds the helper into the folder, unless it already holds a build of the current sources. Returns the program's path. */
 export async function buildNativeHelper(
