@@ -71,7 +71,7 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
       }),
     capture: createPhoneCapture({
       ...{ screen, screenCaptureAllowed },
-      privateAreas: deps.perception.frames.privateAreasNow,
+      privateAreas: () => deps.perception.frames.privateAreasNow({ required: true }),
     }),
     screenCaptureAllowed,
     getAgentSessions: deps.coding.getAgentSessions,

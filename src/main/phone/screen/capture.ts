@@ -27,7 +27,7 @@ export interface Screenshot {
 interface CaptureDeps {
   screen: Pick<Screen, 'displays' | 'displayNearest' | 'pointer' | 'capture'>
   screenCaptureAllowed(): boolean
-  /** Where password managers and private windows show now. The pictures are black there. */
+  /** Where password managers and private windows show now. The pictures are black there. Rejects when unknown. */
   privateAreas(): Promise<Frame[]>
 }
 
@@ -44,7 +44,9 @@ export function createPhoneCapture({ screen, screenCaptureAllowed, privateAreas 
       const { width, height } = display.bounds
       const scale = Math.min(1, maxWidth / width)
       const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
-      const [sources, areas] = await Promise.all([screen.capture(size), privateAreas()])
+      const [sources, before] = await Promise.all([screen.capture(size), privateAreas()])
+      // A private window may have opened or moved while the picture was taken.
+      const areas = [...before, ...(await privateAreas())]
       const source =
         sources.find((each) => each.displayId === display.id) ??
         (sources.length === 1 ? sources[0] : undefined)

@@ -8,8 +8,11 @@ const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const display = (id: number, label: string) =>
   ({ id, label, bounds: { x: 0, y: 0, width: 1920, height: 1080 } }) as never
 
-test('pictures the display asked for without its private windows, unless capture is off', async () => {
+test('pictures the display asked for without its private windows, unless capture is off or they are unknown', async () => {
   let allowed = true
+  const areas = [{ x: 960, y: 0, w: 960, h: 1080 }]
+  // The private window opens while the picture is taken.
+  const privateAreas = vi.fn(async () => areas).mockResolvedValueOnce([])
   const capture = createPhoneCapture({
     screen: {
       displays: () => [display(1, 'Built-in'), display(2, 'Studio')],
@@ -26,7 +29,7 @@ test('pictures the display asked for without its private windows, unless capture
         ),
     },
     screenCaptureAllowed: () => allowed,
-    privateAreas: async () => [{ x: 960, y: 0, w: 960, h: 1080 }],
+    privateAreas,
   })
   const picture = await capture.capture(960, 40, 2)
   const bytes = Buffer.from(picture!.url.replace('data:image/jpeg;base64,', ''), 'base64')
@@ -38,6 +41,8 @@ test('pictures the display asked for without its private windows, unless capture
   expect(await blueOf(0)).toBeGreaterThan(200)
   expect(await blueOf(490)).toBeLessThan(20)
   expect((await capture.capture(960, 40, 9))?.display.id).toBe(1)
+  privateAreas.mockRejectedValueOnce(new Error('The windows could not be listed.'))
+  expect(await capture.capture(960, 40)).toBeNull()
   allowed = false
   expect(await capture.capture(960, 40)).toBeNull()
 })

@@ -10,6 +10,8 @@ interface Scene {
   title?: string
   url?: string
   rows?: GuideElement[]
+  /** Whether the windows can be listed. */
+  ok?: boolean
 }
 
 const labelled = (tag: string, label: string) => ({
@@ -20,7 +22,8 @@ const labelled = (tag: string, label: string) => ({
   bbox: { x: 0, y: 0, w: 9, h: 9 },
 })
 
-function framesOf({ app = 'Safari', exe, title = 'Tides', url = 'https://example.com/', rows = [] }: Scene) {
+function framesOf(scene: Scene) {
+  const { app = 'Safari', exe, title = 'Tides', url = 'https://example.com/', rows = [], ok = true } = scene
   const window = { id: 5, app, exe, title, pid: 7, z: 1, onScreen: true, x: 100, y: 100, w: 400, h: 200 }
   const overlay = { ...window, id: 3, app: 'Video', title: 'Film', pid: 9, z: 0, overlay: true }
   const picture = () => plainImage(800, 400).png().toBuffer()
@@ -34,7 +37,8 @@ function framesOf({ app = 'Safari', exe, title = 'Tides', url = 'https://example
       frontmostBrowserUrl: async () => url,
     },
     listWindows: async () => ({
-      windows: [{ ...window, id: 4, app: 'Jarn', pid: 1, z: 0 }, overlay, window],
+      ok,
+      windows: ok ? [{ ...window, id: 4, app: 'Jarn', pid: 1, z: 0 }, overlay, window] : [],
     }),
     elementsAtDetailed: async () => ({ elements: rows, partial: false }),
     readLive: () => null,
@@ -75,6 +79,14 @@ it.each<[string, Scene, string]>([
 it('counts a window as private when it has a password field, and an ordinary one as not', async () => {
   expect(await framesOf({ rows: [passwordRow(100, 100, 200, 100)] }).frames.userWindowIsPrivate()).toBe(true)
   expect(await framesOf({ rows: [labelled('text', 'High tide')] }).frames.userWindowIsPrivate()).toBe(false)
+})
+
+it('rejects a read of the private areas that must be known while the windows can not be listed', async () => {
+  const { frames } = framesOf({ app: '1Password 8' })
+  expect(await frames.privateAreasNow({ required: true })).toEqual([{ x: 100, y: 100, w: 400, h: 200 }])
+  const failing = framesOf({ ok: false }).frames
+  await expect(failing.privateAreasNow({ required: true })).rejects.toThrow()
+  expect(await failing.privateAreasNow()).toEqual([])
 })
 
 it('reads once while the user types, and again after an empty read or in another app', async () => {

@@ -1,5 +1,5 @@
 import type { Rectangle, Screen } from '../../../../platform/screen.ts'
-import { centreOf } from '../../../../shared/desktop/frame.ts'
+import { centreOf, type Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
@@ -80,7 +80,8 @@ export function createWindowFrames(deps: WindowFramesDeps) {
   const { apps, screenCaptureAllowed, screenRecordingGranted } = deps
   let lastSkip: FrameSkip | undefined
 
-  const windowsNow = async () => (await deps.listWindows({ quiet: true, fresh: true })).windows
+  const listNow = () => deps.listWindows({ quiet: true, fresh: true })
+  const windowsNow = async () => (await listNow()).windows
   const isOwn = ({ app, bundle = '' }: DesktopWindow) => apps.isJarnApp(app, bundle)
 
   async function userWindows() {
@@ -153,7 +154,12 @@ export function createWindowFrames(deps: WindowFramesDeps) {
   return {
     userWindows,
     addressOf,
-    privateAreasNow: async () => privateAreas((await windowsNow()).filter((window) => !isOwn(window))),
+    /** With `required` it rejects when the windows can't be listed; otherwise there are then no areas. */
+    async privateAreasNow({ required = false } = {}): Promise<Frame[]> {
+      const { ok, windows } = await listNow()
+      if (required && !ok) throw new Error('The windows could not be listed.')
+      return privateAreas(windows.filter((window) => !isOwn(window)))
+    },
 
     /** The user's window with all its rows; null when they can't be read whole. `refusal` says why it must not be pictured. */
     async readUserWindow() {
