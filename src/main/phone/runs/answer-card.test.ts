@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createLastAnswer } from './answer-card.ts'
 
 const section = { text: 'part', visual: { kind: 'records', title: '', items: [], more: 0 } as never }
@@ -16,6 +16,18 @@ test('keeps an answer that the island clears, and starts over with the next', ()
   expect(last.cardSince(Date.now() + 1000)).toBeUndefined()
   last.noteIsland({ answer: 'Five.' })
   expect(last.cardSince(0)).toEqual({ text: 'Five.' })
+})
+
+test('does not take an earlier answer for that of an ask that shows only chips', () => {
+  vi.useFakeTimers({ now: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const last = createLastAnswer()
+  last.noteIsland({ answer: 'Done.', answerTitle: 'Weather' })
+  vi.setSystemTime(2000)
+  last.noteIsland({ contextChips: [{ id: 'm', text: 'likes tea', kind: 'memory' } as never] })
+  expect(last.cardSince(2000)).toBeUndefined()
+  last.noteIsland({ answer: 'Done.' })
+  expect(last.cardSince(2000)).toMatchObject({ title: undefined, text: 'Done.' })
 })
 
 test.each([

@@ -41,21 +41,21 @@ function withinLimit(card: PhoneAnswerCard): PhoneAnswerCard {
 
 /** Keeps the island's last answer, which the island itself clears when the session ends. */
 export function createLastAnswer() {
-  let last: { fields: IslandState; at: number } | undefined
+  /** Each field with the time at which the island last got it. */
+  const shown = new Map<keyof IslandState, { value: unknown; at: number }>()
 
   return {
     noteIsland(update: IslandState): void {
       const { answer } = update
-      if (answer?.trim() && answer !== last?.fields.answer) last = { fields: { answer }, at: Date.now() }
-      const changed = FIELDS.filter((field) => isFilled(update[field]))
-      if (changed.length === 0) return
-      const fields = Object.fromEntries(changed.map((field) => [field, update[field]]))
-      last = { fields: { ...last?.fields, ...fields }, at: Date.now() }
+      if (answer?.trim() && answer !== shown.get('answer')?.value) shown.clear()
+      for (const field of FIELDS)
+        if (isFilled(update[field])) shown.set(field, { value: update[field], at: Date.now() })
     },
 
     /** Returns undefined when no answer was shown since then. */
     cardSince(time: number): PhoneAnswerCard | undefined {
-      if (!last || last.at < time) return undefined
+      // An ask without an answer may still show chips, which must not bring back the answer before it.
+      const recent = [...shown].filter(([, { at }]) => at >= time).map(([field, { value }]) => [field, value])
       const {
         answer = '',
         answerTitle,
@@ -63,7 +63,7 @@ export function createLastAnswer() {
         answerTimeline,
         contextChips,
         nextAction,
-      } = last.fields
+      }: IslandState = Object.fromEntries(recent)
       if (!answer.trim() && !answerSections?.length) return undefined
       return withinLimit({
         title: answerTitle || undefined,

@@ -270,6 +270,14 @@ test('reports nothing of a run after a change of the account', async () => {
   expect(heard()).toEqual([])
 })
 
+test('hands over no text that a phone of the account before has sent', async () => {
+  const { runs, handed, heard } = start()
+  const starting = runs.startRun('pay the bill')
+  runs.forget()
+  await starting
+  expect([handed, heard()]).toEqual([[], []])
+})
+
 test('refuses a text while the computer is busy or not ready', async () => {
   const { runs, world, handed, heard, begin, end } = start()
   begin()

@@ -84,6 +84,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
   let latestId = ''
   /** The run of an account that has signed out. The phones of the next one get nothing of it. */
   let forgottenId = ''
+  let accountChanges = 0
 
   function emit(event: PhoneEvent & { runId: string }): void {
     if (event.runId !== forgottenId) deps.emit(event)
@@ -148,12 +149,18 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     while (run && !run.isAwaiting && run.ask?.outcome !== undefined) await pause(POLL_MS)
   }
 
-  async function startRun(text: string): Promise<void> {
+  function startRun(text: string): Promise<void> {
+    const asked = accountChanges
+    return inTurn(() => startNow(text, () => asked === accountChanges))
+  }
+
+  async function startNow(text: string, isSameAccount: () => boolean): Promise<void> {
     await untilReported()
     // A run whose ask goes on is neither ended nor replaced.
     const isBusy = desk.isBusy() || (run !== undefined && !run.isAwaiting)
     if (!isBusy) await endRun('cancelled')
     const front = await deps.front()
+    if (!isSameAccount()) return
     const mine: Run = {
       id: newId('run'),
       handedOverAt: Date.now(),
@@ -292,7 +299,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
 
   return {
     /** Resolves when the ask is handed over or refused. */
-    startRun: (text: string) => inTurn(() => startRun(text)),
+    startRun,
 
     /** Also stops an ask that the character window has not begun yet, as soon as it does. */
     cancel: () =>
@@ -306,6 +313,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
 
     /** Call when the account changes. */
     forget(): void {
+      accountChanges += 1
       run = undefined
       forgottenId = latestId
     },
@@ -323,7 +331,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
 
     /** Steers the running ask, or starts a run when there is none. */
     async nudge(text: string): Promise<void> {
-      if (!run) return inTurn(() => startRun(text))
+      if (!run) return startRun(text)
       if (run.ask && run.ask.outcome === undefined && deps.submitAsk(text)) run.nudgedAt = Date.now()
     },
   }
