@@ -86,7 +86,9 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
     })
       .then(async (reply) => (await reply.text()).includes('bad_api_key'))
       .catch(() => false)
-    return runs ? { port: wanted, ours: false } : giveUp((error as Error).message)
+    if (!runs) giveUp((error as Error).message)
+    console.log('The service of an earlier start runs on with its settings. Press Ctrl+C there to end it.')
+    return { port: wanted, ours: false }
   }
 }
 

@@ -60,7 +60,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       ...{ target: ['dmg', 'zip'], icon },
       extendInfo: USAGE,
       // Macs with Apple's processors start no program without a signature, so an unsigned build gets one without a name.
-      ...(isSigned ? {} : { identity: '-' }),
+      // Apple refuses to check that one.
+      ...(isSigned ? {} : { identity: '-', notarize: false }),
       // It loads only libraries that the same team has signed.
       hardenedRuntime: isSigned,
       ...{ entitlements: 'build/entitlements.plist', entitlementsInherit: 'build/entitlements.plist' },
