@@ -79,7 +79,7 @@ export function createPhoneWorld() {
         channels.push(opened)
         listener.onState('ready')
         return {
-          send: async (envelope) => opened.sent.push(envelope),
+          send: async (envelope) => world.isOnline && opened.sent.push(envelope),
           close() {
             opened.open = false
           },
@@ -113,5 +113,6 @@ export function createPhoneWorld() {
     }
   }
 
-  return { service, user, received, channels, channel, launch, pairPhone }
+  const world = { service, user, received, channels, channel, launch, pairPhone, isOnline: true }
+  return world
 }

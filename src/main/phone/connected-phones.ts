@@ -8,7 +8,7 @@ import type { PhoneDevice, PhoneDevices } from './phone-devices.ts'
 import type { PhoneEnvelope, PhoneEvent } from './phone-event.ts'
 
 /** How long events are kept for a phone that loses its connection, and how many. */
-const KEEP_MS = 10 * 60_000
+const KEEP_MS = 12 * 60 * 60_000
 const KEEP_COUNT = 200
 /** So long after a connection broke off, the phone may still be listed on the channel. */
 const UNNOTICED_MS = 75_000
@@ -34,7 +34,7 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
   const seals = new Map<string, PeerSeal>()
   /** When each phone last wrote, by public key. It has received what was sent before. */
   const heardAt = new Map<string, number>()
-  /** From when on a phone that has gone may have received nothing, by public key. */
+  /** From when on a phone may have received nothing, by public key, until it writes or says hello again. */
   const lostAt = new Map<string, number>()
   let sent: { event: PhoneEvent; at: number }[] = []
   let present = new Set<string>()
@@ -57,9 +57,19 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     }
   }
 
+  function sendMissed(id: string, since = Number.POSITIVE_INFINITY): void {
+    for (const { event, at } of sent) if (at >= since && Date.now() - at < KEEP_MS) void sendTo(id, event)
+  }
+
+  const noteLost = (publicKey: string, since: number) =>
+    void lostAt.set(publicKey, Math.min(since, lostAt.get(publicKey) ?? since))
+
+  /** For a connection that broke off at an unknown time. */
+  const lastCertain = (publicKey: string) => Math.max(heardAt.get(publicKey) ?? 0, Date.now() - UNNOTICED_MS)
+
   function dropPhone(id: string, since = Date.now()): void {
     const publicKey = connected.get(id)
-    if (publicKey) lostAt.set(publicKey, since)
+    if (publicKey) noteLost(publicKey, since)
     connected.delete(id)
   }
 
@@ -70,7 +80,10 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
       const seal = sealFor(device)
       const event = seal.open(envelope)
       // A phone says hello after it was away.
-      if (event && event.type !== 'pair.hello') heardAt.set(publicKey, Date.now())
+      if (event && event.type !== 'pair.hello') {
+        heardAt.set(publicKey, Date.now())
+        if (connected.has(device.id)) lostAt.delete(publicKey)
+      }
       // What had an effect must not have it again after a restart.
       if (event && isLogged(event)) store.set(OPENED, { ...opened(), [publicKey]: seal.opened() })
       return event
@@ -88,15 +101,14 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     connect({ id, publicKey }: PhoneDevice, welcome: PhoneEvent, isNew: boolean): void {
       // The channel may have closed while the user was asked.
       if (!channel()) return
-      const now = Date.now()
       // A phone that is still listed here has lost its connection unnoticed.
-      const since = connected.has(id) ? heardAt.get(publicKey) : lostAt.get(publicKey)
+      const since = lostAt.get(publicKey) ?? (connected.has(id) ? heardAt.get(publicKey) : undefined)
       connected.delete(id)
       connected.set(id, publicKey)
       void sendTo(id, welcome)
-      for (const { event, at } of sent)
-        if (!isNew && since !== undefined && at >= since && now - at < KEEP_MS) void sendTo(id, event)
-      heardAt.set(publicKey, now)
+      if (!isNew) sendMissed(id, since)
+      lostAt.delete(publicKey)
+      heardAt.set(publicKey, Date.now())
     },
     has: (id: string) => connected.has(id),
     dropPhone: (id: string) => dropPhone(id),
@@ -110,9 +122,15 @@ export function createConnectedPhones({ devices, desktopKeys, store, channel }: 
     /** Drops the phones that have left the channel. A phone may say hello before it is seen there. */
     notePresence(keys: ReadonlySet<string>): void {
       for (const [id, publicKey] of connected)
-        if (present.has(`phone:${id}`) && !keys.has(`phone:${id}`))
-          dropPhone(id, Math.max(heardAt.get(publicKey) ?? 0, Date.now() - UNNOTICED_MS))
+        if (present.has(`phone:${id}`) && !keys.has(`phone:${id}`)) dropPhone(id, lastCertain(publicKey))
       present = new Set(keys)
+    },
+    /** This computer's own connection broke off. The phones may not notice, and then say no hello. */
+    channelLost(): void {
+      for (const publicKey of connected.values()) noteLost(publicKey, lastCertain(publicKey))
+    },
+    channelJoined(): void {
+      for (const [id, publicKey] of connected) sendMissed(id, lostAt.get(publicKey))
     },
     clear(): void {
       for (const id of connected.keys()) dropPhone(id)

@@ -213,6 +213,33 @@ test('sends a phone that comes back what it has missed', async () => {
   expect(phone.heard().slice(4)).toEqual([ACK])
 })
 
+test('sends the phones again what an outage of its own connection swallowed', async () => {
+  const phone = await connectPhone()
+  const ended = { type: 'run.end', runId: 'missed' }
+  const { listener } = world.channel()
+  const outage = async () => {
+    listener.onState('error')
+    world.isOnline = false
+    await companion.emit(ended)
+    await vi.advanceTimersByTimeAsync(20 * 60_000)
+    world.isOnline = true
+    listener.onState('ready')
+  }
+  await outage()
+  expect(phone.heard()).toEqual([ended])
+
+  // The phone left meanwhile, and comes back after hours.
+  listener.onPresence(new Set(['desktop', 'phone:p1']))
+  phone.send(MESSAGE)
+  await settle()
+  await outage()
+  listener.onPresence(new Set(['desktop']))
+  await vi.advanceTimersByTimeAsync(3 * 60 * 60_000)
+  phone.send(HELLO)
+  await settle()
+  expect(phone.heard().slice(-2)).toEqual([ACK, ended])
+})
+
 test('sends a phone that was removed and is let in again nothing from between', async () => {
   const phone = await connectPhone()
   companion.removePhone('p1')

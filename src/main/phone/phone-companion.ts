@@ -160,6 +160,8 @@ export function createPhoneCompanion(deps: PhoneCompanionDeps) {
     channel = deps.openChannel(`companion:${desktopId}`, {
       onMessage: (message) => void onPhoneEnvelope(message).catch(() => {}),
       onState(state) {
+        if (state === 'ready') phones.channelJoined()
+        else phones.channelLost()
         if (state === 'closed') retryLater('error')
         else link = state
       },
