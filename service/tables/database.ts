@@ -13,6 +13,10 @@ const PRAGMAS = 'PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA 
 /** Every statement is a tagged template, so a caller's value is always a parameter. */
 export type Sql = SQLTagStore
 
+/**
+ * Opens the database, and creates the tables that it lacks. Installed copies keep theirs across updates, so a change of an
+ * existing table needs a statement of its own.
+ */
 export function openDatabase(folder: string, moreTables = ''): { sql: Sql; close(): void } {
   const database = new DatabaseSync(join(folder, 'service.sqlite'), { timeout: 2000 })
   database.exec(
