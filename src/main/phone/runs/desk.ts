@@ -1,9 +1,19 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { DiagAskEdge } from '../../telemetry/diag/events.ts'
 
 /** An ask may be noted a little before the time of its hand-over. */
 const EARLY_MS = 300
 const RECENT_ASKS = 20
+
+/** A question on the island. The same words asked again are another question. */
+export interface DeskQuestion {
+  /** Empty when there is none. */
+  readonly text: string
+  readonly choices: readonly string[]
+}
+
+const NO_QUESTION: DeskQuestion = { text: '', choices: [] }
 
 /** An ask in the character window. */
 export interface DeskAsk {
@@ -21,7 +31,7 @@ export function createDesk() {
   let asks: DeskAsk[] = []
   let line = { text: '', at: 0 }
   let action = ''
-  let question = { text: '', choices: [] as readonly string[] }
+  let question = NO_QUESTION
 
   function endAsks(outcome: string, id?: string): void {
     for (const ask of asks) if (id === undefined || ask.id === id) ask.outcome ??= outcome
@@ -37,13 +47,18 @@ export function createDesk() {
       }
     },
     /** The page's process ended, and with it whatever ran there. */
-    notePageGone: () => endAsks('interrupted'),
+    notePageGone(): void {
+      endAsks('interrupted')
+      question = NO_QUESTION
+    },
 
     noteIsland(update: IslandState): void {
       const { transcript, transcriptBy, intent, choices } = update
       if (transcriptBy === 'jarn' && transcript) line = { text: transcript, at: Date.now() }
       if (intent !== undefined) action = intent
-      if (update.question !== undefined) question = { text: update.question, choices: choices ?? [] }
+      if (update.question === undefined) return
+      const shown = { text: update.question, choices: choices ?? [] }
+      if (!isDeepStrictEqual(shown, question)) question = shown
     },
 
     isBusy: () => asks.some(({ outcome }) => outcome === undefined),
@@ -55,7 +70,6 @@ export function createDesk() {
     lineSince: (time: number): string => (line.at >= time ? line.text : ''),
     /** The line of the step under way. */
     action: () => action,
-    /** The question on the island. Its text is empty when there is none. */
     question: () => question,
   }
 }

@@ -133,16 +133,39 @@ test('passes the answer to a question on and follows the ask that it starts', as
   ])
 })
 
-test('never lets the answer to one question approve the next', async () => {
+test.each([
+  ['other', 'Delete all messages?'],
+  ['the same', 'Archive 3 messages?'],
+])('never lets the answer to one question approve the next, which has %s words', async (_words, next) => {
   const { runs, handed, last, begin, ask } = start()
   await runs.startRun('tidy the inbox')
   begin()
   ask('Archive 3 messages?', ['Yes', 'No'])
   await wait(500)
   const { id } = last('question')
-  ask('Delete all messages?', ['Yes', 'No'])
+  ask('')
+  ask(next, ['Yes', 'No'])
   await runs.answer(id, 'Yes', undefined)
   expect(handed).toEqual(['ask tidy the inbox'])
+})
+
+test('keeps a reply from the question of another ask, and takes it once that is gone', async () => {
+  const { runs, handed, heard, last, begin, end, ask } = start()
+  await runs.startRun('message Ana')
+  begin()
+  ask('Which Ana?')
+  end('needs_input')
+  await wait(500)
+  const { id } = last('question')
+  begin()
+  ask('Delete all messages?')
+  end('needs_input')
+  heard()
+  await runs.answer(id, 'Roth', undefined)
+  expect(heard()).toEqual([expect.stringContaining('Jarn got busy with another task')])
+  ask('')
+  await runs.answer(id, 'Roth', undefined)
+  expect(handed).toEqual(['ask message Ana', 'ask Roth'])
 })
 
 test('takes an answer that comes when the ask has just ended on its question', async () => {

@@ -6,7 +6,7 @@ import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
 import type { PhoneEvent } from '../phone-event.ts'
 import type { Screenshot } from '../screen/capture.ts'
 import type { LastAnswer } from './answer-card.ts'
-import type { Desk, DeskAsk } from './desk.ts'
+import type { Desk, DeskAsk, DeskQuestion } from './desk.ts'
 import { type FrontApp, pageHost, placeOf } from './place.ts'
 
 const POLL_MS = 500
@@ -40,9 +40,9 @@ interface Run {
   /** The ask has ended on a question. */
   isAwaiting: boolean
   /** What "user.answer" answers. */
-  question?: { id: string; text: string; choices: readonly string[] }
+  question?: { id: string; asked: DeskQuestion }
   /** The last question, step and line that the phone was sent. */
-  asked: string
+  asked?: DeskQuestion
   action: string
   line: string
   hasSaid: boolean
@@ -167,7 +167,6 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       pollsWithoutAsk: 0,
       nudgedAt: Number.NEGATIVE_INFINITY,
       isAwaiting: false,
-      asked: '',
       action: '',
       line: '',
       hasSaid: false,
@@ -226,20 +225,20 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     mine.front = front ?? mine.front
   }
 
-  function sendQuestion(mine: Run, text: string, choices: readonly string[]): void {
-    mine.question = { id: newId('q'), text, choices }
-    emit({ type: 'question', id: mine.question.id, runId: mine.id, text, choices })
+  function sendQuestion(mine: Run, asked: DeskQuestion): void {
+    mine.question = { id: newId('q'), asked }
+    emit({ type: 'question', id: mine.question.id, runId: mine.id, ...asked })
   }
 
   async function showQuestion(mine: Run): Promise<void> {
-    const { text, choices } = desk.question()
-    if (text === mine.asked) return
-    mine.asked = text
+    const asked = desk.question()
+    if (asked === mine.asked) return
+    mine.asked = asked
     mine.question = undefined
-    if (!text) return
-    const isOpen = () => run === mine && desk.question().text === text
+    if (!asked.text) return
+    const isOpen = () => run === mine && desk.question() === asked
     await sendScreenshot(mine, 'What Jarn is looking at', isOpen)
-    if (isOpen()) sendQuestion(mine, text, choices)
+    if (isOpen()) sendQuestion(mine, asked)
   }
 
   /** Sends Jarn's last line, unless the phone has it as a step or gets it with the answer or the question. */
@@ -269,7 +268,7 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
     }
     if (run !== mine) return
     if (mine.isCancelled) return void endRun('cancelled')
-    if (!mine.question) sendQuestion(mine, mine.line || ASKS_FOR_MORE, [])
+    if (!mine.question) sendQuestion(mine, { text: mine.line || ASKS_FOR_MORE, choices: [] })
     openStep(mine, 'Waiting for your answer')
     mine.isAwaiting = true
   }
@@ -283,9 +282,12 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
   }
 
   /** Returns a line for the phone when the reply was not handed over. The question then stays open. */
-  function handReply(mine: Run, question: { text: string }, reply: string): string | undefined {
-    const isUp = desk.question().text === question.text
-    const isBlocked = mine.isAwaiting ? desk.isBusy() : mine.ask?.outcome !== undefined || !isUp
+  function handReply(mine: Run, asked: DeskQuestion, reply: string): string | undefined {
+    const shown = desk.question()
+    const isUp = shown === asked
+    const hasEnded = mine.ask?.outcome !== undefined
+    // Another ask's question must neither get this reply nor be replaced by it.
+    const isBlocked = mine.isAwaiting ? desk.isBusy() || (!isUp && shown.text !== '') : hasEnded || !isUp
     if (isBlocked) return BUSY_FOR_ANSWER
     const handedOverAt = Date.now()
     if (!(isUp ? deps.submitReply(reply) : deps.submitAsk(reply))) return NOT_READY
@@ -323,9 +325,10 @@ export function createPhoneRuns(deps: PhoneRunsDeps) {
       await untilReported()
       const mine = run
       if (!mine?.question || questionId !== mine.question.id) return
-      const { choices } = mine.question
-      const reply = typeof text === 'string' && text ? text : choices[Number.parseInt(String(choice), 10)]
-      const refusal = reply && handReply(mine, mine.question, reply)
+      const { asked } = mine.question
+      const reply =
+        typeof text === 'string' && text ? text : asked.choices[Number.parseInt(String(choice), 10)]
+      const refusal = reply && handReply(mine, asked, reply)
       if (refusal) say(mine.id, refusal)
     },
 
