@@ -15,7 +15,8 @@ test('logs what a phone asked for, without its secrets', async () => {
   const audit = createActivityLog(path)
   const key = `sk-ant-api03-${'aB3dE5fG7h'.repeat(9)}`
   await audit('Ana’s phone', { type: 'user.message', text: `${'x '.repeat(80)} ${key}` })
-  await audit('Ana’s phone', { type: 'user.answer', text: 'The wifi password is Blue-Horse-77' })
+  await audit('Ana’s phone', { type: 'user.nudge', text: 'The wifi password is Blue-Horse-77' })
+  await audit('Ana’s phone', { type: 'user.answer', text: 'Blue-Horse-77' })
   await audit('Ana’s phone', { type: 'live.start' })
   await audit('Ana’s phone', { type: 'agents.reply', text: 'go on', sessionId: 's1' })
   for (const index of [0, 1]) await audit('Ana’s phone', { type: 'file.chunk', fileId: 'f', index })
@@ -26,6 +27,7 @@ test('logs what a phone asked for, without its secrets', async () => {
   expect(readFileSync(path, 'utf8')).not.toContain(key.slice(0, 25))
   const at = expect.any(String)
   expect(others).toEqual([
+    { at, phone: 'Ana’s phone', type: 'user.answer' },
     { at, phone: 'Ana’s phone', type: 'agents.reply', text: 'go on', sessionId: 's1' },
     { at, phone: 'Ana’s phone', type: 'file.chunk' },
   ])

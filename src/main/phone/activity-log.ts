@@ -30,8 +30,10 @@ export function createActivityLog(path: string) {
   return async function audit(phone: string, event: PhoneEvent): Promise<void> {
     if (!isLogged(event)) return
     const { type, text, sessionId } = event
+    // The bare answer to a question may be a password, which nothing would recognise.
+    const shown = typeof text === 'string' && type !== 'user.answer' ? text : ''
     // Before the cut: the rest of a secret would no longer be recognised.
-    const masked = typeof text === 'string' ? maskScreenSecrets(scrubScreenText(text)) : ''
+    const masked = maskScreenSecrets(scrubScreenText(shown))
     const entry = {
       at: new Date().toISOString(),
       phone,
