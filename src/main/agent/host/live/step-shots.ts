@@ -14,7 +14,7 @@ export function createLiveStepShots(perception: Perception, log: Pick<ActionLog,
   const shots = createStepShots({
     allowed: screenCaptureAllowed,
     observe: perception.observeForShot,
-    privateAreas: perception.frames.privateAreasNow,
+    privateAreas: () => perception.frames.privateAreasNow({ required: true }),
     save: log.shot,
   })
 

@@ -148,12 +148,15 @@ it('blacks out password fields and private windows in step shots and frames, and
     elements: [passwordRow(0, 0, 200, 100)],
   }
   const saved = new Map<string, Uint8Array>()
+  const privateAreas = vi.fn(async () => [{ x: 200, y: 0, w: 200, h: 100 }])
   const shots = createStepShots({
     allowed: () => true,
     observe: async () => seen,
-    privateAreas: async () => [{ x: 200, y: 0, w: 200, h: 100 }],
+    privateAreas,
     save: async (_ask, name, jpeg) => saved.set(name, jpeg) && name,
   })
+  privateAreas.mockRejectedValueOnce(new Error('The windows could not be listed.'))
+  expect(await shots.step('ask', '../send', 'before')).toBeUndefined()
   expect(await shots.step('ask', '../send', 'before')).toBe('___send-01-before.jpg')
   shots.begin('ask', 'send')
   shots.frame({ ...seen, app: '1Password' })

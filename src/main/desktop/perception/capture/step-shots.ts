@@ -30,7 +30,7 @@ interface StepShotsDeps {
   allowed(): boolean
   /** The screen now; null when it can't be read or must not be pictured. */
   observe(): Promise<ShotObservation | null>
-  /** Where password managers and private windows show now. */
+  /** Where password managers and private windows show now. Rejects when that is unknown. */
   privateAreas(): Promise<Frame[]>
   /** Resolves to the stored shot's path. */
   save(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
@@ -51,6 +51,8 @@ export function createStepShots({ allowed, observe, privateAreas, save }: StepSh
 
   async function keep(askId: string, step: string, when: string, seen: ShotObservation | null) {
     if (!seen || !mayKeep(seen)) return undefined
+    const areas = await privateAreas().catch(() => null)
+    if (!areas) return undefined
     const { screenshot = '', elements: rows = [], displayBounds: covered } = seen
     if (numbering.askId !== askId) numbering = { askId, count: 0 }
     const name = `${step.replace(/[^\w-]/g, '_').slice(0, 40) || 'step'}-${String(++numbering.count).padStart(2, '0')}-${when}.jpg`
@@ -58,7 +60,7 @@ export function createStepShots({ allowed, observe, privateAreas, save }: StepSh
     const jpeg = await redactedJpeg(decodeBase64Image(screenshot), {
       fit,
       rows,
-      areas: await privateAreas(),
+      areas,
       covered,
       quality: SHOT_QUALITY,
     })
