@@ -8,6 +8,13 @@ const jarn = jarnForTests()
 
 const settings = '[data-app=Settings]'
 
+/** A window that was just hidden takes clicks until the screen shows it no longer. */
+const switchIsUncovered = `(() => {
+  const toggle = document.querySelector('${settings} [role=switch][aria-label=Jarn]')
+  const { x, y, width, height } = toggle.getBoundingClientRect()
+  return document.elementFromPoint(x + width / 2, y + height / 2) === toggle
+})()`
+
 async function goToSettings() {
   await jarn.press('Open Settings', 'island.html')
   await soon(jarn.shownWindows).toEqual([])
@@ -44,6 +51,7 @@ it('asks for a permission that an update revoked, and opens its settings page', 
 
   await goToSettings()
   // The settings showed another page before, so this is the screen's switch only if the card navigated there.
+  await soon(() => jarn.person.call('run', { script: switchIsUncovered })).toBe(true)
   await jarn.press('Jarn', settings)
   await comeBack()
   await soon(jarn.island).toMatch(/^DEV\s+Sign in to get started$/)
