@@ -6,6 +6,9 @@ import { openGallery } from './open-gallery.ts'
 
 const AXE_SOURCE = readFileSync(fileURLToPath(import.meta.resolve('axe-core/axe.min.js')), 'utf8')
 
+/** The frames of all samples at once slow each other down until they no longer settle in time. */
+const GROUPS = ['^control', '^(?!control)[a-h]', '^[i-p]', '^[q-s]', '^[^a-s]']
+
 let gallery: Awaited<ReturnType<typeof openGallery>>
 beforeAll(async () => {
   gallery = await openGallery()
@@ -81,9 +84,12 @@ it.each([
   'draws every sample accessibly and in place: $theme, cutout $cutout',
   { timeout: 600_000, concurrent: true },
   async (variant) => {
-    const page = await gallery.show(variant)
-    const faults = await page.evaluate(findFaults, AXE_SOURCE)
-    await page.close()
-    expect(faults).toEqual(['permission several scrolls', 'answer very long scrolls'])
+    const faults: string[] = []
+    for (const names of GROUPS) {
+      const page = await gallery.show(variant, names)
+      faults.push(...(await page.evaluate(findFaults, AXE_SOURCE)))
+      await page.close()
+    }
+    expect(faults.sort()).toEqual(['answer very long scrolls', 'permission several scrolls'])
   },
 )

@@ -125,6 +125,8 @@ export const ROADMAP: Record<string, Sample> = {
   'page roadmap rich': roadmapPage(storeOf(RICH, NEW), [
     FIRST_PROJECT,
     '[aria-label^="Build"]',
+    // Its entries take the place of the earlier stage's once it is chosen.
+    '[aria-label^="Build"][aria-checked="true"]',
     'li[data-open]:nth-child(3) [aria-expanded]',
     'li[data-open] li [aria-expanded]',
   ]),
