@@ -123,20 +123,27 @@ export const loadStatic = () => createRequire(process.execPath)('./koffi.node')`
 
 /** Writes the helper's code as one script. */
 async function bundleScript(target: HelperTarget, folder: string): Promise<string> {
-  await bundle({
-    configFile: false,
-    logLevel: 'warn',
-    root: projectRoot,
-    plugins: [koffiBesideProgram],
-    ssr: { noExternal: true },
-    build: {
-      ssr: programOf(target).entry,
-      outDir: folder,
-      emptyOutDir: false,
-      target: 'node22',
-      rollupOptions: { output: { format: 'cjs', entryFileNames: 'script.cjs', codeSplitting: false } },
-    },
-  })
+  const environment = process.env.NODE_ENV
+  try {
+    await bundle({
+      configFile: false,
+      logLevel: 'warn',
+      root: projectRoot,
+      plugins: [koffiBesideProgram],
+      ssr: { noExternal: true },
+      build: {
+        ssr: programOf(target).entry,
+        outDir: folder,
+        emptyOutDir: false,
+        target: 'node22',
+        rollupOptions: { output: { format: 'cjs', entryFileNames: 'script.cjs', codeSplitting: false } },
+      },
+    })
+  } finally {
+    // Vite sets it to "production". Tests started by this process would then load React's production build.
+    if (environment === undefined) delete process.env.NODE_ENV
+    else process.env.NODE_ENV = environment
+  }
   return join(folder, 'script.cjs')
 }
 
