@@ -25,13 +25,13 @@ export const DialogTrigger = (props: ButtonProps & { payload?: unknown; shortcut
 
 type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> & ContentPlace
 
-export function DialogContent({ container, sheetDriver, className, ...props }: ContentProps) {
+export function DialogContent({ container, className, ...props }: ContentProps) {
   const content = usePart(dialogPrimitive, 'content', {
     ...props,
     hasLabel: 'aria-label' in props,
     className: withClass(styles.dialog, className),
   })
-  return placeContent(content, { container, sheetDriver })
+  return placeContent(content, { container, sheet: props.sheet })
 }
 
 export const DialogTitle = ({ className, ...props }: PartProps<Slots['title'], 'h2'>) =>

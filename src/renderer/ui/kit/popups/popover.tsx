@@ -42,7 +42,6 @@ export function PopoverContent({
   collisionPadding,
   anchor,
   container,
-  sheetDriver,
   className,
   ...props
 }: ContentProps) {
@@ -52,7 +51,7 @@ export function PopoverContent({
     hasLabel: 'aria-label' in props,
     className: withClass(styles.popover, className),
   })
-  return placeContent(content, { container, sheetDriver })
+  return placeContent(content, { container, sheet: props.sheet })
 }
 
 /** Points from the content at the trigger. */

@@ -4,7 +4,7 @@ import { value } from '../kernel/kinds.ts'
 import type { SlotMaker } from '../kernel/primitive.ts'
 import type { PlacementOptions } from '../placement/compute-placement.ts'
 import type { Anchor } from '../placement/positioner.ts'
-import type { SnapValue } from '../sheet/snap-points.ts'
+import type { SheetSettings } from '../sheet/sheet-settings.ts'
 import type { createHover } from './hover.ts'
 import type { createPopup, FocusTarget } from './popup.ts'
 import { type PopupState, popupContentAttributes, popupTriggerAttributes } from './popup-state.ts'
@@ -57,7 +57,8 @@ const CONTENT_PROPS = {
   finalFocus: value<FocusTarget>(),
   keepMounted: 'boolean',
   inline: 'boolean',
-  snapPoints: value<readonly SnapValue[]>(),
+  sheet: value<SheetSettings>(),
+  drillIn: 'boolean',
   placement: value<PopupPlacement>(),
   /** The author names the content with `aria-label`. */
   hasLabel: 'boolean',
@@ -109,7 +110,11 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
         pointerenter: (_event, { api }) => api.hover?.enterContent(),
         pointerleave: (event, { api }) => api.hover?.leave(event),
       },
-      bind: (el, part) => part.api.popup.bindContent(el, () => part.props),
+      bind: (el, part) =>
+        releaseAll([
+          part.api.popup.bindContent(el, () => part.props),
+          part.onProps(part.api.popup.updateSheet),
+        ]),
     }),
     title: text('title', 'titled'),
     description: text('description', 'described'),

@@ -50,11 +50,14 @@ export interface PopupState {
   described: boolean
   /** The rest of the page is out of reach while the popup is open. */
   modal: boolean
-  /** The popup is shown as a bottom sheet, which is always modal. */
+  /** The popup is shown as a bottom sheet, which is modal. */
   sheet: boolean
+  /** The page is within reach for now, although the popup is modal. */
+  pageUsable: boolean
 }
 
-export const isModal = ({ modal, sheet }: Pick<PopupState, 'modal' | 'sheet'>) => modal || sheet
+export const isModal = ({ modal, sheet, pageUsable }: Pick<PopupState, 'modal' | 'sheet' | 'pageUsable'>) =>
+  (modal || sheet) && !pageUsable
 
 export interface PopupOptions {
   open?: boolean | undefined
@@ -73,6 +76,7 @@ export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState
   titled: false,
   described: false,
   sheet: false,
+  pageUsable: false,
 })
 
 export function popupTriggerAttributes(
@@ -92,7 +96,7 @@ export function popupTriggerAttributes(
 
 /** Without a title the content is named by its trigger. */
 export const popupContentAttributes = (
-  { open, trigger, titled, described, modal, sheet }: PopupState,
+  { open, trigger, titled, described, ...state }: PopupState,
   id: string,
   hasLabel: boolean | undefined,
 ): Attributes => ({
@@ -105,7 +109,7 @@ export const popupContentAttributes = (
       : trigger === null
         ? undefined
         : `${id}-trigger`,
-  'aria-modal': isModal({ modal, sheet }) ? 'true' : undefined,
+  'aria-modal': isModal(state) ? 'true' : undefined,
   'aria-describedby': described ? `${id}-description` : undefined,
   'data-open': open ? '' : undefined,
 })

@@ -2,8 +2,8 @@ import { type ChangeRequest, createChange } from '../kernel/change.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import type { Context } from '../kernel/primitive.ts'
 import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
-import type { Sheet } from '../sheet/sheet.ts'
-import type { SnapValue } from '../sheet/snap-points.ts'
+import type { PresentedSheet } from '../sheet/present-sheet.ts'
+import type { SheetSettings } from '../sheet/sheet-settings.ts'
 import { animateIn, animateOut } from './animations.ts'
 import { rememberFocus } from './focus-return.ts'
 import { inertOutside } from './inert-outside.ts'
@@ -13,7 +13,7 @@ import { loadSheet, preloadSheet, presentsSheet } from './presentation.ts'
 import { lockScroll } from './scroll-lock.ts'
 import { tabbables, wrapTab } from './tab-order.ts'
 
-type ShowSheet = Awaited<ReturnType<typeof loadSheet>>['showSheet']
+type SheetModule = Awaited<ReturnType<typeof loadSheet>>
 
 /** Reasons of closing a popup without having chosen anything in it. */
 const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out', 'swipe']
@@ -57,8 +57,10 @@ export interface ContentOptions {
   inline?: boolean | undefined
   initialFocus?: FocusTarget | undefined
   finalFocus?: FocusTarget | undefined
-  /** Where a bottom sheet can rest. By default it shows all of its content. */
-  snapPoints?: readonly SnapValue[] | undefined
+  /** How the popup behaves where it is a sheet. */
+  sheet?: SheetSettings | undefined
+  /** In a sheet, the content takes the place of what the sheet shows. Otherwise it is a popup of its own. */
+  drillIn?: boolean | undefined
 }
 
 function focusTarget(target: FocusTarget, root: HTMLElement): HTMLElement | null | undefined {
@@ -91,7 +93,7 @@ export function createPopup<State extends PopupState>(
   let conceal: Release | undefined
   /** Gives the page back to the user. Done as the popup begins to close. */
   let thaw: Release | undefined
-  let sheet: Sheet | undefined
+  let sheet: PresentedSheet | undefined
   /** The popup was open when its page mounted it, so a sheet doesn't rise. */
   let opensAtMount = false
   /** False until the component is mounted. Its content is bound before that. */
@@ -165,56 +167,43 @@ export function createPopup<State extends PopupState>(
     }
   }
 
-  function createSheet(el: HTMLElement, show: ShowSheet): Sheet {
-    return show(el, {
-      snapPoints: bound!.options().snapPoints ?? ['content'],
-      animate: !opensAtMount,
-      dismissible: () => options().dismissible !== false,
-      onDismiss: (event) => hide({ reason: 'swipe', event }),
-      onDismissAttempt: (event) => options().onDismissAttempt?.({ reason: 'swipe', event }),
-      isOpen: () => store.get().open,
-    })
-  }
-
   function reveal() {
     const own = bound!
     if (own.options().inline) store.set({ sheet: false })
     if (!store.get().sheet) return place()
-    const placeIfOpen = (show?: ShowSheet) => {
-      if (bound === own && store.get().open && !conceal) place(show)
+    const placeIfOpen = (sheets?: SheetModule) => {
+      if (bound === own && store.get().open && !conceal) place(sheets)
     }
-    loadSheet().then(
-      ({ showSheet }) => placeIfOpen(showSheet),
-      () => {
-        store.set({ sheet: false })
-        placeIfOpen()
-      },
-    )
+    loadSheet().then(placeIfOpen, () => {
+      store.set({ sheet: false })
+      placeIfOpen()
+    })
   }
 
   /** Puts the content above the page. */
-  function place(show?: ShowSheet) {
-    const { el, autoFocused } = bound!
-    const { inline } = bound!.options()
+  function place(sheets?: SheetModule) {
+    const { el, autoFocused, options: contentOptions } = bound!
+    const { inline, drillIn } = contentOptions()
     const doc = el.ownerDocument
-    if (!inline) el.showPopover()
-    const blocksPage = isModal(store.get())
+    /** The sheet that shows the content as a page of its own. */
+    const panel = sheets && drillIn ? sheets.panelAround(el) : undefined
+    if (!inline && !panel) el.showPopover()
     const layer: Layer = {
       active: () => store.get().open,
       exiting: () => !store.get().open,
       element: () => el,
       contains: (node) =>
-        el.contains(node) ||
+        (panel ?? el).contains(node) ||
         // A press on a trigger is the trigger's business.
         parts('trigger').some(({ el: trigger }) => trigger.contains(node) && !trigger.matches(':disabled')),
-      modal: blocksPage,
-      blocking: blocksPage,
+      modal: false,
+      blocking: false,
       onOutsidePress(event) {
         if (kind.closesOnOutsidePress()) hide({ reason: 'outside-press', event })
-        else if (blocksPage) options().onDismissAttempt?.({ reason: 'outside-press', event })
+        else if (layer.modal) options().onDismissAttempt?.({ reason: 'outside-press', event })
       },
       onEscape(event) {
-        if (kind.escapesOnlyInside?.() && !el.contains(doc.activeElement)) return
+        if (kind.escapesOnlyInside?.() && !(panel ?? el).contains(doc.activeElement)) return
         event.preventDefault()
         hide({ reason: 'escape-key', event })
       },
@@ -222,8 +211,25 @@ export function createPopup<State extends PopupState>(
       focusOrigins: () => focusBefore?.origins ?? [],
     }
     const pop = layers(doc).push(layer)
-    thaw = blocksPage ? freezePage(el, layer) : undefined
-    sheet = show && createSheet(el, show)
+    function setPageUsable(pageUsable: boolean) {
+      if (!store.get().open) return
+      store.set({ pageUsable })
+      layer.modal = layer.blocking = isModal(store.get())
+      if (layer.modal) thaw ??= freezePage(el, layer)
+      else thaw = void thaw?.()
+    }
+    setPageUsable(panel !== undefined)
+    if (panel) sheet = sheets?.drillIn(el, panel, activeTrigger())
+    else
+      sheet = sheets?.presentSheet(el, {
+        settings: () => contentOptions().sheet ?? {},
+        animate: !opensAtMount,
+        dismissible: () => options().dismissible !== false,
+        isOpen: () => store.get().open,
+        requestClose: (event) => hide({ reason: 'swipe', event }),
+        onDismissAttempt: (event) => options().onDismissAttempt?.({ reason: 'swipe', event }),
+        setPageUsable,
+      })
     const unplace = inline || sheet ? undefined : kind.place?.(el)
     const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
     if (autoFocused) autoFocused.focus({ preventScroll: true })
@@ -237,7 +243,7 @@ export function createPopup<State extends PopupState>(
       sheet?.destroy()
       sheet = undefined
       pop()
-      if (el.isConnected && !inline) el.hidePopover()
+      if (el.isConnected && !inline && !panel) el.hidePopover()
     }
   }
 
@@ -247,7 +253,7 @@ export function createPopup<State extends PopupState>(
     stopExit = undefined
     conceal?.()
     noteFocus()
-    store.set({ mounted: true, sheet: presentsSheet(options().presentation) })
+    store.set({ mounted: true, sheet: presentsSheet(options().presentation), pageUsable: false })
     if (bound) reveal()
   }
 
@@ -332,6 +338,9 @@ export function createPopup<State extends PopupState>(
     /** The content while it is above the page. */
     shown: () => (conceal ? bound?.el : undefined),
 
+    /** Applies new settings to a shown sheet. */
+    updateSheet: () => sheet?.update?.(),
+
     /** Opens, closes, or brings an open popup to another trigger. */
     press(key: string, payload: unknown, event: Event) {
       const { open, trigger } = store.get()
@@ -368,7 +377,11 @@ export function createPopup<State extends PopupState>(
           const form = target as HTMLFormElement
           const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
           // A popup that lies in this one closes alone.
-          if (method?.toLowerCase() !== 'dialog' || form.closest('[popover], [data-sheet]') !== el) return
+          if (
+            method?.toLowerCase() !== 'dialog' ||
+            form.closest('[popover], [data-sheet], [data-drill-in]') !== el
+          )
+            return
           event.preventDefault()
           hide({ reason: 'close-press', event, returnValue: buttonValue(submitter) })
         }),

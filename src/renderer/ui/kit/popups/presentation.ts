@@ -7,10 +7,16 @@ export const presentsSheet = (presentation: Presentation | undefined) =>
   presentation === 'sheet' || (presentation === 'auto' && matchMedia(NARROW_TOUCH_SCREEN).matches)
 
 /** Loads the code of the bottom sheet, which no page needs at its start. */
-export const loadSheet = () => import('../sheet/sheet.ts')
+export const loadSheet = () => import('../sheet/present-sheet.ts')
 
 /** Loads that code while the page is idle, where a sheet is likely. When that fails, the popup opens without it. */
 export function preloadSheet(presentation: Presentation | undefined) {
   const isLikely = presentation === 'auto' && matchMedia('(pointer: coarse)').matches
-  if (isLikely || presentation === 'sheet') requestIdleCallback(() => void loadSheet().catch(() => {}))
+  if (!isLikely && presentation !== 'sheet') return
+  requestIdleCallback(() => {
+    loadSheet().then(
+      ({ prepareVariables }) => prepareVariables(),
+      () => {},
+    )
+  })
 }

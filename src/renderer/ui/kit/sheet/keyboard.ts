@@ -6,16 +6,22 @@ const INSET = '--keyboard-inset'
 const FIELD_MARGIN = 16
 const SLIDE = { duration: 250, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)', composite: 'add' } as const
 
+const prefersStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches
+
+/** How many pixels of the window the keyboard covers. */
+export const keyboardInset = (host: HTMLElement) => Number.parseFloat(host.style.getPropertyValue(INSET)) || 0
+
 /** Scrolls the focused field of a sheet into the part that the keyboard leaves visible. */
-function revealFocused(sheet: HTMLElement) {
+export function revealFocused(sheet: HTMLElement) {
   const field = sheet.ownerDocument.activeElement
   const area = field && field !== sheet && scrollAreaAt(field, sheet, 'bottom')
   if (!area) return
   const [visible, { top, bottom }] = [area.getBoundingClientRect(), field.getBoundingClientRect()]
   const below = bottom + FIELD_MARGIN - Math.min(visible.bottom, sheet.getBoundingClientRect().bottom)
   const above = top - FIELD_MARGIN - visible.top
-  if (below > 0) area.scrollBy({ top: below })
-  else if (above < 0) area.scrollBy({ top: above })
+  const behavior = prefersStill() ? 'instant' : 'smooth'
+  if (below > 0) area.scrollBy({ top: below, behavior })
+  else if (above < 0) area.scrollBy({ top: above, behavior })
 }
 
 /** Keeps a sheet, or the element that it lies in, above the on-screen keyboard. `relayout` places the sheet again. */
@@ -35,9 +41,8 @@ export function followKeyboard(sheet: HTMLElement, host: HTMLElement, relayout: 
     slide?.cancel()
     host.style.setProperty(INSET, `${inset}px`)
     relayout()
-    revealFocused(sheet)
     const shift = before - sheet.getBoundingClientRect().top
-    if (Math.abs(shift) < 1 || win.matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (Math.abs(shift) < 1 || prefersStill()) return
     slide = sheet.animate({ translate: [`0px ${shift}px`, '0px 0px'] }, SLIDE)
   }
   update()

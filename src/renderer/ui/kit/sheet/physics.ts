@@ -18,6 +18,8 @@ export interface SheetPhysics {
   rubberBand?: number
   /** The limit of a pull beyond them. It is the length of the container by default. */
   rubberBandDimension?: number
+  /** How much of the theme colour's light is taken at a full dim, from 0 to 1. */
+  dim: number
 }
 
 export const sheetPhysics: Record<'ios', SheetPhysics> = {
@@ -30,5 +32,6 @@ export const sheetPhysics: Record<'ios', SheetPhysics> = {
     skipSnapPoints: false,
     mouseSlop: 4,
     touchSlop: 8,
+    dim: 0.25,
   },
 }

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '../popups/dialog.tsx'
+import type { SheetSettings } from './sheet-settings.ts'
 
 beforeEach(async () => {
   await page.viewport(390, 700)
@@ -37,14 +38,13 @@ function fling(distance: number) {
 
 interface SampleProps extends Omit<Parameters<typeof Dialog>[0], 'children'> {
   fieldOffset?: number
-  snapPoints?: Parameters<typeof DialogContent>[0]['snapPoints']
-  sheetDriver?: 'scroll-snap'
+  sheet?: SheetSettings
 }
 
-const Sample = ({ fieldOffset = 200, snapPoints, sheetDriver, ...props }: SampleProps) => (
+const Sample = ({ fieldOffset = 200, sheet, ...props }: SampleProps) => (
   <Dialog presentation="auto" {...props}>
     <DialogTrigger>Open</DialogTrigger>
-    <DialogContent snapPoints={snapPoints} sheetDriver={sheetDriver}>
+    <DialogContent sheet={sheet}>
       <DialogTitle>Rename</DialogTitle>
       <input aria-label="Name" style={{ display: 'block', marginTop: fieldOffset }} />
     </DialogContent>
@@ -95,14 +95,15 @@ it('stays above the on-screen keyboard, with the focused field visible', async (
     height.mockReturnValue(visible)
     visualViewport!.dispatchEvent(new Event('resize'))
     await soon(() => Math.round(sheets()[0]!.getBoundingClientRect().bottom)).toBe(visible)
-    const field = document.activeElement!.getBoundingClientRect()
-    expect(field.bottom).toBeLessThan(visible)
-    expect(field.top).toBeGreaterThan(0)
+    await soon(() => {
+      const { top, bottom } = document.activeElement!.getBoundingClientRect()
+      return top > 0 && bottom < visible
+    }).toBe(true)
   }
 })
 
 it('scrolls to the end of content that is longer than its largest snap point', async () => {
-  await render(<Sample defaultOpen fieldOffset={900} snapPoints={[0.3, '50%']} />)
+  await render(<Sample defaultOpen fieldOffset={900} sheet={{ snapPoints: [0.3, '50%'] }} />)
   await soon(() => document.activeElement?.tagName).toBe('INPUT')
   await soon(shownHeight).toBe(350)
   await soon(isAtRest).toBe(true)
@@ -112,7 +113,7 @@ it('scrolls to the end of content that is longer than its largest snap point', a
 
 it('is scrolled by the browser, and comes back when its owner refuses', async () => {
   const onOpenChange = vi.fn<NonNullable<Parameters<typeof Dialog>[0]['onOpenChange']>>()
-  await render(<Sample sheetDriver="scroll-snap" onOpenChange={onOpenChange} />)
+  await render(<Sample sheet={{ driver: 'scroll-snap' }} onOpenChange={onOpenChange} />)
   await userEvent.click(page.getByText('Open'))
   await soon(() => sheets().length).toBe(1)
   const full = sheets()[0]!.offsetHeight

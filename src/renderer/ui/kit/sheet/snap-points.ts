@@ -4,6 +4,7 @@ import type { SnapPoint } from './gesture/gesture.ts'
 export type SnapValue = number | 'content' | `${number}${'px' | 'rem' | '%'}`
 
 export interface ResolvedSnapPoint extends SnapPoint {
+  value: SnapValue
   /** The ids of all values that lead here. */
   ids: readonly string[]
 }
@@ -38,6 +39,7 @@ export function resolveSnapPoints(values: readonly SnapValue[], lengths: Lengths
   const sorted = values
     .map((value, order) => ({
       id: String(value),
+      value,
       order,
       extent: Math.min(extentOf(value, lengths), lengths.content),
     }))
@@ -50,14 +52,15 @@ export function resolveSnapPoints(values: readonly SnapValue[], lengths: Lengths
       continue
     }
     // The value that was given last names the point.
-    const { id, order } = next.order > last.order ? next : last
+    const { id, value, order } = next.order > last.order ? next : last
     points[points.length - 1] = {
       id,
+      value,
       order,
       extent: Math.max(last.extent, next.extent),
       ids: [...last.ids, next.id],
     }
   }
-  if (points.length > 0) return points.map(({ id, extent, ids }) => ({ id, extent, ids }))
-  return [{ id: 'content', extent: lengths.content, ids: ['content'] }]
+  if (points.length > 0) return points.map(({ order: _, ...point }) => point)
+  return [{ id: 'content', value: 'content', extent: lengths.content, ids: ['content'] }]
 }

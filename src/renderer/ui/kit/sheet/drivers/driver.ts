@@ -32,6 +32,8 @@ export interface DriverOptions {
   /** Whether a press on the target belongs to this sheet. */
   owns(target: Element): boolean
   canMouseDrag(target: Element): boolean
+  /** Whether the page behind stays usable while the sheet rests at a snap point. */
+  isInteractive(id: string): boolean
   onFrame(extent: number): void
   onMotion(motion: SheetMotion): void
   /** The last motion begins later than it was reported. */

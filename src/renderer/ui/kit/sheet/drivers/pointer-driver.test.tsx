@@ -52,6 +52,7 @@ function mount({
     closedExtent: () => 0,
     owns: () => true,
     canMouseDrag: () => true,
+    isInteractive: () => false,
     onFrame: vi.fn(),
     onMotion: vi.fn(),
     onMotionStart: vi.fn(),

@@ -38,6 +38,7 @@ function mount({ response = 0.05, dismissible = true } = {}) {
     closedExtent: () => -20,
     owns: () => true,
     canMouseDrag: () => true,
+    isInteractive: () => false,
     onFrame: vi.fn(),
     onMotion: vi.fn(),
     onMotionStart: vi.fn(),

@@ -124,6 +124,8 @@ export function createScrollSnapDriver(
     unlockContent = isLargest
       ? undefined
       : releaseAll(scrollAreasIn(sheet).map((area) => setStyle(area, 'overflow-y', 'hidden')))
+    // The host covers the page.
+    host.style.pointerEvents = options.isInteractive(id) ? 'none' : 'auto'
     options.onRest(id)
     trackScroll()
   }
@@ -308,6 +310,7 @@ export function createScrollSnapDriver(
       unlockContent?.()
       setDragging(false)
       sheet.style.removeProperty('top')
+      host.style.removeProperty('pointer-events')
     },
   }
 }

@@ -15,7 +15,7 @@ it('dims the page and moves the sheets below as a sheet opens, and restores them
   const [sheet, backdrop, below, lowest] = [element(host), element(), element(), element()]
   const effects = createSheetEffects({
     sheet,
-    host,
+    dimmed: host,
     backdrop: () => backdrop,
     ancestors: () => [below, lowest],
   })

@@ -1,8 +1,10 @@
 import { perDocument } from '../../kernel/per-document.ts'
 import type { SheetMotion } from '../drivers/driver.ts'
+import { createOutletHolds, type Outlet } from './outlets.ts'
 import { type EffectValues, type SnapLayout, valuesAt } from './values.ts'
 
 const VARIABLES = { dim: '--drawer-dim', progress: '--drawer-progress', expand: '--drawer-expand' } as const
+const KEYS = ['dim', 'progress', 'expand'] as const
 const STACK = '--drawer-stack'
 const SAMPLE_MS = 1000 / 60
 const TIMELINE_STEPS = 60
@@ -22,17 +24,20 @@ export const registerVariables = perDocument((doc) => {
 interface EffectTargets {
   sheet: HTMLElement
   /** The element that dims the page. */
-  backdrop?(): HTMLElement | undefined
+  backdrop?(): HTMLElement | null | undefined
   /** The element whose `::backdrop` dims the page. */
-  host?: HTMLElement | undefined
+  dimmed?: HTMLElement | undefined
   /** The sheets below this one. The nearest comes first. */
   ancestors(): readonly HTMLElement[]
+  outlets?(): readonly Outlet[]
+  /** Darkens the colours of the system's bars. */
+  themeColor?(dim: number): void
 }
 
 interface SheetEffects {
   configure(layout: SnapLayout): void
   /** Shows the surroundings for an extent at once. */
-  apply(extent: number): void
+  apply(extent: number, options?: { rest?: boolean }): void
   /** Lets the surroundings follow a motion without script. */
   play(motion: SheetMotion): void
   /** Moves the start of the motion that plays. */
@@ -51,18 +56,23 @@ function sample(motion: SheetMotion, layout: SnapLayout): EffectValues[] {
 export function createSheetEffects({
   sheet,
   backdrop = () => undefined,
-  host,
+  dimmed,
   ancestors,
+  outlets = () => [],
+  themeColor,
 }: EffectTargets): SheetEffects {
   registerVariables(sheet.ownerDocument)
   let layout: SnapLayout = { snapExtents: [], undimmedIndex: -1 }
   const running: Animation[] = []
   // A pseudo-element has no inline style, so a paused animation holds its opacity.
-  const hold = host?.animate(
+  const hold = dimmed?.animate(
     { opacity: [0, 1] },
     { duration: HOLD_MS, fill: 'both', pseudoElement: '::backdrop' },
   )
   hold?.pause()
+  const outletHolds = createOutletHolds(outlets)
+  /** What has got the custom properties. */
+  const followers = new Set([sheet])
 
   function stop() {
     for (const animation of running.splice(0)) animation.cancel()
@@ -75,8 +85,10 @@ export function createSheetEffects({
   function write(values: EffectValues) {
     backdrop()?.style.setProperty('opacity', String(values.dim))
     if (hold) hold.currentTime = values.dim * HOLD_MS
-    for (const key of ['dim', 'progress', 'expand'] as const)
-      sheet.style.setProperty(VARIABLES[key], String(values[key]))
+    for (const { element } of outlets()) followers.add(element)
+    for (const el of followers)
+      for (const key of KEYS) el.style.setProperty(VARIABLES[key], String(values[key]))
+    outletHolds.write(values)
     writeStack(values.progress)
   }
 
@@ -84,18 +96,20 @@ export function createSheetEffects({
     configure(next) {
       layout = next
     },
-    apply(extent) {
+    apply(extent, { rest = false } = {}) {
       stop()
-      write(valuesAt(extent, layout))
+      const values = valuesAt(extent, layout)
+      write(values)
+      if (rest) themeColor?.(values.dim)
     },
     play(motion) {
       stop()
       const samples = sample(motion, layout)
       function animate(
-        el: HTMLElement | undefined,
-        property: string,
+        el: HTMLElement | null | undefined,
+        keyframes: Record<string, (string | number)[]>,
         key: keyof EffectValues,
-        { from = 0, pseudoElement }: { from?: number; pseudoElement?: string } = {},
+        pseudoElement?: string,
       ) {
         if (!el) return
         const easing = `linear(${samples.map((values) => values[key]).join(', ')})`
@@ -104,20 +118,27 @@ export function createSheetEffects({
             ? { duration: Math.max(1, motion.duration) }
             : { timeline: motion.timeline }
         const timing = { ...clock, easing, fill: 'both' } as const
-        const animation = el.animate(
-          { [property]: [from, from + 1] },
-          pseudoElement ? { ...timing, pseudoElement } : timing,
-        )
+        const animation = el.animate(keyframes, pseudoElement ? { ...timing, pseudoElement } : timing)
         if (motion.type === 'settle') animation.startTime = motion.startTime
         running.push(animation)
       }
-      animate(backdrop(), 'opacity', 'dim')
-      animate(host, 'opacity', 'dim', { pseudoElement: '::backdrop' })
-      for (const key of ['dim', 'progress', 'expand'] as const) animate(sheet, VARIABLES[key], key)
-      for (const [depth, el] of ancestors().entries()) animate(el, STACK, 'progress', { from: depth })
+      const animateVariables = (el: HTMLElement) => {
+        for (const key of KEYS) animate(el, { [VARIABLES[key]]: [0, 1] }, key)
+      }
+      animate(backdrop(), { opacity: [0, 1] }, 'dim')
+      animate(dimmed, { opacity: [0, 1] }, 'dim', '::backdrop')
+      animateVariables(sheet)
+      for (const [depth, el] of ancestors().entries())
+        animate(el, { [STACK]: [depth, depth + 1] }, 'progress')
+      for (const { element, keyframes } of outlets()) {
+        animateVariables(element)
+        if (keyframes) animate(element, keyframes, 'expand')
+      }
       if (motion.type === 'timeline') return
       // The end stands below the animations, and stays when they are over.
-      write(samples.at(-1)!)
+      const end = samples.at(-1)!
+      write(end)
+      themeColor?.(end.dim)
       const [first] = running
       first!.onfinish = () => {
         if (running[0] === first) stop()
@@ -129,8 +150,9 @@ export function createSheetEffects({
     destroy() {
       stop()
       hold?.cancel()
+      outletHolds.release()
       backdrop()?.style.removeProperty('opacity')
-      for (const name of Object.values(VARIABLES)) sheet.style.removeProperty(name)
+      for (const el of followers) for (const name of Object.values(VARIABLES)) el.style.removeProperty(name)
       writeStack(0)
     },
   }

@@ -6,7 +6,7 @@ export interface EffectValues {
   dim: number
   /** How far the sheet has come in. */
   progress: number
-  /** How far it has grown from its smallest to its largest snap point. */
+  /** How far it has grown from its smallest to its largest snap point. A sheet with only one grows from closed. */
   expand: number
 }
 
@@ -28,10 +28,10 @@ const dimAmount = (extent: number, { snapExtents, undimmedIndex }: SnapLayout) =
   share(extent, snapExtents[undimmedIndex] ?? 0, snapExtents[undimmedIndex + 1])
 
 export function valuesAt(extent: number, layout: SnapLayout): EffectValues {
-  const [smallest = 1] = layout.snapExtents
+  const [smallest = 1, ...larger] = layout.snapExtents
   return {
     dim: rounded(dimAmount(extent, layout)),
     progress: rounded(share(extent, 0, smallest)),
-    expand: rounded(share(extent, smallest, layout.snapExtents.at(-1))),
+    expand: rounded(larger.length > 0 ? share(extent, smallest, larger.at(-1)) : share(extent, 0, smallest)),
   }
 }

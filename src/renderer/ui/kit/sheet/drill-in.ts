@@ -1,0 +1,40 @@
+import { type Release, releaseAll } from '../kernel/events.ts'
+import { setStyle } from '../kernel/inline-style.ts'
+import type { PresentedSheet } from './present-sheet.ts'
+
+/** The sheet that an element lies in. */
+export const panelAround = (el: HTMLElement) =>
+  el.parentElement?.closest<HTMLElement>('[data-sheet]') ?? undefined
+
+/** Hides everything in a container but the kept elements and what they lie in. */
+function isolate(container: Element, keep: readonly Element[]): Release {
+  return releaseAll(
+    [...container.children].map((child) => {
+      if (keep.includes(child)) return undefined
+      if (keep.some((el) => child.contains(el))) return isolate(child, keep)
+      return child instanceof HTMLElement ? setStyle(child, 'display', 'none') : undefined
+    }),
+  )
+}
+
+/** Shows the content of a popup in a sheet, in place of what the sheet shows. Its trigger stays as the way back. */
+export function drillIn(
+  el: HTMLElement,
+  panel: HTMLElement,
+  trigger: HTMLElement | undefined,
+): PresentedSheet {
+  // Without this the browser hides it until it is shown above the page.
+  el.popover = null
+  el.dataset.drillIn = ''
+  const { scrollTop } = panel
+  const close = releaseAll([
+    isolate(panel, trigger ? [el, trigger] : [el]),
+    () => {
+      delete el.dataset.drillIn
+      el.popover = 'manual'
+      panel.scrollTop = scrollTop
+    },
+  ])
+  panel.scrollTop = 0
+  return { close, destroy: close }
+}
