@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { GlassDateReel } from '../../../../src/renderer/ui/glass/controls/date-reel/glass-date-reel.tsx'
 import { GlassSlider } from '../../../../src/renderer/ui/glass/controls/glass-slider.tsx'
 import { GlassTabs } from '../../../../src/renderer/ui/glass/controls/glass-tabs.tsx'
+import { Checkbox } from '../../../../src/renderer/ui/kit/choices/checkbox.tsx'
 import { Radio, RadioGroup } from '../../../../src/renderer/ui/kit/choices/radio-group.tsx'
 import { DateInput, TimeInput } from '../../../../src/renderer/ui/kit/dates/date-input.tsx'
 import { Field, FieldError, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
@@ -74,6 +75,23 @@ export const CHOICES: Record<string, ControlSample> = {
           <Size value="Large" disabled />
         </RadioGroup>
       </Field>
+    ),
+  },
+  'control checkboxes': {
+    content: (
+      <div className="form">
+        {[
+          { label: 'All of them', indeterminate: true },
+          { label: 'The log', defaultChecked: true },
+          { label: 'A picture of the screen' },
+          { label: 'Locked', defaultChecked: true, disabled: true },
+        ].map(({ label, ...props }) => (
+          <label key={label} className="row">
+            <Checkbox {...props} />
+            {label}
+          </label>
+        ))}
+      </div>
     ),
   },
   'control sliders': { content: <Sliders /> },

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import type { DiagReportPreview, DiagReportResult } from '../../../../../shared/ipc/diagnostics.ts'
+import { Checkbox } from '../../../../ui/kit/choices/checkbox.tsx'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import { Input } from '../../../../ui/kit/forms/input.tsx'
 import text from '../../../controls/text.module.css'
@@ -70,11 +71,9 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
         <ProfileSection key={`${askId} ${at}`} title={`Your ask at ${timeOf(at)}`}>
           {items.map((item) => (
             <label key={item.id} className={styles.item}>
-              {/* biome-ignore lint/correctness/noRestrictedElements: the kit has no checkbox, only a switch */}
-              <input
-                type="checkbox"
+              <Checkbox
                 checked={isIncluded(item)}
-                onChange={({ target }) => setChanged({ ...changed, [item.id]: target.checked })}
+                onCheckedChange={(checked) => setChanged({ ...changed, [item.id]: checked })}
               />
               <span>{item.label}</span>
               {item.thumbnail && <img src={item.thumbnail} alt="" />}
