@@ -22,7 +22,12 @@ export const laptop: Display = {
 export function fakeDesktop(displays: Display[] = [laptop]) {
   const link = createMessageLink()
   const screenEvents = createEvents<{ 'displays-changed': () => void }>()
-  const desktop = { displays, pointer: { x: 700, y: 400 }, windows: [] as ReturnType<typeof createWindow>[] }
+  const desktop = {
+    displays,
+    pointer: { x: 700, y: 400 },
+    idleSeconds: 0,
+    windows: [] as ReturnType<typeof createWindow>[],
+  }
 
   function createWindow(options: WindowOptions) {
     const events = createEvents<WindowEvents>()
@@ -103,6 +108,7 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
     application: { packaged: true },
     messages: link.messages,
     os: { name: 'darwin' },
+    power: { idleSeconds: () => desktop.idleSeconds },
     screen: {
       displays: () => desktop.displays,
       primaryDisplay: () => desktop.displays[0],

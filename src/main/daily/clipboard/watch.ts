@@ -2,7 +2,7 @@ import type { Clipboard } from '../../../platform/clipboard.ts'
 import type { Power } from '../../../platform/power.ts'
 import { betweenClipboardBorrows, clipboardBorrows } from '../../desktop/input/clipboard-borrow.ts'
 import type { PasteboardBridge } from '../../desktop/input/pasteboard-bridge.ts'
-import { createPoll } from '../../surfaces/poll.ts'
+import { createPoll } from '../../lifecycle/poll.ts'
 import { hasConcealedClipboardFormat } from './concealed.ts'
 
 const INTERVAL_MS = 1000

@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
-import { createPoll } from '../poll.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import { isFinitePoint, sameRectangle } from '../rectangles.ts'
 import { besideArea, COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
 
@@ -10,6 +10,7 @@ const GLIDE = 0.22
 const TRAIL_MIN_STEP_PX = 3
 
 interface FollowDeps {
+  power: IdleTime
   screen: Pick<Screen, 'pointer' | 'displayNearest'>
   position(): Point
   edge(): number
@@ -83,7 +84,7 @@ export function createFollow(deps: FollowDeps) {
     idleWatch.start()
   })
 
-  const idleWatch = createPoll(IDLE_WATCH_MS, () => {
+  const idleWatch = createPoll(slowerWhileAway(deps.power, IDLE_WATCH_MS), () => {
     if (deps.isAppShuttingDown()) stop()
     else if (!deps.companionSpot() && (!samePoint(screen.pointer(), lastCursor) || cardHasMoved())) start()
   })

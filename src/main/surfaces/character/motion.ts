@@ -26,7 +26,7 @@ interface CharacterTrails {
 }
 
 export interface MotionDeps {
-  platform: Pick<Platform, 'os' | 'screen'>
+  platform: Pick<Platform, 'os' | 'power' | 'screen'>
   trails: CharacterTrails
   companionSpot(): Point | null
   coachRingActive(): boolean
@@ -42,7 +42,7 @@ export type CharacterMotion = ReturnType<typeof createCharacterMotion>
 
 /** Moves and sizes one character window: following, resting, as a conversation card or as a text field. */
 export function createCharacterMotion(window: AppWindow, deps: MotionDeps) {
-  const { os, screen } = deps.platform
+  const { os, power, screen } = deps.platform
   const { settings } = IPC_DOMAIN
   const detectSwirl = createSwirlDetector()
   let form: 'collapsed' | 'engaged' | 'text-input' = 'collapsed'
@@ -60,6 +60,7 @@ export function createCharacterMotion(window: AppWindow, deps: MotionDeps) {
   }
 
   const follow = createFollow({
+    power,
     screen,
     position: bounds,
     edge: () => edge,

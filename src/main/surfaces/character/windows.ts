@@ -13,7 +13,7 @@ import { type CharacterMotion, createCharacterMotion, type MotionDeps } from './
 
 interface CharacterWindowsDeps
   extends Pick<MotionDeps, 'trails' | 'guideBusy' | 'setupCard' | 'isAppShuttingDown'> {
-  platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
+  platform: Pick<Platform, 'application' | 'os' | 'power' | 'screen' | 'windows'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
   hardenPageContents: PageGuard['hardenPageContents']
   registerStealthWindow(window: AppWindow): void

@@ -1,5 +1,5 @@
 import type { Display, Screen } from '../../../platform/screen.ts'
-import { createPoll } from '../poll.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 
 export const HOVER_POLL_MS = 100
 export const HOVER_SUMMON_DWELL_MS = 180
@@ -10,6 +10,7 @@ const HOVER_SUMMON_EDGE_BAND_H = 3
 const MENU_BAR_MIN_H = 20
 
 interface HoverSummonDeps {
+  power: IdleTime
   screen: Pick<Screen, 'pointer' | 'displayNearest' | 'displays'>
   guideActive(): boolean
   islandOnScreen(): boolean
@@ -43,7 +44,7 @@ export function createHoverSummon(deps: HoverSummonDeps) {
     )
   }
 
-  return createPoll(HOVER_POLL_MS, function pollHoverSummon() {
+  return createPoll(slowerWhileAway(deps.power, HOVER_POLL_MS), function pollHoverSummon() {
     if (deps.guideActive()) {
       enteredAt = null
       return

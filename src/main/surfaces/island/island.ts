@@ -27,7 +27,7 @@ import { installIslandStacking, type StackingDeps } from './stacking.ts'
 import { createVisibility } from './visibility.ts'
 
 export interface IslandDeps {
-  platform: Pick<Platform, 'os' | 'screen' | 'windows'>
+  platform: Pick<Platform, 'os' | 'power' | 'screen' | 'windows'>
   createWindow(onRendererGone: () => void): AppWindow
   watchClicks: StackingDeps['watchClicks']
   isAppShuttingDown(): boolean
@@ -44,7 +44,7 @@ export type Island = ReturnType<typeof createIsland>
 
 /** The window at the top of the screen, where Jarn takes asks and shows its work, questions and answers. */
 export function createIsland(deps: IslandDeps) {
-  const { os, screen, windows } = deps.platform
+  const { os, power, screen, windows } = deps.platform
   const { synthInputHot } = deps
   const model = createIslandModel()
   let refreshStacking = () => {}
@@ -69,9 +69,12 @@ export function createIsland(deps: IslandDeps) {
   const mirror = createMirror(model, {
     system: os.name,
     onContent: deps.onContent,
-    onGuideChanged: applyInteractivity,
+    onGuideChanged() {
+      pointer.onGuideChanged()
+      applyInteractivity()
+    },
   })
-  const pointer = createPointerPolls(model, { screen, placement, applyInteractivity, synthInputHot })
+  const pointer = createPointerPolls(model, { power, screen, placement, applyInteractivity, synthInputHot })
   const visibility = createVisibility(model, {
     modes,
     keyboard,
@@ -87,6 +90,7 @@ export function createIsland(deps: IslandDeps) {
     emitDomainEvent(model.window, IPC_DOMAIN.island, event)
 
   const hoverSummon = createHoverSummon({
+    power,
     screen,
     guideActive: () => guideActive(model),
     islandOnScreen: () => visibleWindow(model) !== null,

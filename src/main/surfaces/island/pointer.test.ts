@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Point } from '../../../platform/screen.ts'
 import { laptop } from '../desktop.testing.ts'
 import { HOVER_POLL_MS, HOVER_SUMMON_DWELL_MS, hoverSummonBandHeight } from './hover-summon.ts'
@@ -34,6 +34,22 @@ it('takes clicks on the island only, and none while Jarn itself clicks', async (
   expect(await takesClickAt(onIsland)).toBe(false)
   world.synthInput = false
   expect(await takesClickAt(onIsland)).toBe(true)
+})
+
+it('reads the pointer once a second while the user is away, but at once when a task begins', async () => {
+  const { island, shown, desktop } = islandForTests()
+  const { facts } = await shown()
+  desktop.idleSeconds = 600
+  await wait(1000)
+  const reads = vi.spyOn(desktop.platform.screen, 'pointer')
+  await wait(10_000)
+  // The island's own poll and the hover summon read it.
+  expect(reads.mock.calls.length).toBeLessThanOrEqual(30)
+
+  desktop.pointer = onIsland
+  island.updateIsland({ active: true })
+  await wait(CURSOR_IDLE_POLL_MS)
+  expect(facts.clickThrough).toBe(false)
 })
 
 it('leaves the menu bar beside the camera to the user while an answer is up below it', async () => {

@@ -1,7 +1,7 @@
 import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
-import { createPoll } from '../poll.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import { contains, isFinitePoint } from '../rectangles.ts'
 import { pillBounds } from './geometry.ts'
 import { guideActive, type IslandModel, menuBarShowsAt, visibleWindow } from './model.ts'
@@ -16,6 +16,7 @@ export const DISPLAY_POLL_MS = 500
 const NOTCH_CURSOR_RANGE = 320
 
 interface PointerDeps {
+  power: IdleTime
   screen: Pick<Screen, 'pointer'>
   placement: Pick<Placement, 'pollActiveDisplay' | 'forgetPendingDisplay'>
   applyInteractivity(): void
@@ -62,17 +63,26 @@ export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
     if (!standDown) sendNotchCursor(pointer, bounds)
   }
 
+  const idlePollMs = slowerWhileAway(deps.power, CURSOR_IDLE_POLL_MS)
   const cursorPollMs = () =>
-    guideActive(model) || Date.now() - sentAt < CURSOR_IDLE_AFTER_MS ? CURSOR_POLL_MS : CURSOR_IDLE_POLL_MS
+    guideActive(model) || Date.now() - sentAt < CURSOR_IDLE_AFTER_MS ? CURSOR_POLL_MS : idlePollMs()
 
-  const polls = [
-    createPoll(cursorPollMs, pollCursorClaim),
-    createPoll(DISPLAY_POLL_MS, deps.placement.pollActiveDisplay),
-  ]
+  const cursorPoll = createPoll(cursorPollMs, pollCursorClaim)
+  const displayPoll = createPoll(
+    slowerWhileAway(deps.power, DISPLAY_POLL_MS),
+    deps.placement.pollActiveDisplay,
+  )
 
   return {
+    /** A task may move the pointer while the user is away, so its first poll must not wait a second. */
+    onGuideChanged(): void {
+      if (!cursorPoll.running) return
+      cursorPoll.stop()
+      cursorPoll.start()
+    },
+
     setCursorPollCadence(on: boolean): void {
-      for (const poll of polls) on ? poll.start() : poll.stop()
+      for (const poll of [cursorPoll, displayPoll]) on ? poll.start() : poll.stop()
       if (on) return
       // A hidden page gets no event when the pointer leaves it.
       model.pointer = { overIsland: false, inGutter: false, hoveringPill: false }
