@@ -3,7 +3,7 @@
 //   node scripts/native-helper.ts TARGET [FOLDER]     TARGET is win32-x64, win32-arm64, darwin-arm64 or darwin-x64
 //
 // FOLDER (by default out/native-helper/TARGET) then holds jarn-ax-win.exe or jarn-ax, and beside it koffi.node, without
-// which it doesn't start. Other scripts call `buildNativeHelper`. The program is Node with the helper's script in it.
+// which it doesn't start, and for Windows pv_recorder.node. Other scripts call `buildNativeHelper`. The program is Node with the helper's script in it.
 // Node and koffi come from npm, by version and checksum. On macOS the program gets an ad hoc signature; built elsewhere
 // it has none that is valid, and must be signed before it can run. `npm start` builds the one of its system into
 // `resources`.
@@ -66,6 +66,12 @@ const PROGRAMS = {
 }
 const programOf = (system: System) => PROGRAMS[system.split('-')[0] as keyof typeof PROGRAMS]
 
+/** Records the microphone. */
+const RECORDERS: { [Target in HelperTarget]?: string } = {
+  'win32-x64': 'node_modules/@picovoice/pvrecorder-node/lib/windows/amd64/pv_recorder.node',
+  'win32-arm64': 'node_modules/@picovoice/pvrecorder-node/lib/windows/arm64/pv_recorder.node',
+}
+
 /** By this mark Node finds the script in its own program file. */
 const SCRIPT_FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
 
@@ -108,18 +114,26 @@ export function fetchKoffi(target: HelperTarget): string {
   return join(fetchPackage(name, version, integrity), target.replace('-', '_'), 'koffi.node')
 }
 
-/** Takes the place of koffi's search for its binary, which knows only folders of packages. */
-const koffiBesideProgram: Plugin = {
-  name: 'koffi-beside-the-program',
+/** Takes the place of the packages' searches for their binaries, which know only folders of packages. */
+const binariesBesideProgram: Plugin = {
+  name: 'binaries-beside-the-program',
   enforce: 'pre',
-  resolveId: (id, importer) =>
-    id === './src/static.js' && importer?.includes('/koffi/') ? '\0koffi-binary' : null,
-  load: (id) =>
-    id === '\0koffi-binary'
-      ? `import { createRequire } from 'node:module'
+  resolveId(id, importer) {
+    if (id === './src/static.js' && importer?.includes('/koffi/')) return '\0koffi-binary'
+    if (id === './platforms' && importer?.includes('/pvrecorder-node/')) return '\0recorder-binary'
+    return null
+  },
+  load(id) {
+    if (id === '\0koffi-binary')
+      return `import { createRequire } from 'node:module'
 export const loadStatic = () => createRequire(process.execPath)('./koffi.node')`
-      : null,
+    if (id === '\0recorder-binary') return `export const getSystemLibraryPath = () => './pv_recorder.node'`
+    return null
+  },
 }
+
+/** Within a program file, Node's own "require" knows no files. */
+const REQUIRE_BESIDE_PROGRAM = `require = require('node:module').createRequire(process.execPath)`
 
 /** Writes the helper's code as one script. */
 async function bundleScript(target: HelperTarget, folder: string): Promise<string> {
@@ -129,14 +143,21 @@ async function bundleScript(target: HelperTarget, folder: string): Promise<strin
       configFile: false,
       logLevel: 'warn',
       root: projectRoot,
-      plugins: [koffiBesideProgram],
+      plugins: [binariesBesideProgram],
       ssr: { noExternal: true },
       build: {
         ssr: programOf(target).entry,
         outDir: folder,
         emptyOutDir: false,
         target: 'node22',
-        rollupOptions: { output: { format: 'cjs', entryFileNames: 'script.cjs', codeSplitting: false } },
+        rollupOptions: {
+          output: {
+            format: 'cjs',
+            entryFileNames: 'script.cjs',
+            codeSplitting: false,
+            banner: REQUIRE_BESIDE_PROGRAM,
+          },
+        },
       },
     })
   } finally {
@@ -190,6 +211,8 @@ export async function buildNativeHelper(
     copyFileSync(part, `${program}.part`)
     renameSync(`${program}.part`, program)
     copyFileSync(fetchKoffi(target), join(folder, 'koffi.node'))
+    const recorder = RECORDERS[target]
+    if (recorder) copyFileSync(join(projectRoot, recorder), join(folder, 'pv_recorder.node'))
     if (signs) codesign('--force', '--sign', '-', program, join(folder, 'koffi.node'))
     writeFileSync(stampFile, stamp)
   } finally {

@@ -94,6 +94,25 @@ test('reports the press and the release of the right Ctrl key', async () => {
   monitor.kill()
 })
 
+test('reports clicks and turns of the wheel', async () => {
+  const watch = wine.startHelper('watchclicks')
+  const lines = createInterface(watch.output)[Symbol.asyncIterator]()
+  const run = serveHelper()
+  let isWatching = false
+  const first = lines.next().then(({ value }) => {
+    isWatching = true
+    return value
+  })
+  // The watch doesn't tell when it has begun.
+  while (!isWatching) await run(['scrollat', '30', '40', '1'])
+  expect(await first).toBe('scroll')
+  await run(['clickat', '30', '40', 'left'])
+  let line = 'scroll'
+  while (line === 'scroll') line = (await lines.next()).value
+  expect(line).toBe('click 30 40')
+  watch.kill()
+})
+
 test('answers about a program that hangs', async () => {
   const hung = wine.startScript(script('hung-window.ts'))
   const run = serveHelper()

@@ -227,10 +227,15 @@ export interface ScreenWatch {
 }
 
 export interface Microphone {
-  /** Why it can't be used now: "not-permitted", "wireless-input", "lid-closed" … */
-  refusal(): string | undefined
-  /** Calls `heard` with each piece of sound (mono 16-bit PCM at 24 kHz, base64) until `close`. */
-  open(heard: (sound: { endAt: number; rms: number; b64: string }) => void): void
+  /**
+   * Calls `heard` with each piece of sound (mono 16-bit PCM at 24 kHz, base64) until `close`. Throws a `Refusal` when
+   * it can't be used now ("not-permitted", "wireless-input", "lid-closed" …), and calls `lost` with such a word when it
+   * ends later.
+   */
+  open(
+    heard: (sound: { endAt: number; rms: number; b64: string }) => void,
+    lost: (reason: string) => void,
+  ): Promise<void>
   close(): void
 }
 

@@ -1,8 +1,8 @@
 import koffi, { type TypeObject } from 'koffi'
 
-type Type = string | TypeObject | ReturnType<typeof koffi.out>
+export type ParameterType = string | TypeObject | ReturnType<typeof koffi.out>
 
-export type Declaration = readonly [result: string | TypeObject, ...parameters: Type[]]
+export type Declaration = readonly [result: string | TypeObject, ...parameters: ParameterType[]]
 
 /** Declares functions of the system by the paths of their libraries. */
 export function declareFunctions<Functions>(

@@ -22,6 +22,7 @@ import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
 import { createPointerWatch } from './input/pointer-watch.ts'
 import { createRights } from './input/rights.ts'
+import { createMicrophone } from './sound/microphone.ts'
 import { createVolumeCommands } from './sound/volume.ts'
 import { openWindowsApi } from './system/api.ts'
 import { openComLibrary } from './system/com-library.ts'
@@ -87,6 +88,7 @@ export function createWindowsBack(): Back {
     menus: createMenus(api, windows),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
+    microphone: createMicrophone(),
     screenWatch: createScreenWatch(api, windows),
     desktopWatch: createDesktopWatch(api, windows),
     more: {

@@ -1,4 +1,5 @@
 import type { KeyWatch, Microphone } from '../../../../src/helper/program/back.ts'
+import { Refusal } from '../../../../src/helper/program/commands/command.ts'
 import { TRIGGER_KEYS } from '../../../../src/helper/program/modes/ptt-monitor.ts'
 import type { Answers, Peer } from '../../../../src/platform/chromium/peer.ts'
 import type { HelperCalls, SensorEvent, WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
@@ -56,12 +57,10 @@ export function createSensors(
         }),
     },
     microphone: {
-      refusal() {
-        if (state?.permissions.microphone !== 'granted') return 'not-permitted'
-        if (state.headset) return 'wireless-input'
-        return state.lidClosed ? 'lid-closed' : undefined
-      },
-      open(heard) {
+      async open(heard) {
+        if (state?.permissions.microphone !== 'granted') throw new Refusal('not-permitted')
+        if (state.headset) throw new Refusal('wireless-input')
+        if (state.lidClosed) throw new Refusal('lid-closed')
         listeners.microphoneSound = (sound) => {
           if (!silent) heard(sound)
         }

@@ -43,7 +43,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
   const held = new Set<WatchedKey>()
   /** "cancelled" lasts until the trigger's keys are released. */
   let press: 'none' | 'open' | 'cancelled' = 'none'
-  let recording = false
+  let recording: { isOn: boolean } | undefined
   let [holds, cancels] = [0, 0]
   let hidden = false
   let lastMods = ''
@@ -60,21 +60,36 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
     lastMods = fields
   }
 
-  function startRecording(): void {
-    const refusal = microphone ? microphone.refusal() : 'unsupported'
-    recording = !refusal
-    print(refusal ? `mic failed ${refusal}` : 'mic on')
-    if (recording)
-      microphone?.open(({ endAt, rms, b64 }) => {
-        if (recording) micPipe?.write(`mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`)
-      })
+  async function startRecording(): Promise<void> {
+    if (!microphone) return print('mic failed unsupported')
+    const own = { isOn: false }
+    recording = own
+    const fail = (reason: string) => {
+      if (recording !== own) return
+      recording = undefined
+      print(`mic failed ${reason}`)
+    }
+    // Opening the microphone may hold up this thread, and what it has printed before.
+    await new Promise((done) => process.stdout.write('', done))
+    if (recording !== own) return
+    try {
+      await microphone.open(({ endAt, rms, b64 }) => {
+        if (recording === own) micPipe?.write(`mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`)
+      }, fail)
+      if (recording !== own) return
+      own.isOn = true
+      print('mic on')
+    } catch (error) {
+      fail((error as Error).message)
+    }
   }
 
   function stopRecording(): void {
     if (!recording) return
-    recording = false
+    const { isOn } = recording
+    recording = undefined
     microphone?.close()
-    print('mic off')
+    if (isOn) print('mic off')
   }
 
   function follow(key: WatchedKey, down: boolean): void {
@@ -88,7 +103,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       holds += 1
       printMods()
       print('down')
-      if (micPipe) startRecording()
+      if (micPipe) void startRecording()
       return
     }
     if (press === 'open' && set && !isAlone) {

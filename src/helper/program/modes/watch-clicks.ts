@@ -1,3 +1,4 @@
+import { writeSync } from 'node:fs'
 import { Refusal } from '../commands/command.ts'
 import type { Session } from '../session.ts'
 
@@ -5,7 +6,8 @@ import type { Session } from '../session.ts'
 export async function watchClicks({ pointerWatch }: Session): Promise<void> {
   if (!pointerWatch) throw new Refusal('unknown-command')
   await pointerWatch.start((kind, { x, y }) => {
-    process.stdout.write(kind === 'click' ? `click ${Math.round(x)} ${Math.round(y)}\n` : 'scroll\n')
+    // Written at once: the watch may hold this thread until the next event.
+    writeSync(process.stdout.fd, kind === 'click' ? `click ${Math.round(x)} ${Math.round(y)}\n` : 'scroll\n')
   })
   await new Promise(() => {})
 }

@@ -1,8 +1,7 @@
-import koffi, { type TypeObject } from 'koffi'
+import koffi from 'koffi'
+import { type Declaration, declareFunctions } from '../../program/foreign-functions.ts'
 
 // Structures are passed as their bytes: koffi confuses structures without a name with callbacks.
-
-export type ParameterType = string | TypeObject | ReturnType<typeof koffi.out>
 
 /** A parameter through which a function returns a value of this type. */
 export const out = (type: string) => koffi.out(koffi.pointer(type))
@@ -10,6 +9,7 @@ export const out = (type: string) => koffi.out(koffi.pointer(type))
 const callback = (...parameters: string[]) => koffi.pointer(koffi.proto('int', parameters))
 const WINDOW_CALLBACK = callback('intptr_t', 'intptr_t')
 const MONITOR_CALLBACK = callback('intptr_t', 'intptr_t', 'void *', 'intptr_t')
+export const HOOK_CALLBACK = koffi.pointer(koffi.proto('intptr_t', ['int', 'uintptr_t', 'void *']))
 
 /** Receives a value that a function returns through a parameter. */
 type Out<T> = [T | null]
@@ -82,6 +82,10 @@ export interface WindowsApi {
   GetCursorPos(point: Buffer): number
   GetSystemMetrics(index: number): number
   SendInput(count: number, inputs: Buffer, size: number): number
+  /** The callback is registered with koffi, as HOOK_CALLBACK. */
+  SetWindowsHookExW(kind: number, callback: bigint, module: number, thread: number): number
+  CallNextHookEx(hook: number, code: number, message: number, event: bigint): number
+  GetMessageW(message: Buffer, window: number, first: number, last: number): number
   GetAsyncKeyState(key: number): number
   VkKeyScanW(character: number): number
   MapVirtualKeyW(code: number, kind: number): number
@@ -143,11 +147,9 @@ export interface WindowsApi {
   VerQueryValueW(info: Buffer, path: string, value: Out<bigint>, length: Out<number>): number
 }
 
-type Declaration = [result: string, ...parameters: ParameterType[]]
-
 /** By their libraries. Handles are plain numbers here: `intptr_t` has their size, and they fit into 53 bits. */
 const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = {
-  user32: {
+  'user32.dll': {
     EnumWindows: ['int', WINDOW_CALLBACK, 'intptr_t'],
     EnumChildWindows: ['int', 'intptr_t', WINDOW_CALLBACK, 'intptr_t'],
     GetForegroundWindow: ['intptr_t'],
@@ -184,6 +186,9 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetCursorPos: ['int', 'void *'],
     GetSystemMetrics: ['int', 'int'],
     SendInput: ['uint32_t', 'uint32_t', 'void *', 'int'],
+    SetWindowsHookExW: ['intptr_t', 'int', HOOK_CALLBACK, 'intptr_t', 'uint32_t'],
+    CallNextHookEx: ['intptr_t', 'intptr_t', 'int', 'uintptr_t', 'void *'],
+    GetMessageW: ['int', 'void *', 'intptr_t', 'uint32_t', 'uint32_t'],
     GetAsyncKeyState: ['int16_t', 'int'],
     VkKeyScanW: ['int16_t', 'uint16_t'],
     MapVirtualKeyW: ['uint32_t', 'uint32_t', 'uint32_t'],
@@ -201,7 +206,7 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     GetUserObjectInformationW: ['int', 'intptr_t', 'int', 'void *', 'uint32_t', out('uint32_t')],
     CloseDesktop: ['int', 'intptr_t'],
   },
-  gdi32: {
+  'gdi32.dll': {
     CreateCompatibleDC: ['intptr_t', 'intptr_t'],
     DeleteDC: ['int', 'intptr_t'],
     CreateDIBSection: [
@@ -213,13 +218,13 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
     DeleteObject: ['int', 'intptr_t'],
     BitBlt: ['int', 'intptr_t', 'int', 'int', 'int', 'int', 'intptr_t', 'int', 'int', 'uint32_t'],
   },
-  dwmapi: {
+  'dwmapi.dll': {
     DwmGetWindowAttribute: ['int32_t', 'intptr_t', 'uint32_t', 'void *', 'uint32_t'],
   },
-  shcore: {
+  'shcore.dll': {
     GetDpiForMonitor: ['int32_t', 'intptr_t', 'int', out('uint32_t'), out('uint32_t')],
   },
-  kernel32: {
+  'kernel32.dll': {
     GetTickCount: ['uint32_t'],
     FreeConsole: ['int'],
     AttachConsole: ['int', 'uint32_t'],
@@ -241,29 +246,15 @@ const FUNCTIONS: Record<string, { [Name in keyof WindowsApi]?: Declaration }> = 
       koffi.inout(koffi.pointer('uint32_t')),
     ],
   },
-  advapi32: {
+  'advapi32.dll': {
     OpenProcessToken: ['int', 'intptr_t', 'uint32_t', out('intptr_t')],
     GetTokenInformation: ['int', 'intptr_t', 'int', 'void *', 'uint32_t', out('uint32_t')],
   },
-  version: {
+  'version.dll': {
     GetFileVersionInfoSizeW: ['uint32_t', 'str16', 'void *'],
     GetFileVersionInfoW: ['int', 'str16', 'uint32_t', 'uint32_t', 'void *'],
     VerQueryValueW: ['int', 'void *', 'str16', out('void *'), out('uint32_t')],
   },
 }
 
-/** Looks each function up at its first use: older versions of Windows lack some. */
-export function openWindowsApi(): WindowsApi {
-  const api = {}
-  for (const [library, functions] of Object.entries(FUNCTIONS))
-    for (const [name, [result, ...parameters]] of Object.entries(functions))
-      Object.defineProperty(api, name, {
-        configurable: true,
-        get() {
-          const value = koffi.load(`${library}.dll`).func(name, result, parameters)
-          Object.defineProperty(api, name, { value })
-          return value
-        },
-      })
-  return api as WindowsApi
-}
+export const openWindowsApi = (): WindowsApi => declareFunctions(FUNCTIONS)

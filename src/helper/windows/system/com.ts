@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import type { ParameterType } from './api.ts'
+import type { ParameterType } from '../../program/foreign-functions.ts'
 
 /** The address of a COM object. */
 export type ComObject = bigint

@@ -1,11 +1,10 @@
 // What kind of device a label names. The system's facts decide; name patterns stand in where they are missing.
 
 import type { AudioInputFacts, AudioTransport } from '../../../../shared/ipc/audio.ts'
+import { isWirelessName } from '../../../../shared/voice/wireless-name.ts'
 
 export type Facts = AudioInputFacts | null
 
-const WIRELESS_STRONG_RE =
-  /airpods|bluetooth|hands-?free|\bbeats|powerbeats|buds\b|\bw[fh]-\w*\d|\bhfp\b|shokz/i
 /** As likely wired as wireless. */
 export const WIRELESS_WEAK_RE = /headset|jabra|bose|sony|soundcore|galaxy/i
 const BUILTIN_INPUT_RE = /built-?in|internal|macbook|imac|mac ?(?:mini|studio)/i
@@ -23,13 +22,13 @@ export function transportOf(label: string, facts: Facts): AudioTransport | null 
 
 export function isWireless(label: string, facts: Facts): boolean {
   const transport = transportOf(label, facts)
-  return transport ? transport === 'bluetooth' : WIRELESS_STRONG_RE.test(label)
+  return transport ? transport === 'bluetooth' : isWirelessName(label)
 }
 
 export function isBuiltIn(label: string, facts: Facts): boolean {
   const transport = transportOf(label, facts)
   if (transport) return transport === 'builtin'
-  return BUILTIN_INPUT_RE.test(label) && !WIRELESS_STRONG_RE.test(label) && !WIRELESS_WEAK_RE.test(label)
+  return BUILTIN_INPUT_RE.test(label) && !isWirelessName(label) && !WIRELESS_WEAK_RE.test(label)
 }
 
 const LID_CLOSED_RANKS = { usb: 0, other: 1, bluetooth: 2, builtin: null, virtual: null }
@@ -39,5 +38,5 @@ export function lidClosedRank(label: string, facts: Facts): number | null {
   const transport = transportOf(label, facts)
   if (transport) return LID_CLOSED_RANKS[transport]
   if (BUILTIN_INPUT_RE.test(label) || VIRTUAL_INPUT_RE.test(label)) return null
-  return LID_CLOSED_RANKS[WIRELESS_STRONG_RE.test(label) ? 'bluetooth' : 'other']
+  return LID_CLOSED_RANKS[isWirelessName(label) ? 'bluetooth' : 'other']
 }

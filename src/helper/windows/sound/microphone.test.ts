@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMicrophone } from './microphone.ts'
+
+const START = 1_000_000
+
+beforeEach(() => void vi.useFakeTimers({ now: START }))
+afterEach(() => void vi.useRealTimers())
+
+/** Its samples count up, 512 in each frame. */
+function fakeRecorder(device = 'Microphone (USB Audio)') {
+  let next = 0
+  return {
+    start: vi.fn(),
+    stop: vi.fn(),
+    release: vi.fn(),
+    getSelectedDevice: () => device,
+    readSync: vi.fn(() => Int16Array.from({ length: 512 }, () => ++next)),
+  }
+}
+
+test('reads the complete frames, and converts them to 24 kHz without a gap', async () => {
+  const recorder = fakeRecorder()
+  const microphone = createMicrophone(async () => recorder)
+  const sounds: { endAt: number; b64: string }[] = []
+  await microphone.open((sound) => sounds.push(sound), vi.fn())
+  vi.advanceTimersByTime(3 * 32 + 30)
+  expect(sounds.map(({ endAt }) => endAt - START)).toEqual([32, 64, 96])
+  const bytes = Buffer.concat(sounds.map(({ b64 }) => Buffer.from(b64, 'base64')))
+  const samples = new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2)
+  expect(samples).toHaveLength(3 * 768)
+  // Two thirds of the way at each step, from the silence before the first frame.
+  expect(samples.every((sample, at) => sample === Math.round((at * 2) / 3))).toBe(true)
+
+  microphone.close()
+  vi.advanceTimersByTime(500)
+  expect(sounds).toHaveLength(3)
+  expect(recorder.release).toHaveBeenCalledOnce()
+})
+
+test('reports a device that stops delivering sound, and closes it', async () => {
+  const recorder = fakeRecorder()
+  const lost = vi.fn()
+  await createMicrophone(async () => recorder).open(vi.fn(), lost)
+  recorder.readSync.mockImplementation(() => {
+    throw new Error('no frame')
+  })
+  vi.advanceTimersByTime(500)
+  expect(lost.mock.calls).toEqual([['no-sound']])
+  expect(recorder.release).toHaveBeenCalledOnce()
+})
+
+test('leaves a wireless microphone to the page, and one that is closed before it has opened', async () => {
+  const wireless = fakeRecorder('Headset (WH-1000XM4 Hands-Free)')
+  await expect(createMicrophone(async () => wireless).open(vi.fn(), vi.fn())).rejects.toThrow(
+    'wireless-input',
+  )
+  const slow = fakeRecorder()
+  const microphone = createMicrophone(async () => slow)
+  const opening = microphone.open(vi.fn(), vi.fn())
+  microphone.close()
+  await expect(opening).rejects.toThrow('closed')
+  for (const { start, release } of [wireless, slow]) {
+    expect(start).not.toHaveBeenCalled()
+    expect(release).toHaveBeenCalledOnce()
+  }
+})
