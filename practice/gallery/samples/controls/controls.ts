@@ -6,6 +6,7 @@ import { FORMS } from './forms.tsx'
 import { GLASS } from './glass.tsx'
 import { GLASS_SURFACES } from './glass-surfaces.tsx'
 import { POPUPS } from './popups.tsx'
+import { SHEETS } from './sheets.tsx'
 import { SWEEP_SAMPLES } from './sweep.tsx'
 import { TOASTS } from './toasts.tsx'
 
@@ -17,6 +18,7 @@ export const CONTROLS: Record<string, ControlSample> = {
   ...GLASS_SURFACES,
   ...SWEEP_SAMPLES,
   ...POPUPS,
+  ...SHEETS,
   ...TOASTS,
   ...CONNECTIONS,
 }

@@ -91,24 +91,4 @@ export const POPUPS: Record<string, ControlSample> = {
       </Dialog>
     ),
   },
-  'control sheet': {
-    height: 340,
-    content: (
-      <Dialog presentation="sheet" defaultOpen>
-        <DialogTrigger>Rename</DialogTrigger>
-        <DialogContent>
-          <DialogTitle>Rename the task</DialogTitle>
-          <DialogDescription>The new name shows on all your devices.</DialogDescription>
-          <Field style={{ marginTop: 16 }}>
-            <FieldLabel>Name</FieldLabel>
-            <Input defaultValue="Book the ferry" />
-          </Field>
-          <DialogFooter>
-            <DialogClose tone="plain">Cancel</DialogClose>
-            <DialogClose tone="ink">Rename</DialogClose>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
-    ),
-  },
 }

@@ -1,0 +1,146 @@
+import '../../../shared/theme.css'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { Dialog, DialogContent, DialogTitle } from '../popups/dialog.tsx'
+import type { Side } from './drivers/side.ts'
+import type { SheetHandle, SheetSettings } from './sheet-settings.ts'
+
+beforeEach(() => page.viewport(800, 600))
+afterEach(() => {
+  for (const meta of document.querySelectorAll('meta[name="theme-color"]')) meta.remove()
+})
+
+const sheet = () => document.querySelector<HTMLElement>('[data-sheet]')
+const isAtRest = () =>
+  sheet()
+    ?.getAnimations()
+    .every((each) => each.playState !== 'running') === true
+const shownHeight = () => Math.round(innerHeight - (sheet()?.getBoundingClientRect().top ?? innerHeight))
+
+const Sample = (settings: SheetSettings) => (
+  <>
+    <button type="button" onClick={() => document.body.append('pressed')}>
+      Page
+    </button>
+    <Dialog presentation="sheet" defaultOpen>
+      <DialogContent sheet={settings} initialFocus="none">
+        <DialogTitle>Title</DialogTitle>
+        <div style={{ height: 500 }}>Long</div>
+        <button type="button">Last</button>
+        <input aria-label="Name" defaultValue="Ada Lovelace" />
+      </DialogContent>
+    </Dialog>
+  </>
+)
+
+it.each<[Side, Partial<Record<'left' | 'top' | 'right' | 'bottom', number>>]>([
+  ['bottom', { bottom: 600 }],
+  ['top', { top: 0 }],
+  ['left', { left: 0, top: 0, bottom: 600 }],
+  ['right', { right: 800, top: 0, bottom: 600 }],
+])('stands at the %s edge', async (side, edges) => {
+  await render(<Sample side={side} />)
+  await soon(() => sheet()?.getBoundingClientRect().toJSON()).toMatchObject(edges)
+  const { width, height } = sheet()!.getBoundingClientRect()
+  expect(side === 'left' || side === 'right' ? width < 700 : height < 600).toBe(true)
+})
+
+it('leaves the page bright and usable up to a snap point, and takes it back above that', async () => {
+  const meta = document.createElement('meta')
+  Object.assign(meta, { name: 'theme-color', content: 'rgb(200 100 40)' })
+  document.head.append(meta)
+  const outlet = document.createElement('div')
+  document.body.append(outlet)
+  const onSnap = vi.fn()
+  let handle: SheetHandle | undefined
+  await render(
+    <Sample
+      snapPoints={[200, 'content']}
+      modalAbove={200}
+      themeColor
+      physics={{ dim: 0.5 }}
+      outlets={() => [{ element: outlet, keyframes: { scale: ['1', '0.5'] } }]}
+      onSnap={onSnap}
+      onSheet={(next) => {
+        handle = next
+      }}
+    />,
+  )
+  const seen = () => [
+    getComputedStyle(sheet()!, '::backdrop').opacity,
+    getComputedStyle(outlet).scale,
+    meta.content,
+    sheet()!.getAttribute('aria-modal'),
+    document.querySelector('[inert]') === null,
+  ]
+  const low = ['0', '1', 'rgb(200 100 40)', null, true]
+  await soon(() => (sheet() ? seen() : [])).toEqual(low)
+  expect(shownHeight()).toBe(200)
+  await userEvent.click(page.getByText('Page'))
+  expect(document.body.textContent).toContain('pressed')
+  expect(sheet()).not.toBeNull()
+
+  handle!.snapTo('content')
+  await soon(seen).toEqual(['1', '0.5', 'rgb(100 50 20)', 'true', false])
+  expect(onSnap.mock.calls).toEqual([['content']])
+  await soon(isAtRest).toBe(true)
+
+  handle!.snapTo(200)
+  await soon(seen).toEqual(low)
+  outlet.remove()
+})
+
+it('grows for the wheel before its content scrolls, and for what gets the focus', async () => {
+  let handle: SheetHandle | undefined
+  const full = () => handle!.snapPoints().at(-1)!.extent
+  await render(
+    <Sample
+      snapPoints={[100, 300, 560]}
+      onSheet={(next) => {
+        handle = next
+      }}
+    />,
+  )
+  await soon(shownHeight).toBe(100)
+  await userEvent.wheel(page.getByText('Title'), { delta: { y: 60 } })
+  await soon(shownHeight).toBe(300)
+  await soon(isAtRest).toBe(true)
+  expect(sheet()!.scrollTop).toBe(0)
+
+  await userEvent.keyboard('{Tab}')
+  await soon(() => document.activeElement?.textContent).toBe('Last')
+  await soon(shownHeight).toBe(Math.round(full()))
+  await soon(isAtRest).toBe(true)
+  sheet()!.scrollTop = 0
+  await userEvent.wheel(page.getByText('Title'), { delta: { y: 20 } })
+  await soon(() => sheet()!.scrollTop).toBeGreaterThan(0)
+})
+
+it('focuses a tapped field at the tapped letter', async () => {
+  await render(<Sample />)
+  await soon(isAtRest).toBe(true)
+  const field = document.querySelector('input')!
+  const frame = window.frameElement!.getBoundingClientRect()
+  const scale = frame.width / innerWidth
+  const { left, top, height } = field.getBoundingClientRect()
+  const point = { x: frame.left + (left + 4) * scale, y: frame.top + (top + height / 2) * scale }
+  const focus = vi.spyOn(field, 'focus')
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await soon(() => document.activeElement).toBe(field)
+  expect(focus).toHaveBeenCalledWith({ preventScroll: true })
+  expect(field.selectionStart).toBeLessThan(3)
+})
+
+it('keeps a touch at the window’s edge from the system only when it is asked to', async () => {
+  await render(<Sample preventEdgeSwipe />)
+  await soon(isAtRest).toBe(true)
+  const isPrevented = (clientX: number) => {
+    const touch = new Touch({ identifier: 1, target: sheet()!, clientX })
+    const start = new TouchEvent('touchstart', { bubbles: true, cancelable: true, touches: [touch] })
+    return !sheet()!.dispatchEvent(start)
+  }
+  expect([16, 17, 783, 784].map(isPrevented)).toEqual([true, false, false, true])
+})
