@@ -1,10 +1,5 @@
 import { springAfter } from './spring.ts'
 
-const POSITION_TOLERANCE = 0.5
-const VELOCITY_TOLERANCE = 0.02
-const LONGEST_SETTLE_MS = 10_000
-const EASING_STEP_MS = 1000 / 120
-
 /** A spring over the milliseconds since its start: the pixels to its target, and its speed in pixels per millisecond. */
 interface SpringSolver {
   position(t: number): number
@@ -25,21 +20,28 @@ export function solveSpring(
   }
 }
 
-/** How many milliseconds a spring takes to come to rest. */
-export function settleTime({ position, velocity }: SpringSolver): number {
-  const rests = (t: number) =>
-    Math.abs(position(t)) <= POSITION_TOLERANCE && Math.abs(velocity(t)) <= VELOCITY_TOLERANCE
-  let t = 0
-  while (t < LONGEST_SETTLE_MS && !rests(t)) t += 1
-  return t
+/** How many milliseconds a spring takes to come to rest: to be closer and slower than the tolerances. */
+export function settleTime(
+  { position, velocity }: SpringSolver,
+  { positionTolerance = 0.5, velocityTolerance = 0.02, step = 1, limit = 10_000 } = {},
+): number {
+  for (let t = 0; t < limit; t += step)
+    if (Math.abs(position(t)) <= positionTolerance && Math.abs(velocity(t)) <= velocityTolerance) return t
+  return limit
 }
 
 /** A spring as a CSS easing, so that the browser can run it without script. */
-export function springLinearEasing(spring: SpringSolver, from: number, to: number, duration: number): string {
+export function springLinearEasing(
+  spring: SpringSolver,
+  from: number,
+  to: number,
+  duration: number,
+  step = 1000 / 120,
+): string {
   const distance = to - from
   if (Math.abs(distance) < 1e-6) return 'linear'
   const stops: number[] = []
-  for (let t = 0; t < duration; t += EASING_STEP_MS)
+  for (let t = 0; t < duration; t += step)
     stops.push(Math.round((1 + spring.position(t) / distance) * 1e4) / 1e4)
   return `linear(${[...stops, 1].join(', ')})`
 }

@@ -1,12 +1,15 @@
 import { clamp } from '../../../shared/util/clamp.ts'
 
-/** How far back from the newest sample the speed is measured. */
-const HORIZON_MS = 100
-/** A pointer without a sample for this long had stopped before it let go. */
-const STALE_AFTER_MS = 40
-/** In pixels per millisecond. */
-const MAX_SPEED = 10
-const CAPACITY = 32
+interface TrackerOptions {
+  /** How many milliseconds back from the newest sample the speed is measured. */
+  horizon?: number
+  /** A pointer without a sample for so many milliseconds had stopped before it let go. */
+  staleAfter?: number
+  /** In pixels per millisecond. */
+  maxSpeed?: number
+  /** How many samples are kept. */
+  capacity?: number
+}
 
 interface VelocityTracker {
   add(time: number, position: number): void
@@ -32,9 +35,14 @@ function leastSquaresVelocity(sums: Sums): number {
 }
 
 /** Measures how fast a pointer moves along one axis. */
-export function createVelocityTracker(): VelocityTracker {
-  const times = new Float64Array(CAPACITY)
-  const positions = new Float64Array(CAPACITY)
+export function createVelocityTracker({
+  horizon = 100,
+  staleAfter = 40,
+  maxSpeed = 10,
+  capacity = 32,
+}: TrackerOptions = {}): VelocityTracker {
+  const times = new Float64Array(capacity)
+  const positions = new Float64Array(capacity)
   let count = 0
   let newest = -1
 
@@ -42,23 +50,23 @@ export function createVelocityTracker(): VelocityTracker {
     add(time, position) {
       // Browsers repeat time stamps, and deliver coalesced events out of order.
       if (count > 0 && time <= times[newest]!) return
-      newest = (newest + 1) % CAPACITY
+      newest = (newest + 1) % capacity
       times[newest] = time
       positions[newest] = position
-      count = Math.min(count + 1, CAPACITY)
+      count = Math.min(count + 1, capacity)
     },
     velocity(now) {
-      if (count < 2 || now - times[newest]! > STALE_AFTER_MS) return 0
+      if (count < 2 || now - times[newest]! > staleAfter) return 0
       const sums: Sums = [0, 0, 0, 0, 0, 0, 0, 0]
       for (let back = 0; back < count; back += 1) {
-        const at = (newest - back + CAPACITY) % CAPACITY
+        const at = (newest - back + capacity) % capacity
         const t = times[at]! - times[newest]!
-        if (t < -HORIZON_MS) break
+        if (t < -horizon) break
         const x = positions[at]! - positions[newest]!
         for (let power = 0; power <= 4; power += 1) sums[power]! += t ** power
         for (let power = 0; power <= 2; power += 1) sums[5 + power]! += x * t ** power
       }
-      return clamp(leastSquaresVelocity(sums), -MAX_SPEED, MAX_SPEED)
+      return clamp(leastSquaresVelocity(sums), -maxSpeed, maxSpeed)
     },
     reset() {
       count = 0

@@ -1,6 +1,7 @@
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import { setStyle } from '../kernel/inline-style.ts'
 import { given } from '../kernel/primitive.ts'
+import { keyboardInset } from '../placement/track-keyboard.ts'
 import type { DriverOptions } from './drivers/driver.ts'
 import { createPointerDriver } from './drivers/pointer-driver.ts'
 import { createScrollSnapDriver } from './drivers/scroll-snap-driver.ts'
@@ -9,8 +10,9 @@ import { preventEdgeSwipe } from './edge-swipe.ts'
 import { createSheetEffects } from './effects/sheet-effects.ts'
 import { dimThemeColor } from './effects/theme-color.ts'
 import { focusWithoutScrolling } from './fields.ts'
-import type { GestureConfig } from './gesture/gesture.ts'
-import { followKeyboard, keyboardInset, revealFocused } from './keyboard.ts'
+import type { GestureConfig, SnapPoint } from './gesture/gesture.ts'
+import { growByWheel, growForFocus } from './grow.ts'
+import { followKeyboard, revealFocused } from './keyboard.ts'
 import { sheetPhysics } from './physics.ts'
 import type { SheetHandle, SheetSettings } from './sheet-settings.ts'
 import { largestShown, type ResolvedSnapPoint, resolveSnapPoints, type SnapValue } from './snap-points.ts'
@@ -91,6 +93,8 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
   /** The snap point that the sheet was last sent to. */
   let restId: string | undefined
   let pageUsable = false
+  let hasRested = false
+  let isClosing = false
   /** A field was focused while the sheet moved. */
   let revealsAtRest = false
   const config: GestureConfig = {
@@ -154,6 +158,7 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     onRest(id) {
       const point = pointOf(id)
       effects.apply(point?.extent ?? 0, { rest: true })
+      hasRested = true
       settings().onRest?.(point?.value ?? null)
       if (revealsAtRest && point) revealFocused(el)
       revealsAtRest = false
@@ -205,28 +210,17 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     reportPageUsable()
   }
 
-  /** Grows the sheet until it shows what has the focus. A field gets all the room that there is. */
-  function showFocused({ target }: FocusEvent) {
-    const focused = target as HTMLElement
-    const vertical = isVertical(side)
-    const isField = focused.matches('input, textarea')
-    const [own, sheet] = [focused.getBoundingClientRect(), el.getBoundingClientRect()]
-    const needed = vertical ? own.bottom - sheet.top : own.right - sheet.left
-    const isHidden = focused !== el && needed > restPoint().extent && (side === 'bottom' || side === 'right')
-    const point = isField ? points.at(-1)! : isHidden && points.find(({ extent }) => extent >= needed)
-    if (point && point.id !== restPoint().id) {
-      revealsAtRest = isField
-      driver.snapTo(point.id, 'imperative')
-    }
-  }
-
-  /** A turn of the wheel first grows the sheet, as a push with a finger does. */
-  function growByWheel(event: WheelEvent) {
-    const next = points[points.indexOf(restPoint()) + 1]
-    if (side !== 'bottom' || event.deltaY <= 0 || event.ctrlKey || !readConfig().expandOnScroll) return
-    if (!next && !driver.isMoving()) return
-    event.preventDefault()
-    if (next && !driver.isMoving()) driver.snapTo(next.id, 'imperative')
+  const growing = {
+    side: () => side,
+    points: () => points,
+    restPoint,
+    hasRested: () => hasRested,
+    isMoving: driver.isMoving,
+    expandOnScroll: () => readConfig().expandOnScroll,
+    grow({ id }: SnapPoint, forField: boolean) {
+      revealsAtRest = forField
+      driver.snapTo(id, 'imperative')
+    },
   }
 
   const dimColor = ownBackdrop ? 'transparent' : getComputedStyle(el).getPropertyValue('--sheet-backdrop')
@@ -236,9 +230,15 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     dimColor ? setStyle(top, '--sheet-backdrop', dimColor) : undefined,
     ownBackdrop ? setStyle(ownBackdrop, 'will-change', 'opacity') : undefined,
     on(win, 'resize', () => relayout()),
-    on(el, 'focusin', showFocused),
-    host ? undefined : on(el, 'wheel', growByWheel, { passive: false }),
+    growForFocus(el, growing),
+    // The browser's own scrolling follows the wheel itself.
+    host ? undefined : growByWheel(el, growing),
     focusWithoutScrolling(el, driver.isMoving),
+    followKeyboard(el, top, () => {
+      relayout(true)
+      if (driver.isMoving()) revealsAtRest = true
+      else revealFocused(el)
+    }),
     settings().preventEdgeSwipe
       ? preventEdgeSwipe(
           doc,
@@ -255,8 +255,6 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
       el.style.removeProperty('--sheet-limit')
     },
   ])
-  let stopKeyboard: Release | undefined
-
   return {
     element: el,
     parent,
@@ -271,19 +269,18 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
       reportPageUsable()
       driver.open(restPoint().id, animate)
       resizes.observe(el)
-      stopKeyboard = followKeyboard(el, top, () => {
-        relayout(true)
-        if (driver.isMoving()) revealsAtRest = true
-        else revealFocused(el)
-      })
     },
-    close: driver.close,
+    close() {
+      isClosing = true
+      driver.close()
+    },
     returnToRest: () => driver.snapTo(restPoint().id, 'imperative'),
-    update: () => relayout(),
-    isPageUsable: () => pageUsable,
-    destroy() {
-      stopKeyboard?.()
-      release()
+    update() {
+      if (isClosing) return
+      relayout()
+      if (!driver.isMoving()) effects.apply(restPoint().extent, { rest: true })
     },
+    isPageUsable: () => pageUsable,
+    destroy: release,
   }
 }

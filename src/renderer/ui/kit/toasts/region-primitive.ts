@@ -1,12 +1,13 @@
 import { createDragSession } from '../controls/drag.ts'
 import { ACTION_CANCELED } from '../controls/run-action.ts'
-import { registerShortcut } from '../controls/shortcuts.ts'
+import { pageShortcuts } from '../controls/shortcuts.ts'
 import { trackSwipe } from '../controls/swipe.ts'
 import { prepareAnnouncements } from '../kernel/announcer.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import { type ValuesOf, value } from '../kernel/kinds.ts'
 import { type Context, definePrimitive } from '../kernel/primitive.ts'
 import { textOf } from '../kernel/text-of.ts'
+import { trackKeyboard } from '../placement/track-keyboard.ts'
 import { animateIn, animateOut } from '../popups/animations.ts'
 import { layers } from '../popups/layer-stack.ts'
 import { createToastAnnouncements } from './announcements.ts'
@@ -241,6 +242,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
         isActive ? timers.pause(reason) : timers.resume(reason)
       const release = releaseAll([
         layers(el.ownerDocument).bindPersistent(el),
+        trackKeyboard(el),
         watchAttention(el, {
           hover(hovered) {
             store.set({ hovered })
@@ -255,9 +257,10 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
           away: pauseWhile,
         }),
         shortcut
-          ? registerShortcut(shortcut, regionFocus.toggle, {
+          ? pageShortcuts().register(shortcut, regionFocus.toggle, {
               layer: () => el,
               when: () => staying().length > 0,
+              description: 'Move focus to notifications',
               // A function key types nothing.
               allowInInput: /^f\d+$/i.test(shortcut),
             })

@@ -1,6 +1,6 @@
 import { createVelocityTracker } from '../../../motion/velocity-tracker.ts'
 import { setStyle } from '../../kernel/inline-style.ts'
-import { sheetTakes } from '../gesture/content-scroll.ts'
+import { handoff } from '../gesture/content-scroll.ts'
 import type { GestureEffect, GestureEvent, GestureState } from '../gesture/gesture.ts'
 import { initialState, next } from '../gesture/machine.ts'
 import { nearestIndex, SAME_EXTENT } from '../gesture/snap-target.ts'
@@ -224,7 +224,7 @@ export function createPointerDriver(sheet: HTMLElement, options: DriverOptions):
       const side = options.side()
       const { x, y } = axisPoint(side, point)
       if (Math.abs(x - origin.x) > Math.abs(y - origin.y)) return false
-      return !area || sheetTakes(y < origin.y, scrollContextOf(area, side), shown, options.config())
+      return !area || handoff(y < origin.y, scrollContextOf(area, side), shown, options.config()) === 'sheet'
     },
     holdScroll: () => area && setStyle(area, 'overscroll-behavior', 'none'),
   }

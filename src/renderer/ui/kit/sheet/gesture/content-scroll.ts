@@ -11,15 +11,15 @@ import type {
 } from './gesture.ts'
 import { SAME_EXTENT } from './snap-target.ts'
 
-/** Whether a gesture that begins on scrollable content moves the sheet. Otherwise it scrolls the content. */
-export function sheetTakes(
+/** What a gesture that begins on scrollable content moves: the sheet, or the content itself. */
+export function handoff(
   opens: boolean,
   scroll: ScrollContext,
   extent: number,
   config: GestureConfig,
-): boolean {
-  if (!opens) return scroll.atStart
-  return config.expandOnScroll && extent < largestExtent(config) - SAME_EXTENT
+): 'sheet' | 'scroll' {
+  const canGrow = config.expandOnScroll && extent < largestExtent(config) - SAME_EXTENT
+  return (opens ? canGrow : scroll.atStart) ? 'sheet' : 'scroll'
 }
 
 /** Gives a gesture to the content under the pointer, if it scrolls there. */
@@ -28,7 +28,7 @@ export function claim(
   { y, scroll }: MoveEvent,
   config: GestureConfig,
 ): Scrolling | undefined {
-  if (!scroll || sheetTakes(y < originY, scroll, extent, config)) return undefined
+  if (!scroll || handoff(y < originY, scroll, extent, config) === 'sheet') return undefined
   return { phase: 'scrolling', extent, restingIndex, lastY: y }
 }
 
