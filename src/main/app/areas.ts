@@ -343,6 +343,7 @@ export function installAreas(deps: AreasDeps) {
     account: async () => (await account.auth.sessions.read())?.user.id,
     windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
     onPlans: (plans) => memory.feeder.onPlans(plans),
+    userModel: memory.userModel.getAll,
     onErased: memory.onErased,
   })
   const { roadmaps } = installRoadmap({

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import type { IconRequest } from '../../shared/ipc/project-knowledge.ts'
+import type { IconRequest, SourceRequest } from '../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../shared/util/present.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
@@ -13,6 +13,8 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import { claudeProjectFolders } from '../world/readers/projects/claude-folders.ts'
 import { createDebugging } from './debugging/debugging.ts'
 import type { DebugSubject } from './debugging/evidence/evidence.ts'
+import { isPullRequestNumber, isRepository } from './github/gh-commands.ts'
+import { createPullRequestAnswers } from './github/pull-request-answer.ts'
 import { createPullRequestReads } from './github/pull-request-reads.ts'
 import { createGhRun } from './github/run-gh.ts'
 import { createMemoryEvidence, type HistoryDeps } from './history/history-answer.ts'
@@ -20,7 +22,9 @@ import { createIdentifyProject } from './history/identify-project.ts'
 import { createFetchResource } from './icons/fetch-resource.ts'
 import { createProjectIconResolver } from './icons/icon-resolver.ts'
 import type { Projects } from './install.ts'
+import { domainMatchesInAsk } from './records/asks/domains-in-ask.ts'
 import { registerContributions } from './records/contributions.ts'
+import type { ProjectRecord } from './records/project-record.ts'
 import { createRecordStore } from './records/record-store.ts'
 import { contributionFromLinks, contributionFromSignals } from './signals/claims.ts'
 import { codingProjects } from './signals/coding-projects.ts'
@@ -28,10 +32,20 @@ import { collectProjectLinks } from './signals/links/project-links.ts'
 import { canonicalContribution } from './signals/main-checkout.ts'
 import { isNonProjectFolder, projectRootOf } from './signals/project-folder.ts'
 import { readLocalRepoSignals } from './signals/repository-signals.ts'
+import { readExcerpts } from './sources/excerpts.ts'
 import { createReadSources } from './sources/read-sources.ts'
 
 const RECORDS_FILE = 'projects.json'
 const PATH = z.string().min(1).max(4096)
+const PULL_REQUEST_ASK = z.object({
+  kind: z.enum(['pr-list', 'pr-status']),
+  repo: z.string().refine(isRepository).optional(),
+  project: z.string().max(60),
+  number: z.number().refine(isPullRequestNumber).optional(),
+  ready: z.boolean(),
+  author: z.literal('@me').optional(),
+  state: z.enum(['open', 'closed', 'all']).optional(),
+})
 
 interface KnowledgeDeps {
   platform: Pick<Platform, 'os' | 'application' | 'messages' | 'network'>
@@ -92,6 +106,19 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   }
   const readSignals = async (folder: string) => ((await isReadable(folder)) ? learnSignals(folder) : null)
 
+  /** Where a project is deployed and hosted. */
+  function placesOf(record?: ProjectRecord | null): DebugSubject {
+    const { domains = [], host, repo } = record ?? {}
+    // The dashboard's address ends with the team and the project's name there.
+    const name = URL.parse(host?.liveUrl ?? '')?.pathname.split('/')[2]
+    return presentFields({
+      host: host?.provider,
+      liveUrl: domains[0] && `https://${domains[0]}`,
+      repoUrl: repo?.url,
+      name,
+    })
+  }
+
   /** What is known of the project in a folder, read now when nobody has asked for it yet. */
   async function subjectOf(folder: string): Promise<DebugSubject> {
     const known = () => records.list().find((record) => record.folder === folder)
@@ -99,22 +126,32 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
       await learnLinks(folder)
       await learnSignals(folder)
     }
-    const { domains = [], host, repo } = known() ?? {}
-    // The dashboard's address ends with the team and the project's name there.
-    const name = URL.parse(host?.liveUrl ?? '')?.pathname.split('/')[2]
-    return {
-      folder,
-      ...presentFields({
-        host: host?.provider,
-        liveUrl: domains[0] && `https://${domains[0]}`,
-        repoUrl: repo?.url,
-        name,
-      }),
-    }
+    return { folder, ...placesOf(known()) }
+  }
+
+  /** A project that has no folder on this computer, by its name or by the address of its site. */
+  function hostedSubject(asked: string): DebugSubject | null {
+    const record = records.inAsk(asked)
+    const [site] = record ? [] : domainMatchesInAsk(asked)
+    const subject = site ? { liveUrl: `https://${site.domain}` } : placesOf(record)
+    return Object.keys(subject).length > 0 ? subject : null
   }
 
   const runGit = createRunGit({ os, toolchain })
   const runGh = createGhRun({ os, toolchain, env: process.env })
+  const pullRequests = createPullRequestReads({
+    runGh,
+    remoteAddress: (root, remote) =>
+      runGit(root, ['config', '--get', `remote.${remote}.url`]).then(
+        (address) => address.trim(),
+        () => '',
+      ),
+  })
+  const answerPullRequests = createPullRequestAnswers({
+    reads: pullRequests,
+    findRoot: projects.findRoot,
+    openFolders: workFolders,
+  })
   const queryMemoryEvidence = createMemoryEvidence({
     runGit,
     runGh,
@@ -134,7 +171,7 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
       isReadable: (folder) => isReadable(folder),
     }),
   })
-  const readLocalSources = createReadSources({ os, isBlockedPath })
+  const sources = createReadSources({ os, isBlockedPath, guarded })
   const resolveIcon = createProjectIconResolver({
     fetchResource: createFetchResource(guardedFetch(network, { allowHttp: true })),
     isReadable: (folder) => isReadable(folder, opened),
@@ -172,6 +209,19 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     handle('jarn:projects:signals', { callers: TASK_PAGES, args: [PATH] }, (_event, folder) =>
       readSignals(folder),
     )
+    handle('jarn:projects:pullRequests', { callers: TASK_PAGES, args: [PULL_REQUEST_ASK] }, (_event, ask) =>
+      answerPullRequests(ask),
+    )
+    handle(
+      'jarn:source:read',
+      { callers: TASK_PAGES, args: [z.custom<SourceRequest>()] },
+      (_event, request) => sources.readLocalSources(request),
+    )
+    handle(
+      'jarn:source:exists',
+      { callers: TASK_PAGES, args: [z.custom<SourceRequest>()] },
+      (_event, request) => sources.localSourcesExist(request),
+    )
     handle(
       'jarn:projects:icon',
       { callers: TASK_PAGES, args: [z.custom<IconRequest>()] },
@@ -186,18 +236,13 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
 
   return {
     records,
-    readLocalSources,
+    readLocalSources: sources.readLocalSources,
+    readExcerpts: (folder: string) => readExcerpts(os, folder),
+    hostedSubject,
     isReadable,
     readLinks,
     readSignals,
-    pullRequests: createPullRequestReads({
-      runGh,
-      remoteAddress: (root, remote) =>
-        runGit(root, ['config', '--get', `remote.${remote}.url`]).then(
-          (address) => address.trim(),
-          () => '',
-        ),
-    }),
+    pullRequests,
     debugging: createDebugging({ platform, toolchain, projects, subjectOf }),
     /** The project that a file or folder belongs to; empty when it belongs to none. */
     projectRootOf: (path: string) => projectRootOf(os, path),

@@ -137,9 +137,12 @@ export function installProjects({
       isBlockedPath,
       // The home folder itself holds far too much else.
       roots: () =>
-        [os.path.join(os.homeFolder, 'Documents'), ...commonProjectRoots(os)].filter(
-          (folder) => folder !== os.homeFolder,
-        ),
+        [
+          os.path.join(os.homeFolder, 'Documents'),
+          ...commonProjectRoots(os),
+          // Coding agents clone there.
+          ...os.temporaryRoots,
+        ].filter((folder) => folder !== os.homeFolder),
     }),
     findRoot: git.findRoot,
     /** The folders that the user has named as projects. */

@@ -13,5 +13,10 @@ const app = new App(window)
 addEventListener('pagehide', () => app.dispose())
 
 createRoot(document.getElementById('root')!).render(
-  <Root task={app.controller.task} capture={app.listening.state} line={app.line.pose} />,
+  <Root
+    task={app.controller.task}
+    capture={app.listening.state}
+    line={app.line.pose}
+    onWorkActivity={window.jarn.onWorkActivity}
+  />,
 )

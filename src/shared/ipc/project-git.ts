@@ -50,10 +50,31 @@ export interface RepositoryAnswer {
   say: string
 }
 
+/** A question about the pull requests of a project on GitHub. */
+export interface GhReadAsk {
+  kind: 'pr-list' | 'pr-status'
+  /** "owner/name"; without it, `project` says which repository is meant. */
+  repo?: string
+  /** Its name; empty for the project that the user works in. */
+  project: string
+  number?: number
+  /** Whether the pull request is ready to merge is asked. */
+  ready: boolean
+  author?: '@me'
+  state?: 'open' | 'closed' | 'all'
+}
+
+export interface PullRequestAnswer extends RepositoryAnswer {
+  /** The numbers of the pull requests that it lists. */
+  numbers: number[]
+}
+
 declare module './ipc.ts' {
   interface BackgroundOps {
     /** Null when no such project is known. */
     'jarn:projects:gitAnswer': (question: RepositoryQuestion) => RepositoryAnswer | null
+    /** Null when no such repository is known, or when GitHub's command-line tool can't be used. */
+    'jarn:projects:pullRequests': (ask: GhReadAsk) => PullRequestAnswer | null
     'jarn:projects:gitSince': (folder: string, commit?: string | null) => GitSince
   }
 }

@@ -25,6 +25,13 @@ export interface ProjectIcon {
   location: string
 }
 
+export interface SourceRequest {
+  /** One to eight files: absolute, relative to the project, or beginning with "~". */
+  paths: string[]
+  /** The project of relative paths. */
+  projectPath?: string
+}
+
 export interface SourceFile {
   path: string
   /** Each line begins with its number. */
@@ -51,6 +58,9 @@ declare module './ipc.ts' {
     'jarn:projects:signals': (folder: string) => unknown
     /** Answers a question about a project's past, from its records. */
     'jarn:projects:history': (query: { ask: string }) => MemoryEvidenceResult
+    'jarn:source:read': (request: SourceRequest) => SourceFiles
+    /** Whether each path names a file that can be read; empty when the request is refused. */
+    'jarn:source:exists': (request: SourceRequest) => boolean[]
     'jarn:projects:icon': (request: IconRequest) => ProjectIcon | null
   }
 }

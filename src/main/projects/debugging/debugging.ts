@@ -51,6 +51,8 @@ export function createDebugging({ platform, toolchain, projects, subjectOf }: De
   return {
     explain: async (folder: string, symptom: Symptom) =>
       collectDebugEvidence(symptom, await subjectOf(folder), deps),
+    /** For a project without a folder on this computer. */
+    explainHosted: (subject: DebugSubject, symptom: Symptom) => collectDebugEvidence(symptom, subject, deps),
     importFixes: createImportFixes({
       store: os.path.join(application.paths.userData, SNAPSHOTS_FOLDER),
       runBuild: builds.runBuild,

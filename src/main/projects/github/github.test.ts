@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { runTool } from '../../../platform/run-tool.ts'
+import type { GhReadAsk } from '../../../shared/ipc/project-git.ts'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { parseChecks, sharedFailuresOf } from './checks.ts'
+import { createPullRequestAnswers } from './pull-request-answer.ts'
 import { createPullRequestReads } from './pull-request-reads.ts'
 import { plainSummary } from './reviews.ts'
 import { createGhRun, type GhResult } from './run-gh.ts'
@@ -105,4 +107,61 @@ it('reads the pull requests of a fork in the repository that it comes from', asy
   expect(await reads.review('larkspur/shop', 8)).toMatchObject({
     line: 'larkspur/shop has no pull request 8.',
   })
+})
+
+const BASE = {
+  number: 7,
+  title: 'Add a cart',
+  author: { login: 'kim' },
+  state: 'OPEN',
+  mergeable: 'MERGEABLE',
+}
+const check = (name: string, conclusion: string) => ({ name, status: 'COMPLETED', conclusion })
+
+it.each<[Partial<GhReadAsk>, object, RegExp]>([
+  [{ ready: true }, { mergeStateStatus: 'CLEAN' }, /^Yes, #7 "Add a cart" is ready to merge\.$/],
+  [
+    { ready: true },
+    {
+      statusCheckRollup: [check('test', 'FAILURE'), check('lint', 'SUCCESS')],
+      reviewDecision: 'REVIEW_REQUIRED',
+    },
+    /^Not yet\. #7 "Add a cart": test failed; it still needs a review\.$/,
+  ],
+  [{}, { state: 'MERGED' }, /is merged already/],
+  [{}, { isDraft: true }, /by kim is open: it is still a draft/],
+  [{ kind: 'pr-list' }, {}, /^ada\/shop has 1 open pull request:\n\n- #7 Add a cart \(kim\)$/],
+  [{ kind: 'pr-list', author: '@me' }, {}, /^You have 1 open pull request in ada\/shop:/],
+])('answers the question %j about a pull request', async (ask, pr, text) => {
+  const row = { ...BASE, ...pr }
+  const runGh = vi.fn(async ([, action]: readonly string[]) => ({
+    out: JSON.stringify(action === 'list' ? [row] : action === 'view' ? row : []),
+  }))
+  const answer = createPullRequestAnswers({
+    reads: createPullRequestReads({ runGh, remoteAddress: async () => '' }),
+    findRoot: async () => ({ ok: false, reason: 'not-found', line: '' }),
+    openFolders: async () => [],
+  })
+  const given: GhReadAsk = {
+    kind: 'pr-status',
+    project: '',
+    repo: 'ada/shop',
+    number: 7,
+    ready: false,
+    ...ask,
+  }
+  expect(await answer(given)).toMatchObject({ ok: true, numbers: [7], text: expect.stringMatching(text) })
+  expect(await answer({ ...given, repo: undefined })).toBeNull()
+})
+
+it('leaves the question to others when the tool is not signed in', async () => {
+  const runGh = async () => ({ out: '', failure: 'unauthenticated' as const })
+  const answer = createPullRequestAnswers({
+    reads: createPullRequestReads({ runGh, remoteAddress: async () => '' }),
+    findRoot: async () => ({ ok: true, root: '/code/shop', via: 'named', asked: 'shop' }),
+    openFolders: async () => [],
+  })
+  const ask = { kind: 'pr-list', project: 'shop', ready: false } as const
+  expect(await answer({ ...ask, repo: 'ada/shop' })).toBeNull()
+  expect((await answer(ask))?.text).toBe('shop has no GitHub remote, so it has no pull requests to check.')
 })

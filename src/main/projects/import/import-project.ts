@@ -28,6 +28,10 @@ export interface ImportRequest {
   /** The folder for the new project's folder. */
   into: string
   name?: string
+  /** False leaves a project without a repository as it is. */
+  initGit?: boolean
+  /** False saves no first checkpoint. */
+  checkpoint?: boolean
 }
 
 export interface ImportResult {
@@ -43,6 +47,8 @@ export interface ImportResult {
   checkpointed: boolean
   /** A code, or the error's text. */
   error?: string
+  /** Of a clone. */
+  remoteUrl?: string
   /** What the project records learn from the import. */
   contribution?: ProjectContribution
 }
@@ -159,7 +165,8 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     }
   }
 
-  async function importFiles({ source, into, name }: ImportRequest): Promise<ImportResult> {
+  async function importFiles(request: ImportRequest): Promise<ImportResult> {
+    const { source, into, name, initGit = true, checkpoint = true } = request
     const stats = await stat(source).catch(() => null)
     if (!stats) return refused('missing-source', 'I could not find that folder or zip to import.')
     if (!stats.isDirectory() && !/\.zip$/i.test(source))
@@ -185,9 +192,9 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     let leftOut: string | undefined
     if (!reason) {
       const isOwn = await isRepositoryRoot(await doctor.diagnose(destination))
-      gitInitialized = !isOwn && (await doctor.repair('init', destination)).ok
+      gitInitialized = initGit && !isOwn && (await doctor.repair('init', destination)).ok
       // A project that lies inside another repository must not commit that one.
-      if (isOwn || gitInitialized) {
+      if (checkpoint && (isOwn || gitInitialized)) {
         const message = `Imported ${folderName} into Jarn`
         const saved = await doctor.repair('checkpoint', destination, { message })
         checkpointed = saved.ok
@@ -218,7 +225,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
 
   async function cloneFromGitHub(
     { slug, name: repository, address }: GitHubSource,
-    { into, name }: ImportRequest,
+    { into, name, checkpoint = true }: ImportRequest,
   ): Promise<ImportResult> {
     const base = safeName(name || repository)
     const place = `your ${path.basename(into)} folder`
@@ -237,6 +244,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
           alreadyExisted: true,
           gitInitialized: false,
           checkpointed: false,
+          remoteUrl: origin,
           contribution: contributionOf(candidate, report.originTool, slug),
           message: `${path.basename(candidate)} is already on this Mac in ${place}, linked to GitHub. I left it as it is.`,
         }
@@ -265,6 +273,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     const { trackedSecrets } = await doctor.diagnose(destination)
     const untracked = trackedSecrets.length > 0 && (await doctor.repair('untrack-secrets', destination)).ok
     const saved =
+      checkpoint &&
       (added || untracked) &&
       (await doctor.repair('checkpoint', destination, { message: 'Keep secret files like .env out of git' }))
         .ok
@@ -285,6 +294,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
       alreadyExisted: false,
       gitInitialized: false,
       checkpointed: saved,
+      remoteUrl: address,
       contribution: contributionOf(destination, originTool, slug),
       message: `I copied ${path.basename(destination)} from GitHub into ${place}. ${secretLine} It is still linked to GitHub, so you can pull and push from here.`,
     }

@@ -1,10 +1,12 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { ProjectPlan, ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
+import type { UserModel } from '../../../shared/user-model/fold.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitToWindows, type WindowTarget } from '../../ipc/domain-events.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import { planUpdatesFromModel } from '../../memory/feeder/plan-goals.ts'
 import { PlanStore, type PlanTarget } from './plan-store.ts'
 import { PLAN_UPDATES } from './update-schema.ts'
 
@@ -19,12 +21,15 @@ interface PlansDeps {
   windows(): (WindowTarget | null)[]
   /** Mirrors the goals of the plans into the user model. */
   onPlans(plans: ProjectPlan[]): Promise<unknown>
+  /** The goals in it may have changed since the plans did. */
+  userModel(): Promise<UserModel>
   /** Reports that the user has erased Jarn's memory. */
   onErased(listener: () => void): unknown
 }
 
 /** The plans of the user's projects: suggestions, reports to read, finished work and goals. */
-export function installProjectPlans({ platform, lifecycle, account, windows, onPlans, onErased }: PlansDeps) {
+export function installProjectPlans(deps: PlansDeps) {
+  const { platform, lifecycle, account, windows, onPlans, userModel, onErased } = deps
   const { os, application, messages } = platform
   const store = new PlanStore(os.path.join(application.paths.userData, FILE))
   let isLoaded = false
@@ -36,6 +41,11 @@ export function installProjectPlans({ platform, lifecycle, account, windows, onP
   const changed = (): void => {
     void onPlans(store.list())
     announce()
+  }
+  /** Takes over the goals that the user has confirmed, reached or dropped elsewhere. */
+  async function readGoals(): Promise<void> {
+    const model = await userModel().catch(() => null)
+    if (model && store.update(planUpdatesFromModel(model, store.list())).length > 0) announce()
   }
   const readAccount = async () => store.setAccount(await account().catch(() => undefined))
 
@@ -49,7 +59,10 @@ export function installProjectPlans({ platform, lifecycle, account, windows, onP
     isLoaded = true
     onErased(() => store.dropNotes() && announce())
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
-    handle('jarn:projectPlans:list', { callers: TASK_PAGES }, () => store.list())
+    handle('jarn:projectPlans:list', { callers: TASK_PAGES }, async () => {
+      await readGoals()
+      return store.list()
+    })
     handle('jarn:projectPlans:update', { callers: TASK_PAGES, args: [PLAN_UPDATES] }, (_event, updates) => {
       if (store.update(updates as ProjectPlanUpdate[]).length > 0) changed()
       return store.list()

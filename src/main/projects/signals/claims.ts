@@ -1,7 +1,7 @@
 import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
+import { linkClaims, type ServiceLink } from '../../../shared/projects/link-claims.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
 import { analyticsProvidersFromSignals } from './analytics.ts'
-import type { ProjectLink } from './links/links-in-text.ts'
 import type { PathRules } from './project-folder.ts'
 import type { LocalRepoSignals } from './repository-signals.ts'
 
@@ -23,19 +23,10 @@ const claimOf = ({ path }: PathRules, folder: string, feeder: string, at: number
 export function contributionFromLinks(
   os: PathRules,
   folder: string,
-  links: readonly ProjectLink[],
+  links: readonly ServiceLink[],
   at = Date.now(),
 ): ProjectContribution | null {
-  if (links.length === 0) return null
-  const claim = claimOf(os, folder, 'project-links', at)
-  for (const { service, url } of links) {
-    const path = URL.parse(url)?.pathname.split('/').filter(Boolean) ?? []
-    if (service === 'GitHub' || service === 'GitLab') claim.repo ??= { service, url }
-    else if (service === 'Vercel') claim.host = { provider: 'vercel', team: path[0], liveUrl: url }
-    else if (service === 'Supabase') claim.db = { provider: 'supabase', ref: path.at(-1), url }
-    else claim.domains = [siteHost(url)]
-  }
-  return claim
+  return links.length > 0 ? { ...claimOf(os, folder, 'project-links', at), ...linkClaims(links) } : null
 }
 
 /** What a project's files claim about it. */

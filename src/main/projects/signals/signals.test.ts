@@ -103,7 +103,10 @@ it('reads the links and the stack of a project, and makes one record of them', a
       repo: { url: 'https://github.com/ada/shop' },
       host: { provider: 'vercel', team: 'ada' },
       db: { provider: 'supabase', ref: REF },
-      analytics: [{ provider: 'PostHog' }, { provider: 'Google Analytics' }, { provider: 'Analytics' }],
+      analytics: [
+        { provider: 'Vercel Analytics', dashboardUrl: 'https://vercel.com/ada/shop-web/analytics' },
+        ...[{ provider: 'PostHog' }, { provider: 'Google Analytics' }, { provider: 'Analytics' }],
+      ],
     },
   ])
   expect(await readLocalRepoSignals(os, join(home, 'missing'))).toBeNull()

@@ -6,6 +6,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import { isProtectedName } from '../files/protected-names.ts'
 import { isBelow, readInside } from '../files/read-inside.ts'
+import type { GuardedFolders } from '../git/repository-root.ts'
 import { type PathRules, projectRootOf } from '../signals/project-folder.ts'
 
 const PATHS_MAX = 8
@@ -17,6 +18,7 @@ const TEXT_MAX_CHARS = 110_000
 interface SourcesDeps {
   os: PathRules
   isBlockedPath(path: string): boolean
+  guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted' | 'requestLine'>
 }
 
 /** Where the named files are looked for. */
@@ -36,7 +38,7 @@ function problemOf(error: unknown): string {
 }
 
 /** Reads a few named source files of one project. A file with keys, a link and a path outside the project are refused. */
-export function createReadSources({ os, isBlockedPath }: SourcesDeps) {
+export function createReadSources({ os, isBlockedPath, guarded }: SourcesDeps) {
   const { path, homeFolder } = os
   const projectOf = (file: string) => projectRootOf(os, file) || path.dirname(file)
 
@@ -93,32 +95,62 @@ export function createReadSources({ os, isBlockedPath }: SourcesDeps) {
     return { path: file, text, bytes: bytes.length, lineCount: lines.length }
   }
 
-  return async (request: unknown): Promise<SourceFiles> => {
+  /** The paths of a request with the folder that they belong to, or the refusal. */
+  async function readRequest(request: unknown): Promise<{ paths: string[]; scope: Scope } | SourceFiles> {
     const { paths, projectPath } = asObject(request) ?? {}
     const isPath = (each: unknown): each is string =>
       typeof each === 'string' && each !== '' && each.length <= PATH_CHARS && !each.includes('\0')
     if (!Array.isArray(paths) || paths.length === 0 || paths.length > PATHS_MAX || !paths.every(isPath))
       return refusal('', 'Name between one and eight source files to read.')
-    const scope = scopeOf(
-      paths.map((each) => expandHome(each, homeFolder)),
-      projectPath,
-    )
-    if ('errors' in scope) return scope
+    const expanded = paths.map((each) => expandHome(each, homeFolder))
+    const closed = new Set<string>()
+    for (const each of [...expanded, projectPath]) {
+      const guard = typeof each === 'string' && guarded.folderOf(each)
+      if (guard && !(await guarded.isGranted(guard))) closed.add(guard)
+    }
+    if (closed.size > 0) return refusal(paths.join(', '), guarded.requestLine([...closed]))
+    const scope = scopeOf(expanded, projectPath)
+    return 'errors' in scope ? scope : { paths, scope }
+  }
 
+  async function readLocalSources(request: unknown): Promise<SourceFiles> {
+    const named = await readRequest(request)
+    if ('errors' in named) return named
+    const { paths, scope } = named
     const found: SourceFiles = { files: [], errors: [] }
     let [bytes, chars] = [0, 0]
-    for (const named of paths) {
+    for (const path of paths) {
       try {
-        const file = await read(expandHome(named, homeFolder), scope, bytes)
+        const file = await read(expandHome(path, homeFolder), scope, bytes)
         if (chars + file.text.length > TEXT_MAX_CHARS)
           throw new Error('The numbered source exceeds the answer context limit. Request fewer files.')
         bytes += file.bytes
         chars += file.text.length
         found.files.push(file)
       } catch (error) {
-        found.errors.push({ path: named, error: problemOf(error) })
+        found.errors.push({ path, error: problemOf(error) })
       }
     }
     return found
+  }
+
+  return {
+    readLocalSources,
+
+    /** Whether each of the paths names a file that `readLocalSources` may read. Empty for a request that it refuses. */
+    async localSourcesExist(request: unknown): Promise<boolean[]> {
+      const named = await readRequest(request)
+      if ('errors' in named) return []
+      return Promise.all(
+        named.paths.map((path) =>
+          resolve(expandHome(path, homeFolder), named.scope)
+            .then(({ file }) => lstat(file))
+            .then(
+              (status) => status.isFile(),
+              () => false,
+            ),
+        ),
+      )
+    },
   }
 }

@@ -3,6 +3,7 @@ import { join, posix } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { readExcerpts } from './excerpts.ts'
 import { pickKeyFiles } from './key-files.ts'
 import { createReadSources } from './read-sources.ts'
 
@@ -22,7 +23,16 @@ function openHome() {
   })
   symlinkSync(join(home, 'shop/src/cart.ts'), join(home, 'shop/link.ts'))
   const os = { name: 'darwin', path: posix, homeFolder: home } as const
-  return { home, read: createReadSources({ os, isBlockedPath: (path) => path.includes('/hidden') }) }
+  const { readLocalSources, localSourcesExist } = createReadSources({
+    os,
+    isBlockedPath: (path) => path.includes('/hidden'),
+    guarded: {
+      folderOf: (path) => (path.startsWith(join(home, 'Documents')) ? join(home, 'Documents') : ''),
+      isGranted: async () => false,
+      requestLine: () => 'I need access.',
+    },
+  })
+  return { os, home, read: readLocalSources, exist: localSourcesExist }
 }
 
 it('reads the files of a project with numbered lines, and names what it could not read', async () => {
@@ -60,6 +70,7 @@ it.each([
 it.each([
   [{ paths: [] }, /between one and eight/],
   [{ paths: ['a.ts'] }, /Which project folder/],
+  [{ paths: ['~/Documents/shop/a.ts'] }, /I need access/],
   [{ paths: ['~/shop/src/App.tsx', '~/blog/post.md', 'src/cart.ts'] }, /more than one named folder/],
 ])('refuses the unclear request %j', async (request, error) => {
   const { files, errors } = await openHome().read(request)
@@ -75,5 +86,25 @@ it('picks the files that show best how a project works', () => {
   expect(pickKeyFiles(paths)).toEqual([
     ...['src/App.tsx', 'src/routes.ts', 'docs/auth.ts', 'src/login.tsx', 'vercel.json'],
     ...['.github/workflows/a.yml', '.github/workflows/b.yml', 'src/server.ts'],
+  ])
+})
+
+it('says which of the files can be read', async () => {
+  const { home, exist } = openHome()
+  const paths = ['src/cart.ts', 'src/gone.ts', 'src', '.env', '../blog/post.md']
+  expect(await exist({ paths, projectPath: join(home, 'shop') })).toEqual([true, false, false, false, false])
+  expect(await exist({ paths: [] })).toEqual([])
+})
+
+it('reads the beginnings of the key files without their imports and keys', async () => {
+  const { os, home } = openHome()
+  const token = `ghp_${'a1B2'.repeat(9)}`
+  writeFiles(home, {
+    'shop/src/App.tsx': `import React from 'react'\nimport {\n  Cart,\n} from './cart'\n\n\n\nexport const App = "${token}"\n`,
+    'shop/vercel.json': '{}',
+  })
+  expect(await readExcerpts(os, join(home, 'shop'))).toEqual([
+    { path: 'src/App.tsx', text: expect.stringMatching(/^export const App = "(?!ghp_)/) },
+    { path: 'vercel.json', text: '{}' },
   ])
 })

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import type { WorkActivity } from '../../../shared/ipc/computer-acts.ts'
 import { Character } from '../character.tsx'
 import type { CaptureState } from '../listening/capture-state.ts'
 import { characterState } from '../outcomes/character-state.ts'
@@ -20,17 +21,22 @@ function useSettled(finished: GuideState['finished']): boolean {
 }
 
 interface RootProps {
+  /** Reports what the hands are doing, and null when they have stopped. */
+  onWorkActivity: Window['jarn']['onWorkActivity']
   task: CurrentTask
   capture: CaptureState
   line: WindowLine['pose']
 }
 
 /** The character, posed for what the task, the microphone and the live line are doing. */
-export function Root({ task, capture, line }: RootProps) {
+export function Root({ task, capture, line, onWorkActivity }: RootProps) {
   const guide = useSyncExternalStore(task.onStateChange, task.getState)
   const settled = useSettled(guide.finished)
   const phase = useSyncExternalStore(capture.onChange, capture.getPhase)
   const pose = useSyncExternalStore(line.onChange, line.getPose)
+  const [activity, setActivity] = useState<WorkActivity | null>(null)
+  useEffect(() => onWorkActivity(setActivity), [onWorkActivity])
   const voice = { recording: phase === 'recording', transcribing: phase === 'transcribing', voice: pose }
-  return <Character state={characterState({ ...guide, ...voice, settled, finishedOk: guide.finished?.ok })} />
+  const view = { ...guide, ...voice, ...(activity && { activity }) }
+  return <Character state={characterState({ ...view, settled, finishedOk: guide.finished?.ok })} />
 }

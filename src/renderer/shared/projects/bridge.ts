@@ -1,4 +1,5 @@
 import type { ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
+import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
 import type { ReadEvidence } from '../../../shared/memory/evidence.ts'
 import type { GitSince, ProjectRoadmap } from './roadmap/project-status.ts'
 
@@ -10,6 +11,8 @@ export interface ProjectBridge {
   getProjectLinks?(folder: string): Promise<{ service: string; url: string }[]>
   getGitSince?(folder: string, commit: string | undefined): Promise<GitSince>
   memoryEvidence?: ReadEvidence
+  /** Adds what a page has learned to the project records. */
+  contributeProject?(claim: ProjectContribution): Promise<unknown>
   projectPlansUpdate?(updates: ProjectPlanUpdate[]): Promise<unknown>
   roadmapGet?(): Promise<{
     signedOut?: boolean

@@ -1,4 +1,6 @@
 import { isCurrent, type MemoryDraft } from '../../../shared/memory/item.ts'
+import { linkClaims } from '../../../shared/projects/link-claims.ts'
+import { withoutWaiting } from '../bridge/without-waiting.ts'
 import type { PageMemory } from '../memory/page-memory.ts'
 import type { ProjectBridge } from './bridge.ts'
 import { canonicalProjectName, type DashboardLink, dashboardOf } from './dashboards.ts'
@@ -110,6 +112,17 @@ export function createProjectLearning(memory: PageMemory, bridge: ProjectBridge)
   return {
     learnDashboard,
     learnStack,
+
+    /** A page that only members of the project can open tells where the project is hosted. */
+    noteVisited(address: string, project: string): void {
+      const link = dashboardOf(address)
+      // Anybody can look at a repository.
+      if (!link || /^Git/.test(link.service) || !okName(project)) return
+      const claims = linkClaims([link])
+      if (Object.keys(claims).length === 0) return
+      const provenance = { source: 'observation', at: Date.now(), feeder: 'visited-page' } as const
+      withoutWaiting(() => bridge.contributeProject?.({ names: [project], ...claims, provenance }))
+    },
 
     learnTool(project: string, name: string): void {
       const tool = name.trim()

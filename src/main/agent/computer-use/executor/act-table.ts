@@ -18,11 +18,12 @@ import { createDecorations } from './decorations.ts'
 import type { Desktop } from './deps.ts'
 import { createComputerTurn } from './observation/computer-turn.ts'
 import { createToolsetCalls } from './toolset-call.ts'
+import { activityForInput, type ShowWorkActivity } from './work-activity.ts'
 
 export type ActTable = ReturnType<typeof createActTable>
 
 /** Builds the handlers once, so that the hands and the pages run the same checks and get the same results. */
-export function createActTable(desktop: Desktop, checks: Checks) {
+export function createActTable(desktop: Desktop, checks: Checks, showActivity: ShowWorkActivity) {
   const { run, dialogs, taskFocus, keyboard, actGate } = checks
   const decorate = createDecorations(desktop, run)
   const rungs = createWindowsRungs(desktop)
@@ -34,8 +35,11 @@ export function createActTable(desktop: Desktop, checks: Checks) {
   }
   const { computerTurn, thumbnail } = createComputerTurn(desktop, checks)
   const executor = createExecAction(desktop, checks, actions)
-  const execAction = (input: ExecActionInput, options?: { dialogChecked: boolean }) =>
-    decorate.execAction((request: ExecActionInput) => executor.execAction(request, options))(input)
+  function execAction(input: ExecActionInput, options?: { dialogChecked: boolean }) {
+    const activity = activityForInput(input.action, input.text)
+    if (activity) showActivity(activity)
+    return decorate.execAction((request: ExecActionInput) => executor.execAction(request, options))(input)
+  }
   const cursor = () => desktop.platform.screen.pointer()
   const toolset = createToolsetCalls({ checks, aiming: actions.aiming, cursor, execAction, computerTurn })
   const opening = createOpenOps(desktop, checks)

@@ -202,7 +202,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
   } as unknown as TerminalInput
 
   const run = createRunState(desktop)
-  const { act, forPages } = createActTable(desktop, createChecks(desktop, run, terminal))
+  const { act, forPages } = createActTable(desktop, createChecks(desktop, run, terminal), () => {})
   let observations = 0
 
   /** Returns the fields that bind an action to this observation. */

@@ -1,4 +1,6 @@
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
+import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import { createTerminalInput } from '../../../safety/terminal/terminal-input.ts'
@@ -9,6 +11,7 @@ import { createActTable } from './act-table.ts'
 import { createChecks } from './checks.ts'
 import type { ComputerAct } from './computer-act.ts'
 import type { Desktop } from './deps.ts'
+import { createWorkActivity } from './work-activity.ts'
 
 const OUT_OF_DATE =
   'Part of Jarn is out of date, so I am being extra careful with system windows. Quit and reopen Jarn to fix it.'
@@ -42,14 +45,17 @@ export function installComputerAct({
     axTexts: () => run.memory.freshRows().flatMap(({ label, value }) => (value ? [label, value] : [label])),
     lastWindowListing: () => run.lastFocusListing,
   })
-  const table = createActTable(desktop, createChecks(desktop, run, terminal))
+  const showActivity = createWorkActivity((activity) =>
+    emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.loop, 'jarn:workActivity', activity),
+  )
+  const table = createActTable(desktop, createChecks(desktop, run, terminal), showActivity)
 
   lifecycle.onStart('computer actions', () => {
     table.checks.focus.start()
     guards.onSysmodalUnsupported(() =>
       permissions.surfacePermissionCard({ relaunch: true, reason: OUT_OF_DATE }),
     )
-    registerComputerChannels(desktop, surfaces, table)
+    registerComputerChannels(desktop, table, showActivity)
   })
   return table.act
 }

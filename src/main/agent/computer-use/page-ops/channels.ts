@@ -2,15 +2,13 @@ import type { MessageEvent } from '../../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../../ipc/domain-channels.ts'
-import { emitToWindows } from '../../../ipc/domain-events.ts'
 import { EVERY_PAGE, TASK_PAGES } from '../../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../../ipc/plain-channels.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
-import type { Surfaces } from '../../../surfaces/install.ts'
-import { unlessDestroyed } from '../../../surfaces/unless-destroyed.ts'
 import type { ActTable } from '../executor/act-table.ts'
 import type { Desktop } from '../executor/deps.ts'
 import { createPerceptionWaits } from '../executor/observation/waits.ts'
+import type { ShowWorkActivity } from '../executor/work-activity.ts'
 import { createCloseOps } from './close.ts'
 import { axDigest, verifyTarget } from './coach-reads.ts'
 import { handleOpenPlayground } from './playground.ts'
@@ -21,24 +19,17 @@ const { loop } = IPC_DOMAIN
 /** Lets the character's and the island's pages observe the desktop and act on it. */
 export function registerComputerChannels(
   desktop: Desktop,
-  surfaces: Surfaces,
   { act, forPages, checks }: ActTable,
+  showActivity: ShowWorkActivity,
 ): void {
   const { messages, os } = desktop.platform
   const waits = createPerceptionWaits(desktop.perception.live, checks.focus)
   const closing = createCloseOps(desktop)
-  const character = () => unlessDestroyed(surfaces.getCharacterWindow())
   const transfer = createQuickTransfer({
     os,
     helper: desktop.helper,
     axControlAllowed,
-    emitActivity: (activity) =>
-      emitToWindows(
-        [character()].flatMap((window) => window ?? []),
-        loop,
-        'jarn:workActivity',
-        activity,
-      ),
+    showActivity,
     showActionCompanion: desktop.overlay.showActionCompanion,
   })
 

@@ -178,16 +178,16 @@ it.each([
   // A loaded machine may start the helper's process only after the transfer's time limit.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const emitActivity = vi.fn()
+  const showActivity = vi.fn()
   const transfer = createQuickTransfer({
     os: { name: 'darwin', spawn: () => printing(lines.map((line) => JSON.stringify(line)).join('\n')) },
     helper: { axBinaryPath: () => '/helper', trackHelperChild: (child) => child },
     axControlAllowed: () => true,
-    emitActivity,
+    showActivity,
     showActionCompanion() {},
   })
   expect(await transfer.quickCopyToSelf()).toMatchObject(result)
-  expect(emitActivity.mock.calls.flat().filter(Boolean)).toEqual(['typing'])
+  expect(showActivity.mock.calls.flat().filter(Boolean)).toEqual(['typing'])
 })
 
 it('leaves the run in its app when the user opens a link from one of Jarn’s pages', async () => {

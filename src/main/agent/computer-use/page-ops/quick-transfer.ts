@@ -1,16 +1,12 @@
 import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { Point } from '../../../../platform/screen.ts'
-import {
-  type QuickTransferResult,
-  WORK_ACTIVITIES,
-  type WorkActivity,
-} from '../../../../shared/ipc/computer-acts.ts'
+import { type QuickTransferResult, WORK_ACTIVITIES } from '../../../../shared/ipc/computer-acts.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import { readJsonLines } from '../../../desktop/helper/json-lines.ts'
+import type { ShowWorkActivity } from '../executor/work-activity.ts'
 
 const TRANSFER_MAX_MS = 3000
-const ACTIVITY_SHOWN_MS = 700
 export const UNAVAILABLE = 'This transfer is unavailable here.'
 const INTERRUPTED = 'The transfer was interrupted; delivery is unverified. I will not resend automatically.'
 
@@ -18,21 +14,14 @@ interface QuickTransferDeps {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
   helper: Pick<Helper, 'axBinaryPath' | 'trackHelperChild'>
   axControlAllowed(): boolean
-  emitActivity(activity: WorkActivity | null): void
+  showActivity: ShowWorkActivity
   showActionCompanion(point: Point): void
 }
 
 /** Runs the helper's own transfer to the user's other device, and relays what it is doing. */
 export function createQuickTransfer(deps: QuickTransferDeps) {
-  const { os, helper, emitActivity } = deps
+  const { os, helper, showActivity } = deps
   let running: ChildProcess | undefined
-  let clearTimer: NodeJS.Timeout | undefined
-
-  function showWorkActivity(activity: WorkActivity | null): void {
-    emitActivity(activity)
-    clearTimeout(clearTimer)
-    if (activity) clearTimer = setTimeout(() => emitActivity(null), ACTIVITY_SHOWN_MS).unref()
-  }
 
   function follow(child: ChildProcess, failed: (message: string) => QuickTransferResult) {
     const { promise, resolve } = Promise.withResolvers<QuickTransferResult>()
@@ -43,7 +32,7 @@ export function createQuickTransfer(deps: QuickTransferDeps) {
       const activity = WORK_ACTIVITIES.find((each) => each === value)
       if (event === 'action-target' && Number.isFinite(x) && Number.isFinite(y))
         deps.showActionCompanion({ x: Number(x), y: Number(y) })
-      else if (event === 'work-activity' && activity) showWorkActivity(activity)
+      else if (event === 'work-activity' && activity) showActivity(activity)
       else if (typeof ok === 'boolean' && typeof message === 'string') result = { ...line, ok, message }
     })
     child.on('error', () => resolve(failed('The desktop transfer could not start.')))
@@ -72,7 +61,7 @@ export function createQuickTransfer(deps: QuickTransferDeps) {
     cancelQuickTransfer(): void {
       running?.kill()
       running = undefined
-      showWorkActivity(null)
+      showActivity(null)
     },
   }
 }

@@ -24,7 +24,7 @@ export function createExecOut(
         ...options,
         timeoutMs,
         maxBytes: OUTPUT_MAX_BYTES,
-        environment: toolchain.backgroundEnvironment(),
+        environment: { ...toolchain.backgroundEnvironment(), ...options?.environment },
         cleanEnvironment: true,
       })
       return { out: joined(stdout, stderr), code: code ?? 1 }

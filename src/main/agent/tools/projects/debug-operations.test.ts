@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { Debugging } from '../../../projects/debugging/debugging.ts'
 import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { homeOf } from '../files/paths/home.ts'
 import { debugOperations } from './debug-operations.ts'
 import type { ProjectStep } from './operation.ts'
@@ -19,7 +20,29 @@ it.each<[DebugEvidence, string]>([
 ])('says what was found: %j', async (evidence, said) => {
   const debugging = { explain: async () => evidence } as unknown as Debugging
   const readLocalSources = async () => ({ files: [], errors: [] })
-  const { debug } = debugOperations({ debugging, readLocalSources }, homeOf('/home/ada'))
+  const { debug } = debugOperations(
+    { debugging, readLocalSources, hostedSubject: () => null },
+    homeOf('/home/ada'),
+  )
   const step = { folder: '/home/ada/shop', step: loopStep('projects', {}) } as ProjectStep
   expect((await debug!.run(step)).out).toContain(said)
+})
+
+it('explains a site whose project has no folder here', async () => {
+  const explainHosted = vi.fn(async () => ({ site: { url: SITE, reachable: false, httpStatus: 404 } }))
+  const { debug } = debugOperations(
+    {
+      debugging: { explainHosted } as unknown as Debugging,
+      readLocalSources: async () => ({ files: [], errors: [] }),
+      hostedSubject: (asked) => (asked === 'larkspur' ? { liveUrl: SITE } : null),
+    },
+    homeOf('/home/ada'),
+  )
+  const context = { step: loopStep('projects', { input: { symptom: 'white-screen' } }) } as ToolRunContext
+  expect(await debug!.runHosted!(context, 'larkspur')).toMatchObject({
+    ok: true,
+    out: expect.stringContaining('answers with the status 404'),
+  })
+  expect(explainHosted).toHaveBeenCalledWith({ liveUrl: SITE }, 'white-screen')
+  expect(await debug!.runHosted!(context, 'attic')).toBeNull()
 })

@@ -4,8 +4,9 @@ import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { BuildError } from '../../../projects/debugging/build-errors/build-error.ts'
 import type { Debugging } from '../../../projects/debugging/debugging.ts'
-import type { DebugEvidence } from '../../../projects/debugging/evidence/evidence.ts'
+import type { DebugEvidence, Symptom } from '../../../projects/debugging/evidence/evidence.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Home } from '../files/paths/home.ts'
 import type { ProjectOperations } from './operation.ts'
 import { outsideText } from './outside-text.ts'
@@ -55,7 +56,9 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
   }
   if (env && 'missingKeys' in env && env.missingKeys.length > 0)
     lines.push(env.note, `Missing: ${env.missingKeys.join(', ')}`)
-  if (whatChanged && 'commits' in whatChanged && whatChanged.ok) {
+  if (whatChanged && 'commits' in whatChanged && !whatChanged.ok)
+    lines.push('This folder is not a git repository, so I cannot tell what changed.')
+  else if (whatChanged && 'commits' in whatChanged) {
     const { branch, dirtyFiles, commits, changedFiles } = whatChanged
     const recent = commits.slice(0, 3).map(({ sha, subject }) => `${sha.slice(0, 7)} ${subject}`)
     lines.push(
@@ -70,10 +73,21 @@ function sentencesOf({ site, build, deploy, env, whatChanged }: DebugEvidence): 
 interface DebugDeps {
   debugging: Debugging
   readLocalSources: ProjectKnowledge['readLocalSources']
+  hostedSubject: ProjectKnowledge['hostedSubject']
 }
 
+const symptomOf = ({ step: { input } }: ToolRunContext): Symptom =>
+  isOneOf(SYMPTOMS, input.symptom) ? input.symptom : 'other'
+
+/** A build prints what its packages write, and a site what anybody wrote there. */
+const found = (lines: readonly string[]): string =>
+  lines.length > 0 ? outsideText('project', lines.join('\n')) : 'Nothing is known that explains it.'
+
 /** Says why a project is broken, and repairs imports of missing files. */
-export function debugOperations({ debugging, readLocalSources }: DebugDeps, home: Home): ProjectOperations {
+export function debugOperations(
+  { debugging, readLocalSources, hostedSubject }: DebugDeps,
+  home: Home,
+): ProjectOperations {
   const { importFixes } = debugging
 
   /** The lines of the source around an error. */
@@ -86,19 +100,21 @@ export function debugOperations({ debugging, readLocalSources }: DebugDeps, home
 
   return {
     debug: {
-      async run({ folder, step }) {
-        const { symptom } = step.input
-        const evidence = await debugging.explain(folder, isOneOf(SYMPTOMS, symptom) ? symptom : 'other')
+      async run(step) {
+        const { folder } = step
+        const evidence = await debugging.explain(folder, symptomOf(step))
         const { build } = evidence
         const error = build && 'firstError' in build ? build.firstError : undefined
         const source = error && (await sourceAt(folder, error))
         const repair =
-          error?.kind === 'missing-file' && 'The action fix_import can repair this, and undo it later.'
-        const found = [...sentencesOf(evidence), source && `The source there:\n${source}`].filter(Boolean)
-        if (found.length === 0) return { ok: true, out: 'Nothing is known that explains it.' }
-        // A build prints what its packages write, and a site what anybody wrote there.
-        const text = outsideText('project', found.join('\n'))
-        return { ok: true, out: [text, repair].filter(Boolean).join('\n') }
+          error?.kind === 'missing-file' && '\nThe action fix_import can repair this, and undo it later.'
+        const lines = [...sentencesOf(evidence), ...(source ? [`The source there:\n${source}`] : [])]
+        return { ok: true, out: found(lines) + (repair || '') }
+      },
+      async runHosted(context, asked) {
+        const subject = hostedSubject(asked)
+        const evidence = subject && (await debugging.explainHosted(subject, symptomOf(context)))
+        return evidence && { ok: true, out: found(sentencesOf(evidence)) }
       },
     },
     fix_import: {

@@ -20,6 +20,9 @@ export function importOperations(
     source: expandHome(target.trim(), home),
     into: expandHome(textOr(input.into, '').trim() || '~/Documents', home),
     name: textOr(input.name, undefined),
+    // Without git there is nothing to save into either.
+    initGit: input.git !== false,
+    checkpoint: input.git !== false && input.checkpoint !== false,
   })
 
   return {
@@ -30,9 +33,11 @@ export function importOperations(
         return `Copy ${tilde(source)} as a project into ${tilde(into)}?`
       },
       async run(step) {
-        const { ok, message, error = 'import_failed', path } = await importProject(requestOf(step))
+        const imported = await importProject(requestOf(step))
+        const { ok, message, error = 'import_failed', path, remoteUrl } = imported
+        const remote = remoteUrl ? `\nIt is linked to ${remoteUrl}` : ''
         return ok
-          ? { ok, out: `${message}\nIts folder is ${path}`, data: { path } }
+          ? { ok, out: `${message}\nIts folder is ${path}${remote}`, data: { path } }
           : { ok, error, out: message }
       },
     },

@@ -12,6 +12,8 @@ export interface ProjectOperation {
   /** The question that the user must agree to first. An operation without one only reads. */
   question?(step: ProjectStep): string | Promise<string>
   run(step: ProjectStep): Promise<ToolReceipt>
+  /** Answers about a project that has no folder here. Resolves to null when it isn't known either. */
+  runHosted?(context: ToolRunContext, asked: string): Promise<ToolReceipt | null>
 }
 
 /** By the names of their actions. */

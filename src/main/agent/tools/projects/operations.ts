@@ -7,6 +7,7 @@ import { gitOperations } from './git-operations.ts'
 import { githubOperations } from './github-operations.ts'
 import { importOperations } from './import-operations.ts'
 import type { ProjectOperations } from './operation.ts'
+import { overviewOperation } from './overview-operation.ts'
 
 /** All actions of the tool, one file for each group. */
 export function projectOperations(
@@ -21,5 +22,6 @@ export function projectOperations(
     ...importOperations(projects, home),
     ...debugOperations(knowledge, home),
     ...githubOperations(knowledge),
+    ...overviewOperation(knowledge),
   }
 }

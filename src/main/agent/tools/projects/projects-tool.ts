@@ -28,6 +28,12 @@ async function approve({ confirm }: ProjectStep, question: string): Promise<Tool
     : { ok: false, error: 'declined', out: 'the user said no; nothing changed' }
 }
 
+/** Commit messages and the errors of git can hold tokens. */
+const printed = (receipt: ToolReceipt): ToolReceipt => ({
+  ...receipt,
+  out: cutWithNote(maskScreenSecrets(receipt.out ?? ''), OUT_MAX),
+})
+
 /** Reads, explains and repairs the user's projects. */
 export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): LoopTool {
   const byAction = new Map(Object.entries(operations))
@@ -48,8 +54,12 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       if (!operation.withoutProject) {
         const asked = step.target?.trim() || inferGitRepoFromContext(context) || ''
         const found = await projectFolder(asked)
-        if (!found.ok)
-          return { ok: false, error: 'not_found', out: `${asked || 'the project'} is ${found.why}` }
+        if (!found.ok) {
+          const hosted = asked ? await operation.runHosted?.(context, asked) : null
+          return hosted
+            ? printed(hosted)
+            : { ok: false, error: 'not_found', out: `${asked || 'the project'} is ${found.why}` }
+        }
         folder = found.root
       }
       const projectStep = { ...context, folder }
@@ -57,9 +67,7 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       const refused = question && (await approve(projectStep, question))
       if (refused) return refused
       if (signal.aborted) return { ok: false, error: 'cancelled' }
-      const receipt = await operation.run(projectStep)
-      // Commit messages and the errors of git can hold tokens.
-      return { ...receipt, out: cutWithNote(maskScreenSecrets(receipt.out ?? ''), OUT_MAX) }
+      return printed(await operation.run(projectStep))
     },
   }
 }

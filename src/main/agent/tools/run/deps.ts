@@ -20,7 +20,7 @@ export interface RunDeps {
     file: string,
     args: readonly string[],
     timeoutMs: number,
-    options?: { cwd?: string; signal?: AbortSignal },
+    options?: { cwd?: string; signal?: AbortSignal; environment?: Record<string, string | undefined> },
   ): Promise<CommandResult | null>
   /** Both take a path or a project's name. */
   readableFolder(asked: string): Promise<FolderAnswer>

@@ -1,11 +1,12 @@
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { workerGitEnvironment } from '../../../desktop/toolchain/child-environment.ts'
 import { parse } from '../../../safety/commands/shell/parse.ts'
 import { programName } from '../../../safety/commands/shell/word.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { RunDeps } from './deps.ts'
+import { directWords } from './direct-words.ts'
 import { inferGitRepoFromContext } from './infer-repo.ts'
-import { OUT_CAP, QUIET_TIMEOUT_MS, runQuietLine } from './quiet-line.ts'
+import { OUT_CAP, QUIET_TIMEOUT_MS, type QuietLineResult, runQuietLine } from './quiet-line.ts'
 
 const NOT_FOUND_CODE = 127
 /** A read must not run the repository's monitor command, fetch missing objects or take the index lock. */
@@ -65,13 +66,28 @@ async function folderFor(
   return folder.ok ? folder.root : notRun('not_allowed', `${asked} is ${folder.why}`)
 }
 
-/** Runs a line in the login shell if the policy finds that it only reads. Throws a MissingToolError. */
+async function runDirectly(
+  { toolchain, execOut }: RunDeps,
+  [program = '', ...args]: readonly string[],
+  cwd: string,
+  signal: AbortSignal,
+): Promise<QuietLineResult> {
+  const options = { cwd, signal, environment: READ_ONLY_GIT }
+  const result = await execOut(toolchain.resolveExecutable(program), args, QUIET_TIMEOUT_MS, options)
+  return { out: cutCharsSafe(result?.out ?? '', OUT_CAP), code: result?.code ?? null, timedOut: false }
+}
+
+/**
+ * Runs a line in the login shell if the policy finds that it only reads; on Windows, only git and gh, and without a
+ * shell. Throws a MissingToolError.
+ */
 export async function shellRead(deps: RunDeps, line: string, context: ToolRunContext): Promise<ToolReceipt> {
   const { os, toolchain } = deps
-  if (os.name === 'win32')
+  const direct = os.name === 'win32' ? directWords(line) : undefined
+  if (direct === null)
     return notRun(
       'unsupported',
-      'on Windows, run reads only ports, processes, memory, disks, docker, names and pull request checks',
+      'on Windows, run reads only ports, processes, memory, disks, docker, names, and one plain git or gh command',
     )
   await toolchain.primeLoginPath()
   const commands = parse(line)
@@ -90,7 +106,9 @@ export async function shellRead(deps: RunDeps, line: string, context: ToolRunCon
   if (programs.includes('git')) toolchain.resolveExecutable('git')
 
   const env = { ...toolchain.backgroundEnvironment(), ...READ_ONLY_GIT }
-  const { out, code, timedOut } = await runQuietLine(folder, line, context.signal, { spawn: os.spawn, env })
+  const { out, code, timedOut } = direct
+    ? await runDirectly(deps, direct, folder, context.signal)
+    : await runQuietLine(folder, line, context.signal, { spawn: os.spawn, env })
   const text = (out.trim() || '(no output)') + (out.length >= OUT_CAP - 1 ? '\n...(truncated)' : '')
   if (timedOut)
     return { ok: false, error: 'timeout', out: `${text}\n(stopped after ${QUIET_TIMEOUT_MS / 1000}s)` }

@@ -1,14 +1,15 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts'
-import { parseJson } from '../../../../shared/util/json.ts'
+import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
+import { definedFields, objectsOf } from '../../../../shared/util/present.ts'
 import { githubSlug } from '../../../world/readers/projects/git-info.ts'
 import type { DebugSubject } from './evidence.ts'
 import type { RunCommand } from './run-command.ts'
 
 const TIMEOUT_MS = 30_000
+const PROBE_TIMEOUT_MS = 5000
 const LINE_MAX = 240
 const RUNS = '5'
 
@@ -44,29 +45,49 @@ function stateOf(log: string, firstError: string): DeployEvidence['state'] {
 /** An address or a name that the command would read as one of its options. */
 const isOption = (argument: string): boolean => argument.startsWith('-')
 
-async function fromVercel(
-  { liveUrl = '', name = '', folder }: DebugSubject,
-  run: RunCommand,
-): Promise<DeployEvidence> {
+export interface DeployDeps {
+  run: RunCommand
+  fetchPublic: typeof fetch
+}
+
+/** Whether the project has workflows of GitHub Actions. Undefined when that can't be found out. */
+async function hasWorkflows(
+  { folder, repoUrl }: DebugSubject,
+  { fetchPublic }: DeployDeps,
+): Promise<boolean | undefined> {
+  if (folder) return existsSync(join(folder, '.github', 'workflows'))
+  const repository = githubSlug(repoUrl)
+  if (!repository) return undefined
+  try {
+    const response = await fetchPublic(
+      `https://api.github.com/repos/${repository}/actions/workflows?per_page=1`,
+      { headers: { 'user-agent': 'Jarn-Debug/1.0' }, signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) },
+    )
+    const count = response.status === 200 ? asObject(await response.json())?.total_count : undefined
+    return typeof count === 'number' ? count > 0 : undefined
+  } catch {
+    return undefined
+  }
+}
+
+async function fromVercel(subject: DebugSubject, deps: DeployDeps): Promise<DeployEvidence> {
+  const { liveUrl = '', name = '', folder } = subject
+  const { run } = deps
   const provider = 'vercel'
-  const hasActions = folder ? existsSync(join(folder, '.github', 'workflows')) : undefined
+  const unread = async (note: string): Promise<DeployEvidence> => ({
+    provider,
+    ...definedFields({ hasActions: await hasWorkflows(subject, deps) }),
+    note,
+  })
   if (isOption(liveUrl) || isOption(name))
     return { provider, note: 'The address of the deployment is not one that I can look up.' }
   const args = liveUrl ? ['inspect', liveUrl, '--logs'] : ['ls', ...(name ? [name] : [])]
   const { ok, out, code } = await run('vercel', args, { cwd: folder, timeoutMs: TIMEOUT_MS })
   if (!ok && /command not found|not recognized|ENOENT/i.test(out))
-    return {
-      provider,
-      hasActions,
-      note: 'The Vercel CLI is not installed, so I could not read the deploy log automatically.',
-    }
-  if (!ok && code === undefined) return { provider, hasActions, note: 'Vercel did not answer in time.' }
+    return unread('The Vercel CLI is not installed, so I could not read the deploy log automatically.')
+  if (!ok && code === undefined) return unread('Vercel did not answer in time.')
   if (!ok && NOT_SIGNED_IN.test(out))
-    return {
-      provider,
-      hasActions,
-      note: 'I could not read your Vercel deploy log because the Vercel CLI is not logged in.',
-    }
+    return unread('I could not read your Vercel deploy log because the Vercel CLI is not logged in.')
   const log = redactSecretShapes(out)
   const firstError = failureIn(log, /error|failed/i)
   const state = stateOf(log, firstError)
@@ -80,18 +101,20 @@ async function fromVercel(
 }
 
 async function fromActions(
-  { folder }: DebugSubject,
+  subject: DebugSubject,
   repository: string,
-  run: RunCommand,
+  deps: DeployDeps,
 ): Promise<DeployEvidence> {
+  const { folder } = subject
   const provider = 'github-actions'
   const gh = (...args: string[]) =>
-    run('gh', ['run', ...args, '--repo', repository], { cwd: folder, timeoutMs: TIMEOUT_MS })
+    deps.run('gh', ['run', ...args, '--repo', repository], { cwd: folder, timeoutMs: TIMEOUT_MS })
   const list = await gh('list', '--limit', RUNS, '--json', 'databaseId,conclusion,name')
   const runs = parseJson(list.out)
   if (!list.ok || !Array.isArray(runs))
     return {
       provider,
+      ...definedFields({ hasActions: await hasWorkflows(subject, deps) }),
       note: 'I could not read GitHub Actions (the gh CLI may be missing or not logged in).',
     }
   const failed = objectsOf(runs).find(({ conclusion }) => conclusion === 'failure')
@@ -102,12 +125,12 @@ async function fromActions(
 }
 
 /** What the log of the last deployment says: that of Vercel, or of the last failed run of GitHub Actions. */
-export async function collectDeploy(subject: DebugSubject, run: RunCommand): Promise<DeployEvidence> {
+export async function collectDeploy(subject: DebugSubject, deps: DeployDeps): Promise<DeployEvidence> {
   const { host = '', liveUrl = '', repoUrl = '' } = subject
   const provider = host.toLowerCase()
   const isOnVercel = /\.vercel\.app$/i.test(URL.parse(liveUrl)?.hostname ?? '')
-  if (provider === 'vercel' || (!provider && isOnVercel)) return fromVercel(subject, run)
+  if (provider === 'vercel' || (!provider && isOnVercel)) return fromVercel(subject, deps)
   const repository = githubSlug(repoUrl)
-  if (repository) return fromActions(subject, repository, run)
+  if (repository) return fromActions(subject, repository, deps)
   return { provider, note: 'No deploy log source is known for this project yet.' }
 }

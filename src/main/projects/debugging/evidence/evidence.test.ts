@@ -122,6 +122,21 @@ it('lists the variables that the example expects and no file assigns', async () 
   })
 })
 
+const noNetwork = async () => {
+  throw new Error('offline')
+}
+
+it.each([
+  [2, true],
+  [0, false],
+])('asks GitHub whether a project without a folder has workflows: %i', async (total_count, hasActions) => {
+  const fetchPublic = vi.fn(async (_address: unknown) => Response.json({ total_count }))
+  const run = async () => ({ ok: false, out: 'vercel: command not found', code: 127 })
+  const subject = { host: 'vercel', repoUrl: 'https://github.com/ada/shop' }
+  expect(await collectDeploy(subject, { run, fetchPublic })).toMatchObject({ hasActions })
+  expect(fetchPublic.mock.calls[0]?.[0]).toMatch(/\/repos\/ada\/shop\/actions\/workflows\?per_page=1$/)
+})
+
 it.each([
   ['0 errors, 0 failed\nstatus Ready', { state: 'ready' }],
   ['10 errors in cart.ts', { state: 'error', firstError: '10 errors in cart.ts' }],
@@ -129,7 +144,7 @@ it.each([
   ['', { note: expect.stringContaining('could not find') }],
 ])('reads the deploy log %j', async (log, evidence) => {
   const run = async () => ({ ok: true, out: log, code: 0 })
-  const found = await collectDeploy({ liveUrl: 'https://shop.vercel.app' }, run)
+  const found = await collectDeploy({ liveUrl: 'https://shop.vercel.app' }, { run, fetchPublic: noNetwork })
   expect(found).toEqual({ provider: 'vercel', url: 'https://shop.vercel.app', ...evidence })
 })
 
@@ -138,7 +153,8 @@ it.each([
   ['Error: No existing credentials found. Please run `vercel login`', 1, undefined, /not logged in/],
   ['Fetching deployment', undefined, undefined, /did not answer/],
 ])('tells a failed deployment from one that could not be read: %j', async (out, code, state, note) => {
-  const found = await collectDeploy({ host: 'vercel', name: 'shop' }, async () => ({ ok: false, out, code }))
+  const run = async () => ({ ok: false, out, code })
+  const found = await collectDeploy({ host: 'vercel', name: 'shop' }, { run, fetchPublic: noNetwork })
   expect(found.state).toBe(state)
   if (note) expect(found.note).toMatch(note)
 })
@@ -157,10 +173,11 @@ it.each<[DebugSubject, string[][]]>([
   [{ host: 'netlify' }, []],
 ])('asks the tool of the host about %j', async (subject, commands) => {
   const calls: string[][] = []
-  await collectDeploy(subject, async (program, args) => {
+  const run: RunCommand = async (program, args) => {
     calls.push([program, ...args])
     return { ok: true, out: '[{"databaseId":7,"conclusion":"failure"}]' }
-  })
+  }
+  await collectDeploy(subject, { run, fetchPublic: noNetwork })
   expect(calls).toEqual(commands)
 })
 

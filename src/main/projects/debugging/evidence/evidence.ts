@@ -64,7 +64,7 @@ export async function collectDebugEvidence(
   const collectors: Record<Collector, (() => Promise<unknown>) | undefined> = {
     site: liveUrl ? () => collectSite(liveUrl, deps) : undefined,
     build: folder ? () => deps.builds.collect(folder) : undefined,
-    deploy: () => collectDeploy(subject, deps.run),
+    deploy: () => collectDeploy(subject, deps),
     env: folder ? () => collectEnvFiles(folder) : undefined,
     whatChanged: folder ? () => deps.readChanges(folder) : undefined,
   }

@@ -1,23 +1,11 @@
 import { envelopeTurns, VOICE_ENVELOPE_HEAD } from '../../../../shared/asks/ask-turns.ts'
 import { latestLineOf, referentOf } from '../../../../shared/asks/envelope.ts'
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import type { GhReadAsk } from '../../../../shared/ipc/project-git.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { firstProject, NAME, projectToken, slugIn } from './project-token.ts'
 
-export interface PrTarget {
-  /** An "owner/name" slug. */
-  repo?: string
-  project: string
-}
-
-export interface GhReadAsk extends PrTarget {
-  kind: 'pr-list' | 'pr-status'
-  number?: number
-  /** The ask is whether the pull request is ready to merge. */
-  ready: boolean
-  author?: '@me'
-  state?: 'open' | 'closed' | 'all'
-}
+export type PrTarget = Pick<GhReadAsk, 'repo' | 'project'>
 
 const MAX_ASK_CHARS = 8000
 const MAX_LINE_CHARS = 300

@@ -4,7 +4,7 @@ import { writeEnvelope } from '../../../../shared/asks/envelope.ts'
 import { classifyGitReadAsk, commitQuestionGitText } from './git-read.ts'
 import { classifyGhReadAsk, extractPrTarget } from './pull-request-read.ts'
 import { isRepoQuestion } from './repo-question.ts'
-import { repositoryQuestion } from './repository-question.ts'
+import { pullRequestQuestion, repositoryQuestion } from './repository-question.ts'
 
 test.each([
   ['is the billing-svc repo ahead?', { kind: 'sync', project: 'billing-svc', weak: false }],
@@ -105,4 +105,14 @@ test.each([
   ['what is the latest commit on facebook/react?', null],
 ])('answers %j from the repository: %j', (ask, question) => {
   expect(repositoryQuestion(ask)).toEqual(question)
+})
+
+test.each([
+  ['is it ready to merge?', { kind: 'pr-status', number: 9, project: '', ready: true }],
+  ['my open PRs in shop', { kind: 'pr-list', project: 'shop', author: '@me', state: 'open', ready: false }],
+  ['why does PR 7 fail?', null],
+  ['is my pull request ready to merge?', { kind: 'pr-status', number: 9, project: '', ready: true }],
+  ['show my open prs and close the oldest one', null],
+])('answers %j from the pull requests: %j', (ask, question) => {
+  expect(pullRequestQuestion(ask, [9])).toEqual(question)
 })

@@ -1,6 +1,7 @@
-import type { RepositoryQuestion } from '../../../../shared/ipc/project-git.ts'
+import type { GhReadAsk, RepositoryQuestion } from '../../../../shared/ipc/project-git.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { classifyGitReadAsk, commitQuestionGitText } from './git-read.ts'
+import { classifyGhReadAsk } from './pull-request-read.ts'
 import { isRepoQuestion } from './repo-question.ts'
 
 const ONE_COMMIT = /\b(?:last|latest|newest|most recent) commit\b/i
@@ -25,4 +26,15 @@ export function repositoryQuestion(ask: string): RepositoryQuestion | null {
     project,
     ...(ref && { ref }),
   }
+}
+
+/**
+ * Reads an ask that is nothing but a question about pull requests. `lastPrs` are the numbers of the last list shown, of
+ * which a single one can be meant by "it".
+ */
+export function pullRequestQuestion(ask: string, lastPrs: readonly number[]): GhReadAsk | null {
+  if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask)) return null
+  const found = classifyGhReadAsk(ask, { lastPrs })
+  // Only the planner can find out which pull request belongs to the user's work.
+  return found?.kind === 'pr-status' && !found.number ? null : found
 }

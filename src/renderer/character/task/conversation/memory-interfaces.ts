@@ -7,7 +7,7 @@ import type { Reflection } from '../../../shared/user-model/reflection/reflectio
 
 export interface TurnMemory extends Pick<PageMemory, 'remember' | 'memoryMutationOwnership'> {
   reflection: Pick<Reflection, 'noteUserModelTurn' | 'endThread' | 'resetUserModelForAccount'>
-  projects: Pick<ProjectLearning, 'resolveProject'>
+  projects: Pick<ProjectLearning, 'resolveProject' | 'noteVisited'>
 }
 
 export interface LearningMemory

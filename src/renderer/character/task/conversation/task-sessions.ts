@@ -181,10 +181,12 @@ export class TaskSessions {
   #rememberOutcome({ prompt, outcome, ok, urls, route }: SessionTurn, threadId: string): void {
     const memory = this.#memory
     const url = urls.findLast((address) => dashboardOf(address)?.project) ?? urls.at(-1)
+    const project = memory.projects.resolveProject({ url, session: this.sessionProject })?.name
+    if (url && project) memory.projects.noteVisited(url, project)
     memory.remember({
       kind: ok ? 'outcome' : 'failure',
       text: `Asked "${prompt}", ${ok ? '' : 'did not finish: '}${outcome.slice(0, REMEMBERED_OUTCOME_MAX)}`,
-      entities: { url, project: memory.projects.resolveProject({ url, session: this.sessionProject })?.name },
+      entities: { url, project },
       outcome: ok ? 'ok' : 'fail',
       source: 'task',
       sourceLabel: repliedFromModelMemory(route) ? MODEL_MEMORY_LABEL : undefined,

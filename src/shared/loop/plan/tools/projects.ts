@@ -26,6 +26,10 @@ export const projects = plannerTool({
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
     changes: { description: 'returns the commits and the changed files since `since`' },
+    overview: {
+      description:
+        'returns what the project is made with, its links, and the beginnings of the files that show how it works',
+    },
     diagnose: {
       description:
         'says what is wrong with the repository, such as a conflict. It does not ask the remote: why a push or a pull fails, its `repair` says',
@@ -34,7 +38,7 @@ export const projects = plannerTool({
     repair: { description: 'does the `repair`', leastEffect: 'change' },
     debug: {
       description:
-        'says why the project is broken: it runs its build, looks at its live site and its last deployment, and returns the first error with the source around it. Use it for a failing build, a white page or "it stopped working"',
+        'says why the project is broken: it runs its build, looks at its live site and its last deployment, and returns the first error with the source around it. The target may also be the address of a site. Use it for a failing build, a white page or "it stopped working"',
     },
     developer_tools: {
       description:
@@ -84,6 +88,8 @@ export const projects = plannerTool({
     sha: z.string().optional(),
     name: z.string().optional(),
     into: z.string().optional(),
+    git: z.boolean().optional().describe('for import: false when the user wants no git there'),
+    checkpoint: z.boolean().optional().describe('for import: false when the user wants nothing committed'),
     force: z.boolean().optional(),
   }),
   gated: false,

@@ -1,22 +1,41 @@
-import type { RepositoryQuestion } from '../../../../../shared/ipc/project-git.ts'
+import type { GhReadAsk, PullRequestAnswer, RepositoryAnswer } from '../../../../../shared/ipc/project-git.ts'
 import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
-import { repositoryQuestion } from '../../../ask-kinds/repos/repository-question.ts'
+import { pullRequestQuestion, repositoryQuestion } from '../../../ask-kinds/repos/repository-question.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import { answerBesideTask, isAskBesideTask } from '../beside-task.ts'
 
 interface RepositoryAsksDeps {
-  jarn: Pick<Window['jarn'], 'getRepositoryAnswer'>
+  jarn: Pick<Window['jarn'], 'getRepositoryAnswer' | 'getPullRequestAnswer'>
   controller: GuideController
   recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
 }
 
-/** Answers questions about the branches, commits and changes of the user's projects without a model. */
+/** Answers questions about the repositories and pull requests of the user's projects without a model. */
 export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsksDeps): () => void {
   const { task, telemetry, local, island } = controller
-  const answerOf = (question: RepositoryQuestion) => jarn.getRepositoryAnswer(question).catch(() => null)
+  /** The pull requests of the last answer, one of which "it" can mean. */
+  let lastPrs: readonly number[] = []
 
-  async function answerBeside(ask: string, question: RepositoryQuestion, source: 'voice' | 'typed') {
-    const answer = await answerOf(question)
+  async function pullRequestAnswer(question: GhReadAsk): Promise<PullRequestAnswer | null> {
+    const answer = await jarn.getPullRequestAnswer(question)
+    if (answer?.ok) lastPrs = answer.numbers
+    return answer
+  }
+
+  /** Starts the read that answers the ask; null when it is about something else. */
+  function answerOf(ask: string): Promise<RepositoryAnswer | null> | null {
+    const question = repositoryQuestion(ask)
+    const aboutPrs = question ? null : pullRequestQuestion(ask, lastPrs)
+    const answer = question ? jarn.getRepositoryAnswer(question) : aboutPrs && pullRequestAnswer(aboutPrs)
+    return answer?.catch(() => null) ?? null
+  }
+
+  async function answerBeside(
+    ask: string,
+    reading: Promise<RepositoryAnswer | null>,
+    source: 'voice' | 'typed',
+  ) {
+    const answer = await reading
     if (!answer) {
       void controller.start(ask, { source })
       return
@@ -28,16 +47,16 @@ export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsks
 
   return controller.askClaims.register('repositories', {
     besideTask(ask, source) {
-      const question = isAskBesideTask(controller, ask) && repositoryQuestion(ask)
-      if (!question) return false
-      void answerBeside(ask, question, source)
+      const reading = isAskBesideTask(controller, ask) && answerOf(ask)
+      if (!reading) return false
+      void answerBeside(ask, reading, source)
       return true
     },
     async asTask(run) {
-      const question = repositoryQuestion(task.userAsk)
-      if (!question) return false
+      const reading = answerOf(task.userAsk)
+      if (!reading) return false
       island.narrate('Looking at your project')
-      const answer = await answerOf(question)
+      const answer = await reading
       if (task.stale(run)) {
         telemetry.finalizeTask('local', 'aborted', {}, run)
         return true
