@@ -3,10 +3,10 @@
 //   node scripts/native-helper.ts TARGET [FOLDER]     TARGET is win32-x64, win32-arm64, darwin-arm64 or darwin-x64
 //
 // FOLDER (by default out/native-helper/TARGET) then holds jarn-ax-win.exe or jarn-ax, and beside it koffi.node, without
-// which it doesn't start, and for Windows pv_recorder.node. Other scripts call `buildNativeHelper`. The program is Node with the helper's script in it.
-// Node and koffi come from npm, by version and checksum. On macOS the program gets an ad hoc signature; built elsewhere
-// it has none that is valid, and must be signed before it can run. `npm start` builds the one of its system into
-// `resources`.
+// which it doesn't start, and for Windows what records the microphone and reads text in pictures. Other scripts call
+// `buildNativeHelper`. The program is Node with the helper's script in it. Node and koffi come from npm, by version and
+// checksum. On macOS the program gets an ad hoc signature; built elsewhere it has none that is valid, and must be signed
+// before it can run. `npm start` builds the one of its system into `resources`.
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
@@ -66,10 +66,15 @@ const PROGRAMS = {
 }
 const programOf = (system: System) => PROGRAMS[system.split('-')[0] as keyof typeof PROGRAMS]
 
-/** Records the microphone. */
-const RECORDERS: { [Target in HelperTarget]?: string } = {
-  'win32-x64': 'node_modules/@picovoice/pvrecorder-node/lib/windows/amd64/pv_recorder.node',
-  'win32-arm64': 'node_modules/@picovoice/pvrecorder-node/lib/windows/arm64/pv_recorder.node',
+/** What the commands of Windows' helper load, by the names that it gets beside the program. */
+const WINDOWS_FILES = {
+  'tesseract.wasm': 'tesseract.js-core/tesseract-core-simd-lstm.wasm',
+  'eng.traineddata.gz': '@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz',
+}
+const RECORDERS = '@picovoice/pvrecorder-node/lib/windows'
+const FILES: { [Target in HelperTarget]?: Record<string, string> } = {
+  'win32-x64': { ...WINDOWS_FILES, 'pv_recorder.node': `${RECORDERS}/amd64/pv_recorder.node` },
+  'win32-arm64': { ...WINDOWS_FILES, 'pv_recorder.node': `${RECORDERS}/arm64/pv_recorder.node` },
 }
 
 /** By this mark Node finds the script in its own program file. */
@@ -211,8 +216,8 @@ export async function buildNativeHelper(
     copyFileSync(part, `${program}.part`)
     renameSync(`${program}.part`, program)
     copyFileSync(fetchKoffi(target), join(folder, 'koffi.node'))
-    const recorder = RECORDERS[target]
-    if (recorder) copyFileSync(join(projectRoot, recorder), join(folder, 'pv_recorder.node'))
+    for (const [name, source] of Object.entries(FILES[target] ?? {}))
+      copyFileSync(join(projectRoot, 'node_modules', source), join(folder, name))
     if (signs) codesign('--force', '--sign', '-', program, join(folder, 'koffi.node'))
     writeFileSync(stampFile, stamp)
   } finally {

@@ -1,3 +1,4 @@
+import { dirname } from 'node:path'
 import type { Point } from '../../shared/desktop/frame.ts'
 import type { Back } from '../program/back.ts'
 import { numbersOf, Refusal, readOptions } from '../program/commands/command.ts'
@@ -9,6 +10,7 @@ import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
 import { createOpenWindows } from './desktop/open-windows.ts'
+import { createPictureTextCommand } from './desktop/picture-text.ts'
 import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
 import { createScreenWatch } from './desktop/screen-watch.ts'
@@ -49,16 +51,15 @@ export function createWindowsBack(): Back {
 
   const com = openComLibrary()
   const automation = openUiAutomation(com)
-  const source = automation
-    ? createUiAutomation(automation, { ...com, toPixels, toPoints })
-    : createControls({ api, windows, toPixels, toPoints })
+  const controls = createControls({ api, windows, toPixels, toPoints })
+  const source = automation ? createUiAutomation(automation, { ...com, toPixels, toPoints }) : controls
   const windowAt = (point: Point) => {
     const control = api.WindowFromPoint(packPoint(toPixels(point)))
     return control && api.GetAncestor(control, ROOT)
   }
   const readDesktopState = createDesktopState({ api, windows, processes, ...rights })
 
-  const appWindows = createAppWindows(api, windows, processes)
+  const appWindows = createAppWindows(api, windows, processes, rights)
   const elementGroups = createElements({ source, windows, windowAt })
 
   const pointer = createPointer(api, rights)
@@ -79,13 +80,13 @@ export function createWindowsBack(): Back {
     pointerWatch: createPointerWatch(api, pointer.place),
     keyboard: createKeyboard(api, windows, rights),
     texts: {
-      selected: async () => (await source.selectedText?.()) ?? '',
+      selected: controls.selectedText,
       async terminal() {
         // Windows' terminals are read by the command "console".
         throw new Refusal('not-a-terminal')
       },
     },
-    menus: createMenus(api, windows),
+    menus: createMenus(api, windows, rights),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
     microphone: createMicrophone(),
@@ -96,6 +97,7 @@ export function createWindowsBack(): Back {
       saveprompt: createSavePromptCommand(readers),
       ...createBrowserPageCommands(readers),
       ...createVolumeCommands(com),
+      ocr: createPictureTextCommand(dirname(process.execPath)),
       desktopstate({ args }) {
         const { hwnd, pid } = readOptions(args).options
         const about = hwnd ? { hwnd: numbersOf([hwnd])[0]! } : pid ? { pid: numbersOf([pid])[0]! } : {}

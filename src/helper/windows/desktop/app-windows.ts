@@ -2,6 +2,7 @@ import { type Frame, grown, liesInside } from '../../../shared/desktop/frame.ts'
 import type { HelperWindow } from '../../../shared/desktop/helper/commands.ts'
 import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts'
 import { Refusal, shows } from '../../program/commands/command.ts'
+import type { Rights } from '../input/rights.ts'
 import { mouseEvent, sendInput } from '../input/send-input.ts'
 import type { WindowsApi } from '../system/api.ts'
 import type { Rect } from '../system/places.ts'
@@ -18,6 +19,8 @@ const KEEP_FRONT = 0x10
 /** Returns at once when the program hangs. */
 const ASYNC = 0x4000
 
+const ROOT_OWNER = 3
+
 /** How long a program may take to do what its window was told. */
 const CHANGE_MS = 500
 const RAISE_MS = 300
@@ -33,6 +36,7 @@ export function createAppWindows(
   api: WindowsApi,
   windows: OpenWindows,
   processes: Pick<Processes, 'programOf'>,
+  rights: Pick<Rights, 'checkWindow'>,
 ): { windows: Windows; windowChanges: WindowChanges } {
   const listed = () => windows.list().filter(({ ordinary }) => ordinary)
 
@@ -71,7 +75,8 @@ export function createAppWindows(
   async function raise(choice: WindowChoice) {
     const { id, minimized } = find(choice)
     if (minimized) api.ShowWindowAsync(id, RESTORE)
-    const isInFront = async () => windows.front() === id
+    // A window with an open dialog leaves the front to that.
+    const isInFront = async () => [windows.front(), api.GetAncestor(windows.front(), ROOT_OWNER)].includes(id)
     api.SetForegroundWindow(id)
     if (await shows(isInFront, RAISE_MS, never)) return { method: 'raise' }
     // Windows lets only the program that got the last input bring a window forward. An empty event counts as that.
@@ -114,6 +119,7 @@ export function createAppWindows(
     windowChanges: {
       async move(choice, to) {
         const window = find(choice)
+        rights.checkWindow(window.id)
         if (window.minimized) throw new Refusal('minimized')
         if (window.maximized) api.ShowWindowAsync(window.id, RESTORE)
         const { left, top, right, bottom } = outerRect(window, to)
@@ -125,6 +131,7 @@ export function createAppWindows(
       },
       async setState(choice, state) {
         const { id, pid, minimized: wasMinimized } = find(choice)
+        rights.checkWindow(id)
         api.ShowWindowAsync(id, { minimize: MINIMIZE, maximize: MAXIMIZE, restore: RESTORE }[state])
         const { minimized, maximized } = await changed({ id, pid }, (now) => {
           if (state === 'minimize') return now.minimized
@@ -139,6 +146,7 @@ export function createAppWindows(
       },
       async close(choice, signal) {
         const { id } = find(choice)
+        rights.checkWindow(id)
         api.PostMessageW(id, CLOSE, 0, 0)
         return shows(async () => !listed().some((window) => window.id === id), CHANGE_MS, signal)
       },

@@ -60,8 +60,13 @@ interface ControlsDeps {
   toPoints(bounds: Rect): Frame
 }
 
+interface Controls extends ElementSource {
+  /** What is selected in the focused field, if that is a classic control; never a password. */
+  selectedText(): Promise<string>
+}
+
 /** Reads the classic controls, which are windows of their own with a text, where the system gives no element tree. */
-export function createControls({ api, windows, toPixels, toPoints }: ControlsDeps): ElementSource {
+export function createControls({ api, windows, toPixels, toPoints }: ControlsDeps): Controls {
   /** Throws when the program doesn't answer. */
   function send(control: number, message: number, wParam = 0, lParam: Buffer | null = null): number {
     const result: [number | null] = [null]
@@ -158,10 +163,13 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
     async selectedText() {
       const control = focusOf(windows.front())
       const field = readOrNothing(control)
-      if (!field?.editable || field.secure) return ''
+      if (!field || field.value === undefined) return ''
+      // To a rich field the end of a line is one character, though its text has two.
+      const isRich = windows.classOf(control).toLowerCase() !== 'edit'
+      const text = isRich ? field.value.replaceAll('\r\n', '\n') : field.value
       // The first and the last place, in 16 bits each.
       const places = send(control, GET_SELECTION)
-      return (field.value ?? '').slice(places & 0xffff, places >>> 16)
+      return text.slice(places & 0xffff, places >>> 16)
     },
     async act(at, action, check) {
       const control = controlAt(at)
@@ -171,7 +179,7 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
       if (action.kind === 'set-value') send(control, SET_TEXT, 0, Buffer.from(`${action.text}\0`, 'utf16le'))
       else if (action.kind === 'press' && /button|checkbox|radio/.test(seen.kind.tag)) {
         // Not sent: the button may open a dialog, and would answer only when that is closed.
-        api.PostMessageW(control, CLICK, 0, 0)
+        if (!api.PostMessageW(control, CLICK, 0, 0)) throw new Refusal('press-refused')
       } else throw new Refusal('not-supported')
       return seen
     },

@@ -35,8 +35,6 @@ export interface ElementSource {
   readWindow(window: number, budgetMs: number): Promise<{ elements: SeenElement[]; partial: boolean }>
   focused(): Promise<SeenElement | undefined>
   at(point: Point): Promise<SeenElement | undefined>
-  /** What is selected in the focused field, where the source can tell. */
-  selectedText?(): Promise<string>
   /** Acts on the element at the point unless `check` throws. Throws a `Refusal` when it isn't possible. */
   act(at: Point, action: ElementAction, check: (found: SeenElement) => void): Promise<SeenElement>
 }

@@ -74,22 +74,23 @@ export function createElements({ source, windows, windowAt }: ElementsDeps): {
           readings.push({ window, ...(await source.readWindow(window.id, leftMs)) })
         }
         const partial = readings.some((reading) => reading.partial)
+        const isWanted = ({ visible }: SeenElement) => visible || asked.scrolled === true
         return {
           elements: readings.flatMap(({ window, elements }, win) =>
-            elements.filter(({ visible }) => visible).map((element) => rowOf(element, window, win)),
+            elements.filter(isWanted).map((element) => rowOf(element, window, win)),
           ),
           partial,
           ms: Math.round(performance.now() - started),
           visited: readings.reduce((sum, { elements }) => sum + elements.length, 0),
           incomplete: partial ? ['time'] : [],
           omitted: {
-            offscreen: readings.flatMap(({ elements }) => elements.filter(({ visible }) => !visible)).length,
+            offscreen: readings.flatMap(({ elements }) => elements.filter((each) => !isWanted(each))).length,
           },
           windows: readings.map(({ window, elements, partial }) => ({
             role: 'AXWindow',
             id: window.id,
             pid: window.pid,
-            rows: elements.filter(({ visible }) => visible).length,
+            rows: elements.filter(isWanted).length,
             status: windows.isHung(window.id) ? 'hung' : 'ok',
             partial,
             owned: true,

@@ -35,7 +35,7 @@ function setUp() {
     PostMessageW: posted,
   } as unknown as WindowsApi
   const windows = { list: () => [{ id: WINDOW, pid: PID } as OpenWindow], isHung: () => false }
-  return { menus: createMenus(api, windows), posted }
+  return { menus: createMenus(api, windows, { checkWindow: () => {} }), posted }
 }
 
 test('lists the commands of the menus, with their shortcuts and states', async () => {

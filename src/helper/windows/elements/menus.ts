@@ -1,6 +1,7 @@
 import type { MenuItem, Menus } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'
+import type { Rights } from '../input/rights.ts'
 import type { WindowsApi } from '../system/api.ts'
 import { readText } from '../system/text.ts'
 import { plainLabel } from './plain-label.ts'
@@ -25,7 +26,11 @@ interface Found extends MenuItem {
 }
 
 /** The menu bars of classic programs, which can be read and pressed while they are closed. */
-export function createMenus(api: WindowsApi, windows: Pick<OpenWindows, 'list' | 'isHung'>): Menus {
+export function createMenus(
+  api: WindowsApi,
+  windows: Pick<OpenWindows, 'list' | 'isHung'>,
+  rights: Pick<Rights, 'checkWindow'>,
+): Menus {
   function barOf(pid: number): { window: number; bar: number } {
     const own = windows.list().filter((window) => window.pid === pid)
     if (own.length === 0) throw new Refusal('not-running')
@@ -79,6 +84,7 @@ export function createMenus(api: WindowsApi, windows: Pick<OpenWindows, 'list' |
         throw new Refusal('not-found', { missing: missing ?? path.at(-1) })
       }
       if (!item.enabled) throw new Refusal('disabled')
+      rights.checkWindow(window)
       // Not sent: the command may open a dialog, and would answer only when that is closed.
       api.PostMessageW(window, COMMAND, item.command, 0)
     },

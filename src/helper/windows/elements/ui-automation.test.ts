@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { createComObjects } from '../system/com-object.testing.ts'
 import type { Rect } from '../system/places.ts'
 import { createUiAutomation } from './ui-automation.ts'
@@ -18,6 +18,7 @@ afterAll(objects.free)
 /** Texts that were given to the client and not freed. */
 const texts = new Set<bigint>()
 const acts: string[] = []
+let whilePressed = () => {}
 
 function textAt(content: string): bigint {
   const units = [...Array(content.length).keys()].map((at) => content.charCodeAt(at))
@@ -39,7 +40,15 @@ const patterns: Record<number, bigint> = {
   [VALUE_PATTERN]: objects.create({
     3: [['void *'], (text) => acts.push(`set ${koffi.decode.string16(text)}`)],
   }),
-  [LEGACY_PATTERN]: objects.create({ 4: [[], () => acts.push('press')] }),
+  [LEGACY_PATTERN]: objects.create({
+    4: [
+      [],
+      () => {
+        acts.push('press')
+        whilePressed()
+      },
+    ],
+  }),
 }
 
 const element = (properties: Properties, children: bigint[] = []): bigint =>
@@ -121,4 +130,14 @@ test('acts on the element at a point, unless the caller refuses it', async () =>
   await expect(source.act(at, { kind: 'press' }, refuse)).rejects.toThrow('not To')
   expect(acts).toEqual(['press', 'set Milk'])
   expect(objects.unbalanced()).toBe(0)
+})
+
+test('says that a press may have happened when the program answers only after the time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  // As a button does that opens a dialog.
+  whilePressed = () => vi.advanceTimersByTime(5000)
+  const pressing = automationOf(element({ [TYPE]: BUTTON })).act({ x: 1, y: 1 }, { kind: 'press' }, () => {})
+  await expect(pressing)
+    .rejects.toThrow('maybe-acted')
+    .finally(() => vi.useRealTimers())
 })

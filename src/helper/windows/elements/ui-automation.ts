@@ -1,6 +1,6 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { ElementAction } from '../../program/back.ts'
-import { Refusal } from '../../program/commands/command.ts'
+import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
 import { out } from '../system/api.ts'
 import { type ComObject, comMethod, newVariant, release, variantValue } from '../system/com.ts'
 import type { ComLibrary } from '../system/com-library.ts'
@@ -233,17 +233,21 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
       ),
     at: (point) => within(`at ${point.x} ${point.y}`, ELEMENT_MS, () => using(findAt(point), read)),
     async act(at, action, check) {
+      let begun = false
       const acted = await within(`act ${++acts}`, ELEMENT_MS, (isLate) =>
         using(findAt(at), async (object) => {
           const seen = read(object)
           if (!seen) throw new Refusal('nothing-there')
           check(seen)
           // The caller has given up, and may have tried another way.
-          if (!isLate()) await perform(object, action)
+          if (isLate()) return seen
+          begun = true
+          await perform(object, action)
           return seen
         }),
       )
-      if (!acted) throw new Refusal('not-responding')
+      // A button that opens a dialog may answer only when that is closed.
+      if (!acted) throw new Refusal(begun ? MAYBE_ACTED : 'not-responding')
       return acted
     },
   }

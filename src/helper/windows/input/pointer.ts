@@ -19,6 +19,8 @@ const BUTTONS: Record<Button, { down: number; up: number }> = {
   middle: { down: 0x20, up: 0x40 },
 }
 
+/** The user's main button is the right one. */
+const BUTTONS_SWAPPED = 23
 const DESKTOP_LEFT = 76
 const DESKTOP_TOP = 77
 const DESKTOP_WIDTH = 78
@@ -36,6 +38,12 @@ export function createPointer(api: WindowsApi, rights: Pick<Rights, 'checkWindow
       x: side(x, DESKTOP_LEFT, DESKTOP_WIDTH),
       y: side(y, DESKTOP_TOP, DESKTOP_HEIGHT),
     })
+  }
+
+  /** Events name the buttons by their places on the mouse, and callers by what they do. */
+  function eventsOf(button: Button) {
+    if (button === 'middle' || !api.GetSystemMetrics(BUTTONS_SWAPPED)) return BUTTONS[button]
+    return BUTTONS[button === 'left' ? 'right' : 'left']
   }
 
   /** Sends the events to the window at the point. */
@@ -63,15 +71,15 @@ export function createPointer(api: WindowsApi, rights: Pick<Rights, 'checkWindow
       sendInput(api, [moveTo(pointInPixels(monitors(), to))])
     },
     async click(at, button, count, modifiers) {
-      const { down, up } = BUTTONS[button]
+      const { down, up } = eventsOf(button)
       const clicks = Array.from({ length: count }, () => [mouseEvent(down), mouseEvent(up)]).flat()
       sendAt(at, holding(modifierKeys(modifiers), clicks))
     },
     async press(at, button) {
-      sendAt(at, [mouseEvent(BUTTONS[button].down)])
+      sendAt(at, [mouseEvent(eventsOf(button).down)])
     },
     async release(at, button) {
-      sendInput(api, [moveTo(pointInPixels(monitors(), at)), mouseEvent(BUTTONS[button].up)])
+      sendInput(api, [moveTo(pointInPixels(monitors(), at)), mouseEvent(eventsOf(button).up)])
     },
     async scroll(at, by, modifiers) {
       const [down, right] = [Math.round(by.y * NOTCH), Math.round(by.x * NOTCH)]

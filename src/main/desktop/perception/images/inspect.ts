@@ -1,3 +1,4 @@
+import { jpegSize } from '../../../../shared/desktop/jpeg-size.ts'
 import type { Size } from './size.ts'
 
 export const MIN_IMAGE_BYTES = 12
@@ -22,19 +23,6 @@ function webpSize(bytes: Buffer): Size | undefined {
   if (chunk !== 'VP8L' || bytes[20] !== 0x2f) return undefined
   const bits = bytes.readUInt32LE(21)
   return { width: (bits & 0x3fff) + 1, height: ((bits >>> 14) & 0x3fff) + 1 }
-}
-
-function jpegSize(bytes: Buffer): Size | undefined {
-  if (bytes.readUInt16BE(0) !== 0xffd8) return undefined
-  for (let at = 2; at + 10 <= bytes.length && bytes[at] === 0xff; ) {
-    const marker = bytes[at + 1]!
-    if (marker >= 0xc0 && marker <= 0xc3)
-      return { width: bytes.readUInt16BE(at + 7), height: bytes.readUInt16BE(at + 5) }
-    const length = bytes.readUInt16BE(at + 2)
-    if (marker === 0xd9 || marker === 0xda || length < 2) break
-    at += 2 + length
-  }
-  return undefined
 }
 
 export function ppmHeader(bytes: Buffer): (Size & { length: number }) | undefined {
