@@ -94,25 +94,35 @@ const hasCommandModifier = (shortcut: string) =>
   keyNames(shortcut, isApple()).some((name) => name === 'Meta' || name === 'Control')
 
 export interface ShortcutOptions {
+  /** The shortcut runs only while `setScope` has switched this scope on. */
+  scope?: string
+  when?: () => boolean
   /** An element of the popup that the shortcut belongs to. It then wins over shortcuts of the page. */
   layer?: () => HTMLElement | undefined
-  when?: () => boolean
   /** Also runs while the key is held down. */
   repeat?: boolean
   /** Also runs while the user types in a text field. Shortcuts with a command key always do. */
   allowInInput?: boolean
+  /** What the shortcut does, for a list of all. */
+  description?: string
 }
 
 interface Shortcut extends ShortcutOptions {
-  keys: string
+  keys: string | (() => string | undefined)
   handler(event: KeyboardEvent): void
 }
 
-const createShortcuts = perDocument((doc) => {
+const keysOf = ({ keys }: Shortcut) => (typeof keys === 'function' ? keys() : keys)
+
+/** Runs the shortcuts of a document. Of several with the same keys, one runs. */
+export function createShortcuts(doc = document) {
   const shortcuts = new Set<Shortcut>()
+  const scopes = new Set<string>()
+  let stopListening: Release | undefined
 
   /** The rank of a shortcut's layer, from 0 for the page. Nothing while the shortcut can't run. */
-  function rankOf({ layer }: Shortcut): number | undefined {
+  function rankOf({ layer, scope, when }: Shortcut): number | undefined {
+    if ((scope !== undefined && !scopes.has(scope)) || when?.() === false) return undefined
     const open = layers(doc).active()
     const blocking = open.findLastIndex((each) => each.blocking) + 1
     const el = layer?.()
@@ -122,33 +132,64 @@ const createShortcuts = perDocument((doc) => {
     return rank < blocking ? undefined : rank
   }
 
-  on(doc, 'keydown', (event) => {
+  function press(event: KeyboardEvent) {
     if (event.defaultPrevented || isComposing(event)) return
     const isTyping = isTypingIn(targetOf(event))
     let best: { shortcut: Shortcut; rank: number } | undefined
     for (const shortcut of shortcuts) {
-      const { keys, repeat, allowInInput, when } = shortcut
-      if ((event.repeat && !repeat) || !matchesShortcut(event, keys)) continue
-      if (isTyping && !allowInInput && !hasCommandModifier(keys)) continue
-      if (when?.() === false) continue
+      const keys = keysOf(shortcut)
+      if (!keys || (event.repeat && !shortcut.repeat) || !matchesShortcut(event, keys)) continue
+      if (isTyping && !shortcut.allowInInput && !hasCommandModifier(keys)) continue
       const rank = rankOf(shortcut)
       if (rank !== undefined && rank >= (best?.rank ?? 0)) best = { shortcut, rank }
     }
     if (!best) return
     event.preventDefault()
     best.shortcut.handler(event)
-  })
+  }
 
-  return shortcuts
-})
+  function stopIfEmpty() {
+    if (shortcuts.size > 0) return
+    stopListening?.()
+    stopListening = undefined
+  }
 
-/** Registers a shortcut such as "mod+k" in the page, and returns its removal. Of several with the same keys, one runs. */
-export function registerShortcut(
-  keys: string,
-  handler: (event: KeyboardEvent) => void,
-  options: ShortcutOptions = {},
-): Release {
-  const shortcut = { ...options, keys, handler }
-  const shortcuts = createShortcuts().add(shortcut)
-  return once(() => void shortcuts.delete(shortcut))
+  return {
+    /** Adds a shortcut such as "mod+k" and returns its removal. */
+    register(keys: Shortcut['keys'], handler: Shortcut['handler'], options: ShortcutOptions = {}): Release {
+      const shortcut = { ...options, keys, handler }
+      shortcuts.add(shortcut)
+      stopListening ??= on(doc, 'keydown', press)
+      return once(() => {
+        shortcuts.delete(shortcut)
+        stopIfEmpty()
+      })
+    },
+    /** The shortcuts that would run now, for a help screen. `hint` is how people know the keys. */
+    list: () =>
+      [...shortcuts].flatMap((shortcut) => {
+        const keys = keysOf(shortcut)
+        if (!keys || rankOf(shortcut) === undefined) return []
+        const { description, scope } = shortcut
+        return [
+          { keys, hint: formatShortcut(keys), ariaKeyshortcuts: ariaKeyshortcuts(keys), description, scope },
+        ]
+      }),
+    /** Scopes are off until they are switched on. */
+    setScope: (name: string, isActive: boolean) => void (isActive ? scopes.add(name) : scopes.delete(name)),
+    isScopeActive: (name: string) => scopes.has(name),
+    destroy() {
+      shortcuts.clear()
+      scopes.clear()
+      stopIfEmpty()
+    },
+  }
 }
+
+/** The shortcuts of the page, in which the kit's controls register theirs. */
+export const pageShortcuts = perDocument(createShortcuts)
+
+/** Registers a shortcut in the page, and returns its removal. */
+export const registerShortcut = (
+  ...shortcut: Parameters<ReturnType<typeof createShortcuts>['register']>
+): Release => pageShortcuts().register(...shortcut)
