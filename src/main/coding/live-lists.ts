@@ -1,9 +1,9 @@
+import { existsSync } from 'node:fs'
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import type { LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { LoopPlace } from '../../shared/loop/request.ts'
-import { unrefTimer } from '../../shared/util/unref-timer.ts'
 import type { Terminals } from '../desktop/terminals/install.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
@@ -11,6 +11,9 @@ import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { createPoll, isAway } from '../lifecycle/poll.ts'
+import { protectedFolderOf } from '../projects/registry/guarded-folders.ts'
+import { workingProjectDir } from '../projects/signals/working-folder.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import type { AgentWork } from './agent-work.ts'
 import { createDevServerDetector } from './dev-servers/detector.ts'
@@ -24,7 +27,7 @@ const REFRESH_MS = 3000
 const ADDRESS_MAX = 2048
 
 interface LiveListsDeps {
-  platform: Pick<Platform, 'os' | 'messages'>
+  platform: Pick<Platform, 'os' | 'messages' | 'power'>
   lifecycle: Lifecycle
   surfaces: Pick<Surfaces, 'getIslandWindow'>
   terminals: Pick<Terminals, 'getActiveWorkContext'>
@@ -43,12 +46,14 @@ export function installLiveLists(deps: LiveListsDeps) {
   const registry = createDevServerRegistry()
   const siteIcon = createSiteIcons()
   const runGit = createRunGit({ os, toolchain: deps.toolchain })
-  let timer: NodeJS.Timeout | undefined
   let sent = ''
   let lastStarted: LiveDevServer[] = []
 
   const ingest = createDevServerDetector({
     isTaskActive: agentWork.hasHandedOffLately,
+    // The system may ask the user before it lets Jarn look into a guarded folder.
+    projectNear: (text, position) =>
+      workingProjectDir(os, text, position, (path) => !protectedFolderOf(os, path) && existsSync(path)),
     onReady({ url, port, projectPath, transcriptFile }, isTaskBacked) {
       // Both agents name a transcript after its session.
       const sessionId = coding
@@ -103,6 +108,12 @@ export function installLiveLists(deps: LiveListsDeps) {
     sent = now
   }
 
+  // Each reading starts processes, and nobody looks at the island while the user is away.
+  const refreshes = createPoll(
+    () => (isAway(platform.power) ? Number.POSITIVE_INFINITY : REFRESH_MS),
+    () => void push().catch(() => {}),
+  )
+
   lifecycle.onStart('coding lists', () => {
     const ipc = createDomainIpcShim(messages, background)
     ipc.handle('jarn:devServers:list', { callers: TASK_PAGES }, devServers)
@@ -131,10 +142,9 @@ export function installLiveLists(deps: LiveListsDeps) {
     )
     coding.onTranscriptText((text, file) => void ingest(text, file))
     coding.onAgentSessions(() => void push().catch(() => {}))
-    timer = setInterval(() => void push().catch(() => {}), REFRESH_MS)
-    unrefTimer(timer)
+    refreshes.start()
   })
-  lifecycle.onCleanUp('will-quit', 'coding lists', () => clearInterval(timer))
+  lifecycle.onCleanUp('will-quit', 'coding lists', refreshes.stop)
 
   return {
     /** The dev servers as places that an ask can open, as they were last read. */

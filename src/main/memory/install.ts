@@ -34,7 +34,7 @@ export type Memory = ReturnType<typeof installMemory>
 
 /** What Jarn remembers for each account, its sync with the backend's bucket, and the user model. */
 export function installMemory({ platform, lifecycle, config, storage, account: { auth } }: MemoryDeps) {
-  const { application, messages, os, windows } = platform
+  const { application, messages, os, power, windows } = platform
   const { supabaseUrl, supabaseAnonKey: anonKey } = config
   const deviceId = () => getDeviceId(storage.sealed).catch(() => '')
 
@@ -61,6 +61,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       supabaseUrl && anonKey
         ? createSupabaseStorageClient({ supabaseUrl, anonKey, getAccessToken: () => accessTokenOf(userId) })
         : null,
+    power,
     reflectFetch: createReflectFetch(config),
     getDeviceId: deviceId,
     announceMemory(snapshot, writer) {

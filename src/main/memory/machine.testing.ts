@@ -24,6 +24,7 @@ export function testMachine(deps: Partial<MemoryRuntimeDeps> = {}, user?: string
     signedInUserId: async () => user,
     accessTokenOf: async (id) => (id === user ? 'token' : null),
     clientFor: () => null,
+    power: { idleSeconds: () => 0 },
     reflectFetch: async () => ({ status: 200, body: {} }),
     getDeviceId: async () => 'device',
     announceMemory: (snapshot, writer) => announced.push({ snapshot, writer }),

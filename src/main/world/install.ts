@@ -42,7 +42,7 @@ export type World = ReturnType<typeof installWorld>
 /** The user's accounts, apps, repositories and sites, and the aliases and working paths that asks have taught. */
 export function installWorld(deps: WorldAreaDeps) {
   const { platform, lifecycle, account, memory, apps, connectors, coding } = deps
-  const { application, messages, os } = platform
+  const { application, messages, os, power } = platform
   const { defaultBrowser } = deps.browsers
   const isBlocked = deps.blockedFolders.isBlockedPath
   const { openedFolders } = deps
@@ -60,6 +60,7 @@ export function installWorld(deps: WorldAreaDeps) {
     home: os.homeFolder,
     appVersion: application.version,
     platform: os.name,
+    power,
     nearScore: deps.nearScore,
     isBlocked,
     isDir,

@@ -1,10 +1,13 @@
 import { messageOf } from '../../shared/util/message-of.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../lifecycle/poll.ts'
 import { stamp } from './facts/fact.ts'
 import type { WorldReader } from './readers/reader.ts'
 import type { FactStore } from './store/fact-store.ts'
 
 const PASS_EVERY_MS = 15_000
+/** Facts stay valid for hours, and a read may start processes and copy a browser's history. */
+const AWAY_PASS_EVERY_MS = 30 * 60_000
 const FIRST_RETRY_MS = 30_000
 /** A source that is read this rarely uses the network, and is not read again merely because Jarn restarted. */
 const COSTLY_FROM_TTL_MS = 3_600_000
@@ -19,14 +22,14 @@ interface SourceState {
 interface SchedulerDeps {
   readers: readonly WorldReader[]
   store(): FactStore | undefined
+  power: IdleTime
   now(): number
 }
 
 /** Reads each source when it is due and stores its facts. */
-export function createScheduler({ readers, store, now }: SchedulerDeps) {
+export function createScheduler({ readers, store, power, now }: SchedulerDeps) {
   const states = new Map<string, SourceState>()
   let account = new AbortController()
-  let timer: NodeJS.Timeout | undefined
 
   function firstDueAt({ source, ttlMs }: WorldReader, from: FactStore): number {
     const stored = ttlMs >= COSTLY_FROM_TTL_MS && from.current(now()).find((fact) => fact.source === source)
@@ -73,15 +76,12 @@ export function createScheduler({ readers, store, now }: SchedulerDeps) {
     await Promise.allSettled(chosen.map((reader) => run(reader, !!source)))
   }
 
+  const passes = createPoll(slowerWhileAway(power, PASS_EVERY_MS, AWAY_PASS_EVERY_MS), () => void tick())
+
   return {
     tick,
-    start(): void {
-      timer ??= setInterval(tick, PASS_EVERY_MS).unref()
-    },
-    stop(): void {
-      clearInterval(timer)
-      timer = undefined
-    },
+    start: passes.start,
+    stop: passes.stop,
     /** Aborts the reads that are under way and drops their results. */
     reset(): void {
       account.abort()

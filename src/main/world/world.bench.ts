@@ -33,6 +33,7 @@ const worldIn = (dir: string, readers: WorldReader[]) =>
     dir,
     readers,
     nearScore,
+    power: { idleSeconds: () => 0 },
     home: dir,
     appVersion: '1',
     platform: 'darwin',

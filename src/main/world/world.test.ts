@@ -43,6 +43,7 @@ async function setUp(read: WorldReader['read'] = async () => FACTS, dir = folder
     platform: 'darwin',
     readers: [reader],
     nearScore,
+    power: { idleSeconds: () => 0 },
     now: () => state.now,
     account: async () => state.account,
     wipedAt: async () => state.wipedAt,
@@ -173,12 +174,12 @@ it('opens no store for a sync that began before a sign-out', async () => {
 })
 
 it('reads a source again when it is due, and keeps its facts while it cannot be read', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { world, state, reader } = await readWorld()
   async function after(ms: number) {
     state.now += ms
-    await vi.advanceTimersByTimeAsync(15_000)
+    await vi.advanceTimersByTimeAsync(16_000)
     return [reader.read.mock.calls.length, world.facts().length]
   }
   await world.sync()

@@ -3,6 +3,7 @@ import { hasNameOrNumber, retellingOf } from '../../shared/memory/retold.ts'
 import { mergeById, normPhrase, spokenForms } from '../../shared/ranking/facts.ts'
 import type { JsonObject } from '../../shared/util/json.ts'
 import { presentFields } from '../../shared/util/present.ts'
+import type { IdleTime } from '../lifecycle/poll.ts'
 import { type AccountStoreDeps, createAccountStore } from './account-store.ts'
 import { LEARNED_SOURCE, withAlias } from './facts/aliases.ts'
 import { type Machine, userCard } from './facts/card.ts'
@@ -23,6 +24,7 @@ const LIVE_KEYS_MAX = 32
 
 export interface WorldDeps extends AccountStoreDeps, Machine {
   readers: readonly WorldReader[]
+  power: IdleTime
   isBlocked(path: string): boolean
   isDir(path: string): Promise<boolean>
   nearScore: NearScore
@@ -31,10 +33,10 @@ export interface WorldDeps extends AccountStoreDeps, Machine {
 
 /** What Jarn knows about the signed-in user's surroundings. Without an open store every answer is empty. */
 export function createWorld(deps: WorldDeps) {
-  const { readers, nearScore, now = Date.now } = deps
+  const { readers, power, nearScore, now = Date.now } = deps
   /** State that changes from moment to moment, which is never stored. */
   const live = new Map<string, WorldFact[]>()
-  const scheduler = createScheduler({ readers, now, store: () => accountStore.store() })
+  const scheduler = createScheduler({ readers, power, now, store: () => accountStore.store() })
   const accountStore = createAccountStore(deps, now, {
     onOpened: (): void => void scheduler.tick(),
     onClosed(): void {

@@ -55,7 +55,12 @@ it('rescans when an agent writes, keeps the list when a scan fails, and emits on
   const root = tempFolder()
   const scan = vi.fn(async () => [working])
   const onChange = vi.fn()
-  const watch = createSessionWatch({ roots: [root, join(root, 'none')], scan, onChange })
+  const watch = createSessionWatch({
+    power: { idleSeconds: () => 0 },
+    roots: [root, join(root, 'none')],
+    scan,
+    onChange,
+  })
   onTestFinished(watch.stop)
   watch.start()
   await soon.passes(() => expect(onChange).toHaveBeenCalledOnce())

@@ -28,7 +28,7 @@ import { createSessionScan } from './scan.ts'
 import { createSessionWatch } from './watch.ts'
 
 interface AgentSessionsDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'os'>
+  platform: Pick<Platform, 'application' | 'messages' | 'os' | 'power'>
   lifecycle: Lifecycle
   apps: Pick<Apps, 'getFrontmostAppInfo'>
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -60,6 +60,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     onText: texts.emit,
   })
   const watch = createSessionWatch({
+    power: platform.power,
     roots: [
       claudeProjectsRoot(home),
       // Claude Code notes here that it waits for a permission.

@@ -1,15 +1,18 @@
 import { type FSWatcher, watch } from 'node:fs'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import { isDir } from '../../world/readers/files.ts'
 
 const DEBOUNCE_MS = 400
 /** Silence also changes a session's state, and no file tells of that. */
 const WORKING_POLL_MS = 5000
 const QUIET_POLL_MS = 20_000
+const AWAY_POLL_MS = 10 * 60_000
 /** Where some folder cannot be watched. */
 const BLIND_POLL_MS = 3000
 
 interface WatchDeps {
+  power: IdleTime
   /** The folders in which the agents write. */
   roots: readonly string[]
   scan(): Promise<AgentSession[]>
@@ -17,13 +20,13 @@ interface WatchDeps {
 }
 
 /** Keeps the list of sessions current. One scan runs at a time, and a scan that fails leaves the list as it was. */
-export function createSessionWatch({ roots, scan, onChange }: WatchDeps) {
+export function createSessionWatch({ power, roots, scan, onChange }: WatchDeps) {
   const watchers = new Map<string, FSWatcher>()
   let sessions: AgentSession[] = []
   let emitted = ''
   let running: Promise<AgentSession[]> | undefined
   let isStarted = false
-  let pollTimer: NodeJS.Timeout | undefined
+  let isBlind = false
   let changeTimer: NodeJS.Timeout | undefined
 
   async function rescan(): Promise<AgentSession[]> {
@@ -76,12 +79,16 @@ export function createSessionWatch({ roots, scan, onChange }: WatchDeps) {
 
   async function poll(): Promise<void> {
     const watched = await Promise.all(roots.map(attach))
+    isBlind = watched.includes(false)
     await refresh()
-    if (!isStarted) return
-    const isWorking = sessions.some(({ state }) => state === 'working')
-    const delay = watched.includes(false) ? BLIND_POLL_MS : isWorking ? WORKING_POLL_MS : QUIET_POLL_MS
-    pollTimer = setTimeout(poll, delay).unref()
   }
+
+  const quietPollMs = slowerWhileAway(power, QUIET_POLL_MS, AWAY_POLL_MS)
+  function pollMs(): number {
+    if (isBlind) return BLIND_POLL_MS
+    return sessions.some(({ state }) => state === 'working') ? WORKING_POLL_MS : quietPollMs()
+  }
+  const polls = createPoll(pollMs, () => void poll())
 
   return {
     refresh,
@@ -90,11 +97,12 @@ export function createSessionWatch({ roots, scan, onChange }: WatchDeps) {
     start(): void {
       isStarted = true
       void poll()
+      polls.start()
     },
 
     stop(): void {
       isStarted = false
-      clearTimeout(pollTimer)
+      polls.stop()
       clearTimeout(changeTimer)
       for (const watcher of watchers.values()) watcher.close()
       watchers.clear()

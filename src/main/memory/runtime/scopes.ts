@@ -3,6 +3,7 @@ import type { MemorySnapshot, UserModelView } from '../../../shared/ipc/memory.t
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
+import type { IdleTime } from '../../lifecycle/poll.ts'
 import { MemoryStore } from '../store/memory-store.ts'
 import { ITEMS_SHARD, USER_MODEL_SHARD } from '../store/shard-names.ts'
 import { moveIntoAccount } from '../store/sign-in-move.ts'
@@ -17,6 +18,8 @@ export interface ScopesDeps {
   signedInUserId(): Promise<string | undefined>
   /** Returns null when no backend is configured. */
   clientFor(userId: string): StorageClient | null
+  /** The sync asks less often while the user is away. */
+  power: IdleTime
   /** Sends the snapshot to every window but `writer`. */
   announceMemory(snapshot: MemorySnapshot, writer?: unknown): void
   announceUserModel(view: UserModelView): void
@@ -84,7 +87,8 @@ export function createScopes(deps: ScopesDeps) {
 
     const client = isAccount && !stopped ? deps.clientFor(name) : null
     const scope: OpenScope = { store }
-    if (client) scope.sync = new MemorySync({ store, client, onHealth: () => announce(scope) })
+    if (client)
+      scope.sync = new MemorySync({ store, client, power: deps.power, onHealth: () => announce(scope) })
     open = scope
     store.onSynced((shard) => {
       if (shard === ITEMS_SHARD) announce(scope)

@@ -17,7 +17,7 @@ function machine(scope: string, client: StorageClient, dir = tempFolder()) {
   const log: string[] = []
   const store = new MemoryStore({ dir, scope, log: (line) => log.push(line) })
   const onHealth = vi.fn()
-  const sync = new MemorySync({ store, client, onHealth })
+  const sync = new MemorySync({ store, client, power: { idleSeconds: () => 0 }, onHealth })
   onTestFinished(() => {
     sync.stop()
     return store.close()
@@ -60,10 +60,13 @@ describe('with the service', () => {
     await syncInTurn(one, other, one)
     expect([one.texts(), other.texts()]).toEqual(Array(2).fill(['also', 'new']))
 
-    const transfers = [vi.spyOn(client, 'get'), vi.spyOn(client, 'put')]
+    const [get, put] = [vi.spyOn(client, 'get'), vi.spyOn(client, 'put')]
     await syncInTurn(other, one)
-    const names = transfers.flatMap(({ mock }) => mock.calls.map(([path]) => path.split('/')[1]))
-    expect(new Set(names)).toEqual(new Set(['meta.json']))
+    expect(new Set(get.mock.calls.map(([path]) => path.split('/')[1]))).toEqual(new Set(['meta.json']))
+    expect(put).not.toHaveBeenCalled()
+    await writeBlob(one.store, 'vocab', 'word', 'Jarn')
+    await syncInTurn(one, other)
+    expect(readBlob(other.store, 'vocab', 'word')).toBe('Jarn')
   })
 
   it('uploads again after a write that happened during the upload', async () => {

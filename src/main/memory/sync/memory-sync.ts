@@ -1,12 +1,14 @@
 import type { SyncHealth } from '../../../shared/memory/sync-health.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { countOf } from '../../../shared/util/words.ts'
+import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import type { MemoryStore } from '../store/memory-store.ts'
 import { syncFailureCause } from './failure-cause.ts'
 import type { StorageClient } from './storage-client.ts'
 import { reconcileOnce } from './sync-pass.ts'
 
 const MEMORY_PULL_INTERVAL_MS = 60_000
+const MEMORY_AWAY_PULL_INTERVAL_MS = 15 * 60_000
 const MEMORY_PUSH_DEBOUNCE_MS = 1500
 export const MEMORY_RETRY_BASE_MS = 2000
 const MEMORY_RETRY_MAX_MS = 300_000
@@ -16,6 +18,7 @@ type Outcome = 'ok' | 'failed' | 'skipped'
 interface MemorySyncOptions {
   store: MemoryStore
   client: StorageClient
+  power: IdleTime
   /** Called when the state or the cause changes. */
   onHealth?(): void
 }
@@ -23,7 +26,8 @@ interface MemorySyncOptions {
 /** Keeps an account's store and its folder in the bucket in step. Never makes a caller wait and never throws. */
 export class MemorySync {
   readonly #options: MemorySyncOptions
-  readonly #timers = new Map<'pull' | 'push' | 'retry', NodeJS.Timeout>()
+  readonly #timers = new Map<'push' | 'retry', NodeJS.Timeout>()
+  readonly #pulls: ReturnType<typeof createPoll>
   readonly #counts = { passes: 0, downloads: 0, uploads: 0 }
   #health: SyncHealth = { state: 'ok', failures: 0 }
   #running: Promise<Outcome> | undefined
@@ -34,16 +38,22 @@ export class MemorySync {
 
   constructor(options: MemorySyncOptions) {
     this.#options = options
+    this.#pulls = createPoll(
+      slowerWhileAway(options.power, MEMORY_PULL_INTERVAL_MS, MEMORY_AWAY_PULL_INTERVAL_MS),
+      () => void this.reconcile(),
+    )
   }
 
   start(): void {
     this.#stopped = false
-    this.#pull()
+    void this.reconcile()
+    this.#pulls.start()
   }
 
   /** A running pass runs to its end. */
   stop(): void {
     this.#stopped = true
+    this.#pulls.stop()
     for (const timer of this.#timers.values()) clearTimeout(timer)
     this.#timers.clear()
   }
@@ -74,12 +84,7 @@ export class MemorySync {
     return this.#running
   }
 
-  #pull(): void {
-    void this.reconcile()
-    this.#arm('pull', MEMORY_PULL_INTERVAL_MS, () => this.#pull())
-  }
-
-  #arm(name: 'pull' | 'push' | 'retry', delayMs: number, run: () => unknown): void {
+  #arm(name: 'push' | 'retry', delayMs: number, run: () => unknown): void {
     if (this.#stopped) return
     clearTimeout(this.#timers.get(name))
     const fire = () => {

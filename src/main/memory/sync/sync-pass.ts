@@ -72,9 +72,11 @@ export async function reconcileOnce({ store, client, counts, needsAnotherPass, n
     }
   }
 
-  async function remoteShards(): Promise<string[]> {
+  /** Resolves to null when the bucket has no list yet. */
+  async function remoteShards(): Promise<string[] | null> {
     const reply = await client.get(pathOf(META_FILE))
-    return reply.status === 404 ? [] : listOf(asObject(JSON.parse(expectOk(reply).body))?.shards).filter(isId)
+    if (reply.status === 404) return null
+    return listOf(asObject(JSON.parse(expectOk(reply).body))?.shards).filter(isId)
   }
 
   /** Resolves to null when the bucket does not have the shard. */
@@ -128,17 +130,18 @@ export async function reconcileOnce({ store, client, counts, needsAnotherPass, n
       store.acknowledgeUpload(shard, revisionOf(shard), remote.etag)
   }
 
-  const listed = await step('meta read', remoteShards)
-  if (!listed) return
+  const list = await step('meta read', remoteShards)
+  if (list === undefined) return
   await step(ITEMS_SHARD, () => reconcileDocument(ITEMS_SHARD, itemsDocument(store)))
   dropForgottenBlobs(store)
   // A name from the bucket becomes a path only when it has the exact form of a shard.
-  for (const shard of new Set([...store.shards(), ...listed])) {
+  for (const shard of new Set([...store.shards(), ...(list ?? [])])) {
     const scriptId = scriptIdOf(shard)
     if (scriptId) await step(shard, () => reconcileScript(shard, scriptId))
     else if (isBlobShard(shard)) await step(shard, () => reconcileDocument(shard, blobDocument(store, shard)))
   }
-  if (failed) return
-  const list = JSON.stringify({ version: 1, shards: store.shards(), updatedAt: store.now() })
-  await step('meta write', async () => expectOk(await client.put(pathOf(META_FILE), list, JSON_TYPE)))
+  const shards = store.shards()
+  if (failed || list?.toSorted().join() === shards.toSorted().join()) return
+  const meta = JSON.stringify({ version: 1, shards, updatedAt: store.now() })
+  await step('meta write', async () => expectOk(await client.put(pathOf(META_FILE), meta, JSON_TYPE)))
 }

@@ -1,8 +1,11 @@
 import type { Page } from '../../../platform/pages.ts'
 import type { Platform } from '../../../platform/platform.ts'
+import { createPoll, slowerWhileAway } from '../../lifecycle/poll.ts'
 import { readLidFromIoreg } from './lid.ts'
 
-const LID_POLL_MS = 15_000
+/** Closing the lid nearly always puts the Mac to sleep or removes a display, and both are reported. */
+const LID_POLL_MS = 60_000
+const AWAY_LID_POLL_MS = 15 * 60_000
 
 type MutablePage = Pick<Page, 'isDestroyed' | 'isAudioMuted' | 'setAudioMuted'>
 
@@ -80,6 +83,6 @@ export function installLidAudioGate({ application, os, power, screen, windows }:
   const refresh = () => void gate.refresh()
   power.on('resume', refresh)
   screen.on('displays-changed', refresh)
-  setInterval(refresh, LID_POLL_MS).unref()
+  createPoll(slowerWhileAway(power, LID_POLL_MS, AWAY_LID_POLL_MS), refresh).start()
   refresh()
 }
