@@ -20,6 +20,8 @@ interface DetectorDeps {
   /** Whether Jarn gave work to a coding agent lately. */
   isTaskActive(): boolean
   onReady(server: DetectedServer, isTaskBacked: boolean): void
+  /** The project in which the agent worked near a position of its transcript; empty when that is unknown. */
+  projectNear?(transcript: string, position: number): string
   probe?(url: string): Promise<boolean>
   sleep?(ms: number): Promise<unknown>
 }
@@ -38,7 +40,7 @@ function folderNear(text: string, position: number): string | undefined {
 
 /** Finds the dev servers that transcripts announce. Each address is handled once. */
 export function createDevServerDetector(deps: DetectorDeps) {
-  const { isTaskActive, onReady, probe = isServing, sleep = pause } = deps
+  const { isTaskActive, onReady, projectNear, probe = isServing, sleep = pause } = deps
   const handled = new Set<string>()
 
   async function isReady(url: string): Promise<boolean> {
@@ -56,7 +58,7 @@ export function createDevServerDetector(deps: DetectorDeps) {
     const { url, port, urlIndex } = found
     handled.add(url)
     const isTaskBacked = isTaskActive()
-    const projectPath = folderNear(text, urlIndex)
+    const projectPath = projectNear?.(text, urlIndex) || folderNear(text, urlIndex)
     console.log(`[jarn-devserver] ${isTaskBacked ? 'detected' : 'observed'} ${url}, waiting for ready`)
     if (!(await isReady(url))) {
       console.log(`[jarn-devserver] ${url} did not answer within 30s`)

@@ -3,7 +3,7 @@ import type { CodingProject } from '../../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { isDir } from '../../world/readers/files.ts'
 import type { GuardedFolders } from '../git/repository-root.ts'
-import { mainWorktreeOf } from './main-checkout.ts'
+import { liveCheckoutOf, mainWorktreeOf } from './main-checkout.ts'
 import { workspacePackages } from './packages.ts'
 import { isNonProjectFolder, type PathRules, projectRootOf } from './project-folder.ts'
 
@@ -26,7 +26,8 @@ export async function codingProjects(deps: CodingProjectsDeps): Promise<CodingPr
     if (!os.path.isAbsolute(folder) || isBlockedPath(folder)) return null
     const guard = guarded.folderOf(folder)
     if (guard && !(await guarded.isGranted(guard))) return null
-    const project = mainWorktreeOf(os, projectRootOf(os, folder) || folder)
+    const live = liveCheckoutOf(os, folder)
+    const project = mainWorktreeOf(os, projectRootOf(os, live) || live)
     return !isNonProjectFolder(os, project) && (await isDir(project)) ? project : null
   }
 

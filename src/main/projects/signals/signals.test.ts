@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, realpathSync } from 'node:fs'
 import { join, posix, win32 } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
@@ -8,9 +8,10 @@ import { contributionFromLinks, contributionFromSignals } from './claims.ts'
 import { codingProjects } from './coding-projects.ts'
 import { linksFromText, strongestLinks } from './links/links-in-text.ts'
 import { collectProjectLinks } from './links/project-links.ts'
-import { canonicalContribution } from './main-checkout.ts'
+import { canonicalContribution, liveCheckoutOf } from './main-checkout.ts'
 import { isNonProjectFolder, projectRootOf } from './project-folder.ts'
 import { readLocalRepoSignals } from './repository-signals.ts'
+import { workingProjectDir } from './working-folder.ts'
 
 const mac = { name: 'darwin', path: posix, homeFolder: '/Users/ada' } as const
 const windows = { name: 'win32', path: win32, homeFolder: 'C:\\Users\\Ada' } as const
@@ -155,4 +156,35 @@ it('sees a project once through its worktrees and packages', async () => {
     brand: 'Larkspur',
     provenance,
   })
+})
+
+it("names a project's folder in the main checkout for a worktree that is on no branch", async () => {
+  const home = realpathSync(tempFolder())
+  const { root, git } = createRepository(home, 'shop', { 'apps/web/package.json': '{}' })
+  const [loose, named] = [join(home, 'loose'), join(home, 'named')]
+  git('worktree', 'add', '-q', '--detach', loose)
+  git('worktree', 'add', '-q', '-b', 'cart', named)
+  mkdirSync(join(loose, 'new'))
+  const os = osOf(home)
+  expect(
+    [join(loose, 'apps/web'), join(loose, 'new'), join(named, 'apps/web'), join(root, 'apps'), home].map(
+      (folder) => liveCheckoutOf(os, folder),
+    ),
+  ).toEqual([join(root, 'apps/web'), root, join(named, 'apps/web'), join(root, 'apps'), home])
+})
+
+it.each([
+  ['"cwd":"/code/blog" ready on :3000, as the page says\n"cwd":"/code/shop/src"', ':3000', '/code/blog'],
+  ['"cwd":"/code/blog"\nready on :3000 "cwd":"/code/shop/src"', ':3000', '/code/shop'],
+  ['cd /code/shop && npm run dev', undefined, '/code/shop'],
+  ['\\u001b[1m/code/shop/node_modules/vite/bin.js\\u001b[0m', undefined, '/code/shop'],
+  ['see http://localhost:3000/code/shop and /tmp/x', undefined, ''],
+])('finds the project that the transcript %j works in', (text, near, folder) => {
+  const known = [
+    '/code/shop/package.json',
+    '/code/blog/package.json',
+    '/code/shop/node_modules/vite/package.json',
+  ]
+  const position = near === undefined ? undefined : text.indexOf(near)
+  expect(workingProjectDir(mac, text, position, (path) => known.includes(path))).toBe(folder)
 })

@@ -9,9 +9,9 @@ import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createBuilds } from './build.ts'
 import { collectDeploy } from './deploy.ts'
-import { collectEnvFiles } from './env-files.ts'
+import { collectEnv } from './env-files.ts'
 import { collectDebugEvidence, type DebugSubject } from './evidence.ts'
-import { createRunCommand } from './run-command.ts'
+import { createRunCommand, type RunCommand } from './run-command.ts'
 import { collectSite } from './site.ts'
 
 /** Runs the scripts of a folder in place of the user's tools. */
@@ -115,7 +115,7 @@ it('lists the variables that the example expects and no file assigns', async () 
     '.env.local': 'API_KEY=secret',
     '.env.production.example': 'DATABASE_URL=',
   })
-  expect(await collectEnvFiles(folder)).toEqual({
+  expect(await collectEnv(folder)).toEqual({
     hasExample: true,
     missingKeys: ['DATABASE_URL'],
     note: 'Your .env is missing 1 key that .env.example expects.',
