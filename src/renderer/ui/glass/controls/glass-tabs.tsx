@@ -1,5 +1,9 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { Radio, RadioGroup } from '../../kit/choices/radio-group.tsx'
+import { type ReactNode, useLayoutEffect } from 'react'
+import {
+  SegmentedControl,
+  SegmentedControlIndicator,
+  SegmentedControlItem,
+} from '../../kit/choices/segmented-control.tsx'
 import { classNames } from '../../kit/class-names.ts'
 import styles from './glass-tabs.module.css'
 import { useMovingLens } from './use-moving-lens.tsx'
@@ -39,31 +43,12 @@ export function GlassTabs<Value extends string>({
   className,
   ...props
 }: GlassTabsProps<Value>) {
-  const root = useRef<HTMLDivElement>(null)
   const lens = useMovingLens(chosenIn, HIGHLIGHT, tabsIn)
-
-  /** Puts the highlight under the chosen tab. */
-  const place = useEffectEvent(() => {
-    const tab = chosenIn(root.current!)
-    if (!tab) return
-    const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = tab
-    for (const [side, pixels] of Object.entries({ left, top, width, height }))
-      root.current!.style.setProperty(`--${side}`, `${pixels}px`)
-    lens.follow()
-  })
-  const order = options.map((option) => option.value).join('\n')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tabs and their places depend on it
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => place())
-    for (const each of [root.current!, ...tabsIn(root.current!)]) observer.observe(each)
-    return () => observer.disconnect()
-  }, [order])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab depends on it
-  useLayoutEffect(() => place(), [value])
+  // Any render may have moved the chosen tab.
+  useLayoutEffect(() => lens.follow())
 
   return (
-    <RadioGroup
-      ref={root}
+    <SegmentedControl
       className={classNames(styles.tabs, className)}
       data-orientation={orientation}
       data-size={size}
@@ -72,14 +57,14 @@ export function GlassTabs<Value extends string>({
       onValueChange={(next) => next !== null && onValueChange(next as Value)}
       {...props}
     >
-      <span className={styles.highlight} aria-hidden="true" />
+      <SegmentedControlIndicator className={styles.highlight} aria-hidden="true" />
       {options.map(({ value: each, label, icon, 'aria-label': ariaLabel }) => (
-        <Radio key={each} value={each} className={styles.tab} aria-label={ariaLabel}>
+        <SegmentedControlItem key={each} value={each} className={styles.tab} aria-label={ariaLabel}>
           {icon}
           {label}
-        </Radio>
+        </SegmentedControlItem>
       ))}
       {lens.canvas}
-    </RadioGroup>
+    </SegmentedControl>
   )
 }

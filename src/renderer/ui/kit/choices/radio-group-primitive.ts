@@ -9,7 +9,7 @@ import { selects } from '../kernel/selects.ts'
 import { createRovingFocus, type MoveByKey, type RovingState } from './roving-focus.ts'
 import type { Orientation } from './roving-rules.ts'
 
-const radioGroupOptions = {
+export const radioGroupOptions = {
   value: value<string | null>(),
   defaultValue: value<string | null>(),
   onValueChange: value<(value: string | null, details: ChangeDetails) => void>(),
@@ -20,13 +20,15 @@ const radioGroupOptions = {
   form: 'string',
   /** The arrows that move the choice. By default all, as in native radios. */
   orientation: value<Orientation>(),
+  /** False stops the arrows at the first and the last item. */
+  loop: 'boolean',
   move: value<MoveByKey>(),
   debug: 'boolean',
 } as const
 
 type RadioGroupOptions = ValuesOf<typeof radioGroupOptions>
 
-interface RadioGroupState extends RovingState {
+export interface RadioGroupState extends RovingState {
   /** The key of the checked item. */
   value: string | null
   /** What a form reset returns to. */
@@ -47,38 +49,49 @@ const settingsOf = ({ disabled, readOnly, required, name, form }: RadioGroupOpti
   form,
 })
 
-function radioGroupState(options: RadioGroupOptions): RadioGroupState {
+export function radioGroupState(options: RadioGroupOptions): RadioGroupState {
   const { value, defaultValue = null } = options
   // A page that passes null has chosen that nothing is checked.
   const initial = value === undefined ? defaultValue : value
   return { ...settingsOf(options), value: initial, initial, formDisabled: false, stop: null }
 }
 
-const syncRadioGroup = (options: RadioGroupOptions): Partial<RadioGroupState> => ({
+export const syncRadioGroup = (options: RadioGroupOptions): Partial<RadioGroupState> => ({
   ...given({ value: options.value, initial: options.defaultValue }),
   ...settingsOf(options),
 })
 
-const isGroupDisabled = ({ disabled, formDisabled }: RadioGroupState) => disabled || formDisabled
+export const isGroupDisabled = ({ disabled, formDisabled }: RadioGroupState) => disabled || formDisabled
 
 /** The behaviour of a group of which one item can be checked. */
-function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
-  const { store, options, element } = context
-  const change = createChange(context)
+export function radioGroupApi<State extends RadioGroupState>(context: Context<RadioGroupOptions, State>) {
+  const { options, element } = context
+  const store = context.store as unknown as Context<RadioGroupOptions, RadioGroupState>['store']
+  const change = createChange({ ...context, store })
   const input = (key: string) => element('input', key) as HTMLInputElement | undefined
+  const isChecked = ({ key }: AnyPart) => key === store.get().value
   const roving = createRovingFocus(store, {
     orientation: () => options().orientation ?? 'both',
     move: () => options().move,
     disabled: ({ props }) => props.disabled === true || isGroupDisabled(store.get()),
     focusable: ({ props }) => props.disabled !== true,
-    preferred: ({ key }) => key === store.get().value,
+    preferred: isChecked,
+    claims: (part) => store.get().value === null || isChecked(part),
+    loop: () => options().loop !== false,
+    onItemsChange: () => isAwaited && stopAtChecked(),
   })
+  /** The checked item isn't in the page yet. */
+  let isAwaited = false
+
+  /** As in native radios, Tab stops at the checked item, also when the page has checked it. */
+  function stopAtChecked() {
+    isAwaited = roving.stopFor(isChecked) === undefined
+    if (!isAwaited) roving.remember(store.get().value!)
+  }
   store.subscribe(({ keys }) => {
     if (!keys.includes('value')) return
-    // As in native radios, Tab stops at the checked item, also when the page has checked it.
-    const { value } = store.get()
-    if (value === null) store.set({ stop: null })
-    else roving.remember(value)
+    if (store.get().value === null) store.set({ stop: null })
+    else stopAtChecked()
   })
 
   /** Checks an item as the user would. Returns whether the change went through. */
@@ -92,6 +105,8 @@ function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
   return {
     check,
     roving,
+    radio: (key: string) => element('item', key),
+    group: () => element('root'),
     onKeyDown(event: KeyboardEvent, el: HTMLElement) {
       const moved = roving.keydown(event, el)
       if (moved && moved.key !== moved.from) check(moved.key, { reason: 'arrow-key', event })
@@ -115,7 +130,7 @@ function radioGroupApi(context: Context<RadioGroupOptions, RadioGroupState>) {
   }
 }
 
-type RadioGroupApi = ReturnType<typeof radioGroupApi>
+export type RadioGroupApi = ReturnType<typeof radioGroupApi>
 
 /** Keeps a press on a label from moving the focus into a disabled group. */
 function bindRadioGroup(el: HTMLElement, state: () => RadioGroupState): Release {
@@ -149,11 +164,14 @@ function itemData(state: RadioGroupState, { key, props }: AnyPart): Attributes {
 }
 
 /** The parts of a radio group: its root, its items, and a hidden native radio for each, which forms see. */
-function radioSlots(slot: SlotMaker<RadioGroupState, RadioGroupApi>) {
+export function radioSlots<State extends RadioGroupState, Api extends RadioGroupApi, Shown>(
+  slot: SlotMaker<State, Api>,
+  groupState: (state: State) => Shown,
+) {
   return {
     root: slot({
       role: 'radiogroup',
-      state: (state) => ({ value: state.value, disabled: isGroupDisabled(state) }),
+      state: groupState,
       attrs: (state) => ({
         'aria-disabled': isGroupDisabled(state) ? 'true' : undefined,
         'aria-readonly': state.readOnly ? 'true' : undefined,
@@ -236,6 +254,6 @@ export const radioGroupPrimitive = definePrimitive({
   options: radioGroupOptions,
   state: radioGroupState,
   sync: syncRadioGroup,
-  api: radioGroupApi,
-  slots: radioSlots,
+  api: (context) => radioGroupApi(context),
+  slots: (slot) => radioSlots(slot, (state) => ({ value: state.value, disabled: isGroupDisabled(state) })),
 })

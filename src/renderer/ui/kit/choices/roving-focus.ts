@@ -26,6 +26,12 @@ interface RovingOptions {
   focusable(part: AnyPart): boolean
   /** Whether the item should be the tab stop, until another one has had the focus. */
   preferred(part: AnyPart): boolean
+  /** Whether the item may be the tab stop of a first render. By default, any that is enabled. */
+  claims?(part: AnyPart): boolean
+  /** The arrows go on at the other end. */
+  loop(): boolean
+  /** Called after items have joined or left. */
+  onItemsChange?(): void
 }
 
 interface Item {
@@ -57,6 +63,7 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
   let claimed: string | undefined
   let isWriting = false
   let isCheckQueued = false
+  let haveItemsChanged = false
 
   const focusable = () => items.list().filter(({ part }) => options.focusable(part))
 
@@ -66,16 +73,22 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     isWriting = false
   }
 
-  function check() {
+  /** Where the rules put the tab stop, or undefined while they leave it where it is. */
+  function decide(preferred: (part: AnyPart) => boolean): string | null | undefined {
     const bound = items.list()
     if (bound.length === 0 || (pending && !focusable().some(({ key }) => key === pending!.key))) return
     const candidates = bound.map(({ key, part }) => ({
       key,
       disabled: options.disabled(part),
       focusable: options.focusable(part),
-      preferred: options.preferred(part),
+      preferred: preferred(part),
     }))
-    writeStop(rovingStop(candidates, remembered))
+    return rovingStop(candidates, remembered)
+  }
+
+  function check() {
+    const stop = decide(options.preferred)
+    if (stop !== undefined) writeStop(stop)
   }
 
   function focusPending() {
@@ -95,7 +108,14 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
       isCheckQueued = false
       check()
       focusPending()
+      if (haveItemsChanged) options.onItemsChange?.()
+      haveItemsChanged = false
     })
+  }
+
+  function itemsChanged() {
+    haveItemsChanged = true
+    queueCheck()
   }
 
   function remember(key: string) {
@@ -141,8 +161,8 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     const step = ctrlKey || metaKey ? undefined : stepFor(key, options.orientation(), isRtl)
     if (step === undefined) return
     if (typeof step === 'string') return all.at(step === 'first' ? 0 : -1)
-    // The arrows go on at the other end.
-    return all.at((all.indexOf(from) + step) % all.length)
+    const next = all.indexOf(from) + step
+    return options.loop() ? all.at(next % all.length) : (all[next] ?? from)
   }
 
   return {
@@ -156,7 +176,7 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
 
       const statusOf = () => `${options.disabled(part)} ${options.focusable(part)}`
       let status = statusOf()
-      queueCheck()
+      itemsChanged()
       const release = releaseAll([
         on(el, 'focus', () => {
           focused = el
@@ -176,7 +196,7 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
       return () => {
         release()
         leave()
-        queueCheck()
+        itemsChanged()
         if (keys.get(el) !== key) return
         keys.delete(el)
         if (claimed === key) claimed = undefined
@@ -189,7 +209,8 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
 
     tabIndex({ stop }: RovingState, part: AnyPart): '0' | '-1' {
       if (stop !== null) return stop === part.key ? '0' : '-1'
-      if (options.focusable(part) && !options.disabled(part)) claimed ??= part.key
+      const mayClaim = options.claims ?? ((each) => options.focusable(each) && !options.disabled(each))
+      if (mayClaim(part)) claimed ??= part.key
       else if (claimed === part.key) claimed = undefined
       return claimed === part.key ? '0' : '-1'
     },
@@ -215,6 +236,10 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
 
     /** Makes an item the tab stop, as if it had had the focus. */
     remember,
+
+    /** Where the tab stop would be if these items were preferred. Undefined while none of them is in the page. */
+    stopFor: (preferred: (part: AnyPart) => boolean) =>
+      items.list().some(({ part }) => preferred(part)) ? decide(preferred) : undefined,
 
     /** Focuses the tab stop. */
     focus() {
