@@ -1,12 +1,18 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createWarmRead } from './warm-read.ts'
 
-it('reads again only after a change, a failure or the maximum age', async () => {
+it('reads again only after a change, a failure or the maximum age, and rests when nobody asks', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   let signature = 'a'
   const read = vi.fn(async () => signature).mockRejectedValueOnce(new Error('no answer'))
-  const warm = createWarmRead({ read, signature: async () => signature, maxAgeMs: 500, refreshMs: 100 })
+  const warm = createWarmRead({
+    read,
+    signature: async () => signature,
+    maxAgeMs: 500,
+    refreshMs: 100,
+    restAfterMs: 2000,
+  })
   expect([await warm.get(), ...(await Promise.all([warm.get(), warm.get()])), await warm.get()]).toEqual([
     null,
     'a',
@@ -24,6 +30,8 @@ it('reads again only after a change, a failure or the maximum age', async () => 
   await vi.advanceTimersByTimeAsync(500)
   await warm.get()
   expect(read).toHaveBeenCalledTimes(4)
-  warm.stop()
+  await vi.advanceTimersByTimeAsync(1900)
+  expect(vi.getTimerCount()).toBe(1)
+  await vi.advanceTimersByTimeAsync(100)
   expect(vi.getTimerCount()).toBe(0)
 })

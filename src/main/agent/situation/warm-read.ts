@@ -6,6 +6,8 @@ interface WarmReadOptions<Value> {
   signature(): Promise<string | null>
   maxAgeMs: number
   refreshMs: number
+  /** Refreshing ends when nobody has asked for the value for this long. */
+  restAfterMs: number
   now?(): number
 }
 
@@ -15,11 +17,13 @@ export function createWarmRead<Value>({
   signature,
   maxAgeMs,
   refreshMs,
+  restAfterMs,
   now = Date.now,
 }: WarmReadOptions<Value>) {
   let warm: { value: Value; signature: string; at: number } | undefined
   let inFlight: Promise<Value | null> | undefined
   let timer: NodeJS.Timeout | undefined
+  let askedAt = 0
   const currentSignature = () => signature().catch(() => null)
 
   function fullRead(current: string | null): Promise<Value | null> {
@@ -39,20 +43,23 @@ export function createWarmRead<Value>({
     if (current !== null && current !== warm?.signature) await fullRead(current)
   }
 
+  function stop(): void {
+    clearInterval(timer)
+    timer = undefined
+    warm = undefined
+  }
+
   return {
     async get(): Promise<Value | null> {
+      askedAt = now()
       const current = await currentSignature()
       return warm?.signature === current && now() - warm.at <= maxAgeMs ? warm.value : fullRead(current)
     },
     start(): void {
       if (timer) return
-      timer = setInterval(() => void refresh(), refreshMs)
+      timer = setInterval(() => (now() - askedAt < restAfterMs ? void refresh() : stop()), refreshMs)
       unrefTimer(timer)
     },
-    stop(): void {
-      clearInterval(timer)
-      timer = undefined
-      warm = undefined
-    },
+    stop,
   }
 }

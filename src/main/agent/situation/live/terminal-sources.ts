@@ -10,6 +10,7 @@ import { createWarmRead } from '../warm-read.ts'
 /** A `cd` or a switch of tabs does not change the signature, so a reading is not kept for long. */
 const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
+const TABS_REST_AFTER_MS = 5 * 60_000
 const TABS_WAIT_MS = 500
 
 export interface CodingSessions {
@@ -28,6 +29,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
     signature: terminals.termTabsSignature,
     maxAgeMs: TABS_MAX_AGE_MS,
     refreshMs: TABS_REFRESH_MS,
+    restAfterMs: TABS_REST_AFTER_MS,
   })
 
   let lastRows: TermTabRow[] | null = null
