@@ -32,6 +32,8 @@ export interface ExecActionResult {
   method?: string
   evidence?: string
   receipt?: { role: string; label: string }
+  /** When the input had been sent, in milliseconds since the epoch. The result comes later. */
+  repliedAt?: number
   /** Of "zoom". */
   screenshot?: string
   width?: number

@@ -11,6 +11,8 @@ interface SnapshotLimits {
 export interface Snapshot<T> {
   /** Waits at most `capMs` for the read, but only when an older value can stand in. */
   get(capMs: number): Promise<T | null>
+  /** The last value, however old; null when there is none. */
+  latest(): T | null
   refresh(force?: boolean): void
   invalidate(): void
 }
@@ -45,6 +47,7 @@ export function createSnapshot<T>(
       const stale = lastWithin(maxAgeMs)?.value ?? null
       return stale === null ? startRead() : ((await settledWithin(startRead(), capMs, null)) ?? stale)
     },
+    latest: () => last?.value ?? null,
     refresh(force = false) {
       if (force || !lastWithin(freshMs)) void startRead()
     },

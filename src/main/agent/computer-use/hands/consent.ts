@@ -143,7 +143,7 @@ export async function performWithConsent<Result>(
 
 /** Updates what the run knows of the screen after an act, and returns the act's error text if it failed. */
 export function noteOutcome(run: Run, action: string, outcome: ActOutcome): string | undefined {
-  run.screen.noteAct(action)
+  run.screen.noteAct(action, outcome.repliedAt)
   if (outcome.ok) return undefined
   if (outcome.focusStopLine) run.held ??= { question: outcome.focusStopLine }
   if (outcome.focusChanged && !outcome.expectedFront) run.lostFront = true

@@ -51,6 +51,8 @@ export interface ActOutcome extends ExecOutcome {
   reason?: string
   /** With `focusChanged`: the run's own act brought this app forward. */
   expectedFront?: string
+  /** When the input had been sent, in milliseconds since the epoch. */
+  repliedAt?: number
   /** The act's purpose was met without any input, and the model must be told so. */
   note?: string
   /** The run ends with this sentence. */
@@ -82,7 +84,7 @@ export interface MainHandsDeps {
   resolveStableHandle(handleId: string): Promise<{ ok: boolean; x?: number; y?: number; bbox?: Frame }>
   normalizeFrame(
     base64: string,
-    options: { width?: number; height?: number; maxLongEdge: number },
+    options: { width?: number; height?: number; maxLongEdge: number; maxBytes?: number },
   ): Promise<{ ok: true; base64: string; width: number; height: number } | { ok: false }>
   /** A monotonic clock. */
   now(): number

@@ -61,9 +61,10 @@ export function createRunScreen(
       isFresh = false
     },
 
-    noteAct(action: string): void {
+    /** `at` is when the input was sent, in milliseconds since the epoch. */
+    noteAct(action: string, at = Date.now()): void {
       isFresh = false
-      unsettled = { at: Date.now(), action }
+      unsettled = { at, action }
     },
   }
 }

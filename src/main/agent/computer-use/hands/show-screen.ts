@@ -1,7 +1,7 @@
 import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import type { HandsResult } from '../../tools/hands-contract.ts'
-import { storeFrame, TURN_LONG_EDGE } from './frames.ts'
+import { storeFrame } from './frames.ts'
 import type { Run } from './run.ts'
 import type { Observation } from './run-screen.ts'
 
@@ -59,7 +59,7 @@ export async function showScreen(run: Run): Promise<TurnMessage['content'] | End
     ])
   run.lostFront = false
 
-  const frame = await run.attempt(() => storeFrame(deps, request.askId, capture, TURN_LONG_EDGE), undefined)
+  const frame = await run.attempt(() => storeFrame(deps, request.askId, capture), undefined)
   run.shown = { observation, frame }
   const heading = [
     `Front app: ${app || 'unknown'}`,

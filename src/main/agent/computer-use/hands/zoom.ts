@@ -1,5 +1,5 @@
 import type { Capture } from './deps.ts'
-import { storeFrame, ZOOM_LONG_EDGE } from './frames.ts'
+import { storeFrame } from './frames.ts'
 import type { ZoomRect } from './geometry.ts'
 import type { Run } from './run.ts'
 
@@ -12,6 +12,6 @@ export async function executeZoom(
     ok: false,
   })
   if (!capture.ok) return { ok: false, error: capture.error || 'zoom_capture_failed' }
-  const frame = await attempt(() => storeFrame(deps, request.askId, capture, ZOOM_LONG_EDGE), undefined)
+  const frame = await attempt(() => storeFrame(deps, request.askId, capture, { isZoom: true }), undefined)
   return frame ? { ok: true, frameRef: frame.ref } : { ok: false, error: 'zoom_store_failed' }
 }

@@ -94,9 +94,10 @@ export function createLiveSituation({
     ),
   }
 
+  const readSelected = () => accessibility.getSelectedText({ clipboardFallback: false }).catch(() => '')
+
   /** The selection comes first, because a long text is cut at its end. */
-  async function withSelection(text: string): Promise<string> {
-    const selected = accessibility.getSelectedText({ clipboardFallback: false })
+  async function withSelection(text: string, selected = readSelected()): Promise<string> {
     const selection = selectionNote(text, await settledWithin(selected, SELECTION_CAP_MS, ''))
     return maskScreenSecrets(selection ? `${selection}\n${text}` : text)
   }
@@ -106,15 +107,19 @@ export function createLiveSituation({
   /** An ask that a web search answers needs neither the screen nor the user's work. */
   function readers({ ask_id, said }: LoopRequest, isPublicWeb: boolean): SituationReaders {
     const capMs = Date.now() - prewarmedAt < PREWARMED_FOR_MS ? PREWARMED_CAP_MS : SNAPSHOT_CAP_MS
+    const known = snapshots.front.latest()
     const front = snapshots.front.get(capMs)
+    // Read beside the front app to save time, and used only if that app turns out not to be private.
+    const selectedEarly = known && !isPublicWeb && !isPrivateFront(known) ? readSelected() : undefined
     const readable = front.then((app) => (app && !isPublicWeb && !isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.
       const early = os.name === 'darwin' ? await prefetchedText() : undefined
-      if (early === null || early?.app === app.app) return early?.text ? withSelection(early.text) : null
+      if (early === null || early?.app === app.app)
+        return early?.text ? withSelection(early.text, selectedEarly) : null
       const { text, rows } = await screenTextNow(app.pid)
-      return text && !isPrivateFront(app, rows) ? withSelection(text) : null
+      return text && !isPrivateFront(app, rows) ? withSelection(text, selectedEarly) : null
     })
     return {
       front: () => front,

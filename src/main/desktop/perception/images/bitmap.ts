@@ -13,9 +13,13 @@ export type ImageSource = Bitmap | Uint8Array
 /** sharp is loaded when it is needed, to keep it out of start-up. It works off the main thread. */
 export const loadSharp = async () => (await import('sharp')).default
 
+/**
+ * Ignores the colour profile. Converting from that of a screenshot takes several times as long as all the rest, and
+ * changes only the shades.
+ */
 export async function openImage(source: ImageSource) {
   const sharp = await loadSharp()
-  if (source instanceof Uint8Array) return sharp(source)
+  if (source instanceof Uint8Array) return sharp(source, { ignoreIcc: true })
   return sharp(source.data, { raw: { width: source.width, height: source.height, channels: 4 } })
 }
 

@@ -37,7 +37,8 @@ export function createBracket({ platform, input, overlay, loopGate }: Desktop, c
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
-  async function afterInput(request: ActRequest, result: ExecActionResult): Promise<ExecActionResult> {
+  async function afterInput(request: ActRequest, reply: ExecActionResult): Promise<ExecActionResult> {
+    const result = { ...reply, repliedAt: Date.now() }
     const state = await focus.readComputerFocusState(1)
     const position = run.guard.afterAction(request.observationId, state.owner)
     return position === 'refused' ? { ...result, ...focus.selfCausedFrontFields(state) } : result

@@ -1,0 +1,65 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { Handles } from '../../names/handles.ts'
+import { createLiveSituation } from './live-situation.ts'
+
+afterEach(() => vi.useRealTimers())
+
+const nothing = async () => null
+
+/** A Mac whose front app shows the text "buy milk", of which "milk" is selected. */
+function macWithSelection() {
+  const mac = { app: 'Notes', reads: [] as string[] }
+  const apps = {
+    async getFrontmostAppInfo() {
+      await new Promise(setImmediate)
+      mac.reads.push(mac.app)
+      return { name: mac.app, bundle: '' }
+    },
+    isJarnApp: () => false,
+    isTerminalTarget: () => false,
+    desktopInventory: async () => ({ apps: [], windows: [], browsers: [] }),
+    frontmostBrowserUrl: async () => '',
+    installedAppsCached: async () => [],
+  }
+  const accessibility = {
+    async getSelectedText() {
+      mac.reads.push('selection')
+      return 'milk'
+    },
+  }
+  const sources = {
+    ...{ termTabs: nothing, shellTabs: nothing, agentSessions: nothing, calendarEvents: nothing },
+    ...{ inMeeting: nothing, searchMemory: nothing, services: nothing, git: nothing, recentLinks: nothing },
+    ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}) },
+    ...{ userSkills: async () => [], onUserSkillsChange() {} },
+  }
+  const live = createLiveSituation({
+    platform: { os: { name: 'darwin' } },
+    apps,
+    accessibility,
+    sources,
+    prefetchedText: async () => ({ text: 'buy milk', app: mac.app, via: 'store' }),
+    log: { thread: async () => [] },
+    handles: new Handles(),
+    skills: () => [],
+  } as unknown as Parameters<typeof createLiveSituation>[0])
+  const ask = { ask_id: 'a', said: 'explain this', via: 'typed' } as const
+  return async function askIn(app: string) {
+    Object.assign(mac, { app, reads: [] })
+    const { screen_text } = await live.buildSituation(ask as never, [])
+    return { reads: mac.reads, ...(screen_text && { text: screen_text }) }
+  }
+}
+
+it('reads the selection beside the front app, unless the app is known to be private, and never uses a private one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
+  const askIn = macWithSelection()
+  const text = '(the user has selected: "milk")\nbuy milk'
+  expect(await askIn('Notes')).toEqual({ reads: ['Notes', 'selection'], text })
+  vi.setSystemTime(1e12 + 60_000)
+  expect(await askIn('Mail')).toEqual({ reads: ['selection', 'Mail'], text })
+  vi.setSystemTime(1e12 + 120_000)
+  expect(await askIn('1Password')).toEqual({ reads: ['selection', '1Password'] })
+  vi.setSystemTime(1e12 + 180_000)
+  expect(await askIn('1Password')).toEqual({ reads: ['1Password'] })
+})
