@@ -6,8 +6,8 @@ import type { HelperRunError, RunHelper } from '../helper/run-result.ts'
 import type { DesktopState } from './desktop-state.ts'
 
 const SYSMODAL_KILL_MS = 1500
-/** A burst of input shares one read. */
-const RECENT_MS = 150
+/** A burst of input shares one read. Reading ahead makes two in this time, and each asks every running app. */
+const RECENT_MS = 400
 /** Each read takes the helper's time, so reading ahead ends after this one. */
 const READ_AHEAD_MAX_MS = 5000
 
