@@ -13,7 +13,7 @@ import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.t
 import { claudeProjectFolders } from '../world/readers/projects/claude-folders.ts'
 import { createDebugging } from './debugging/debugging.ts'
 import type { DebugSubject } from './debugging/evidence/evidence.ts'
-import { isPullRequestNumber, isRepository } from './github/gh-commands.ts'
+import { isSafePrNumber, isSafeRepo } from './github/gh-commands.ts'
 import { createPullRequestAnswers } from './github/pull-request-answer.ts'
 import { createPullRequestReads } from './github/pull-request-reads.ts'
 import { createGhRun } from './github/run-gh.ts'
@@ -39,9 +39,9 @@ const RECORDS_FILE = 'projects.json'
 const PATH = z.string().min(1).max(4096)
 const PULL_REQUEST_ASK = z.object({
   kind: z.enum(['pr-list', 'pr-status']),
-  repo: z.string().refine(isRepository).optional(),
+  repo: z.string().refine(isSafeRepo).optional(),
   project: z.string().max(60),
-  number: z.number().refine(isPullRequestNumber).optional(),
+  number: z.number().refine(isSafePrNumber).optional(),
   ready: z.boolean(),
   author: z.literal('@me').optional(),
   state: z.enum(['open', 'closed', 'all']).optional(),

@@ -15,7 +15,11 @@ import { createConflictScan } from './doctor/stuck-repositories.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
 import { createProjectGit } from './git/project-git.ts'
 import type { GuardedFolders } from './git/repository-root.ts'
-import { createImporter, type ImportRequest, type ImportResult } from './import/import-project.ts'
+import {
+  createImporter,
+  type ProjectImportRequest,
+  type ProjectImportResult,
+} from './import/import-project.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
 import { createFolderAccessCache, probeTwice } from './registry/folder-access.ts'
 import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
@@ -119,7 +123,7 @@ export function installProjects({
     git,
     doctor,
     /** Copies, unpacks or clones a project, and remembers it. */
-    async importProject(request: ImportRequest): Promise<ImportResult> {
+    async importProject(request: ProjectImportRequest): Promise<ProjectImportResult> {
       const result = await importProject(request)
       if (result.contribution) recordProject(result.contribution)
       try {
@@ -130,7 +134,7 @@ export function installProjects({
       }
       return result
     },
-    findConflicts: createConflictScan({
+    scanForConflicts: createConflictScan({
       os,
       git: doctor.git,
       guarded,

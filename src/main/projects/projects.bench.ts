@@ -35,7 +35,7 @@ export default async function measureProjects(): Promise<Figure[]> {
 
     const doctor = createDoctor({ os, runGit: runGitOf(home), env: {} })
     began = performance.now()
-    const { isRepo } = await doctor.diagnose(root)
+    const { isRepo } = await doctor.diagnoseRepo(root)
     const diagnoseMs = performance.now() - began
     if (!isRepo) throw new Error('The repository was not read.')
     return [

@@ -2,7 +2,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
-import { takeSafetyPoint } from '../doctor/safety-points.ts'
+import { snapshotBefore } from '../doctor/safety-points.ts'
 import type { Projects } from '../install.ts'
 import { createBuilds } from './evidence/build.ts'
 import { collectDebugEvidence, type DebugSubject, type Symptom } from './evidence/evidence.ts'
@@ -56,7 +56,7 @@ export function createDebugging({ platform, toolchain, projects, subjectOf }: De
     importFixes: createImportFixes({
       store: os.path.join(application.paths.userData, SNAPSHOTS_FOLDER),
       runBuild: builds.runBuild,
-      takeSafetyPoint: async (root) => (await takeSafetyPoint(doctor.git, root))?.ref,
+      snapshotBefore: async (root) => (await snapshotBefore(doctor.git, root))?.ref,
     }),
   }
 }

@@ -25,7 +25,7 @@ it('explains a folder without a repository, and one without a commit', async () 
   mkdirSync(folder)
   writeFileSync(join(folder, 'README.md'), 'Made with Lovable.')
   writeFileSync(join(folder, 'bun.lock'), '')
-  expect(await doctor.diagnose(folder)).toMatchObject({
+  expect(await doctor.diagnoseRepo(folder)).toMatchObject({
     isRepo: false,
     originTool: 'lovable',
     packageManager: 'bun',
@@ -34,10 +34,10 @@ it('explains a folder without a repository, and one without a commit', async () 
     problems: [{ code: 'no-git' }],
   })
   git('init', '-q', '-b', 'main', folder)
-  const { problems, ...report } = await doctor.diagnose(folder)
+  const { problems, ...report } = await doctor.diagnoseRepo(folder)
   expect(report).toMatchObject({ isRepo: true, unborn: true, branch: 'main', untrackedCount: 2 })
   expect(problems.map(({ code }) => code)).toEqual(['unborn', 'no-remote', 'uncommitted', 'no-gitignore'])
-  expect((await doctor.diagnose(join(home, 'missing'))).problems[0]).toMatchObject({ code: 'bad-path' })
+  expect((await doctor.diagnoseRepo(join(home, 'missing'))).problems[0]).toMatchObject({ code: 'bad-path' })
 })
 
 it('counts changes, the distance to the origin and tracked secrets', async () => {
@@ -51,7 +51,7 @@ it('counts changes, the distance to the origin and tracked secrets', async () =>
   writeFiles(root, { 'b.txt': 'staged' })
   git('add', 'b.txt')
   writeFiles(root, { 'b.txt': 'again', 'neu ä.txt': '', 'x/y.txt': '' })
-  const report = await doctor.diagnose(root)
+  const report = await doctor.diagnoseRepo(root)
   expect(report).toMatchObject({
     upstream: 'origin/main',
     ahead: 1,
@@ -73,10 +73,10 @@ it('counts changes, the distance to the origin and tracked secrets', async () =>
 it('says that changes are unknown where git would start a program of the repository', async () => {
   const { root, git, doctor } = createPractice({ 'a.txt': 'a', '.gitattributes': '*.txt filter=spy' })
   git('config', 'filter.spy.clean', 'tr a b')
-  const report = await doctor.diagnose(root)
+  const report = await doctor.diagnoseRepo(root)
   expect(report).toMatchObject({ branch: 'main', dirtyCount: 0, riskySetting: 'filter.spy.clean' })
   expect(report.problems.map(({ code }) => code)).toContain('risky-settings')
-  expect(await doctor.repair('checkpoint', root)).toMatchObject({
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({
     ok: false,
     message: expect.stringContaining('filter.spy.clean'),
   })

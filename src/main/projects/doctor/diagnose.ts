@@ -4,7 +4,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { RiskyRepositoryError } from '../../desktop/toolchain/git/run-git.ts'
 import { type DoctorGit, linesIn, namesIn } from './doctor-git.ts'
 import { issuesOf } from './issues.ts'
-import { originToolOf, packageManagerOf } from './project-kind.ts'
+import { detectOriginTool, packageManagerOf } from './project-kind.ts'
 import { validateProjectPath } from './project-path.ts'
 import { emptyReport, type RepoOperation, type RepoRemote, type RepoReport } from './report.ts'
 import { isSecretFile } from './secret-files.ts'
@@ -115,7 +115,7 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
     report.isRepo = report.gitInstalled && isInside === 'true'
     if (report.isRepo) report.root = path.normalize(top)
     const main = report.root || folder
-    report.originTool = await originToolOf(main)
+    report.originTool = await detectOriginTool(main)
     report.packageManager = packageManagerOf(main)
     report.missingGitignore = !existsSync(path.join(main, '.gitignore'))
     if (report.isRepo) Object.assign(report, await repositoryFacts(report.root, path.normalize(gitFolder)))

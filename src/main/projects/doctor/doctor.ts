@@ -39,7 +39,7 @@ const REPAIR_OF: Readonly<Record<RepairName, Repair>> = {
 /** The repairs that start or end a rebase. */
 const REBASES: ReadonlySet<RepairName> = new Set(['pull-rebase', 'resolve-conflict', 'abort-in-progress'])
 
-export interface RepairResult extends RepairOutcome {
+export interface GitRepairResult extends RepairOutcome {
   op: string
   /** Null when the repair was refused before the folder was looked at. */
   before: RepoReport | null
@@ -60,7 +60,7 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
   const { diagnose, trackedSecrets, pushAddresses } = createDiagnosis({ os, git })
   const inTurn = createSerialQueue()
 
-  async function repairNow(op: string, path: string, options: RepairOptions): Promise<RepairResult> {
+  async function repairNow(op: string, path: string, options: RepairOptions): Promise<GitRepairResult> {
     if (!isOneOf(REPAIRS, op))
       return {
         ...refused('That is not a repair I know how to do safely.'),
@@ -98,10 +98,10 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
 
   return {
     git,
-    diagnose,
+    diagnoseRepo: diagnose,
     pushAddresses,
     /** Never rejects. One repair runs at a time. */
-    repair: (op: string, path: string, options: RepairOptions = {}) =>
+    runGitRepair: (op: string, path: string, options: RepairOptions = {}) =>
       inTurn(() => repairNow(op, path, options)),
     recoveryPoints: (root: string) => listRecoveryPoints(git, root),
   }

@@ -28,7 +28,7 @@ function firstWith<Kind>(root: string, kinds: readonly [Kind, readonly string[]]
 }
 
 /** The builder that a project was made with. */
-export async function originToolOf(root: string): Promise<OriginTool | null> {
+export async function detectOriginTool(root: string): Promise<OriginTool | null> {
   const byFile = firstWith(root, ORIGIN_FILES)
   if (byFile) return byFile
   const readme = (await readText(join(root, 'README.md'), README_BYTES)) ?? ''

@@ -41,7 +41,7 @@ function idIn(output: string, made: string): string {
  * Saves the working tree as it is, without touching the user's index, branches or files. Resolves to null when there is
  * nothing to save.
  */
-export async function takeSafetyPoint(git: DoctorGit, root: string): Promise<SafetyPoint | null> {
+export async function snapshotBefore(git: DoctorGit, root: string): Promise<SafetyPoint | null> {
   const at = Date.now()
   const head = (await git.read(root, ['rev-parse', '--verify', '--quiet', 'HEAD^{commit}'])).trim()
   const folder = await mkdtemp(join(tmpdir(), 'jarn-snap-'))

@@ -28,7 +28,7 @@ export function isSecretFile(path: string): boolean {
 }
 
 /** Adds the missing lines for secret files to the folder's ".gitignore". Resolves to whether it wrote any. */
-export async function ignoreSecretFiles(folder: string): Promise<boolean> {
+export async function ensureSecretsIgnored(folder: string): Promise<boolean> {
   const file = join(folder, '.gitignore')
   const stats = await lstat(file).catch(() => null)
   // Git ignores a link of this name, and its target may be private.

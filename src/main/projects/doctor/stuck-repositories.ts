@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { GuardedFolders } from '../git/repository-root.ts'
-import { SKIPPED_FOLDERS } from '../registry/find-projects.ts'
+import { SKIP_DIRS } from '../registry/find-projects.ts'
 import { unmergedFiles } from './conflicts/unmerged-files.ts'
 import { OPERATION_FILES } from './diagnose.ts'
 import type { DoctorGit } from './doctor-git.ts'
@@ -14,15 +14,15 @@ const FOLDERS_MAX = 4000
 const BUDGET_MS = 2500
 const GIT_TIMEOUT_MS = 1500
 
-export interface StuckRepository {
+export interface StuckRepo {
   root: string
   conflictFiles: string[]
   /** When its merge or rebase stopped; null when that is unknown. */
   since: number | null
 }
 
-export interface ConflictScan {
-  repositories: StuckRepository[]
+export interface ConflictScanResult {
+  repositories: StuckRepo[]
   /** Asks for access to the folders that could not be searched. Empty when something was found. */
   accessLine: string
 }
@@ -42,7 +42,7 @@ export function createConflictScan(deps: ScanDeps) {
   const { os, git, guarded, isBlockedPath, roots, budgetMs = BUDGET_MS } = deps
   const { path } = os
 
-  return async (hints: readonly string[]): Promise<ConflictScan> => {
+  return async (hints: readonly string[]): Promise<ConflictScanResult> => {
     const closed = new Set<string>()
     const seen = new Set<string>()
 
@@ -54,7 +54,7 @@ export function createConflictScan(deps: ScanDeps) {
       return false
     }
 
-    async function stuck(folder: string): Promise<StuckRepository | null> {
+    async function stuck(folder: string): Promise<StuckRepo | null> {
       const read = ['rev-parse', '--path-format=absolute', '--show-toplevel', '--git-dir']
       const [top, gitFolder] = (await git.read(folder, read, { timeoutMs: GIT_TIMEOUT_MS }))
         .trim()
@@ -78,7 +78,7 @@ export function createConflictScan(deps: ScanDeps) {
       }
     }
 
-    const found: StuckRepository[] = []
+    const found: StuckRepo[] = []
     for (const hint of hints.slice(0, HINTS_MAX)) {
       const repository = (await isReadable(hint)) ? await stuck(hint) : null
       if (repository) found.push(repository)
@@ -101,7 +101,7 @@ export function createConflictScan(deps: ScanDeps) {
       }
       if (depth === DEPTH_MAX) continue
       for (const row of rows) {
-        if (!row.isDirectory() || row.name.startsWith('.') || SKIPPED_FOLDERS.has(row.name)) continue
+        if (!row.isDirectory() || row.name.startsWith('.') || SKIP_DIRS.has(row.name)) continue
         const inner = path.join(folder, row.name)
         if (await isReadable(inner)) queue.push({ folder: inner, depth: depth + 1 })
       }

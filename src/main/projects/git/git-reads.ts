@@ -17,7 +17,7 @@ const REF_FIELDS =
 const REF_FORMAT = `${REF_FIELDS.map((name) => `%(${name})`).join('%1f')}%1e`
 const LOG_FORMAT = '%H%x1f%ct%x1f%s%x1f%an%x1e'
 
-export interface Ref {
+export interface RefRow {
   /** "main" or "origin/main". */
   name: string
   isRemote: boolean
@@ -42,7 +42,7 @@ export interface Commit {
   author: string
 }
 
-export interface Worktree {
+export interface WorktreeRow {
   path: string
   /** Empty when it is on no branch. */
   branch: string
@@ -57,7 +57,7 @@ const recordsIn = (output: string): string[][] =>
 
 const msOf = (seconds: string): number => Number(seconds) * 1000 || 0
 
-export const parseRefs = (output: string): Ref[] =>
+export const parseRefs = (output: string): RefRow[] =>
   recordsIn(output).flatMap((fields) => {
     const [ref = '', name = '', sha = '', seconds = '', subject = '', upstream = '', track = ''] = fields
     if (fields.length < REF_FIELDS.length || !ref || ref.endsWith('/HEAD')) return []
@@ -76,7 +76,7 @@ export const parseRefs = (output: string): Ref[] =>
     }
   })
 
-export const parseWorktrees = (output: string): Worktree[] =>
+export const parseWorktrees = (output: string): WorktreeRow[] =>
   output
     .split(/\r?\n\r?\n/)
     .flatMap((block) => {
@@ -116,7 +116,7 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
     originDefault: (root: string) =>
       readLine(root, 'symbolic-ref', '--quiet', '--short', 'refs/remotes/origin/HEAD'),
 
-    async branches(root: string, where: 'local' | 'remote' | 'all'): Promise<Ref[] | null> {
+    async branches(root: string, where: 'local' | 'remote' | 'all'): Promise<RefRow[] | null> {
       const places = { local: ['refs/heads'], remote: ['refs/remotes'], all: ['refs/heads', 'refs/remotes'] }
       const output = await read(root, ['for-each-ref', `--format=${REF_FORMAT}`, ...places[where]])
       return output === null ? null : parseRefs(output)
@@ -145,7 +145,7 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
       return { ahead, behind }
     },
 
-    async worktrees(root: string): Promise<Worktree[]> {
+    async worktrees(root: string): Promise<WorktreeRow[]> {
       const listing = await runGit(root, ['worktree', 'list', '--porcelain'], {
         ...options,
         withoutFilters: true,

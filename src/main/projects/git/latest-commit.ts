@@ -1,9 +1,9 @@
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
-import type { Commit, GitReads, Ref } from './git-reads.ts'
+import type { Commit, GitReads, RefRow } from './git-reads.ts'
 
-const FETCH_TIMEOUT_MS = 30_000
-const FETCH_WAIT_MS = 4000
+const FETCH_HARD_TIMEOUT_MS = 30_000
+const LATEST_FETCH_WAIT_MS = 4000
 const FETCH_REUSE_MS = 60_000
 
 export interface LatestCommit extends Commit {
@@ -23,12 +23,16 @@ interface LatestCommitDeps {
 }
 
 /** Local branches win over remote ones of the same age, and the current branch over the others. */
-function newest(candidates: readonly Ref[]): Ref | undefined {
-  const rank = ({ isRemote, current }: Ref) => (isRemote ? 2 : 0) + (current ? 0 : 1)
+function newest(candidates: readonly RefRow[]): RefRow | undefined {
+  const rank = ({ isRemote, current }: RefRow) => (isRemote ? 2 : 0) + (current ? 0 : 1)
   return [...candidates].sort((a, b) => b.at - a.at || rank(a) - rank(b))[0]
 }
 
-function candidatesOf(refs: readonly Ref[], current: string | null, originDefault: string | null): Ref[] {
+function candidatesOf(
+  refs: readonly RefRow[],
+  current: string | null,
+  originDefault: string | null,
+): RefRow[] {
   const local = (name: string | null) => refs.find((ref) => !ref.isRemote && ref.name === name)
   const remote = (name?: string | null) => refs.find((ref) => ref.isRemote && ref.name === name)
   const own = local(current)
@@ -39,7 +43,7 @@ function candidatesOf(refs: readonly Ref[], current: string | null, originDefaul
 
 /** Finds the newest commit of the branches that matter: the current one and the default one, here and at the origin. */
 export function createLatestCommit(deps: LatestCommitDeps) {
-  const { reads, fetchOrigin, fetchWaitMs = FETCH_WAIT_MS, now = Date.now } = deps
+  const { reads, fetchOrigin, fetchWaitMs = LATEST_FETCH_WAIT_MS, now = Date.now } = deps
   /** All worktrees of a repository share a fetch. */
   const fetches = new Map<string, { at: number; done: Promise<boolean> }>()
 
@@ -48,7 +52,7 @@ export function createLatestCommit(deps: LatestCommitDeps) {
     const key = (await reads.commonFolder(root)) ?? root
     let fetch = fetches.get(key)
     if (!fetch || now() - fetch.at >= FETCH_REUSE_MS) {
-      fetch = { at: now(), done: fetchOrigin(root, { timeoutMs: FETCH_TIMEOUT_MS }) }
+      fetch = { at: now(), done: fetchOrigin(root, { timeoutMs: FETCH_HARD_TIMEOUT_MS }) }
       fetches.set(key, fetch)
     }
     return (await settledWithin(fetch.done, fetchWaitMs, false)) ? 'fresh' : 'stale'

@@ -19,7 +19,7 @@ const wordsOf = (name: string): string[] => normText(name).split(' ').filter(Boo
 export const plainName = (name: string): string => wordsOf(name).join('')
 
 /** How well one of the names fits the asked one: 100 for the same name, from 60 when every word of it was said. */
-export function nameScore(asked: string, names: readonly string[]): number {
+export function matchScore(asked: string, names: readonly string[]): number {
   const said = new Set(wordsOf(asked))
   const scores = names.map((name) => {
     if (plainName(name) === plainName(asked)) return 100
@@ -41,12 +41,12 @@ export function isNamed(
 }
 
 /** The projects that the name can mean, the best first. */
-export function rankNamedProjects(name: string, found: readonly FoundProject[]): FoundProject[] {
+export function rankNamedCandidates(name: string, found: readonly FoundProject[]): FoundProject[] {
   const rankOf = (project: FoundProject): number => {
     const { projectName, packageName = '', remoteName = '' } = project
     if (plainName(projectName) === plainName(name)) return 0
     if (isNamed(project, name)) return 1
-    return nameScore(name, [projectName, packageName, remoteName]) >= GOOD_SCORE ? 2 : 3
+    return matchScore(name, [projectName, packageName, remoteName]) >= GOOD_SCORE ? 2 : 3
   }
   return found
     .map((project) => ({ project, rank: rankOf(project) }))

@@ -3,7 +3,7 @@ import { countOf, listWords } from '../../../shared/util/words.ts'
 import type { CommitSnapshot } from './last-commit.ts'
 import { spokenCommit } from './last-commit.ts'
 import { agoPhrase, latestCommitAnswer } from './latest-commit-lines.ts'
-import type { RepositoryState } from './repository-state.ts'
+import type { GitRepoState } from './repository-state.ts'
 
 const NAMED_MAX = 5
 const COMMITS_MAX = 5
@@ -23,7 +23,7 @@ export function changedFilesLine(snapshot: CommitSnapshot | null): string {
   return ` It changed ${countOf(totalFiles, 'file')} (+${additions} -${deletions} lines): ${list}.`
 }
 
-function commitsAnswer({ projectName, commits }: RepositoryState, now: number): Omit<RepositoryAnswer, 'ok'> {
+function commitsAnswer({ projectName, commits }: GitRepoState, now: number): Omit<RepositoryAnswer, 'ok'> {
   const [first] = commits
   if (!first) return { text: `${projectName} has no commits yet.`, say: `${projectName} has no commits yet.` }
   const rows = commits
@@ -35,14 +35,14 @@ function commitsAnswer({ projectName, commits }: RepositoryState, now: number): 
   }
 }
 
-function branchesLine({ projectName, branches, current }: RepositoryState): string {
+function branchesLine({ projectName, branches, current }: GitRepoState): string {
   const active = branches.filter((branch) => branch.active && !branch.current).map(({ name }) => name)
   const others = active.length > 0 ? ` The other active branches are ${named(active)}.` : ''
   const count = `It has ${countOf(branches.length, 'branch').replace(/branchs$/, 'branches')}.`
   return `${projectName} is on ${current || 'no branch'}. ${count}${others}`
 }
 
-function statusLine({ projectName, changes, statusSkipped }: RepositoryState): string {
+function statusLine({ projectName, changes, statusSkipped }: GitRepoState): string {
   if (statusSkipped)
     return `I did not look for changes in ${projectName}, because its settings would make git start another program.`
   const paths = changes.map(({ path }) => path)
@@ -51,7 +51,7 @@ function statusLine({ projectName, changes, statusSkipped }: RepositoryState): s
     : `Everything in ${projectName} is committed.`
 }
 
-function syncLine({ projectName, upstream, ahead, behind }: RepositoryState): string {
+function syncLine({ projectName, upstream, ahead, behind }: GitRepoState): string {
   if (!upstream) return `The branch of ${projectName} is not linked to a remote one.`
   const distance = [
     ahead > 0 && `${countOf(ahead, 'commit')} ahead of`,
@@ -60,7 +60,7 @@ function syncLine({ projectName, upstream, ahead, behind }: RepositoryState): st
   return `${projectName} is ${distance.length > 0 ? listWords(distance) : 'up to date with'} ${upstream}, as of the last fetch.`
 }
 
-function worktreesLine({ projectName, root, worktrees }: RepositoryState): string {
+function worktreesLine({ projectName, root, worktrees }: GitRepoState): string {
   const others = worktrees.filter(({ path }) => path !== root)
   const rows = others.map(({ path, branch }) => `${path} (${branch || 'no branch'})`)
   return rows.length > 0
@@ -73,7 +73,7 @@ const LINES = { branches: branchesLine, status: statusLine, sync: syncLine, work
 /** Answers a question from the state of the repository, to show and to speak. */
 export function repositoryAnswer(
   { kind }: RepositoryQuestion,
-  state: RepositoryState,
+  state: GitRepoState,
   snapshot: CommitSnapshot | null,
   now: number,
 ): Omit<RepositoryAnswer, 'ok'> {

@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import type { GitReads } from './git-reads.ts'
-import { type FoundProject, plainName, rankNamedProjects } from './named-projects.ts'
+import { type FoundProject, plainName, rankNamedCandidates } from './named-projects.ts'
 
 const NAMED_MAX = 5
 const OPEN_MAX = 8
@@ -34,7 +34,7 @@ export interface RootFailure {
   query?: string
 }
 
-export type RootAnswer =
+export type GitRootResult =
   { ok: true; root: string; via: 'named' | 'work-context'; asked: string } | RootFailure
 
 export const askedName = (project: unknown): string =>
@@ -55,7 +55,7 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
     return fold(root) === fold(os.homeFolder) || segments.length < (os.name === 'win32' ? 3 : 2)
   }
 
-  return async (project: unknown, openFolders: readonly string[]): Promise<RootAnswer> => {
+  return async (project: unknown, openFolders: readonly string[]): Promise<GitRootResult> => {
     const asked = askedName(project)
     const closed = new Set<string>()
     const fail = (reason: RootFailure['reason'], line: string): RootFailure => ({
@@ -84,7 +84,7 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
       return null
     }
 
-    const answer = (root: string, via: 'named' | 'work-context'): RootAnswer =>
+    const answer = (root: string, via: 'named' | 'work-context'): GitRootResult =>
       isTooBroad(root)
         ? fail('refused', "That repo is your whole home folder, so I won't read it automatically.")
         : { ok: true, root, via, asked }
@@ -102,7 +102,7 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
     const open = openFolders.filter((folder) => plainName(path.basename(folder)) === plainName(asked))
     const openRoot = await firstRoot(open)
     if (openRoot) return answer(openRoot, 'named')
-    const ranked = rankNamedProjects(asked, await findProjects(asked).catch(() => []))
+    const ranked = rankNamedCandidates(asked, await findProjects(asked).catch(() => []))
     const root = await firstRoot(ranked.slice(0, NAMED_MAX).map(({ projectPath }) => projectPath))
     if (root) return answer(root, 'named')
     if (ranked[0] && closed.size === 0)

@@ -1,17 +1,17 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { isAgentBranch, isSafeRefName } from './branch-names.ts'
-import type { Commit, GitReads, Ref, Worktree } from './git-reads.ts'
+import type { Commit, GitReads, RefRow, WorktreeRow } from './git-reads.ts'
 import type { LatestCommit } from './latest-commit.ts'
-import { askedName, type RootAnswer, type RootFailure } from './repository-root.ts'
+import { askedName, type GitRootResult, type RootFailure } from './repository-root.ts'
 
 const DAY_MS = 86_400_000
-const RECENT_DAYS = 14
-const ACTIVE_DAYS = 60
+const GIT_RECENT_DAYS = 14
+const GIT_ACTIVE_DAYS = 60
 const COMMITS = 10
 const NAME_MAX = 60
 
-export interface Branch extends Ref {
+export interface BranchRow extends RefRow {
   /** Made by a coding agent or a bot. */
   agent: boolean
   /** Its commits are in the base branch. */
@@ -31,21 +31,21 @@ export interface GitReadRequest {
   latest?: boolean
 }
 
-export interface RepositoryState {
+export interface GitRepoState {
   ok: true
   projectName: string
   root: string
   via: 'named' | 'work-context'
   /** Empty when no branch is checked out. */
   current: string
-  branches: Branch[]
-  remoteBranches: Branch[]
+  branches: BranchRow[]
+  remoteBranches: BranchRow[]
   commits: Commit[]
   changes: { path: string }[]
   upstream: string
   ahead: number
   behind: number
-  worktrees: Worktree[]
+  worktrees: WorktreeRow[]
   /** Git would have run a program that the repository names, so the changes are not known. */
   statusSkipped: boolean
   latest?: LatestCommit
@@ -54,7 +54,7 @@ export interface RepositoryState {
 interface RepositoryStateDeps {
   os: Pick<OperatingSystem, 'path'>
   reads: GitReads
-  findRoot(project: unknown, openFolders: readonly string[]): Promise<RootAnswer>
+  findRoot(project: unknown, openFolders: readonly string[]): Promise<GitRootResult>
   latestCommit(root: string): Promise<LatestCommit | null>
   /** Jarn's data folder, which holds its private copies of projects. The user did not make those worktrees. */
   userData: string
@@ -62,9 +62,11 @@ interface RepositoryStateDeps {
 }
 
 /** Whether somebody still works on a branch that is not merged. */
-export function isActive({ name, at, upstream, gone }: Ref, now: number): boolean {
+export function isActive({ name, at, upstream, gone }: RefRow, now: number): boolean {
   const days = at ? (now - at) / DAY_MS : Number.POSITIVE_INFINITY
-  return !isAgentBranch(name) && (days <= RECENT_DAYS || (upstream !== '' && !gone && days <= ACTIVE_DAYS))
+  return (
+    !isAgentBranch(name) && (days <= GIT_RECENT_DAYS || (upstream !== '' && !gone && days <= GIT_ACTIVE_DAYS))
+  )
 }
 
 /** Reads which branches, commits and uncommitted changes a repository has. */
@@ -72,7 +74,7 @@ export function createRepositoryState(deps: RepositoryStateDeps) {
   const { os, reads, findRoot, latestCommit, userData, now = Date.now } = deps
 
   /** The names of the branches that are part of the base branch. */
-  async function mergedNames(root: string, local: readonly Ref[]): Promise<Set<string>> {
+  async function mergedNames(root: string, local: readonly RefRow[]): Promise<Set<string>> {
     const base = ['main', 'master'].find((name) => local.some((ref) => ref.name === name))
     if (!base) return new Set()
     const bases = [base, `origin/${base}`]
@@ -84,7 +86,7 @@ export function createRepositoryState(deps: RepositoryStateDeps) {
   return async (
     given: GitReadRequest,
     openFolders: readonly string[],
-  ): Promise<RepositoryState | RootFailure> => {
+  ): Promise<GitRepoState | RootFailure> => {
     const { project, ref, remote, latest } = asObject(given) ?? {}
     if (askedName(project).length > NAME_MAX || (ref && !isSafeRefName(ref)))
       return { ok: false, reason: 'bad-request', line: 'I could not read that branch name.' }
@@ -113,7 +115,7 @@ export function createRepositoryState(deps: RepositoryStateDeps) {
       latest ? latestCommit(root) : null,
     ])
     const time = now()
-    const branchOf = (each: Ref): Branch => {
+    const branchOf = (each: RefRow): BranchRow => {
       const isMerged = !each.current && merged.has(each.name)
       return {
         ...each,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { isAgentBranch, isSafeRefName } from './branch-names.ts'
 import { agoPhrase, latestCommitAnswer } from './latest-commit-lines.ts'
-import { rankNamedProjects } from './named-projects.ts'
+import { rankNamedCandidates } from './named-projects.ts'
 
 it.each([
   ['feature/login-2', true],
@@ -82,7 +82,7 @@ it('ranks a project by its folder, then by its package or repository, then by th
     { projectPath: '/p/d', projectName: 'pears' },
     { projectPath: '/p/e', projectName: 'the goods app' },
   ]
-  expect(rankNamedProjects('goods', projects).map(({ projectPath }) => projectPath)).toEqual([
+  expect(rankNamedCandidates('goods', projects).map(({ projectPath }) => projectPath)).toEqual([
     '/p/c',
     '/p/b',
     '/p/e',

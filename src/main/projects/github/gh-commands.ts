@@ -2,25 +2,24 @@
 const REPOSITORY = /^[a-z\d][a-z\d-]{0,38}\/(?!\.{1,2}$)[\w.-]{1,100}$/i
 const LOGIN = /^(?:@me|[a-z\d][a-z\d-]{0,38}(?:\[bot\])?)$/i
 const PR_NUMBER_MAX = 9_999_999
-export const LIST_MAX = 20
+export const PR_LIST_LIMIT = 20
 export const LIST_STATES = ['open', 'closed', 'merged', 'all'] as const
 export type ListState = (typeof LIST_STATES)[number]
 
-export const isRepository = (name: unknown): name is string =>
-  typeof name === 'string' && REPOSITORY.test(name)
-export const isLogin = (name: unknown): name is string => typeof name === 'string' && LOGIN.test(name)
-export const isPullRequestNumber = (number: unknown): number is number =>
+export const isSafeRepo = (name: unknown): name is string => typeof name === 'string' && REPOSITORY.test(name)
+export const isSafeLogin = (name: unknown): name is string => typeof name === 'string' && LOGIN.test(name)
+export const isSafePrNumber = (number: unknown): number is number =>
   Number.isSafeInteger(number) && (number as number) > 0 && (number as number) <= PR_NUMBER_MAX
 
-const SUMMARY_FIELDS =
+const PR_LIST_FIELDS =
   'number,title,url,author,isDraft,headRefName,updatedAt,reviewDecision,mergeable,isCrossRepository,statusCheckRollup'
-const VIEW_FIELDS = `${SUMMARY_FIELDS},state,mergeStateStatus,baseRefName,additions,deletions,changedFiles,reviews,comments`
+const VIEW_FIELDS = `${PR_LIST_FIELDS},state,mergeStateStatus,baseRefName,additions,deletions,changedFiles,reviews,comments`
 
 /**
  * All reads that Jarn makes with GitHub's command-line tool. None changes anything. What a user or a model named must
  * have passed the checks above.
  */
-export const GH = {
+export const ghArgs = {
   viewer: () => ['api', 'user', '--jq', '.login'],
   prList: (repo: string, state: ListState, author = '') => [
     ...[
@@ -31,9 +30,9 @@ export const GH = {
       '--state',
       state,
       '--limit',
-      String(LIST_MAX),
+      String(PR_LIST_LIMIT),
       '--json',
-      SUMMARY_FIELDS,
+      PR_LIST_FIELDS,
     ],
     ...(author ? ['--author', author] : []),
   ],

@@ -1,6 +1,6 @@
 import type { GhReadAsk, PullRequestAnswer } from '../../../shared/ipc/project-git.ts'
 import { countOf, listWords } from '../../../shared/util/words.ts'
-import type { RootAnswer } from '../git/repository-root.ts'
+import type { GitRootResult } from '../git/repository-root.ts'
 import type { PrSummary } from './pull-request.ts'
 import type { createPullRequestReads, PrStatus } from './pull-request-reads.ts'
 
@@ -75,7 +75,7 @@ function statusAnswer({ ready }: GhReadAsk, { pr, sharedFailures }: PrStatus): P
 
 interface AnswerDeps {
   reads: ReturnType<typeof createPullRequestReads>
-  findRoot(project: string, openFolders: readonly string[]): Promise<RootAnswer>
+  findRoot(project: string, openFolders: readonly string[]): Promise<GitRootResult>
   openFolders(): Promise<readonly string[]>
 }
 

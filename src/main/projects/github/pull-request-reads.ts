@@ -2,7 +2,7 @@ import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { githubSlug } from '../../world/readers/projects/git-info.ts'
 import { failedWorkflows, parseCheckRows, sharedFailuresOf } from './checks.ts'
-import { GH, isRepository, LIST_MAX, type ListState } from './gh-commands.ts'
+import { ghArgs, isSafeRepo, type ListState, PR_LIST_LIMIT } from './gh-commands.ts'
 import { type PrSummary, type PrView, parsePrList, parsePrView } from './pull-request.ts'
 import type { GhFailure, GhRun } from './run-gh.ts'
 
@@ -10,9 +10,9 @@ const READ_MS = 8000
 const SHORT_MS = 6000
 const DIFF_MS = 10_000
 const FORK_MS = 5000
-const FORK_TTL_MS = 60 * 60_000
+const FORK_CACHE_MS = 60 * 60_000
 const FILES_MAX = 200
-const DIFF_MAX = 60_000
+const MAX_DIFF_CHARS = 60_000
 
 export type PrAnswer<Found> =
   ({ ok: true; repo: string } & Found) | { ok: false; reason: string; line: string }
@@ -66,13 +66,13 @@ export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }:
   async function parentOf(repo: string): Promise<string> {
     const key = repo.toLowerCase()
     const known = parents.get(key)
-    if (known && now() - known.at < FORK_TTL_MS) return known.parent
-    const { out, failure } = await runGh(GH.parent(repo), FORK_MS)
+    if (known && now() - known.at < FORK_CACHE_MS) return known.parent
+    const { out, failure } = await runGh(ghArgs.parent(repo), FORK_MS)
     if (failure) return ''
     const { isFork, parent: of } = asObject(parseJson(out)) ?? {}
     const { name, owner } = asObject(of) ?? {}
     const slug = `${trimmedText(asObject(owner)?.login)}/${trimmedText(name)}`
-    const parent = isFork === true && isRepository(slug) ? slug : ''
+    const parent = isFork === true && isSafeRepo(slug) ? slug : ''
     parents.set(key, { at: now(), parent })
     return parent
   }
@@ -94,18 +94,18 @@ export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }:
       state: ListState = 'open',
       author?: string,
     ): Promise<PrAnswer<{ prs: PrSummary[]; isCut: boolean }>> {
-      const { out, failure } = await runGh(GH.prList(repo, state, author), READ_MS)
+      const { out, failure } = await runGh(ghArgs.prList(repo, state, author), READ_MS)
       if (failure) return refusal(failure, repo)
       const prs = parsePrList(out)
-      return prs ? { ok: true, repo, prs, isCut: prs.length >= LIST_MAX } : unreadable(repo)
+      return prs ? { ok: true, repo, prs, isCut: prs.length >= PR_LIST_LIMIT } : unreadable(repo)
     },
 
     async status(repo: string, number: number): Promise<PrAnswer<PrStatus>> {
       const [view, files, runs, viewer] = await Promise.all([
-        runGh(GH.prView(repo, number), READ_MS),
-        runGh(GH.prFiles(repo, number), READ_MS),
-        runGh(GH.runs(repo), READ_MS),
-        runGh(GH.viewer(), SHORT_MS),
+        runGh(ghArgs.prView(repo, number), READ_MS),
+        runGh(ghArgs.prFiles(repo, number), READ_MS),
+        runGh(ghArgs.runs(repo), READ_MS),
+        runGh(ghArgs.viewer(), SHORT_MS),
       ])
       if (view.failure) return refusal(view.failure, repo, number)
       const seen = parsePrView(view.out)
@@ -113,7 +113,7 @@ export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }:
       const checks =
         seen.checks.length > 0
           ? seen.checks
-          : parseCheckRows((await runGh(GH.prChecks(repo, number), SHORT_MS)).out)
+          : parseCheckRows((await runGh(ghArgs.prChecks(repo, number), SHORT_MS)).out)
       return {
         ok: true,
         repo,
@@ -130,12 +130,12 @@ export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }:
     /** What reviewers said, and the patch; empty when that can't be read. */
     async review(repo: string, number: number): Promise<PrAnswer<{ pr: PrView; diff: string }>> {
       const [view, diff] = await Promise.all([
-        runGh(GH.prView(repo, number), READ_MS),
-        runGh(GH.prDiff(repo, number), DIFF_MS),
+        runGh(ghArgs.prView(repo, number), READ_MS),
+        runGh(ghArgs.prDiff(repo, number), DIFF_MS),
       ])
       if (view.failure) return refusal(view.failure, repo, number)
       const pr = parsePrView(view.out)
-      return pr ? { ok: true, repo, pr, diff: diff.out.slice(0, DIFF_MAX) } : unreadable(repo)
+      return pr ? { ok: true, repo, pr, diff: diff.out.slice(0, MAX_DIFF_CHARS) } : unreadable(repo)
     },
   }
 }

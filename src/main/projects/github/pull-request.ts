@@ -2,7 +2,7 @@ import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, parseJson } from '../../../shared/util/json.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
 import { type PrCheck, parseChecks, timeIn } from './checks.ts'
-import { isPullRequestNumber } from './gh-commands.ts'
+import { isSafePrNumber } from './gh-commands.ts'
 import { type PrReview, parseReviews } from './reviews.ts'
 
 export interface PrSummary {
@@ -33,7 +33,7 @@ export interface PrView extends PrSummary {
 
 function summaryOf(row: JsonObject): PrSummary | null {
   const { number, title, author, isDraft, headRefName, updatedAt, reviewDecision, mergeable } = row
-  if (!isPullRequestNumber(number)) return null
+  if (!isSafePrNumber(number)) return null
   return {
     number,
     title: trimmedText(title, 200),

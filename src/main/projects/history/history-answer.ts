@@ -8,9 +8,9 @@ import type { GhRun } from '../github/run-gh.ts'
 import { type HistoryTask, localAudit } from './audits.ts'
 import { localGitHistory, readWorkOverview } from './commits.ts'
 import type { Identified } from './identify-project.ts'
-import { PULL_REQUESTS_QUERY, summarizePullRequests } from './pull-requests.ts'
+import { PULL_REQUEST_QUERY, summarizePullRequests } from './pull-requests.ts'
 import { type Answer, githubUrl, type HistoryProject } from './result.ts'
-import { REVIEW_BOT_QUERY, summarizeGreptile } from './review-bot.ts'
+import { GREPTILE_QUERY, summarizeGreptile } from './review-bot.ts'
 
 const ASK_MAX = 1000
 const GH_TIMEOUT_MS = 8000
@@ -55,7 +55,7 @@ export function createMemoryEvidence(deps: HistoryDeps) {
         limitations: ['GitHub was not queried.'],
       }
     const [owner, repositoryName] = repo.split('/')
-    const query = kind === 'pull-request' ? PULL_REQUESTS_QUERY : REVIEW_BOT_QUERY
+    const query = kind === 'pull-request' ? PULL_REQUEST_QUERY : GREPTILE_QUERY
     const fields = { query, owner, name: repositoryName }
     const args = Object.entries(fields).flatMap(([field, value]) => ['-f', `${field}=${value}`])
     const startedAt = now()

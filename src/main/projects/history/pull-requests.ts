@@ -8,7 +8,7 @@ const LISTED_MAX = 3
 const SHOWN_MAX = 5
 const FIELDS = 'number title createdAt updatedAt mergedAt'
 
-export const PULL_REQUESTS_QUERY = `query($owner: String!, $name: String!) {
+export const PULL_REQUEST_QUERY = `query($owner: String!, $name: String!) {
   repository(owner: $owner, name: $name) {
     pullRequests(first: 1, orderBy: {field: CREATED_AT, direction: DESC}) { nodes { ${FIELDS} } }
     recentMerged: pullRequests(first: 100, states: MERGED, orderBy: {field: UPDATED_AT, direction: DESC}) {

@@ -12,7 +12,7 @@ const LIMITATIONS = [
   'Review activity does not establish current GitHub App installation, configuration, or organization-wide use.',
 ]
 
-export const REVIEW_BOT_QUERY = `query($owner: String!, $name: String!) {
+export const GREPTILE_QUERY = `query($owner: String!, $name: String!) {
   repository(owner: $owner, name: $name) {
     pullRequests(first: 10, orderBy: {field: UPDATED_AT, direction: DESC}) {
       nodes {

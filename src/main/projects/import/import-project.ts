@@ -6,10 +6,10 @@ import { connectionEnvironment } from '../../desktop/toolchain/git/fetch-origin.
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { LIST_SETTINGS, riskySetting } from '../../desktop/toolchain/git/settings.ts'
 import type { Doctor } from '../doctor/doctor.ts'
-import { originToolOf } from '../doctor/project-kind.ts'
+import { detectOriginTool } from '../doctor/project-kind.ts'
 import { isRepositoryRoot } from '../doctor/repairs/save.ts'
 import type { OriginTool } from '../doctor/report.ts'
-import { ignoreSecretFiles } from '../doctor/secret-files.ts'
+import { ensureSecretsIgnored } from '../doctor/secret-files.ts'
 import type { GuardedFolders } from '../git/repository-root.ts'
 import { type GitHubSource, githubSource } from './github-source.ts'
 import { unzip } from './unzip.ts'
@@ -22,7 +22,7 @@ const NAME_CHARS = 100
 const MONITOR_PROGRAM =
   /(?:^|\0)(?:local|worktree)\0core\.fsmonitor\n(?!(?:true|false|yes|no|on|off|0|1)?\0)/i
 
-export interface ImportRequest {
+export interface ProjectImportRequest {
   /** The path of a folder or a zip file, or a GitHub repository's address. */
   source: string
   /** The folder for the new project's folder. */
@@ -34,7 +34,7 @@ export interface ImportRequest {
   checkpoint?: boolean
 }
 
-export interface ImportResult {
+export interface ProjectImportResult {
   ok: boolean
   /** For the user. */
   message: string
@@ -63,7 +63,7 @@ interface ImportDeps {
   isBlockedPath(path: string): boolean
 }
 
-const refused = (error: string, message: string, path = ''): ImportResult => ({
+const refused = (error: string, message: string, path = ''): ProjectImportResult => ({
   ok: false,
   message,
   path,
@@ -165,7 +165,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     }
   }
 
-  async function importFiles(request: ImportRequest): Promise<ImportResult> {
+  async function importFiles(request: ProjectImportRequest): Promise<ProjectImportResult> {
     const { source, into, name, initGit = true, checkpoint = true } = request
     const stats = await stat(source).catch(() => null)
     if (!stats) return refused('missing-source', 'I could not find that folder or zip to import.')
@@ -186,17 +186,17 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
     }
 
     const reason = await distrusted(destination)
-    const originTool = await originToolOf(destination)
+    const originTool = await detectOriginTool(destination)
     let gitInitialized = false
     let checkpointed = false
     let leftOut: string | undefined
     if (!reason) {
-      const isOwn = await isRepositoryRoot(await doctor.diagnose(destination))
-      gitInitialized = initGit && !isOwn && (await doctor.repair('init', destination)).ok
+      const isOwn = await isRepositoryRoot(await doctor.diagnoseRepo(destination))
+      gitInitialized = initGit && !isOwn && (await doctor.runGitRepair('init', destination)).ok
       // A project that lies inside another repository must not commit that one.
       if (checkpoint && (isOwn || gitInitialized)) {
         const message = `Imported ${folderName} into Jarn`
-        const saved = await doctor.repair('checkpoint', destination, { message })
+        const saved = await doctor.runGitRepair('checkpoint', destination, { message })
         checkpointed = saved.ok
         leftOut = saved.leftOut
       }
@@ -225,8 +225,8 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
 
   async function cloneFromGitHub(
     { slug, name: repository, address }: GitHubSource,
-    { into, name, checkpoint = true }: ImportRequest,
-  ): Promise<ImportResult> {
+    { into, name, checkpoint = true }: ProjectImportRequest,
+  ): Promise<ProjectImportResult> {
     const base = safeName(name || repository)
     const place = `your ${path.basename(into)} folder`
     let destination = ''
@@ -234,7 +234,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
       const candidate = path.join(into, copy === 1 ? base : `${base}-${copy}`)
       if (await isFree(candidate)) destination = candidate
       else {
-        const report = await doctor.diagnose(candidate)
+        const report = await doctor.diagnoseRepo(candidate)
         const origin = report.remotes.find((remote) => remote.name === 'origin')?.url ?? ''
         if (githubSource(origin)?.slug.toLowerCase() !== slug.toLowerCase()) continue
         return {
@@ -269,15 +269,19 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
       )
     }
 
-    const added = await ignoreSecretFiles(destination).catch(() => false)
-    const { trackedSecrets } = await doctor.diagnose(destination)
-    const untracked = trackedSecrets.length > 0 && (await doctor.repair('untrack-secrets', destination)).ok
+    const added = await ensureSecretsIgnored(destination).catch(() => false)
+    const { trackedSecrets } = await doctor.diagnoseRepo(destination)
+    const untracked =
+      trackedSecrets.length > 0 && (await doctor.runGitRepair('untrack-secrets', destination)).ok
     const saved =
       checkpoint &&
       (added || untracked) &&
-      (await doctor.repair('checkpoint', destination, { message: 'Keep secret files like .env out of git' }))
-        .ok
-    const { originTool } = await doctor.diagnose(destination)
+      (
+        await doctor.runGitRepair('checkpoint', destination, {
+          message: 'Keep secret files like .env out of git',
+        })
+      ).ok
+    const { originTool } = await doctor.diagnoseRepo(destination)
     const hasKeys = (await stat(path.join(destination, '.env')).catch(() => null)) !== null
     const [secret = ''] = trackedSecrets
     const secretLine = untracked
@@ -301,7 +305,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
   }
 
   /** Copies a folder, unpacks a zip file or clones a repository. Never overwrites anything, and never rejects. */
-  return async (request: ImportRequest): Promise<ImportResult> => {
+  return async (request: ProjectImportRequest): Promise<ProjectImportResult> => {
     const github = githubSource(request.source)
     const paths = github ? [request.into] : [request.source, request.into]
     const closed = paths.find((each) => !path.isAbsolute(each) || isBlockedPath(each))

@@ -3,7 +3,7 @@ import { access, readdir, readFile, realpath, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
-import { type FoundProject, nameScore, plainName } from '../git/named-projects.ts'
+import { type FoundProject, matchScore, plainName } from '../git/named-projects.ts'
 import type { FolderAccess } from './folder-access.ts'
 import { isLibraryPath, protectedFolderOf } from './guarded-folders.ts'
 
@@ -25,7 +25,7 @@ const GOOD_SCORE = 60
 const AT_ONCE = 16
 const FRAMEWORKS = ['expo', 'react-native', 'electron', 'next', 'vite']
 const MARKERS = ['.git', 'Cargo.toml', 'pyproject.toml', 'go.mod', 'pubspec.yaml']
-export const SKIPPED_FOLDERS = new Set([
+export const SKIP_DIRS = new Set([
   ...['node_modules', 'bower_components', 'vendor', 'Pods', 'dist', 'build', 'out', 'target', 'coverage'],
   ...['__pycache__', 'venv', 'env', 'site-packages', 'DerivedData', 'Library', 'AppData', 'Applications'],
 ])
@@ -136,8 +136,8 @@ class ProjectSearch {
     const frameworks = frameworksOf(manifest)
     const config = await this.#smallFile(path.join(folder, '.git', 'config')).catch(() => '')
     const remoteName =
-      remoteRepoNames(config).find((name) => nameScore(this.#query, [name]) >= GOOD_SCORE) ?? ''
-    const score = nameScore(this.#query, [projectName, packageName, remoteName].filter(Boolean))
+      remoteRepoNames(config).find((name) => matchScore(this.#query, [name]) >= GOOD_SCORE) ?? ''
+    const score = matchScore(this.#query, [projectName, packageName, remoteName].filter(Boolean))
     if (score === 0 || (/expo/i.test(this.#query) && !frameworks.includes('expo'))) return
     if (score < 100 && !packageName && !remoteName && !(await this.#hasMarker(folder))) return
     const projectPath = await this.#step(() => realpath(folder)).catch(() => '')
@@ -173,7 +173,7 @@ class ProjectSearch {
     const { path } = this.#deps.os
     const queue = roots.map((folder) => ({ folder, depth: 0 }))
     const others: string[] = []
-    const isNamed = (folder: string) => nameScore(this.#query, [path.basename(folder)]) > 0
+    const isNamed = (folder: string) => matchScore(this.#query, [path.basename(folder)]) > 0
     const meet = async (folder: string) => {
       if (isNamed(folder)) await this.consider(folder).catch(() => {})
       else others.push(folder)
@@ -188,7 +188,7 @@ class ProjectSearch {
       const rows = await this.#step(() => readdir(folder, { withFileTypes: true })).catch((): Dirent[] => [])
       for (const row of rows) {
         if (++entries > ENTRIES_MAX) break
-        if (!row.isDirectory() || row.name.startsWith('.') || SKIPPED_FOLDERS.has(row.name)) continue
+        if (!row.isDirectory() || row.name.startsWith('.') || SKIP_DIRS.has(row.name)) continue
         const inner = path.join(folder, row.name)
         await meet(inner)
         if (queue.length < FOLDERS_MAX) queue.push({ folder: inner, depth: depth + 1 })

@@ -1,4 +1,4 @@
-const KEY_FILES_MAX = 12
+const KEY_FILE_MAX = 12
 
 const SCRIPT = '(?:tsx?|jsx?)'
 /** In the order of their importance, with how many of each are taken. */
@@ -21,5 +21,5 @@ export function pickKeyFiles(paths: readonly string[]): string[] {
     const found = paths.filter((path) => pattern.test(path) && !picked.has(path)).slice(0, count)
     for (const path of found) picked.add(path)
   }
-  return [...picked].slice(0, KEY_FILES_MAX)
+  return [...picked].slice(0, KEY_FILE_MAX)
 }

@@ -11,8 +11,8 @@ import { type PathRules, projectRootOf } from '../signals/project-folder.ts'
 
 const PATHS_MAX = 8
 const PATH_CHARS = 2048
-const FILE_MAX_BYTES = 100_000
-const TOTAL_MAX_BYTES = 250_000
+const MAX_FILE_BYTES = 100_000
+const MAX_TOTAL_BYTES = 250_000
 const TEXT_MAX_CHARS = 110_000
 
 interface SourcesDeps {
@@ -85,9 +85,9 @@ export function createReadSources({ os, isBlockedPath, guarded }: SourcesDeps) {
     const { root, file } = await resolve(named, scope)
     const status = await lstat(file)
     if (!status.isFile()) throw new Error('The named path is not a regular text file.')
-    if (status.size > FILE_MAX_BYTES || bytesBefore + status.size > TOTAL_MAX_BYTES)
+    if (status.size > MAX_FILE_BYTES || bytesBefore + status.size > MAX_TOTAL_BYTES)
       throw new Error('These files exceed the read limit. Request fewer files or a smaller source file.')
-    const bytes = await readInside(root, file, FILE_MAX_BYTES)
+    const bytes = await readInside(root, file, MAX_FILE_BYTES)
     if (!bytes) throw new Error('This file could not be read.')
     if (bytes.includes(0)) throw new Error('The named file contains binary data.')
     const lines = new TextDecoder('utf-8', { fatal: true }).decode(bytes).split('\n')

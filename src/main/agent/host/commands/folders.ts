@@ -6,7 +6,7 @@ import {
   riskySetting,
 } from '../../../desktop/toolchain/git/settings.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
-import type { GuardedFolders, RootAnswer } from '../../../projects/git/repository-root.ts'
+import type { GitRootResult, GuardedFolders } from '../../../projects/git/repository-root.ts'
 import { statOf } from '../../tools/files/disk.ts'
 import { createPathAccess } from '../../tools/files/paths/access.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'
@@ -27,7 +27,7 @@ export interface FoldersDeps {
   openFolders(): Promise<string[]>
   guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
   /** Finds the repository of a project by its name. */
-  findRoot(project: string, openFolders: readonly string[]): Promise<RootAnswer>
+  findRoot(project: string, openFolders: readonly string[]): Promise<GitRootResult>
   /** Finds the folder of the one project that has this name, which need not be a repository. */
   findFolder(name: string): Promise<string | null>
 }

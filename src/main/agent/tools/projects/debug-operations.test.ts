@@ -18,14 +18,17 @@ it.each<[DebugEvidence, string]>([
   [{ deploy: { provider: 'github-actions', state: 'error' } }, 'A recent run of GitHub Actions failed.'],
   [{}, 'Nothing is known that explains it.'],
 ])('says what was found: %j', async (evidence, said) => {
-  const debugging = { explain: async () => evidence } as unknown as Debugging
+  const importFixes = { inPlaceFixStatus: () => ({ state: 'intact', changes: [{ detail: 'added a.ts' }] }) }
+  const debugging = { explain: async () => evidence, importFixes } as unknown as Debugging
   const readLocalSources = async () => ({ files: [], errors: [] })
   const { debug } = debugOperations(
     { debugging, readLocalSources, hostedSubject: () => null },
     homeOf('/home/ada'),
   )
   const step = { folder: '/home/ada/shop', step: loopStep('projects', {}) } as ProjectStep
-  expect((await debug!.run(step)).out).toContain(said)
+  const { out } = await debug!.run(step)
+  expect(out).toContain(said)
+  expect(out).toContain('An earlier fix_import still stands: added a.ts.')
 })
 
 it('explains a site whose project has no folder here', async () => {

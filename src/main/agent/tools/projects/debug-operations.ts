@@ -98,6 +98,13 @@ export function debugOperations(
     return lines.slice(Math.max(0, line - 1 - LINES_AROUND), line + LINES_AROUND).join('\n')
   }
 
+  /** Placeholders of an earlier repair can be the reason for a page that shows nothing. */
+  function standingFix(folder: string): string {
+    const fix = importFixes.inPlaceFixStatus(folder)
+    if (fix?.state !== 'intact') return ''
+    return `An earlier fix_import still stands: ${fix.changes.map(({ detail }) => detail).join('; ')}.`
+  }
+
   return {
     debug: {
       async run(step) {
@@ -107,9 +114,10 @@ export function debugOperations(
         const error = build && 'firstError' in build ? build.firstError : undefined
         const source = error && (await sourceAt(folder, error))
         const repair =
-          error?.kind === 'missing-file' && '\nThe action fix_import can repair this, and undo it later.'
+          error?.kind === 'missing-file' && 'The action fix_import can repair this, and undo it later.'
         const lines = [...sentencesOf(evidence), ...(source ? [`The source there:\n${source}`] : [])]
-        return { ok: true, out: found(lines) + (repair || '') }
+        const out = [found(lines), repair, standingFix(folder)].filter(Boolean)
+        return { ok: true, out: out.join('\n') }
       },
       async runHosted(context, asked) {
         const subject = hostedSubject(asked)
@@ -121,7 +129,7 @@ export function debugOperations(
       question: ({ folder }) =>
         `Repair the imports of missing files in ${home.tilde(folder)}? I may add files or remove unused imports, and you can undo it.`,
       async run({ folder }) {
-        const fix = await importFixes.fix(folder)
+        const fix = await importFixes.applyInPlaceFix(folder)
         if (!fix.ok) return { ok: false, error: fix.reason, out: fix.note }
         const done = fix.changes.map(({ detail }) => detail).join('; ')
         return {
@@ -133,7 +141,7 @@ export function debugOperations(
     undo_fix: {
       question: ({ folder }) => `Undo the repair of the imports in ${home.tilde(folder)}?`,
       async run({ folder, step }) {
-        const undone = importFixes.undo(folder, textOr(step.input.fix, ''))
+        const undone = importFixes.undoInPlaceFix(folder, textOr(step.input.fix, ''))
         return undone.ok
           ? { ok: true, out: `Restored: ${undone.restored.join(', ')}` }
           : { ok: false, error: 'not_undone', out: undone.note }

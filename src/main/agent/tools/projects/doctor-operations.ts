@@ -88,7 +88,7 @@ export function doctorOperations(
   return {
     diagnose: {
       async run({ folder }) {
-        const { problems, branch, packageManager, root } = await doctor.diagnose(folder)
+        const { problems, branch, packageManager, root } = await doctor.diagnoseRepo(folder)
         const made = packageManager && ` It uses ${packageManager}.`
         const lines = problems.map(({ code, message }) => `${code}: ${message}`)
         return {
@@ -124,7 +124,7 @@ export function doctorOperations(
         const repair = repairOf(step)
         if (!repair) return ''
         const options = optionsOf(step)
-        const report = await doctor.diagnose(step.folder)
+        const report = await doctor.diagnoseRepo(step.folder)
         const pushedTo =
           repair === 'push' && report.isRepo
             ? await doctor.pushAddresses(report.root, remoteOf(report, options.remote))
@@ -135,7 +135,7 @@ export function doctorOperations(
         const repair = repairOf(step)
         if (!repair)
           return { ok: false, error: 'bad_input', out: `input.repair must be one of ${REPAIRS.join(', ')}` }
-        const { ok, message, error, backup } = await doctor.repair(repair, step.folder, optionsOf(step))
+        const { ok, message, error, backup } = await doctor.runGitRepair(repair, step.folder, optionsOf(step))
         const out = [message, error && `Git said: ${error}`, backup && `Safety point: ${backup.sha}`]
         return { ok, ...(!ok && { error: 'repair_failed' }), out: out.filter(Boolean).join('\n') }
       },

@@ -4,7 +4,7 @@ import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { commitLines } from '../../../projects/git/commit-lines.ts'
 import { latestCommitAnswer } from '../../../projects/git/latest-commit-lines.ts'
 import { changedFilesLine } from '../../../projects/git/repository-answer.ts'
-import type { Branch, RepositoryState } from '../../../projects/git/repository-state.ts'
+import type { BranchRow, GitRepoState } from '../../../projects/git/repository-state.ts'
 import type { Projects } from '../../../projects/install.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import type { ProjectOperations } from './operation.ts'
@@ -17,7 +17,7 @@ function listed(names: readonly string[]): string {
   return names.slice(0, LISTED_MAX).join(', ') + (more > 0 ? ` and ${more} more` : '')
 }
 
-function changesLine({ changes, statusSkipped }: RepositoryState): string {
+function changesLine({ changes, statusSkipped }: GitRepoState): string {
   if (statusSkipped) return 'The uncommitted changes are unknown: reading them would start a program.'
   const paths = changes.map(({ path }) => path)
   return paths.length > 0
@@ -25,7 +25,7 @@ function changesLine({ changes, statusSkipped }: RepositoryState): string {
     : 'Nothing is uncommitted.'
 }
 
-function branchLine({ name, active, merged, agent, ahead, behind, gone }: Branch): string {
+function branchLine({ name, active, merged, agent, ahead, behind, gone }: BranchRow): string {
   const notes = [
     merged && 'merged',
     active && 'active',
@@ -37,7 +37,7 @@ function branchLine({ name, active, merged, agent, ahead, behind, gone }: Branch
   return notes.length > 0 ? `${name} (${notes.join(', ')})` : name
 }
 
-function describe(state: RepositoryState, githubRepo?: string): string {
+function describe(state: GitRepoState, githubRepo?: string): string {
   const { projectName, root, current, upstream, ahead, behind, branches, commits, worktrees } = state
   const distance = upstream && `, ${ahead} ahead and ${behind} behind ${upstream}`
   const others = worktrees.filter(({ path }) => path !== root).map(({ path }) => path)
@@ -78,7 +78,7 @@ function describeChanges(folder: string, since: string, changes: GitSince, base:
 /** Reads of a project's repository. */
 export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations {
   const read =
-    (latest: boolean, answer: (state: RepositoryState) => string | Promise<string>) =>
+    (latest: boolean, answer: (state: GitRepoState) => string | Promise<string>) =>
     async ({ folder }: { folder: string }): Promise<ToolReceipt> => {
       const state = await git.readState({ latest }, [folder])
       if (state.ok) return { ok: true, out: outsideText('git', await answer(state)) }

@@ -2,12 +2,7 @@ import { isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { PrCheck } from '../../../projects/github/checks.ts'
-import {
-  isLogin,
-  isPullRequestNumber,
-  isRepository,
-  LIST_STATES,
-} from '../../../projects/github/gh-commands.ts'
+import { isSafeLogin, isSafePrNumber, isSafeRepo, LIST_STATES } from '../../../projects/github/gh-commands.ts'
 import type { PrSummary, PrView } from '../../../projects/github/pull-request.ts'
 import type { PrStatus } from '../../../projects/github/pull-request-reads.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
@@ -60,7 +55,7 @@ export function githubOperations({
 }: Pick<ProjectKnowledge, 'pullRequests'>): ProjectOperations {
   async function repositoryOf({ folder, step }: ProjectStep): Promise<string | null> {
     const target = step.target?.trim()
-    return isRepository(target) ? target : pullRequests.repositoryOf(folder)
+    return isSafeRepo(target) ? target : pullRequests.repositoryOf(folder)
   }
 
   const read =
@@ -80,14 +75,15 @@ export function githubOperations({
     pull_requests: {
       run: read(async (repo, { step }) => {
         const { state, author, number } = step.input
-        if (isPullRequestNumber(number)) {
+        if (isSafePrNumber(number)) {
           const status = await pullRequests.status(repo, number)
           return status.ok
             ? { ok: true, out: outsideText('github', describeStatus(status)) }
             : { ok: false, error: status.reason, out: status.line }
         }
         const by = textOr(author, '')
-        if (by && !isLogin(by)) return { ok: false, error: 'bad_input', out: `${by} is no GitHub user name` }
+        if (by && !isSafeLogin(by))
+          return { ok: false, error: 'bad_input', out: `${by} is no GitHub user name` }
         const list = await pullRequests.list(repo, isOneOf(LIST_STATES, state) ? state : 'open', by)
         if (!list.ok) return { ok: false, error: list.reason, out: list.line }
         const { prs, isCut } = list
@@ -100,7 +96,7 @@ export function githubOperations({
     pull_request_review: {
       run: read(async (repo, { step }) => {
         const { number } = step.input
-        if (!isPullRequestNumber(number))
+        if (!isSafePrNumber(number))
           return { ok: false, error: 'bad_input', out: 'input.number must be the number of a pull request' }
         const review = await pullRequests.review(repo, number)
         if (!review.ok) return { ok: false, error: review.reason, out: review.line }

@@ -11,9 +11,9 @@ const SHOWN_FILES = 10
 export function importOperations(
   {
     importProject,
-    findConflicts,
+    scanForConflicts,
     registered,
-  }: Pick<Projects, 'importProject' | 'findConflicts' | 'registered'>,
+  }: Pick<Projects, 'importProject' | 'scanForConflicts' | 'registered'>,
   { folder: home, tilde }: Pick<Home, 'folder' | 'tilde'>,
 ): ProjectOperations {
   const requestOf = ({ step: { target = '', input } }: ProjectStep) => ({
@@ -46,7 +46,7 @@ export function importOperations(
       async run({ situation }) {
         const open = (situation.sessions ?? []).flatMap(({ cwd }) => (cwd ? expandHome(cwd, home) : []))
         const known = registered().map(({ projectPath }) => projectPath)
-        const { repositories, accessLine } = await findConflicts([...new Set([...open, ...known])])
+        const { repositories, accessLine } = await scanForConflicts([...new Set([...open, ...known])])
         const rows = repositories.map(({ root, conflictFiles, since }) => {
           const when = since ? `, since ${new Date(since).toISOString()}` : ''
           const files = conflictFiles.slice(0, SHOWN_FILES).join(', ')

@@ -1,13 +1,13 @@
 import { basename, join } from 'node:path'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isAgentBranch } from '../../../projects/git/branch-names.ts'
-import type { GitReads, Ref } from '../../../projects/git/git-reads.ts'
+import type { GitReads, RefRow } from '../../../projects/git/git-reads.ts'
 import { isActive } from '../../../projects/git/repository-state.ts'
 import { isDir } from '../../../world/readers/files.ts'
 import type { RepoIdentity } from './repo-identity.ts'
 
 export const DAY_MS = 86_400_000
-const ACTIVE_DAYS = 14
+const GIT_ACTIVE_DAYS = 14
 /** Work that was left behind is forgotten after this time. */
 const UNFINISHED_DAYS = 60
 const BRANCHES_MAX = 5
@@ -72,7 +72,7 @@ export async function readProject(
     ({ path, branch }) => path !== root && branch && !isAgentCheckout(path) && !isAgentBranch(branch),
   )
   const elsewhere = otherCheckouts.map(({ branch }) => branch)
-  const isUnfinished = (ref: Ref) =>
+  const isUnfinished = (ref: RefRow) =>
     !ref.current && !isLongLivedBranch(ref.name) && !elsewhere.includes(ref.name) && isActive(ref, now)
   const unfinished = own.filter(isUnfinished).map(({ name }) => name)
   const base = refs.find(({ name }) => name === 'main' || name === 'master')?.name
@@ -97,5 +97,5 @@ export async function readProject(
 export function isActiveProject(project: ProjectSummary, now: number): boolean {
   const days = (now - project.lastCommitAt) / DAY_MS
   const isUnfinished = project.ahead > 0 || project.changedFiles > 0
-  return project.inWorkContext || days <= ACTIVE_DAYS || (isUnfinished && days <= UNFINISHED_DAYS)
+  return project.inWorkContext || days <= GIT_ACTIVE_DAYS || (isUnfinished && days <= UNFINISHED_DAYS)
 }

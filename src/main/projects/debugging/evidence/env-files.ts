@@ -18,7 +18,7 @@ const namesIn = (text: string | null): string[] => [
 ]
 
 /** Compares a project's environment files with the example file that says what they need. */
-export async function collectEnvFiles(folder: string): Promise<EnvEvidence> {
+export async function collectEnv(folder: string): Promise<EnvEvidence> {
   const read = (name: string) => readText(join(folder, name), FILE_BYTES)
   const example = (await read('.env.example')) || (await read('.env.sample'))
   if (!example) return { hasExample: false, missingKeys: [] }

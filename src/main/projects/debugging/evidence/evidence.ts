@@ -3,7 +3,7 @@ import type { SYMPTOMS } from '../../../../shared/loop/plan/tools/projects.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import type { BuildEvidence, Builds } from './build.ts'
 import { collectDeploy, type DeployEvidence } from './deploy.ts'
-import { collectEnvFiles, type EnvEvidence } from './env-files.ts'
+import { collectEnv, type EnvEvidence } from './env-files.ts'
 import type { RunCommand } from './run-command.ts'
 import { collectSite, type SiteDeps, type SiteEvidence } from './site.ts'
 
@@ -65,7 +65,7 @@ export async function collectDebugEvidence(
     site: liveUrl ? () => collectSite(liveUrl, deps) : undefined,
     build: folder ? () => deps.builds.collect(folder) : undefined,
     deploy: () => collectDeploy(subject, deps),
-    env: folder ? () => collectEnvFiles(folder) : undefined,
+    env: folder ? () => collectEnv(folder) : undefined,
     whatChanged: folder ? () => deps.readChanges(folder) : undefined,
   }
   const collected = await Promise.all(

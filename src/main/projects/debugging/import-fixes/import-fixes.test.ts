@@ -31,7 +31,7 @@ function openProject(
     return { ok: accepts(read), command: 'npm run build', out: 'SyntaxError: broken' }
   })
   const store = tempFolder()
-  const fixes = createImportFixes({ store, runBuild, takeSafetyPoint: async () => undefined })
+  const fixes = createImportFixes({ store, runBuild, snapshotBefore: async () => undefined })
   return { root, store, read, fixes, runBuild }
 }
 
@@ -39,7 +39,7 @@ const MAIN = `import { cart, total } from './shop/cart'\nimport old from './old.
 
 it('adds the files that are used, removes the other imports, and undoes it until a file changes', async () => {
   const { root, read, fixes } = openProject({ 'src/main.ts': MAIN })
-  const fix = await fixes.fix(root)
+  const fix = await fixes.applyInPlaceFix(root)
   expect(fix).toEqual({
     ok: true,
     id: expect.stringMatching(/^\d{13}$/),
@@ -56,31 +56,38 @@ it('adds the files that are used, removes the other imports, and undoes it until
   expect(read('src/main.ts')).toBe(`import { cart, total } from './shop/cart'\ncart(total)\n`)
   expect(read('src/shop/cart.ts')).toContain('export function total(..._given: any[]): any {')
 
+  expect(fixes.inPlaceFixStatus(root)).toMatchObject({ state: 'intact', changes: fix.ok && fix.changes })
   writeFileSync(join(root, 'src/main.ts'), 'mine')
-  expect(fixes.undo(root, id)).toMatchObject({ ok: false, note: expect.stringMatching(/changed since/) })
+  expect(fixes.inPlaceFixStatus(root, id)?.state).toBe('changed')
+  expect(fixes.undoInPlaceFix(root, id)).toMatchObject({
+    ok: false,
+    note: expect.stringMatching(/changed since/),
+  })
   expect(read('src/main.ts')).toBe('mine')
   writeFileSync(join(root, 'src/main.ts'), `import { cart, total } from './shop/cart'\ncart(total)\n`)
-  expect(fixes.undo(root, id)).toEqual({ ok: true, restored: ['src/shop/cart.ts', 'src/main.ts'] })
+  expect(fixes.undoInPlaceFix(root, id)).toEqual({ ok: true, restored: ['src/shop/cart.ts', 'src/main.ts'] })
   expect([read('src/main.ts'), readdirSync(join(root, 'src'))]).toEqual([MAIN, ['main.ts']])
-  expect(fixes.undo(root, id).ok).toBe(false)
+  expect(fixes.undoInPlaceFix(root, id).ok).toBe(false)
 })
 
 it('undoes no fix whose record was not completed', async () => {
   const { root, store, fixes } = openProject({ 'main.js': `import './a.css'\n` })
-  const { id } = (await fixes.fix(root)) as { id: string }
+  const { id } = (await fixes.applyInPlaceFix(root)) as { id: string }
   const manifest = join(store, readdirSync(store)[0]!, id, 'manifest.json')
   const { written, ...rest } = JSON.parse(readFileSync(manifest, 'utf8'))
   writeFileSync(manifest, JSON.stringify(rest))
-  expect([Object.keys(written), fixes.undo(root, id).ok]).toEqual([['main.js'], false])
+  expect([Object.keys(written), fixes.undoInPlaceFix(root, id).ok]).toEqual([['main.js'], false])
 })
 
 it('tries placeholders when the build needs the import, and else puts everything back', async () => {
   const source = `import old from './old'\n`
   const needsImport = openProject({ 'main.js': source }, (read) => read('main.js') === source)
-  expect(await needsImport.fixes.fix(needsImport.root)).toMatchObject({ changes: [{ file: 'old.js' }] })
+  expect(await needsImport.fixes.applyInPlaceFix(needsImport.root)).toMatchObject({
+    changes: [{ file: 'old.js' }],
+  })
 
   const broken = openProject({ 'main.js': source }, () => false)
-  expect(await broken.fixes.fix(broken.root)).toMatchObject({ reason: 'verify-failed' })
+  expect(await broken.fixes.applyInPlaceFix(broken.root)).toMatchObject({ reason: 'verify-failed' })
   expect([broken.read('main.js'), readdirSync(broken.root)]).toEqual([source, ['main.js']])
 })
 
@@ -97,7 +104,10 @@ it('keeps what the user writes while the build checks a fix', async () => {
     const { out } = await build()
     return { ok: false, command: '', out: `${out}\nCould not resolve "./b" from "main.js"` }
   })
-  expect(await fixes.fix(root)).toMatchObject({ ok: false, note: expect.stringContaining('changed a.js') })
+  expect(await fixes.applyInPlaceFix(root)).toMatchObject({
+    ok: false,
+    note: expect.stringContaining('changed a.js'),
+  })
   expect([read('a.js'), read('main.js')]).toEqual(['mine', `import a from './a'\nimport b from './b'\na()\n`])
 })
 
@@ -105,7 +115,7 @@ it('changes no file whose text is not UTF-8', async () => {
   const { root, fixes } = openProject({ 'main.js': '' })
   const source = Buffer.from(`import old from './old'\n// caf\xe9\n`, 'latin1')
   writeFileSync(join(root, 'main.js'), source)
-  expect(await fixes.fix(root)).toMatchObject({ reason: 'no-plan' })
+  expect(await fixes.applyInPlaceFix(root)).toMatchObject({ reason: 'no-plan' })
   expect(readFileSync(join(root, 'main.js'))).toEqual(source)
 })
 
@@ -115,7 +125,7 @@ it.each([
   ['no-plan', { 'main.js': `import a from '../outside/a'\na()\n` }],
 ])('refuses with "%s" and writes nothing', async (reason, files) => {
   const { root, read, fixes } = openProject(files)
-  expect(await fixes.fix(root)).toMatchObject({ ok: false, reason })
+  expect(await fixes.applyInPlaceFix(root)).toMatchObject({ ok: false, reason })
   expect(read('main.js')).toBe(files['main.js'])
 })
 
@@ -123,7 +133,7 @@ it('writes nothing through a link that leads out of the project', async () => {
   const { root, fixes } = openProject({ 'main.js': `import a from './linked/a'\na()\n` })
   const outside = tempFolder()
   symlinkSync(outside, join(root, 'linked'))
-  expect(await fixes.fix(root)).toMatchObject({ reason: 'no-plan' })
+  expect(await fixes.applyInPlaceFix(root)).toMatchObject({ reason: 'no-plan' })
   expect(readdirSync(outside)).toEqual([])
 })
 

@@ -46,7 +46,7 @@ interface ImportFixesDeps {
   store: string
   runBuild(folder: string): Promise<BuildRun | null>
   /** Saves the whole working tree in git. Resolves to the ref, if the project is a repository. */
-  takeSafetyPoint(root: string): Promise<string | undefined>
+  snapshotBefore(root: string): Promise<string | undefined>
 }
 
 const textAt = (path: string): string | undefined => attempt(() => readFileSync(path, 'utf8'))
@@ -58,7 +58,7 @@ const refuse = (reason: Extract<FixResult, { ok: false }>['reason'], note: strin
 })
 
 /** Repairs imports of missing files, so that a build passes again, and undoes such a repair. */
-export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFixesDeps) {
+export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFixesDeps) {
   /**
    * Adds what it touches to `begun` and `made`, also when it throws: for a path that could lead out of the project, and
    * for a file that the user has changed since the fix was planned.
@@ -110,7 +110,7 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     const files = [...new Set(tried.flat().map(({ file }) => file))]
     let snapshot: Snapshot
     try {
-      const gitRef = await takeSafetyPoint(root).catch(() => undefined)
+      const gitRef = await snapshotBefore(root).catch(() => undefined)
       snapshot = takeSnapshot(store, root, files, gitRef)
     } catch (error) {
       return refuse('snapshot-failed', `The files could not be backed up first: ${messageOf(error)}`)
@@ -154,7 +154,7 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
     )
   }
 
-  async function fix(folder: string): Promise<FixResult> {
+  async function applyInPlaceFix(folder: string): Promise<FixResult> {
     const root = attempt(() => realpathSync(folder))
     if (!root) return refuse('invalid-folder', 'The project folder could not be read.')
     const build = await runBuild(root)
@@ -171,10 +171,24 @@ export function createImportFixes({ store, runBuild, takeSafetyPoint }: ImportFi
   }
 
   return {
-    fix,
+    applyInPlaceFix,
+
+    /** What became of a fix, by default of the latest. Null when there is none. */
+    inPlaceFixStatus(
+      folder: string,
+      id?: string,
+    ): { state: 'intact' | 'changed'; changes: readonly FixChange[] } | null {
+      const root = attempt(() => realpathSync(folder))
+      const snapshot = root && loadSnapshot(store, root, id || latestFix(store, root))
+      if (!snapshot) return null
+      return { state: isIntact(snapshot) ? 'intact' : 'changed', changes: snapshot.manifest.changes ?? [] }
+    },
 
     /** Undoes a fix, by default the latest. Returns the files that it has brought back, or why it changed nothing. */
-    undo(folder: string, id?: string): { ok: true; restored: string[] } | { ok: false; note: string } {
+    undoInPlaceFix(
+      folder: string,
+      id?: string,
+    ): { ok: true; restored: string[] } | { ok: false; note: string } {
       const root = attempt(() => realpathSync(folder))
       const snapshot = root && loadSnapshot(store, root, id || latestFix(store, root))
       if (!snapshot) return { ok: false, note: 'There is no such fix in this project.' }

@@ -39,7 +39,7 @@ async function pulledConflict() {
     'logo.png': 'mine\0',
   })
   commit('More', { 'a.txt': 'my one\n\nmy two\n' })
-  const pull = await doctor.repair('pull-rebase', root)
+  const pull = await doctor.runGitRepair('pull-rebase', root)
   expect(pull).toMatchObject({ ok: false, message: expect.stringContaining('overlaps with your changes') })
   const text = (name: string) => readFileSync(join(root, name), 'latin1')
   return { ...practice, text }
@@ -51,7 +51,7 @@ it.each<[ConflictStrategy, string, string, string]>([
   ['auto', 'their one\n\nthe two\n', 'caf\xe9 au lait\nth\xe9\ncr\xeape\n', 'theirs\0'],
 ])('finishes a pull with the strategy "%s"', async (strategy, a, menu, logo) => {
   const { root, git, doctor, text } = await pulledConflict()
-  const result = await doctor.repair('resolve-conflict', root, { strategy })
+  const result = await doctor.runGitRepair('resolve-conflict', root, { strategy })
   expect(result).toMatchObject({ ok: true, details: { committed: true }, after: { inProgress: null } })
   expect([text('a.txt'), text('menu.txt'), text('logo.png')]).toEqual([a, menu, logo])
   expect(git('status', '--short')).toBe('')
@@ -62,16 +62,16 @@ it("keeps the user's unsaved edits when they are in conflict with what was pulle
   const { root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
   createColleague().push('Theirs', { 'a.txt': 'theirs\n' })
   writeFiles(root, { 'a.txt': 'mine\n', 'b.txt': 'unsaved\n' })
-  await doctor.repair('pull-rebase', root)
+  await doctor.runGitRepair('pull-rebase', root)
   const options = { strategy: 'ours' as const, files: ['a.txt', 'b.txt', '../x'] }
-  expect(await doctor.repair('resolve-conflict', root, options)).toMatchObject({
+  expect(await doctor.runGitRepair('resolve-conflict', root, options)).toMatchObject({
     ok: true,
     details: { files: ['a.txt'], committed: false },
   })
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('mine\n')
   expect(readFileSync(join(root, 'b.txt'), 'utf8')).toBe('unsaved\n')
   expect(git('log', '-1', '--format=%s')).toBe('Theirs\n')
-  expect(await doctor.repair('resolve-conflict', root, options)).toMatchObject({
+  expect(await doctor.runGitRepair('resolve-conflict', root, options)).toMatchObject({
     message: 'I did not find any conflicted files to fix here.',
   })
 })
@@ -80,8 +80,10 @@ it("keeps the user's deletion of a file when it is in conflict with what was pul
   const { root, doctor, createColleague } = createPractice({ 'a.txt': 'a\n' })
   createColleague().push('Theirs', { 'a.txt': 'theirs\n' })
   rmSync(join(root, 'a.txt'))
-  await doctor.repair('pull-rebase', root)
-  expect(await doctor.repair('resolve-conflict', root, { strategy: 'ours' })).toMatchObject({ ok: true })
+  await doctor.runGitRepair('pull-rebase', root)
+  expect(await doctor.runGitRepair('resolve-conflict', root, { strategy: 'ours' })).toMatchObject({
+    ok: true,
+  })
   expect(existsSync(join(root, 'a.txt'))).toBe(false)
 })
 
@@ -93,13 +95,13 @@ it('finishes a merge that the user has resolved, unless conflict markers are lef
   commit('Main', { 'a.txt': 'my a\n' })
   expect(() => git('merge', 'other')).toThrow()
   git('add', '-A')
-  expect(await doctor.repair('resolve-conflict', root)).toMatchObject({
+  expect(await doctor.runGitRepair('resolve-conflict', root)).toMatchObject({
     ok: false,
     message: expect.stringMatching(/^a\.txt still has conflict markers/),
   })
   writeFiles(root, { 'a.txt': 'our a\n' })
   git('add', '-A')
-  expect(await doctor.repair('resolve-conflict', root)).toMatchObject({
+  expect(await doctor.runGitRepair('resolve-conflict', root)).toMatchObject({
     ok: true,
     message: 'No conflict was left, so I finished the merge.',
   })
@@ -122,7 +124,9 @@ it('takes the chosen commit of a submodule', async () => {
   const theirs = branch('other')
   branch('mine')
   expect(() => git('merge', 'other')).toThrow()
-  expect(await doctor.repair('resolve-conflict', root, { strategy: 'theirs' })).toMatchObject({ ok: true })
+  expect(await doctor.runGitRepair('resolve-conflict', root, { strategy: 'theirs' })).toMatchObject({
+    ok: true,
+  })
   expect(git('rev-parse', 'HEAD:inner')).toBe(theirs)
 })
 
@@ -135,12 +139,12 @@ it('merges what the user has edited since, and leaves a file with broken markers
   expect(() => git('merge', 'other')).toThrow()
   const conflict = readFileSync(join(root, 'a.txt'), 'utf8')
   writeFiles(root, { 'a.txt': `edited\n${conflict}`, 'b.txt': '<<<<<<< HEAD\nmy b\n' })
-  expect(await doctor.repair('resolve-conflict', root, { strategy: 'union' })).toMatchObject({
+  expect(await doctor.runGitRepair('resolve-conflict', root, { strategy: 'union' })).toMatchObject({
     ok: false,
     message: 'I resolved 1 file but 1 still has markers. Ask me to finish those too.',
   })
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('edited\nmy a\ntheir a\n')
   expect(readFileSync(join(root, 'b.txt'), 'utf8')).toBe('<<<<<<< HEAD\nmy b\n')
-  await doctor.repair('resolve-conflict', root, { strategy: 'theirs' })
+  await doctor.runGitRepair('resolve-conflict', root, { strategy: 'theirs' })
   expect(git('log', '-1', '--format=%s')).toBe("Merge branch 'other'\n")
 })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { DoctorGit } from '../doctor-git.ts'
 import type { ConflictStrategy } from '../repairs/repair.ts'
 import { decideHunk, type HunkDecision } from './decide-hunk.ts'
-import { parseConflicts } from './segments.ts'
+import { parseConflictSegments } from './segments.ts'
 import { BYTES, conflictText, type Side, type UnmergedFile } from './unmerged-files.ts'
 
 /** Git's mode of a submodule, for which the index holds only a commit. */
@@ -56,7 +56,7 @@ export async function resolveFile(
     await take(incoming)
     return { incoming: 1, isBinary: true }
   }
-  const segments = parseConflicts(conflict.text, conflict.markerSize)
+  const segments = parseConflictSegments(conflict.text, conflict.markerSize)
   if (!segments) return null
   let count = 0
   const lines = segments.flatMap((segment) => {

@@ -14,7 +14,7 @@ const withoutReturn = (line: string) => line.replace(/\r$/, '')
  * Splits a text at its conflicts. The list alternates between lines outside of them and hunks, and begins and ends with
  * lines. Returns null when a conflict has no end.
  */
-export function parseConflicts(text: string, size = MARKER_SIZE): (string[] | ConflictHunk)[] | null {
+export function parseConflictSegments(text: string, size = MARKER_SIZE): (string[] | ConflictHunk)[] | null {
   const isMarker = (line: string, character: string) => {
     const marker = character.repeat(size)
     return line === marker || line.startsWith(`${marker} `)

@@ -1,4 +1,4 @@
-import { isObjectId, takeSafetyPoint } from '../safety-points.ts'
+import { isObjectId, snapshotBefore } from '../safety-points.ts'
 import { failed, isRefName, optionalSafetyPoint, type Repair, refused, timeStamp } from './repair.ts'
 
 /** Puts the commits of a detached HEAD onto a branch. */
@@ -49,9 +49,9 @@ export const abortInProgress: Repair = async (context) => {
   const { git, root, before } = context
   const { inProgress } = before
   if (!inProgress) return refused('There is no half-finished merge or rebase to back out of.')
-  let backup: Awaited<ReturnType<typeof takeSafetyPoint>>
+  let backup: Awaited<ReturnType<typeof snapshotBefore>>
   try {
-    backup = await takeSafetyPoint(git, root)
+    backup = await snapshotBefore(git, root)
   } catch (error) {
     return failed(
       error,

@@ -2,7 +2,7 @@ import { messageOf } from '../../../../shared/util/message-of.ts'
 import { GitError, RiskyRepositoryError } from '../../../desktop/toolchain/git/run-git.ts'
 import type { DoctorGit } from '../doctor-git.ts'
 import type { RepoReport } from '../report.ts'
-import { FALLBACK_IDENTITY, type SafetyPoint, takeSafetyPoint } from '../safety-points.ts'
+import { FALLBACK_IDENTITY, type SafetyPoint, snapshotBefore } from '../safety-points.ts'
 
 export const REPAIRS = [
   'init',
@@ -89,7 +89,7 @@ export const failed = (
 
 /** Resolves to null when nothing could be saved. The repair goes on without. */
 export const optionalSafetyPoint = ({ git, root }: RepairContext): Promise<SafetyPoint | null> =>
-  takeSafetyPoint(git, root).catch((error) => {
+  snapshotBefore(git, root).catch((error) => {
     if (!(error instanceof GitError)) console.warn('[jarn-projects] no safety point was taken:', error)
     return null
   })

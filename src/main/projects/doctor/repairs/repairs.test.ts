@@ -10,21 +10,23 @@ it('starts a repository of its own, also inside another one', async () => {
   const { root, git, doctor } = createPractice()
   const inner = join(root, 'web')
   mkdirSync(inner)
-  expect(await doctor.repair('init', inner)).toMatchObject({
+  expect(await doctor.runGitRepair('init', inner)).toMatchObject({
     ok: true,
     message: expect.stringContaining('added a safe .gitignore'),
   })
   expect(readFileSync(join(inner, '.gitignore'), 'utf8')).toContain('\n.env\n')
   expect(git('-C', inner, 'symbolic-ref', 'HEAD')).toBe('refs/heads/main\n')
-  expect(await doctor.repair('init', inner)).toMatchObject({ message: expect.stringContaining('already') })
+  expect(await doctor.runGitRepair('init', inner)).toMatchObject({
+    message: expect.stringContaining('already'),
+  })
   rmSync(join(inner, '.gitignore'))
-  await doctor.repair('init', inner)
+  await doctor.runGitRepair('init', inner)
   expect(existsSync(join(inner, '.gitignore'))).toBe(true)
 
   // Git takes a folder with such a HEAD for no repository.
   const head = join(inner, '.git/HEAD')
   writeFileSync(head, '')
-  expect(await doctor.repair('init', inner)).toMatchObject({
+  expect(await doctor.runGitRepair('init', inner)).toMatchObject({
     ok: false,
     message: expect.stringContaining('cannot read'),
   })
@@ -40,9 +42,9 @@ it('says which folders a checkpoint leaves out because they are repositories', a
   const message = expect.stringContaining(
     'I left out inner and empty, which have git histories of their own.',
   )
-  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: false, message })
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({ ok: false, message })
   writeFiles(root, { 'b.txt': 'b' })
-  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: true, message })
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({ ok: true, message })
   expect(git('ls-files')).toBe('b.txt\n')
 })
 
@@ -52,9 +54,9 @@ it('connects a new project to a repository that has commits already', async () =
   theirs.git('switch', '-q', '-c', 'other')
   const root = join(home, 'new')
   writeFiles(root, { 'a.txt': 'a' })
-  await doctor.repair('init', root)
-  await doctor.repair('add-remote', root, { url: `file://${theirs.root}` })
-  const repair = async (op: string) => (await doctor.repair(op, root)).message
+  await doctor.runGitRepair('init', root)
+  await doctor.runGitRepair('add-remote', root, { url: `file://${theirs.root}` })
+  const repair = async (op: string) => (await doctor.runGitRepair(op, root)).message
   expect(await repair('push')).toMatch(/^Nothing has been saved here yet/)
   await repair('checkpoint')
   expect(await repair('push')).toMatch(/^GitHub has newer changes/)
@@ -63,7 +65,7 @@ it('connects a new project to a repository that has commits already', async () =
   writeFiles(root, { 'a.txt': 'unsaved' })
   expect(await repair('push')).toMatch(/not saved yet are not part of it\.$/)
   expect(theirs.git('ls-tree', '--name-only', 'main')).toBe('.gitignore\nREADME.md\na.txt\n')
-  expect(await doctor.repair('push', root, { branch: '+main' })).toMatchObject({ ok: false })
+  expect(await doctor.runGitRepair('push', root, { branch: '+main' })).toMatchObject({ ok: false })
 })
 
 it('saves the work without its secret files, and leaves a safety point', async () => {
@@ -77,7 +79,7 @@ it('saves the work without its secret files, and leaves a safety point', async (
   })
   rmSync(join(root, 'b.txt'))
   git('add', 'a.txt')
-  const { ok, message, backup } = await doctor.repair('checkpoint', root, { message: '  ' })
+  const { ok, message, backup } = await doctor.runGitRepair('checkpoint', root, { message: '  ' })
   expect({ ok, message }).toEqual({
     ok: true,
     message:
@@ -97,7 +99,10 @@ it('commits nothing when a secret file stays staged', async () => {
     if (args[0] === 'rm') throw new Error('index.lock exists')
     return run(cwd, args, options)
   }
-  expect(await doctor.repair('checkpoint', root)).toMatchObject({ ok: false, error: 'index.lock exists' })
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({
+    ok: false,
+    error: 'index.lock exists',
+  })
   expect(git('log', '--format=%s')).toBe('Start\n')
   expect(git('status', '--short')).toBe('?? .env\n')
 })
@@ -105,8 +110,8 @@ it('commits nothing when a secret file stays staged', async () => {
 it('untracks every secret file', async () => {
   const names = Array.from({ length: 25 }, (_, at) => `keys/${at}.pem`)
   const { root, git, doctor } = createPractice(Object.fromEntries(names.map((name) => [name, 'key'])))
-  expect((await doctor.diagnose(root)).trackedSecrets).toHaveLength(20)
-  expect(await doctor.repair('untrack-secrets', root)).toMatchObject({
+  expect((await doctor.diagnoseRepo(root)).trackedSecrets).toHaveLength(20)
+  expect(await doctor.runGitRepair('untrack-secrets', root)).toMatchObject({
     ok: true,
     message: expect.stringContaining('your 25 secret files'),
   })
@@ -120,21 +125,21 @@ it('explains a refused push, and pushes after a pull', async () => {
   push('Theirs', { 'theirs.txt': '' })
   commit('Mine', { 'mine.txt': '' })
   writeFiles(root, { 'a.txt': 'unsaved' })
-  expect(await doctor.repair('push', root)).toMatchObject({
+  expect(await doctor.runGitRepair('push', root)).toMatchObject({
     ok: false,
     message: expect.stringMatching(/^GitHub has newer changes/),
   })
-  expect(await doctor.repair('pull-rebase', root)).toMatchObject({ ok: true })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('unsaved')
-  expect(await doctor.repair('push', root)).toMatchObject({ ok: true })
+  expect(await doctor.runGitRepair('push', root)).toMatchObject({ ok: true })
   expect(git('-C', origin, 'log', '--format=%s', 'main')).toBe('Mine\nTheirs\nStart\n')
 
   git('checkout', '-q', '--detach')
-  expect(await doctor.repair('push', root)).toMatchObject({
+  expect(await doctor.runGitRepair('push', root)).toMatchObject({
     ok: false,
     message: expect.stringMatching(/detached/),
   })
-  const { details } = await doctor.repair('fix-detached', root)
+  const { details } = await doctor.runGitRepair('fix-detached', root)
   expect(git('branch', '--show-current')).toBe(`${details!.branch}\n`)
 })
 
@@ -142,19 +147,19 @@ it("keeps the user's ignored files through a pull", async () => {
   const files = { '.env': 'KEY=1', 'a.txt': 'a\n', '.gitignore': 'local.json\n' }
   const { root, doctor, commit, createColleague } = createPractice(files)
   const { push } = createColleague()
-  await doctor.repair('untrack-secrets', root)
-  await doctor.repair('checkpoint', root)
+  await doctor.runGitRepair('untrack-secrets', root)
+  await doctor.runGitRepair('checkpoint', root)
   writeFiles(root, { '.env': 'KEY=mine', 'local.json': 'mine' })
   const own = () => ['.env', 'local.json'].map((name) => readFileSync(join(root, name), 'utf8'))
   push('Theirs', { 'b.txt': 'b' })
-  expect(await doctor.repair('pull-rebase', root)).toMatchObject({ ok: true })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
   expect(own()).toEqual(['KEY=mine', 'mine'])
 
   push('Other', { 'a.txt': 'theirs\n', '.gitignore': '', 'local.json': 'theirs' })
   commit('Mine', { 'a.txt': 'mine\n' })
   for (const end of ['abort-in-progress', 'resolve-conflict']) {
-    expect(await doctor.repair('pull-rebase', root)).toMatchObject({ after: { inProgress: 'rebase' } })
-    expect(await doctor.repair(end, root, { strategy: 'auto' })).toMatchObject({ ok: true })
+    expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ after: { inProgress: 'rebase' } })
+    expect(await doctor.runGitRepair(end, root, { strategy: 'auto' })).toMatchObject({ ok: true })
     expect(own()).toEqual(['KEY=mine', 'mine'])
   }
 })
@@ -167,11 +172,11 @@ it('backs out of a merge, and refuses what does not fit the state', async () => 
   commit('Main', { 'a.txt': 'main' })
   expect(() => git('merge', 'other')).toThrow()
   for (const op of ['checkpoint', 'pull-rebase'])
-    expect(await doctor.repair(op, root)).toMatchObject({
+    expect(await doctor.runGitRepair(op, root)).toMatchObject({
       ok: false,
       message: expect.stringContaining('half'),
     })
-  const { ok, backup } = await doctor.repair('abort-in-progress', root)
+  const { ok, backup } = await doctor.runGitRepair('abort-in-progress', root)
   expect(ok).toBe(true)
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('main')
   expect(git('show', `${backup!.sha}:a.txt`)).toContain('<<<<<<<')
@@ -186,7 +191,7 @@ it('backs out of a merge, and refuses what does not fit the state', async () => 
     ['add-remote', root, 'does not look right'],
     ['abort-in-progress', root, 'no half-finished'],
   ] as const)
-    expect(await doctor.repair(op, path, { url: '--upload-pack=x' })).toMatchObject({
+    expect(await doctor.runGitRepair(op, path, { url: '--upload-pack=x' })).toMatchObject({
       ok: false,
       message: expect.stringContaining(reason),
     })

@@ -6,7 +6,7 @@ import { resolveFile } from '../conflicts/resolve-file.ts'
 import { BYTES, type Side, type UnmergedFile, unmergedFiles } from '../conflicts/unmerged-files.ts'
 import { namesIn } from '../doctor-git.ts'
 import type { RepoOperation } from '../report.ts'
-import { type SafetyPoint, takeSafetyPoint } from '../safety-points.ts'
+import { type SafetyPoint, snapshotBefore } from '../safety-points.ts'
 import { failed, identity, type Repair, type RepairContext, refused } from './repair.ts'
 
 /** A rebase can stop once for each of the user's commits. */
@@ -130,7 +130,7 @@ export const resolveConflict: Repair = async (context) => {
     )
   let backup: SafetyPoint | null
   try {
-    backup = await takeSafetyPoint(git, root)
+    backup = await snapshotBefore(git, root)
   } catch (error) {
     return failed(
       error,

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { namesIn, stageAll } from '../doctor-git.ts'
-import { DEFAULT_IGNORES, ignoreSecretFiles, isSecretFile } from '../secret-files.ts'
+import { DEFAULT_IGNORES, ensureSecretsIgnored, isSecretFile } from '../secret-files.ts'
 import { failed, identity, optionalSafetyPoint, type Repair, type RepairContext, refused } from './repair.ts'
 
 const MESSAGE_CHARS = 500
@@ -131,7 +131,7 @@ export const untrackSecrets: Repair = async (context) => {
   const backup = await optionalSafetyPoint(context)
   try {
     await untrack(context, secrets)
-    await ignoreSecretFiles(context.root)
+    await ensureSecretsIgnored(context.root)
     const after = await context.diagnose()
     const [left] = after.trackedSecrets
     const done =

@@ -4,10 +4,10 @@ import { normDomain } from '../domains.ts'
 /** Each ends what may stand before or after a domain, so that no part of a longer word is taken for one. */
 const DOMAIN_LEAD = String.raw`(?<![\w.@-])(?:https?:\/\/)?`
 const DOMAIN_TAIL = String.raw`(?::\d+)?(\/[^\s"'<>)\]]*)?(?![\w@-])`
-const ASK_DOMAIN = new RegExp(`${DOMAIN_LEAD}((?:[a-z\\d][a-z\\d-]*\\.)+[a-z]{2,24})${DOMAIN_TAIL}`, 'gi')
+const ASK_DOMAIN_RE = new RegExp(`${DOMAIN_LEAD}((?:[a-z\\d][a-z\\d-]*\\.)+[a-z]{2,24})${DOMAIN_TAIL}`, 'gi')
 
 /** Files whose ending is also a top-level domain. */
-const FILE_STEMS: Record<string, RegExp> = {
+const FILE_STEMS_BY_TLD: Record<string, RegExp> = {
   md: /^(?:readme|changelog|contributing|license|notes?|todo|plan|claude|agents|index|skill|security)$/,
   py: /^(?:main|app|manage|setup|test\w*|conftest|models?|views?|utils?|server|config|settings|run|__init__)$/,
   rs: /^(?:main|lib|mod|build|error|config|utils?|server|app)$/,
@@ -31,7 +31,7 @@ export interface DomainInAsk {
 function isNoSite(written: string): boolean {
   const labels = written.split('.')
   const last = labels.at(-1)!
-  const isFile = labels.length === 2 && FILE_STEMS[last.toLowerCase()]?.test(labels[0]!.toLowerCase())
+  const isFile = labels.length === 2 && FILE_STEMS_BY_TLD[last.toLowerCase()]?.test(labels[0]!.toLowerCase())
   const isVersion = /^v?\d+$/i.test(labels[0]!) && labels.slice(1, -1).every((label) => /^\d+$/.test(label))
   const isSentence = /^[A-Z][a-z]+$/.test(last) && !/^[A-Z]/.test(labels.at(-2)!)
   return isFile || (isVersion && labels.length > 2) || isSentence
@@ -39,7 +39,7 @@ function isNoSite(written: string): boolean {
 
 /** The sites that an ask mentions, in their order. `known` domains are found with any subdomain. */
 export function domainMatchesInAsk(ask: string, known: readonly string[] = []): DomainInAsk[] {
-  const matches = [...ask.matchAll(ASK_DOMAIN)].filter(([, written]) => !isNoSite(written!))
+  const matches = [...ask.matchAll(ASK_DOMAIN_RE)].filter(([, written]) => !isNoSite(written!))
   const names = [...new Set(known.map(normDomain).filter(Boolean))].sort((a, b) => b.length - a.length)
   if (names.length > 0) {
     const anyKnown = names.map((name) => escapeRegExp(name)).join('|')

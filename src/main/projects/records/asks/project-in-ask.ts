@@ -4,7 +4,7 @@ import { isGenericName, nameKeys } from '../names.ts'
 import type { ProjectRecord } from '../project-record.ts'
 import { domainMatchesInAsk } from './domains-in-ask.ts'
 
-const OWN_SITE =
+const MY_SITE_RE =
   /\b(?:my|our|the) (?:own )?(?:web ?site|site|web ?app|app|project|web ?page|landing page|repo(?:sitory)?|code ?base)\b/i
 
 /** What an ask is about, and the part of a record that answers it. */
@@ -91,6 +91,6 @@ export function resolveProjectByAsk(records: readonly ProjectRecord[], ask: stri
     )
     return onlyOne(richer) ?? winner.record
   }
-  if (!OWN_SITE.test(ask)) return null
+  if (!MY_SITE_RE.test(ask)) return null
   return onlyOne(records.filter(({ confirmedByUser }) => confirmedByUser)) ?? onlyOne(records)
 }
