@@ -1,8 +1,11 @@
-import { Button } from '../../../../src/renderer/ui/kit/controls/button.tsx'
+import { Trash2 } from 'lucide-react'
+import { Button, IconButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
+import { Shortcut } from '../../../../src/renderer/ui/kit/controls/shortcut.tsx'
 import { Field, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
 import { Input } from '../../../../src/renderer/ui/kit/forms/input.tsx'
 import {
   Dialog,
+  DialogBackdrop,
   DialogClose,
   DialogContent,
   DialogDescription,
@@ -19,6 +22,7 @@ import {
   PopoverTitle,
   PopoverTrigger,
 } from '../../../../src/renderer/ui/kit/popups/popover.tsx'
+import { Tooltip } from '../../../../src/renderer/ui/kit/popups/tooltip.tsx'
 import type { ControlSample } from './control-sample.ts'
 
 export const POPUPS: Record<string, ControlSample> = {
@@ -53,6 +57,59 @@ export const POPUPS: Record<string, ControlSample> = {
           <PopoverContent aria-label="Status">Everything is up to date.</PopoverContent>
         </Popover>
       </div>
+    ),
+  },
+  'control popover to the side': {
+    height: 200,
+    content: (
+      <div className="row" style={{ paddingTop: 80 }}>
+        <Popover defaultOpen>
+          <PopoverTrigger shortcut="mod+k">
+            Find <Shortcut />
+          </PopoverTrigger>
+          <PopoverContent
+            aria-label="Find"
+            side="right"
+            align="start"
+            arrowPadding={8}
+            style={{ transition: 'none' }}
+          >
+            The browser keeps this one in its place.
+            <PopoverArrow />
+          </PopoverContent>
+        </Popover>
+      </div>
+    ),
+  },
+  'control tooltip': {
+    height: 120,
+    content: (
+      <div className="row" style={{ paddingTop: 40 }}>
+        <Tooltip text="Deletes the task for good" delay={0}>
+          <IconButton label="Delete">
+            <Trash2 size={14} aria-hidden="true" />
+          </IconButton>
+        </Tooltip>
+      </div>
+    ),
+    play() {
+      const hover = new PointerEvent('pointerenter', { pointerType: 'mouse' })
+      document.querySelector('[data-slot="tooltip-trigger"]')!.dispatchEvent(hover)
+    },
+  },
+  'control dialog with a backdrop': {
+    height: 240,
+    content: (
+      <Dialog defaultOpen>
+        <DialogTrigger>Rename</DialogTrigger>
+        <DialogBackdrop style={{ background: 'color-mix(in srgb, var(--accent) 35%, transparent)' }} />
+        <DialogContent>
+          <DialogTitle>Rename the task</DialogTitle>
+          <DialogFooter>
+            <DialogClose tone="ink">Done</DialogClose>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
     ),
   },
   'control dialog': {

@@ -1,4 +1,3 @@
-import { on, releaseAll } from '../kernel/events.ts'
 import { type DragSession, SLOP } from './drag.ts'
 
 export type Direction = 'left' | 'right' | 'up' | 'down'
@@ -40,7 +39,7 @@ function swipeOffset(moved: Vector, axis: Axis, directions: Direction[]): Vector
 }
 
 interface SwipeCallbacks {
-  onStart(): void
+  onStart(axis: Axis): void
   onMove(offset: Vector): void
   onEnd(direction: Direction | null, event: Event): void
 }
@@ -58,42 +57,29 @@ export function trackSwipe(
     y: event.clientY - down.clientY,
   })
 
-  function follow(first: PointerEvent, axis: Axis) {
-    const onAxis = (event: PointerEvent) => ({ x: 0, y: 0, [axis]: movedTo(event)[axis] })
-    let [earlier, later] = [down, first]
-    onStart()
-    drags.start(el, first, {
-      isDragged: true,
-      onMove({ event }) {
-        earlier = later
-        later = event
-        onMove(swipeOffset(movedTo(event), axis, directions))
-      },
-      onEnd(event, canceled) {
-        const elapsed = Math.max(1, later.timeStamp - earlier.timeStamp)
-        const [from, to] = [onAxis(earlier), onAxis(later)]
-        const velocity = { x: (to.x - from.x) / elapsed, y: (to.y - from.y) / elapsed }
-        onEnd(canceled ? null : swipeOutcome(onAxis(event), velocity, directions), event)
-      },
-    })
-  }
+  let axis: Axis = 'x'
+  let [earlier, later] = [down, down]
+  const onAxis = (event: PointerEvent) => ({ x: 0, y: 0, [axis]: movedTo(event)[axis] })
 
-  const doc = el.ownerDocument
-  const letGo = (event?: PointerEvent) => {
-    if (event && event.pointerId !== down.pointerId) return
-    stopWaiting()
-    release()
-  }
-  const stopWaiting = releaseAll([
-    on(doc, 'pointermove', (event) => {
-      if (event.pointerId !== down.pointerId) return
-      const axis = swipeAxis(movedTo(event), directions)
-      if (axis === undefined) return
-      letGo()
-      if (axis) follow(event, axis)
-    }),
-    on(doc, 'pointerup', letGo),
-    on(doc, 'pointercancel', letGo),
-  ])
-  const release = drags.hold(down, stopWaiting)
+  drags.startOnMove(el, down, {
+    pick(move) {
+      const found = swipeAxis(movedTo(move), directions)
+      if (!found) return found === null ? false : undefined
+      axis = found
+      later = move
+      onStart(axis)
+      return true
+    },
+    onMove({ event }) {
+      earlier = later
+      later = event
+      onMove(swipeOffset(movedTo(event), axis, directions))
+    },
+    onEnd(event, canceled) {
+      const elapsed = Math.max(1, later.timeStamp - earlier.timeStamp)
+      const [from, to] = [onAxis(earlier), onAxis(later)]
+      const velocity = { x: (to.x - from.x) / elapsed, y: (to.y - from.y) / elapsed }
+      onEnd(canceled ? null : swipeOutcome(onAxis(event), velocity, directions), event)
+    },
+  })
 }

@@ -1,6 +1,8 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { withClass } from '../class-names.ts'
-import type { PartProps } from '../framework/props.ts'
+import { Connected } from '../framework/connected.tsx'
+import { mergeRefs, type PartProps } from '../framework/props.ts'
+import { renderElement } from '../framework/render-element.ts'
 import { usePart } from '../framework/use-part.tsx'
 import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitive.tsx'
 import { splitProps, type ValuesOf } from '../kernel/kinds.ts'
@@ -29,12 +31,30 @@ export function useFieldControl(): { name: string | undefined; disabled: boolean
   return field && { name: field.state.name, disabled: field.state.disabled }
 }
 
-export function FieldLabel({ className, ...props }: PartProps<Slots['label'], 'label'>) {
-  return usePart(
-    fieldPrimitive,
-    'label',
-    { ...props, className: withClass(styles.label, className) },
-    'label',
+type LabelProps = PartProps<Slots['label'], 'label'>
+
+const LabelPart = (props: LabelProps) => usePart(fieldPrimitive, 'label', props, 'label')
+
+/** A label outside a field must say itself which control it is for. */
+function PlainLabel({ ref, render, ...props }: LabelProps) {
+  const own = useRef<HTMLLabelElement>(null)
+  useLayoutEffect(() => {
+    if (!own.current?.control)
+      console.error('Put the control inside it, or point its `htmlFor` at the control.', own.current)
+  }, [])
+  return renderElement('label', { ...props, ref: mergeRefs(own, ref) }, render)
+}
+
+export function FieldLabel({ className, ...props }: LabelProps) {
+  const labelProps = { ...props, className: withClass(styles.label, className) }
+  return (
+    <Connected
+      primitive={fieldPrimitive}
+      controller={undefined}
+      fallback={() => <PlainLabel {...labelProps} />}
+    >
+      <LabelPart {...labelProps} />
+    </Connected>
   )
 }
 

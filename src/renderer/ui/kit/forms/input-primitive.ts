@@ -1,12 +1,33 @@
 import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { type Controller, connectController, createController } from '../kernel/controller.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import { value } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
 import { onFormReset, type TextControl } from './native-forms.ts'
+import { watchValue } from './watch-value.ts'
+
+interface InputOperations {
+  getValue(): string
+  /** Returns whether the page has accepted the value. */
+  setValue(value: string, request?: Partial<ChangeRequest>): boolean
+  clear(request?: Partial<ChangeRequest>): boolean
+  focus(): void
+}
+
+export type InputController = Controller<InputOperations>
+
+/** Makes a controller for an `Input`. */
+export const createInputController = (): InputController => createController<InputOperations>()
+
+/** The operations of each text field of the kit. */
+const textFields = new WeakMap<Element, InputOperations>()
+
+export const textFieldOf = (el: Element) => textFields.get(el)
 
 interface InputOptions {
   value?: string | undefined
   defaultValue?: string | undefined
+  controller?: InputController | undefined
 }
 
 function inputApi(context: Context<InputOptions, { value: string }>) {
@@ -41,13 +62,19 @@ function inputApi(context: Context<InputOptions, { value: string }>) {
   const setValue = (next: string, { reason = 'imperative', event }: Partial<ChangeRequest> = {}) =>
     change('value', next, { reason, event })
 
-  return {
+  const operations: InputOperations = {
     getValue: () => store.get().value,
     setValue,
-    clear: (request?: Partial<ChangeRequest>) => setValue('', request),
+    clear: (request) => setValue('', request),
     focus: () => element()?.focus(),
+  }
+  connectController(context, operations)
+
+  return {
+    ...operations,
 
     bind(el: TextControl): Release {
+      textFields.set(el, operations)
       // The browser may have restored or filled in a text before.
       if (!isControlled() && el.value) store.set({ value: el.value })
       el.value = store.get().value
@@ -59,6 +86,9 @@ function inputApi(context: Context<InputOptions, { value: string }>) {
           el.dispatchEvent(new InputEvent('input', { bubbles: true }))
         }),
         on(el, 'input', (event) => takeTyped(el, event)),
+        watchValue(el, (change) => {
+          if (change === 'write' && !isControlled()) store.set({ value: el.value })
+        }),
         on(el, 'compositionend', (event) => takeTyped(el, event)),
         onFormReset(
           el,
@@ -79,6 +109,7 @@ export const inputPrimitive = definePrimitive({
   options: {
     value: 'string',
     defaultValue: 'string',
+    controller: value<InputController>(),
     // Without `debug`, which would log what people type into a password field.
     onValueChange: value<(value: string, details: ChangeDetails) => void>(),
   },

@@ -1,29 +1,28 @@
 import { X } from 'lucide-react'
 import {
-  type ComponentProps,
+  type ComponentPropsWithRef,
   createContext,
   type PointerEvent,
   use,
   useLayoutEffect,
+  useRef,
   useState,
-  useSyncExternalStore,
 } from 'react'
 import { classNames, withClass } from '../class-names.ts'
 import { type ButtonProps, IconButton } from '../controls/button.tsx'
-import type { PartProps } from '../framework/props.ts'
+import { mergeRefs, type PartProps } from '../framework/props.ts'
 import { usePart } from '../framework/use-part.tsx'
-import { type HandleOf, usePrimitive } from '../framework/use-primitive.tsx'
+import { usePrimitive } from '../framework/use-primitive.tsx'
+import { sameValue } from '../kernel/equality.ts'
 import { splitProps, type ValuesOf } from '../kernel/kinds.ts'
 import { useFieldControl } from './field.tsx'
+import { EMPTY_GROUP, fieldIn, followField, type GroupState } from './group-field.ts'
 import styles from './input.module.css'
-import { inputPrimitive } from './input-primitive.ts'
+import { inputPrimitive, textFieldOf } from './input-primitive.ts'
+import { typeValue } from './watch-value.ts'
 
-type Instance = HandleOf<typeof inputPrimitive>['instance']
-
-interface InputGroupScope {
-  /** The input inside, while it may be edited. */
-  editable: Instance | undefined
-  setEditable(input: Instance | undefined): void
+interface InputGroupScope extends GroupState {
+  clear(event: Event): void
 }
 
 const GroupContext = createContext<InputGroupScope | undefined>(undefined)
@@ -35,18 +34,8 @@ export type InputProps = ValuesOf<typeof inputPrimitive.options> &
 export function BareInput({ className, disabled: ownDisabled, ...props }: InputProps) {
   const { named: options, rest } = splitProps(inputPrimitive.options, props)
   const handle = usePrimitive(inputPrimitive, options)
-  const setEditable = use(GroupContext)?.setEditable
   const field = useFieldControl()
   const disabled = ownDisabled || field?.disabled
-  const { instance } = handle
-  const isEditable = !disabled && !props.readOnly
-
-  useLayoutEffect(() => {
-    if (!setEditable || !isEditable) return
-    setEditable(instance)
-    return () => setEditable(undefined)
-  }, [setEditable, isEditable, instance])
-
   return usePart(
     handle,
     'root',
@@ -62,41 +51,61 @@ export function Input({ className, ...props }: InputProps) {
 
 const INTERACTIVE = 'button, a[href], input, textarea, select, label, [tabindex]'
 
-/** Puts icons and a clear button into the box of one input. A press on the box focuses the input. */
-export function InputGroup({ className, ...props }: ComponentProps<'div'>) {
-  const [editable, setEditable] = useState<Instance>()
-  const focusInput = (event: PointerEvent<HTMLDivElement>) => {
+/** Puts icons and a clear button into the box of one text field. A press on the box focuses the field. */
+export function InputGroup({ className, ref, ...props }: ComponentPropsWithRef<'div'>) {
+  const group = useRef<HTMLDivElement>(null)
+  const [state, setState] = useState(EMPTY_GROUP)
+  useLayoutEffect(
+    () =>
+      followField(group.current!, (next) => setState((before) => (sameValue(before, next) ? before : next))),
+    [],
+  )
+  const field = () => fieldIn(group.current!)
+
+  function clear(event: Event) {
+    const el = field()
+    if (!el || state.disabled || state.readOnly) return
+    const own = textFieldOf(el)
+    if (own) own.clear({ reason: 'clear-press', event })
+    else typeValue(el, '')
+    el.focus()
+  }
+  const focusField = (event: PointerEvent<HTMLDivElement>) => {
     if ((event.target as Element).closest(INTERACTIVE)) return
     // The press would take the focus away again.
     event.preventDefault()
-    editable?.api.focus()
+    field()?.focus()
   }
+  const flag = (isSet: boolean) => (isSet ? '' : undefined)
   return (
-    <GroupContext value={{ editable, setEditable }}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the input itself */}
+    <GroupContext value={{ ...state, clear }}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the field itself */}
       <div
         data-slot="input-group"
+        data-filled={flag(state.filled)}
+        data-disabled={flag(state.disabled)}
+        data-readonly={flag(state.readOnly)}
         className={classNames(styles.box, styles.group, className)}
-        onMouseDown={focusInput}
+        onMouseDown={focusField}
+        ref={mergeRefs(group, ref)}
         {...props}
       />
     </GroupContext>
   )
 }
 
-const never = () => () => {}
-
-/** Empties the input of its group. Shown only while there is something to clear. */
+/** Empties the text field of its group. Shown only while there is something to clear. */
 export function InputClear(props: Partial<ButtonProps>) {
-  const input = use(GroupContext)?.editable
-  const isFilled = useSyncExternalStore(input?.store.subscribe ?? never, () => Boolean(input?.api.getValue()))
-  if (!input || !isFilled) return null
-  const clear = (event: React.MouseEvent) => {
-    input.api.clear({ reason: 'clear-press', event: event.nativeEvent })
-    input.api.focus()
-  }
+  const group = use(GroupContext)
+  if (!group?.filled || group.disabled || group.readOnly) return null
   return (
-    <IconButton small label="Clear" data-slot="input-clear" onClick={clear} {...props}>
+    <IconButton
+      small
+      label="Clear"
+      data-slot="input-clear"
+      onClick={({ nativeEvent }) => group.clear(nativeEvent)}
+      {...props}
+    >
       <X size={14} aria-hidden="true" />
     </IconButton>
   )

@@ -11,3 +11,13 @@ export function setStyle({ style }: HTMLElement, name: string, value: string): R
     else style.removeProperty(name)
   })
 }
+
+/** Keeps custom properties from passing to the content of the element that they are set on. */
+export function registerUninherited(names: readonly string[]) {
+  for (const name of names)
+    try {
+      CSS.registerProperty({ name, syntax: '*', inherits: false })
+    } catch {
+      // It is registered already.
+    }
+}

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest'
-import { arrowOffset, computePlacement, type PlacementOptions, transformOrigin } from './compute-placement.ts'
+import {
+  computeArrow,
+  computePlacement,
+  type PlacementOptions,
+  transformOrigin,
+} from './compute-placement.ts'
 
 const visible = { x: 0, y: 0, width: 1000, height: 600 }
 const size = { width: 200, height: 100 }
@@ -9,6 +14,7 @@ const OPTIONS: PlacementOptions = {
   sideOffset: 4,
   alignOffset: 0,
   collisionPadding: 8,
+  arrowPadding: 10,
   isRtl: false,
 }
 const at = (x: number, y: number, width = 100, height = 20) => ({ x, y, width, height })
@@ -53,7 +59,8 @@ it.each([
 
 it('points the arrow and the animation at the anchor', () => {
   const popup = { x: 300, y: 124, ...size }
-  expect(arrowOffset(at(400, 100), popup, { width: 10, height: 10 }, 'bottom', 10)).toBe(145)
-  expect(arrowOffset(at(900, 100), popup, { width: 10, height: 10 }, 'bottom', 10)).toBe(180)
+  const arrow = { width: 10, height: 10 }
+  expect(computeArrow(at(400, 100), popup, arrow, 'bottom', 10)).toEqual({ offset: 145, clamped: false })
+  expect(computeArrow(at(900, 100), popup, arrow, 'bottom', 10)).toEqual({ offset: 180, clamped: true })
   expect(transformOrigin(at(400, 100), popup, 'bottom', OPTIONS)).toEqual([150, 0])
 })

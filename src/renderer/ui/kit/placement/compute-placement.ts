@@ -11,6 +11,8 @@ export interface PlacementOptions {
   alignOffset: number
   /** The distance that is kept from the edges of the visible area. */
   collisionPadding: number
+  /** How close the arrow may come to the popup's corners. */
+  arrowPadding: number
   isRtl: boolean
 }
 
@@ -21,7 +23,7 @@ export interface Box {
   height: number
 }
 
-type Size = Pick<Box, 'width' | 'height'>
+export type Size = Pick<Box, 'width' | 'height'>
 
 export interface Placement {
   x: number
@@ -31,14 +33,14 @@ export interface Placement {
   available: Size
 }
 
-const OPPOSITE: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' }
+export const OPPOSITE: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' }
 
 /** An empty range gives its low end. */
 const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
 export const isVertical = (side: Side) => side === 'top' || side === 'bottom'
 
-const physicalAlign = (side: Side, align: Align, isRtl: boolean): Align => {
+export const physicalAlign = (side: Side, align: Align, isRtl: boolean): Align => {
   if (!isRtl || !isVertical(side) || align === 'center') return align
   return align === 'start' ? 'end' : 'start'
 }
@@ -72,7 +74,8 @@ function overflow(side: Side, { x, y }: { x: number; y: number }, size: Size, vi
   }[side]
 }
 
-function roomOn(
+/** The room that a popup has on a side of its anchor. */
+export function available(
   side: Side,
   anchor: Box,
   visible: Box,
@@ -108,7 +111,7 @@ export function computePlacement(
   })
   const [preferred, other] = candidates as [(typeof candidates)[0], (typeof candidates)[0]]
   const { side, point, over } = preferred.over > 0 && other.over < preferred.over ? other : preferred
-  const available = roomOn(side, anchor, visible, options)
+  const room = available(side, anchor, visible, options)
   const vertical = isVertical(side)
   const [main, cross] = vertical ? (['y', 'x'] as const) : (['x', 'y'] as const)
   const [mainSize, crossSize] = vertical ? (['height', 'width'] as const) : (['width', 'height'] as const)
@@ -120,20 +123,27 @@ export function computePlacement(
     // Neither side has room, so the popup lies over its large anchor.
     const inView = intoView(point[main], main, mainSize)
     placed[main] = clamp(inView, anchor[main], anchor[main] + anchor[mainSize] - size[mainSize])
-    available[mainSize] = Math.max(0, visible[mainSize] - 2 * padding)
+    room[mainSize] = Math.max(0, visible[mainSize] - 2 * padding)
   }
   const inView = intoView(point[cross], cross, crossSize)
   // It may leave the visible area, but it never comes loose from its anchor.
   if (inView !== point[cross])
     placed[cross] = clamp(inView, anchor[cross] - size[crossSize], anchor[cross] + anchor[crossSize])
-  return { ...placed, side, available }
+  return { ...placed, side, available: room }
 }
 
-/** How far along the popup's edge its arrow stands, so that it points at the middle of the anchor. */
-export function arrowOffset(anchor: Box, popup: Box, arrow: Size, side: Side, padding: number): number {
+/** How far along the popup's edge its arrow stands, and whether it can't reach the middle of the anchor there. */
+export function computeArrow(
+  anchor: Box,
+  popup: Box,
+  arrow: Size,
+  side: Side,
+  padding: number,
+): { offset: number; clamped: boolean } {
   const [axis, length] = isVertical(side) ? (['x', 'width'] as const) : (['y', 'height'] as const)
   const ideal = anchor[axis] + anchor[length] / 2 - popup[axis] - arrow[length] / 2
-  return Math.round(clamp(ideal, padding, popup[length] - arrow[length] - padding))
+  const offset = clamp(ideal, padding, popup[length] - arrow[length] - padding)
+  return { offset: Math.round(offset), clamped: Math.abs(offset - ideal) > 0.5 }
 }
 
 /** The point of the popup that its animations grow from, relative to its corner. */

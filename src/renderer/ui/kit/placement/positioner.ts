@@ -1,83 +1,53 @@
-import { on, type Release, releaseAll } from '../kernel/events.ts'
-import { perDocument } from '../kernel/per-document.ts'
+import { type Release, releaseAll } from '../kernel/events.ts'
+import { registerUninherited } from '../kernel/inline-style.ts'
 import {
-  arrowOffset,
+  available,
   type Box,
+  computeArrow,
   computePlacement,
   isVertical,
   type PlacementOptions,
+  type Side,
   transformOrigin,
 } from './compute-placement.ts'
+import { shadowRootsAround, watchMoves, watchShadowRoots } from './movements.ts'
+import { anchorable, anchorStyles, nameAnchor, unnameAnchor } from './native-anchor.ts'
 
 /** After this many frames without a change the popup is taken to stand still. */
 const STILL_FRAMES = 3
 /** Catches movements that no event tells about. */
 const SLOW_CHECK_MS = 500
-/** Keeps the arrow off the popup's round corners. */
-const ARROW_PADDING = 10
 
-/** What a popup is placed against: an element, a range of text, or a point such as that of the pointer. */
-export type Anchor = Element | Range | (Pick<Box, 'x' | 'y'> & Partial<Box>)
+const DEFAULTS = {
+  side: 'bottom',
+  align: 'start',
+  sideOffset: 4,
+  alignOffset: 0,
+  collisionPadding: 8,
+  // Keeps the arrow off round corners.
+  arrowPadding: 10,
+} as const
 
-/** Nothing for what the page doesn't show. */
-function boxOf(anchor: Anchor): Box | undefined {
-  if (!(anchor instanceof Element || anchor instanceof Range)) return { width: 0, height: 0, ...anchor }
-  if (anchor.getClientRects().length > 0) return anchor.getBoundingClientRect()
-  if (anchor instanceof Range) return undefined
+const ROOM = ['--anchor-width', '--anchor-height', '--available-width', '--available-height']
+
+/** What a popup is placed against: an element, anything else that has a box, or a point such as that of the pointer. */
+export type Anchor = Pick<Element, 'getBoundingClientRect'> | (Pick<Box, 'x' | 'y'> & Partial<Box>)
+
+/** The box of what an element renders. Nothing for what the page doesn't show. */
+function renderedRect(el: Element | Range): Box | undefined {
+  if (el.getClientRects().length > 0) return el.getBoundingClientRect()
+  if (el instanceof Range) return undefined
   // With `display: contents` only the content has boxes.
   const content = new Range()
-  content.selectNodeContents(anchor)
-  return boxOf(content)
+  content.selectNodeContents(el)
+  return renderedRect(content)
 }
 
-/** Calls every open positioner when something in the page may have moved. */
-const movements = perDocument((doc) => {
-  const wakes = new Set<() => void>()
-  let release: Release | undefined
-
-  function listen(): Release {
-    const wakeAll = () => {
-      for (const wake of wakes) wake()
-    }
-    const win = doc.defaultView!
-    const observer = new MutationObserver(wakeAll)
-    observer.observe(doc, { subtree: true, childList: true, attributes: true, characterData: true })
-    const options = { capture: true, passive: true }
-    const types = [
-      'scroll',
-      'load',
-      'input',
-      'pointermove',
-      'focusin',
-      'transitionstart',
-      'animationstart',
-    ] as const
-    return releaseAll([
-      () => observer.disconnect(),
-      ...types.map((type) => on(doc, type, wakeAll, options)),
-      on(win, 'resize', wakeAll),
-      on(win.visualViewport!, 'resize', wakeAll),
-      on(win.visualViewport!, 'scroll', wakeAll),
-      on(doc.fonts, 'loadingdone', wakeAll),
-    ])
-  }
-
-  return (wake: () => void): Release => {
-    wakes.add(wake)
-    release ??= listen()
-    return () => {
-      wakes.delete(wake)
-      if (wakes.size > 0) return
-      release?.()
-      release = undefined
-    }
-  }
-})
-
-export interface PositionTarget {
-  anchor(): Anchor | undefined
-  options(): Omit<PlacementOptions, 'isRtl'>
-  arrow(): HTMLElement | undefined
+function anchorRect(anchor: Anchor): Box | undefined {
+  if (anchor instanceof Element || anchor instanceof Range) return renderedRect(anchor)
+  return 'getBoundingClientRect' in anchor
+    ? anchor.getBoundingClientRect()
+    : { width: 0, height: 0, ...anchor }
 }
 
 function visibleArea({ visualViewport, innerWidth, innerHeight }: Window): Box {
@@ -86,55 +56,144 @@ function visibleArea({ visualViewport, innerWidth, innerHeight }: Window): Box {
   return { x: offsetLeft, y: offsetTop, width, height }
 }
 
-/** Keeps an open popup beside its anchor, and writes only what changes. */
-export function position(el: HTMLElement, target: PositionTarget): Release {
-  const written = new Map<string, string>()
+/** The side on which the browser has placed a popup. */
+function sideOf(popup: Box, anchor: Box, preferred: Side): Side {
+  const [axis, length] = isVertical(preferred) ? (['y', 'height'] as const) : (['x', 'width'] as const)
+  const isBefore = popup[axis] + popup[length] / 2 < anchor[axis] + anchor[length] / 2
+  if (axis === 'y') return isBefore ? 'top' : 'bottom'
+  return isBefore ? 'left' : 'right'
+}
+
+/** Writes styles and attributes, and skips those that already have the value. */
+function createWriter(el: HTMLElement) {
+  const written = new Map<string, string | undefined>()
+  let changes = 0
+  const write = (key: string, value: string | undefined, apply: () => void) => {
+    if (written.has(key) && written.get(key) === value) return
+    written.set(key, value)
+    changes += 1
+    apply()
+  }
+  return {
+    changes: () => changes,
+    style: (name: string, value: string) => write(name, value, () => el.style.setProperty(name, value)),
+    attribute: (name: string, value: string | undefined) =>
+      write(`[${name}]`, value, () =>
+        value === undefined ? el.removeAttribute(name) : el.setAttribute(name, value),
+      ),
+    reset: () => written.clear(),
+  }
+}
+
+export interface Positioner extends Release {
+  /** Looks again after the options may have changed. */
+  follow(): void
+}
+
+type PositionOptions = {
+  [Name in Exclude<keyof PlacementOptions, 'isRtl'>]?: PlacementOptions[Name] | undefined
+} & {
+  arrow?: HTMLElement | undefined
+}
+
+/** Keeps an open popup beside its anchor, and writes only what changes. The browser does it where it can. */
+export function position(
+  getAnchor: () => Anchor | undefined,
+  el: HTMLElement,
+  getOptions: () => PositionOptions,
+): Positioner {
+  const doc = el.ownerDocument
+  const win = doc.defaultView!
+  const popupWriter = createWriter(el)
+  let arrowWriter: (ReturnType<typeof createWriter> & { el: HTMLElement }) | undefined
   let frame = 0
   let unchanged = 0
+  /** The anchor by which the browser places the popup. */
+  let native: Parameters<typeof nameAnchor>[0] | undefined
+  let nativeProperties: string[] = []
+  let watched: { roots: ShadowRoot[]; release: Release } = { roots: [], release() {} }
 
-  function write(on: HTMLElement, name: string, value: string): boolean {
-    const key = `${on === el ? '' : 'arrow '}${name}`
-    if (written.get(key) === value) return false
-    written.set(key, value)
-    on.style.setProperty(name, value)
-    return true
+  function leaveNative() {
+    if (!native) return
+    unnameAnchor(native)
+    native = undefined
+    popupWriter.reset()
+    for (const name of nativeProperties) el.style.removeProperty(name)
+  }
+
+  function placeBy(
+    anchor: NonNullable<typeof native>,
+    anchorBox: Box,
+    options: PlacementOptions,
+    visible: Box,
+  ) {
+    if (native !== anchor) leaveNative()
+    native = anchor
+    const size = { width: el.offsetWidth, height: el.offsetHeight }
+    const styles = anchorStyles(nameAnchor(anchor), options, size)
+    nativeProperties = Object.keys(styles)
+    for (const [name, value] of Object.entries(styles)) popupWriter.style(name, value)
+    const { x, y } = el.getBoundingClientRect()
+    const popup = { x, y, ...size }
+    const side = sideOf(popup, anchorBox, options.side)
+    return { popup, side, room: available(side, anchorBox, visible, options) }
+  }
+
+  function placeAt(anchorBox: Box, options: PlacementOptions, visible: Box) {
+    leaveNative()
+    // Unlike the bounding box, these leave out the popup's own animation.
+    const size = { width: el.offsetWidth, height: el.offsetHeight }
+    const { x, y, side, available: room } = computePlacement(anchorBox, size, visible, options)
+    const popup = { x: Math.round(x), y: Math.round(y), ...size }
+    popupWriter.style('inset', 'auto')
+    popupWriter.style('margin', '0')
+    popupWriter.style('left', `${popup.x}px`)
+    popupWriter.style('top', `${popup.y}px`)
+    return { popup, side, room }
+  }
+
+  function pointArrow(arrow: HTMLElement, anchorBox: Box, popup: Box, side: Side, padding: number) {
+    if (arrowWriter?.el !== arrow) arrowWriter = { ...createWriter(arrow), el: arrow }
+    const size = { width: arrow.offsetWidth, height: arrow.offsetHeight }
+    const { offset, clamped } = computeArrow(anchorBox, popup, size, side, padding)
+    arrowWriter.style('left', isVertical(side) ? `${offset}px` : '')
+    arrowWriter.style('top', isVertical(side) ? '' : `${offset}px`)
+    arrowWriter.attribute('data-clamped', clamped ? '' : undefined)
+  }
+
+  function watchRootsOf(anchor: Anchor) {
+    const roots = [el, anchor].flatMap((each) => (each instanceof Node ? shadowRootsAround(each) : []))
+    if (roots.length === watched.roots.length && roots.every((root, i) => root === watched.roots[i])) return
+    const { release } = watched
+    watched = { roots, release: watchShadowRoots(doc, roots) }
+    release()
   }
 
   /** Returns whether anything has moved. */
   function check(): boolean {
-    const anchor = target.anchor()
-    const anchorBox = anchor && boxOf(anchor)
+    const anchor = getAnchor()
+    const anchorBox = anchor && anchorRect(anchor)
     if (!anchorBox) return false
-    // Unlike the bounding box, these leave out the popup's own animation.
-    const size = { width: el.offsetWidth, height: el.offsetHeight }
-    const options = { ...target.options(), isRtl: getComputedStyle(el).direction === 'rtl' }
-    const { x, y, side, available } = computePlacement(anchorBox, size, visibleArea(window), options)
-    const popup = { x: Math.round(x), y: Math.round(y), ...size }
-    const [originX, originY] = transformOrigin(anchorBox, popup, side, options)
+    watchRootsOf(anchor)
+    const before = popupWriter.changes() + (arrowWriter?.changes() ?? 0)
+    const { arrow, ...given } = getOptions()
+    const options: PlacementOptions = { ...DEFAULTS, isRtl: getComputedStyle(el).direction === 'rtl' }
+    for (const [name, value] of Object.entries(given))
+      if (value !== undefined) Object.assign(options, { [name]: value })
+    const visible = visibleArea(win)
 
-    const changes = [
-      write(el, 'left', `${popup.x}px`),
-      write(el, 'top', `${popup.y}px`),
-      write(el, 'transform-origin', `${Math.round(originX)}px ${Math.round(originY)}px`),
-      write(el, '--anchor-width', `${anchorBox.width}px`),
-      write(el, '--anchor-height', `${anchorBox.height}px`),
-      write(el, '--available-width', `${Math.floor(available.width)}px`),
-      write(el, '--available-height', `${Math.floor(available.height)}px`),
-    ]
-    if (el.dataset.side !== side) {
-      el.dataset.side = side
-      changes.push(true)
-    }
-    const arrow = target.arrow()
-    if (arrow) {
-      const arrowSize = { width: arrow.offsetWidth, height: arrow.offsetHeight }
-      const offset = arrowOffset(anchorBox, popup, arrowSize, side, ARROW_PADDING)
-      changes.push(
-        write(arrow, 'left', isVertical(side) ? `${offset}px` : ''),
-        write(arrow, 'top', isVertical(side) ? '' : `${offset}px`),
-      )
-    }
-    return changes.some(Boolean)
+    const { popup, side, room } = anchorable(anchor, el, visible)
+      ? placeBy(anchor, anchorBox, options, visible)
+      : placeAt(anchorBox, options, visible)
+    const [originX, originY] = transformOrigin(anchorBox, popup, side, options)
+    popupWriter.style('transform-origin', `${Math.round(originX)}px ${Math.round(originY)}px`)
+    popupWriter.style('--anchor-width', `${anchorBox.width}px`)
+    popupWriter.style('--anchor-height', `${anchorBox.height}px`)
+    popupWriter.style('--available-width', `${Math.floor(room.width)}px`)
+    popupWriter.style('--available-height', `${Math.floor(room.height)}px`)
+    popupWriter.attribute('data-side', side)
+    if (arrow) pointArrow(arrow, anchorBox, popup, side, options.arrowPadding)
+    return popupWriter.changes() + (arrowWriter?.changes() ?? 0) !== before
   }
 
   function follow() {
@@ -148,8 +207,8 @@ export function position(el: HTMLElement, target: PositionTarget): Release {
     frame ||= requestAnimationFrame(follow)
   }
 
-  for (const [name, value] of Object.entries({ position: 'fixed', inset: 'auto', margin: '0' }))
-    el.style.setProperty(name, value)
+  registerUninherited(ROOM)
+  el.style.setProperty('position', 'fixed')
   const observer = new ResizeObserver(wake)
   observer.observe(el)
   const timer = setInterval(() => {
@@ -157,10 +216,13 @@ export function position(el: HTMLElement, target: PositionTarget): Release {
   }, SLOW_CHECK_MS)
   check()
   wake()
-  return releaseAll([
-    movements(el.ownerDocument)(wake),
+  const stop = releaseAll([
+    watchMoves(doc, wake),
+    () => watched.release(),
     () => observer.disconnect(),
     () => clearInterval(timer),
     () => cancelAnimationFrame(frame),
+    leaveNative,
   ])
+  return Object.assign(stop, { follow: wake })
 }

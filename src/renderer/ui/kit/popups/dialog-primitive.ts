@@ -1,7 +1,9 @@
 import { announcePending } from '../controls/announce-pending.ts'
 import { ACTION_CANCELED } from '../controls/run-action.ts'
+import type { Release } from '../kernel/events.ts'
 import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+import { openNestedDialog } from './nested-dialogs.ts'
 import { createPopup } from './popup.ts'
 import { popupSlots } from './popup-slots.ts'
 import { isModal, POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
@@ -11,6 +13,10 @@ interface DialogState extends PopupState {
   /** The action of a close button is running. */
   pending: boolean
   alert: boolean
+  /** It was opened from another dialog. */
+  nested: boolean
+  /** How many open dialogs stand on top of each other above this one. */
+  stack: number
 }
 
 const OPTIONS = {
@@ -27,11 +33,22 @@ const OPTIONS = {
 
 function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
   const { store, options, parts } = context
+  let leaveNesting: Release | undefined
   const popup = createPopup(context, {
     closesOnOutsidePress: () => !store.get().alert && (options().closeOnOutsidePress ?? isModal(store.get())),
     closesOnFocusOut: false,
     escapesOnlyInside: () => !isModal(store.get()),
     isBusy: () => store.get().pending,
+    onShow(layer) {
+      const { isNested, leave } = openNestedDialog({
+        layer,
+        setStack: (stack) => store.set({ stack }),
+        close: () => popup.hide({ reason: 'parent-close' }),
+      })
+      leaveNesting = leave
+      store.set({ nested: isNested })
+      return leave
+    },
     preferredFocus: () =>
       store.get().alert ? parts('close').find(({ el }) => isTabbable(el))?.el : undefined,
   })
@@ -43,6 +60,8 @@ function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
     if (!keys.includes('open')) return
     opening += 1
     store.set({ pending: false })
+    // The dialogs that were opened from this one close with it, before it has animated out.
+    if (!store.get().open) leaveNesting?.()
   })
 
   return {
@@ -79,11 +98,29 @@ export const dialogPrimitive = definePrimitive({
     ...popupState(options),
     ...followedOptions(options),
     pending: false,
+    nested: false,
+    stack: 0,
   }),
   sync: (options) => ({ ...given({ open: options.open }), ...followedOptions(options) }),
   api: dialogApi,
-  slots: (slot) => ({
-    ...popupSlots(slot, ({ alert }) => (alert ? 'alertdialog' : 'dialog')),
-    close: slot({ props: { closeId: 'id' } }),
-  }),
+  slots: (slot) => {
+    const slots = popupSlots(slot, ({ alert }) => (alert ? 'alertdialog' : 'dialog'), 'dialog')
+    return {
+      ...slots,
+      content: slot({
+        ...slots.content,
+        attrs: (state, part) => ({
+          ...slots.content.attrs?.(state, part),
+          'data-nested': state.nested ? '' : undefined,
+          'data-stack': state.stack > 0 ? String(state.stack) : undefined,
+        }),
+      }),
+      backdrop: slot({
+        present: ({ mounted }) => mounted,
+        attrs: ({ open }) => ({ 'data-open': open ? '' : undefined }),
+        bind: (el, { api }) => api.popup.bindBackdrop(el),
+      }),
+      close: slot({ props: { closeId: 'id' } }),
+    }
+  },
 })

@@ -8,6 +8,7 @@ import { ToastRegion } from '../toasts/toast-region.tsx'
 import { createToaster } from '../toasts/toaster.ts'
 import { Dialog, DialogClose, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
+import { createPopupController } from './popup-state.ts'
 
 const titles = () =>
   [...document.querySelectorAll('[data-slot="dialog-content"]:not([data-ending-style]) > h2')].map(
@@ -60,6 +61,24 @@ it('keeps Tab inside the top dialog, closes only that one with Escape, and retur
   await soon(() => document.activeElement?.textContent).toBe('Open outer')
   await soon(() => document.querySelector('[inert]')).toBeNull()
   expect(document.documentElement.style.overflow).toBe('')
+})
+
+it('knows the dialogs that were opened from it, and closes them with it', async () => {
+  const controller = createPopupController()
+  await render(
+    <Sample name="outer" controller={controller}>
+      <Sample name="inner" container={document.body} />
+    </Sample>,
+  )
+  await userEvent.click(button('Open outer'))
+  await userEvent.click(button('Open inner'))
+  const dialogs = () => [...document.querySelectorAll<HTMLElement>('[data-slot="dialog-content"]')]
+  await soon(() => dialogs().map(({ dataset }) => [dataset.stack, dataset.nested])).toEqual([
+    ['1', undefined],
+    [undefined, ''],
+  ])
+  controller.close()
+  await soon(dialogs).toEqual([])
 })
 
 it('fades in from nothing, and so does what dims the page', async () => {

@@ -37,6 +37,8 @@ export function rememberFocus({ trigger, otherTrigger, byKeyboard }: Opening) {
 
   return {
     origins,
+    /** The popup that the new one was opened from. */
+    below: layers(document).layerOf(trigger ?? before ?? document.body),
     /** Brings the focus back to the first of `origins` that takes it, or to what stood next to the trigger. */
     giveBack(content: HTMLElement, preferred?: HTMLElement | null) {
       const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]

@@ -22,16 +22,20 @@ function makeInert(el: HTMLElement): Release {
   }
 }
 
+/** The parent in the page as it is shown, where a shadow root belongs to its host. */
+const parentOf = ({ parentNode }: Element): Element | null =>
+  parentNode instanceof ShadowRoot ? parentNode.host : (parentNode as Element | null)
+
 function apply(kept: HTMLElement[]): Release {
   const spared = new Set<Element>()
   const usable = [...kept, ...document.querySelectorAll<HTMLElement>(LIVE_REGIONS)]
-  for (const el of usable) for (let at: Element | null = el; at; at = at.parentElement) spared.add(at)
+  for (const el of usable) for (let at: Element | null = el; at; at = parentOf(at)) spared.add(at)
   const outermost = usable.filter((el) => !usable.some((other) => other !== el && other.contains(el)))
 
   const inert = new Set<HTMLElement>()
   for (const el of outermost)
-    for (let at: HTMLElement = el; at.parentElement && at !== document.body; at = at.parentElement)
-      for (const sibling of at.parentElement.children)
+    for (let at: Element | null = el; at?.parentNode && at !== document.body; at = parentOf(at))
+      for (const sibling of at.parentNode.children)
         if (sibling instanceof HTMLElement && !spared.has(sibling)) inert.add(sibling)
   const releases = [...inert].map(makeInert)
   return () => {

@@ -22,6 +22,8 @@ export interface Layer {
   onEscape(event: KeyboardEvent): void
   /** Closes the popup with the one that it was opened from. */
   close(event: Event | undefined): void
+  /** The popup that this one was opened from. */
+  parent?: Layer | undefined
   /** Where the focus goes when the popup closes, the best place first. */
   focusOrigins(): readonly HTMLElement[]
   /** Keeps an element usable while the layer makes the page inert. */

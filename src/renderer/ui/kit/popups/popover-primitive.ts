@@ -1,19 +1,10 @@
-import type { Release } from '../kernel/events.ts'
 import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
-import { position } from '../placement/positioner.ts'
+import { type Anchor, type Positioner, position } from '../placement/positioner.ts'
 import { createHover } from './hover.ts'
 import { createPopup } from './popup.ts'
 import { type PopupPlacement, popupSlots } from './popup-slots.ts'
 import { POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
-
-const PLACEMENT = {
-  side: 'bottom',
-  align: 'center',
-  sideOffset: 6,
-  alignOffset: 0,
-  collisionPadding: 8,
-} as const
 
 const OPTIONS = {
   ...POPUP_OPTIONS,
@@ -31,12 +22,18 @@ function popoverApi(context: Context<ValuesOf<typeof OPTIONS>, PopupState>) {
   const popup = createPopup(context, {
     closesOnOutsidePress: () => true,
     closesOnFocusOut: true,
-    place: (content): Release =>
-      position(content, {
-        anchor: () => placement().anchor ?? popup.activeTrigger() ?? element('trigger'),
-        options: () => ({ ...PLACEMENT, ...given(placement()) }),
-        arrow: () => element('arrow'),
-      }),
+    flowsInTabOrder: true,
+    place: (content): Positioner =>
+      position(
+        (): Anchor | undefined =>
+          popup.anchor() ?? placement().anchor ?? popup.activeTrigger() ?? element('trigger'),
+        content,
+        () => {
+          const arrow = element('arrow')
+          // The arrow stands in the gap.
+          return { align: 'center', sideOffset: arrow ? 8 : 4, ...given(placement()), arrow }
+        },
+      ),
   })
   const hover = createHover(popup, options)
   whenKept(() => hover.stop)
@@ -50,7 +47,7 @@ export const popoverPrimitive = definePrimitive({
   sync: ({ open, modal = false }) => ({ ...given({ open }), modal }),
   api: popoverApi,
   slots: (slot) => ({
-    ...popupSlots(slot, 'dialog'),
+    ...popupSlots(slot, 'dialog', 'popover'),
     arrow: slot({ attrs: () => ({ 'aria-hidden': 'true' }) }),
   }),
 })

@@ -1,34 +1,37 @@
 import type { ReactNode } from 'react'
 import { withClass } from '../class-names.ts'
 import { Button, type ButtonProps } from '../controls/button.tsx'
+import { useControllerEntry } from '../framework/connected.tsx'
 import type { PartProps } from '../framework/props.ts'
 import { usePart } from '../framework/use-part.tsx'
 import { HandleScope, useNearest, usePrimitive } from '../framework/use-primitive.tsx'
 import type { ValuesOf } from '../kernel/kinds.ts'
-import { type ContentPlace, placeContent } from './place-content.tsx'
+import { type ContentPlace, PlacedContent, PopupContainer } from './place-content.tsx'
 import styles from './popover.module.css'
 import { popoverPrimitive } from './popover-primitive.ts'
 import type { PopupPlacement } from './popup-slots.ts'
+import { PopupTrigger, type PopupTriggerProps } from './popup-trigger.tsx'
 
 type Slots = typeof popoverPrimitive.slots
 
-interface TriggerProps extends ButtonProps {
-  /** What the content gets for this trigger, where several share one popover. */
-  payload?: unknown
-  /** Opens and closes the popover, such as "mod+k". */
-  shortcut?: string
-}
-
 /** A panel beside the button that opens it. The page stays usable. */
 export function Popover({
+  container,
   children,
   ...options
-}: ValuesOf<typeof popoverPrimitive.options> & { children?: ReactNode }) {
-  return <HandleScope handle={usePrimitive(popoverPrimitive, options)}>{children}</HandleScope>
+}: ValuesOf<typeof popoverPrimitive.options> & ContentPlace & { children?: ReactNode }) {
+  const handle = usePrimitive(popoverPrimitive, options)
+  useControllerEntry(options.controller, handle)
+  return (
+    <HandleScope handle={handle}>
+      {container ? <PopupContainer value={container}>{children}</PopupContainer> : children}
+    </HandleScope>
+  )
 }
 
-export const PopoverTrigger = (props: TriggerProps) =>
-  usePart(popoverPrimitive, 'trigger', { render: <Button />, ...props }, 'button')
+export const PopoverTrigger = (props: PopupTriggerProps) => (
+  <PopupTrigger primitive={popoverPrimitive} {...props} />
+)
 
 type ContentProps = Omit<PartProps<Slots['content'], 'div'>, 'placement' | 'hasLabel'> &
   PopupPlacement &
@@ -40,6 +43,7 @@ export function PopoverContent({
   sideOffset,
   alignOffset,
   collisionPadding,
+  arrowPadding,
   anchor,
   container,
   className,
@@ -47,11 +51,15 @@ export function PopoverContent({
 }: ContentProps) {
   const content = usePart(popoverPrimitive, 'content', {
     ...props,
-    placement: { side, align, sideOffset, alignOffset, collisionPadding, anchor },
+    placement: { side, align, sideOffset, alignOffset, collisionPadding, arrowPadding, anchor },
     hasLabel: 'aria-label' in props,
     className: withClass(styles.popover, className),
   })
-  return placeContent(content, { container, sheet: props.sheet })
+  return (
+    <PlacedContent container={container} sheet={props.sheet} inline={props.inline}>
+      {content}
+    </PlacedContent>
+  )
 }
 
 /** Points from the content at the trigger. */

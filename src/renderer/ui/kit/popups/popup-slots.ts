@@ -1,4 +1,4 @@
-import { ariaKeyshortcuts, registerShortcut } from '../controls/shortcuts.ts'
+import { ariaKeyshortcuts, pageShortcuts } from '../controls/shortcuts.ts'
 import { type Release, releaseAll } from '../kernel/events.ts'
 import { value } from '../kernel/kinds.ts'
 import type { SlotMaker } from '../kernel/primitive.ts'
@@ -37,7 +37,7 @@ function bindShortcut(el: HTMLElement, part: TriggerPart): Release {
     registered = shortcut
     unregister?.()
     unregister = shortcut
-      ? registerShortcut(shortcut, toggle, {
+      ? pageShortcuts().register(shortcut, toggle, {
           layer: () => el,
           when: () => !el.matches(':disabled, [data-disabled]'),
         })
@@ -68,6 +68,8 @@ const CONTENT_PROPS = {
 export function popupSlots<State extends PopupState, Api extends PopupApi>(
   slot: SlotMaker<State, Api>,
   role: string | ((state: State) => string),
+  /** How the content is shown where it isn't a sheet. */
+  presentation: 'popover' | 'dialog',
 ) {
   const isOpenFor = ({ open, trigger }: PopupState, key: string) =>
     open && (trigger === null || trigger === key)
@@ -93,6 +95,7 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
         pointerenter: (event, { api, key, props, el }) =>
           api.hover?.enterTrigger(event, el!, key, props.payload),
         pointerleave: (event, { api }) => api.hover?.leave(event),
+        keydown: (event, { api, key, props, el }) => api.popup.triggerKeydown(event, el!, key, props.payload),
       },
       bind: bindShortcut,
     }),
@@ -102,7 +105,7 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
       state: ({ open, payload }) => ({ open, payload }),
       present: ({ mounted }, { props }) => mounted || props.keepMounted === true,
       attrs: (state, { id, props }) => ({
-        ...popupContentAttributes(state, id, props.hasLabel),
+        ...popupContentAttributes(state, id, props.hasLabel, presentation),
         'data-inline': props.inline ? '' : undefined,
       }),
       on: {
@@ -113,7 +116,7 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
       bind: (el, part) =>
         releaseAll([
           part.api.popup.bindContent(el, () => part.props),
-          part.onProps(part.api.popup.updateSheet),
+          part.onProps(part.api.popup.updateContent),
         ]),
     }),
     title: text('title', 'titled'),

@@ -1,11 +1,14 @@
 import type { ChangeDetails } from '../kernel/change.ts'
+import { type Controller, createController } from '../kernel/controller.ts'
 import { value } from '../kernel/kinds.ts'
 import type { Attributes } from '../kernel/part.ts'
+import type { Anchor } from '../placement/positioner.ts'
 import type { Presentation } from './presentation.ts'
 
 export type PopupReason =
   | 'trigger-press'
   | 'trigger-hover'
+  | 'trigger-focus'
   | 'shortcut'
   | 'outside-press'
   | 'escape-key'
@@ -22,6 +25,22 @@ export interface PopupDetails extends ChangeDetails {
   returnValue?: string
 }
 
+export type ElementTarget = Element | string | { readonly current: Element | null }
+
+/** What a controller can do with a popup. */
+export interface PopupOperations {
+  isOpen(): boolean
+  /** Opens the popup beside `anchor`. For an open popup, it changes what is given. */
+  open(request?: { payload?: unknown; anchor?: Anchor; event?: Event }): boolean
+  /** `focus: false` leaves the focus where it is. */
+  close(request?: { event?: Event; focus?: boolean }): boolean
+}
+
+export type PopupController = Controller<PopupOperations>
+
+/** Makes a controller for a `Popover` or a `Dialog`. */
+export const createPopupController = (): PopupController => createController<PopupOperations>()
+
 /** The options of every popup. */
 export const POPUP_OPTIONS = {
   open: 'boolean',
@@ -35,6 +54,10 @@ export const POPUP_OPTIONS = {
   onDismissAttempt: value<(attempt: { reason: PopupReason; event: Event | undefined }) => void>(),
   /** By default the popup is never a bottom sheet. */
   presentation: value<Presentation>(),
+  /** Drives the popup from outside, and connects triggers that stand elsewhere. */
+  controller: value<PopupController>(),
+  /** What stays usable while the popup makes the page inert: elements, refs or selectors. */
+  persistentElements: value<readonly ElementTarget[]>(),
   debug: 'boolean',
 } as const
 
@@ -64,6 +87,8 @@ export interface PopupOptions {
   defaultOpen?: boolean | undefined
   dismissible?: boolean | undefined
   presentation?: Presentation | undefined
+  controller?: PopupController | undefined
+  persistentElements?: readonly ElementTarget[] | undefined
   onOpenChangeComplete?: ((open: boolean) => void) | undefined
   onDismissAttempt?: ((attempt: { reason: PopupReason; event: Event | undefined }) => void) | undefined
 }
@@ -99,6 +124,7 @@ export const popupContentAttributes = (
   { open, trigger, titled, described, ...state }: PopupState,
   id: string,
   hasLabel: boolean | undefined,
+  presentation: string,
 ): Attributes => ({
   id: `${id}-content`,
   tabindex: '-1',
@@ -112,4 +138,5 @@ export const popupContentAttributes = (
   'aria-modal': isModal(state) ? 'true' : undefined,
   'aria-describedby': described ? `${id}-description` : undefined,
   'data-open': open ? '' : undefined,
+  'data-presentation': state.sheet ? 'sheet' : presentation,
 })

@@ -1,17 +1,28 @@
 import { type ChangeRequest, createChange } from '../kernel/change.ts'
+import { connectController } from '../kernel/controller.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import type { Context } from '../kernel/primitive.ts'
 import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
+import type { Anchor, Positioner } from '../placement/positioner.ts'
 import type { PresentedSheet } from '../sheet/present-sheet.ts'
 import type { SheetSettings } from '../sheet/sheet-settings.ts'
 import { animateIn, animateOut } from './animations.ts'
+import { createBackdrop } from './backdrop.ts'
 import { rememberFocus } from './focus-return.ts'
+import { guardFrames } from './frame-guards.ts'
 import { inertOutside } from './inert-outside.ts'
 import { type Layer, layers } from './layer-stack.ts'
-import { isModal, type PopupOptions, type PopupReason, type PopupState } from './popup-state.ts'
+import {
+  type ElementTarget,
+  isModal,
+  type PopupOperations,
+  type PopupOptions,
+  type PopupReason,
+  type PopupState,
+} from './popup-state.ts'
 import { loadSheet, preloadSheet, presentsSheet } from './presentation.ts'
 import { lockScroll } from './scroll-lock.ts'
-import { tabbables, wrapTab } from './tab-order.ts'
+import { composedTabbables, flowTab, trapTab } from './tab-order.ts'
 
 type SheetModule = Awaited<ReturnType<typeof loadSheet>>
 
@@ -20,12 +31,14 @@ const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out', '
 /** Reasons that close even a popup that is busy. */
 const OVERRIDES: PopupReason[] = ['action', 'parent-close', 'imperative']
 
-/** "none", "content", a selector, or a function that returns the element. */
+/** "auto" or "trigger" for the usual place, "none", "content", a selector, or a function that returns the element. */
 export type FocusTarget = string | (() => HTMLElement | null | undefined)
 
 /** What differs between the kinds of popups. */
 export interface PopupKind {
   closesOnOutsidePress(): boolean
+  /** False leaves the focus where it is as the popup opens and closes. */
+  takesFocus?: boolean
   /** Closes when the focus moves elsewhere. */
   closesOnFocusOut: boolean
   /** Leaves Escape to the page while the focus is outside. */
@@ -34,19 +47,26 @@ export interface PopupKind {
   isBusy?(): boolean
   /** What gets the focus, in place of the first element that takes it. */
   preferredFocus?(content: HTMLElement): HTMLElement | undefined
+  /** Tab visits the content right after its trigger, wherever it stands in the page. */
+  flowsInTabOrder?: boolean
   /** Keeps the content beside its anchor. */
-  place?(content: HTMLElement): Release
+  place?(content: HTMLElement): Positioner
+  /** Runs as the content is shown. Returns what runs as it is hidden. */
+  onShow?(layer: Layer): Release
 }
 
 interface ShowRequest extends ChangeRequest {
   reason: PopupReason
   trigger?: string
   payload?: unknown
+  anchor?: Anchor | undefined
 }
 
 interface HideRequest extends ChangeRequest {
   reason: PopupReason
   returnValue?: string | undefined
+  /** False leaves the focus where it is. */
+  focus?: boolean | undefined
 }
 
 const buttonValue = (button: EventTarget | null) =>
@@ -63,9 +83,16 @@ export interface ContentOptions {
   drillIn?: boolean | undefined
 }
 
-function focusTarget(target: FocusTarget, root: HTMLElement): HTMLElement | null | undefined {
+function focusTarget(target: FocusTarget | undefined, root: HTMLElement): HTMLElement | null | undefined {
   if (typeof target === 'function') return target()
+  if (target === undefined || target === 'auto' || target === 'trigger') return undefined
   return target === 'content' ? root : root.querySelector<HTMLElement>(target)
+}
+
+function resolveElement(target: ElementTarget, doc: Document): HTMLElement[] {
+  if (typeof target === 'string') return [...doc.querySelectorAll<HTMLElement>(target)]
+  const el = target instanceof Element ? target : target.current
+  return el instanceof HTMLElement ? [el] : []
 }
 
 /** Opens and closes one popup: its state, its place above the page, and the focus. */
@@ -85,6 +112,8 @@ export function createPopup<State extends PopupState>(
   let opener: Source | 'hover' = 'programmatic'
   let focusBefore: ReturnType<typeof rememberFocus> | undefined
   let closing: HideRequest | undefined
+  /** What a controller has opened the popup beside. */
+  let anchor: Anchor | undefined
   let bound:
     | { el: HTMLElement; options: () => ContentOptions; autoFocused?: HTMLElement | undefined }
     | undefined
@@ -93,11 +122,14 @@ export function createPopup<State extends PopupState>(
   let conceal: Release | undefined
   /** Gives the page back to the user. Done as the popup begins to close. */
   let thaw: Release | undefined
+  let positioner: Positioner | undefined
   let sheet: PresentedSheet | undefined
   /** The popup was open when its page mounted it, so a sheet doesn't rise. */
   let opensAtMount = false
   /** False until the component is mounted. Its content is bound before that. */
   let isKept = false
+
+  const backdrop = createBackdrop(() => (conceal ? bound?.el : undefined))
 
   const openerOf = ({ reason, event }: ShowRequest) =>
     reason === 'trigger-hover' ? 'hover' : changeSource(reason, event)
@@ -110,15 +142,20 @@ export function createPopup<State extends PopupState>(
     })
   }
 
-  function show({ trigger, payload, ...request }: ShowRequest): boolean {
+  function show({ trigger, payload, anchor: nextAnchor, ...request }: ShowRequest): boolean {
     const before = store.get()
     if (before.open) {
-      if (trigger === undefined || trigger === before.trigger) return true
-      store.set({ trigger, payload })
-      opener = openerOf(request)
-      noteFocus()
+      const isOtherTrigger = trigger !== undefined && trigger !== before.trigger
+      if (nextAnchor || isOtherTrigger) anchor = nextAnchor
+      if (isOtherTrigger) {
+        store.set({ trigger, payload })
+        opener = openerOf(request)
+        noteFocus()
+      } else if (payload !== undefined) store.set({ payload })
+      positioner?.follow()
       return true
     }
+    anchor = nextAnchor
     // Set first, so that the page's callback finds them.
     store.set({ trigger: trigger ?? null, payload })
     opener = openerOf(request)
@@ -143,21 +180,29 @@ export function createPopup<State extends PopupState>(
 
   function focusInitially(content: HTMLElement) {
     const { initialFocus } = bound!.options()
-    if (opener === 'hover' || initialFocus === 'none') return
-    const chosen = initialFocus
-      ? focusTarget(initialFocus, content)
-      : (content.querySelector<HTMLElement>('[data-autofocus]') ??
-        kind.preferredFocus?.(content) ??
-        tabbables(content)[0])
-    const target = chosen ?? content
+    if (kind.takesFocus === false || opener === 'hover' || initialFocus === 'none') return
+    const usual = () =>
+      content.querySelector<HTMLElement>('[data-autofocus]') ??
+      kind.preferredFocus?.(content) ??
+      composedTabbables(content)[0]
+    const isUsual = initialFocus === undefined || initialFocus === 'auto'
+    const target = (isUsual ? usual() : focusTarget(initialFocus, content)) ?? content
     target.focus({ preventScroll: true })
     if (target instanceof HTMLInputElement && target.value) target.select()
   }
 
+  const persistentElements = (doc: Document) =>
+    (options().persistentElements ?? []).flatMap((target) => resolveElement(target, doc))
+
   function freezePage(content: HTMLElement, layer: Layer): Release {
     const { persistent, active } = layers(content.ownerDocument)
     const above = active().filter((each) => each !== layer && !each.contains(content))
-    const inert = inertOutside([content, ...persistent(), ...above.flatMap((each) => each.element() ?? [])])
+    const inert = inertOutside([
+      content,
+      ...persistentElements(content.ownerDocument),
+      ...persistent(),
+      ...above.flatMap((each) => each.element() ?? []),
+    ])
     layer.keep = inert.keep
     const unlock = lockScroll(content.ownerDocument)
     return () => {
@@ -187,13 +232,17 @@ export function createPopup<State extends PopupState>(
     const doc = el.ownerDocument
     /** The sheet that shows the content as a page of its own. */
     const panel = sheets && drillIn ? sheets.panelAround(el) : undefined
-    if (!inline && !panel) el.showPopover()
+    if (!inline && !panel) {
+      backdrop.show()
+      el.showPopover()
+    }
     const layer: Layer = {
       active: () => store.get().open,
       exiting: () => !store.get().open,
       element: () => el,
       contains: (node) =>
         (panel ?? el).contains(node) ||
+        persistentElements(doc).some((each) => each.contains(node)) ||
         // A press on a trigger is the trigger's business.
         parts('trigger').some(({ el: trigger }) => trigger.contains(node) && !trigger.matches(':disabled')),
       modal: false,
@@ -209,6 +258,7 @@ export function createPopup<State extends PopupState>(
       },
       close: (event) => hide({ reason: 'parent-close', event }),
       focusOrigins: () => focusBefore?.origins ?? [],
+      parent: focusBefore?.below,
     }
     const pop = layers(doc).push(layer)
     function setPageUsable(pageUsable: boolean) {
@@ -230,7 +280,8 @@ export function createPopup<State extends PopupState>(
         onDismissAttempt: (event) => options().onDismissAttempt?.({ reason: 'swipe', event }),
         setPageUsable,
       })
-    const unplace = inline || sheet ? undefined : kind.place?.(el)
+    positioner = inline || sheet ? undefined : kind.place?.(el)
+    const release = releaseAll([kind.onShow?.(layer), guardFrames(el, () => isModal(store.get()))])
     const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
     if (autoFocused) autoFocused.focus({ preventScroll: true })
     else focusInitially(el)
@@ -239,10 +290,13 @@ export function createPopup<State extends PopupState>(
       thaw?.()
       thaw = undefined
       stopEnter()
-      unplace?.()
+      positioner?.()
+      positioner = undefined
+      release()
       sheet?.destroy()
       sheet = undefined
       pop()
+      backdrop.hide()
       if (el.isConnected && !inline && !panel) el.hidePopover()
     }
   }
@@ -260,7 +314,7 @@ export function createPopup<State extends PopupState>(
   function giveFocusBack(content: HTMLElement) {
     const { finalFocus } = bound?.options() ?? {}
     if (finalFocus === 'none') return
-    focusBefore?.giveBack(content, finalFocus ? focusTarget(finalFocus, document.body) : undefined)
+    focusBefore?.giveBack(content, focusTarget(finalFocus, document.body))
   }
 
   function closed() {
@@ -285,8 +339,21 @@ export function createPopup<State extends PopupState>(
     thaw?.()
     thaw = undefined
     sheet?.close()
-    stopExit = animateOut(el, finish)
-    if (!hadFocus || request?.reason === 'focus-out' || request?.reason === 'trigger-hover') return
+    let running = 2
+    const finishOne = () => {
+      running -= 1
+      if (running === 0) finish()
+    }
+    backdrop.leave(finishOne)
+    stopExit = animateOut(el, finishOne)
+    if (
+      !hadFocus ||
+      kind.takesFocus === false ||
+      request?.focus === false ||
+      request?.reason === 'focus-out' ||
+      request?.reason === 'trigger-hover'
+    )
+      return
     if (request?.reason !== 'outside-press' || isModal(store.get())) {
       giveFocusBack(el)
       const focused = doc.activeElement
@@ -304,6 +371,23 @@ export function createPopup<State extends PopupState>(
     if (request.event?.type === 'click') giveBackIfLost()
     else doc.addEventListener('pointerup', giveBackIfLost, { capture: true, once: true })
   }
+
+  function press(key: string, payload: unknown, event: Event) {
+    const { open, trigger } = store.get()
+    const request = { reason: 'trigger-press', event, trigger: key, payload } as const
+    if (!open || (trigger !== null && trigger !== key)) show(request)
+    else if (opener === 'hover') opener = changeSource('trigger-press', event)
+    else hide({ reason: 'trigger-press', event })
+  }
+
+  connectController<PopupOperations, PopupState>(
+    { ...context, store },
+    {
+      isOpen: () => store.get().open,
+      open: (request) => show({ reason: 'imperative', ...request }),
+      close: (request) => hide({ reason: 'imperative', ...request }),
+    },
+  )
 
   whenKept(() => {
     isKept = true
@@ -326,8 +410,6 @@ export function createPopup<State extends PopupState>(
 
   return {
     isOpen: () => store.get().open,
-    setOpen: (open: boolean, request: Partial<HideRequest> = {}) =>
-      open ? show({ reason: 'imperative', ...request }) : hide({ reason: 'imperative', ...request }),
     show,
     hide,
     /** Closes the popup for a press on one of its buttons. */
@@ -338,17 +420,33 @@ export function createPopup<State extends PopupState>(
     /** The content while it is above the page. */
     shown: () => (conceal ? bound?.el : undefined),
 
-    /** Applies new settings to a shown sheet. */
-    updateSheet: () => sheet?.update?.(),
+    /** Applies new settings to the shown content. */
+    updateContent() {
+      sheet?.update?.()
+      positioner?.follow()
+    },
 
     /** Opens, closes, or brings an open popup to another trigger. */
-    press(key: string, payload: unknown, event: Event) {
+    press,
+    /** What a controller has opened the popup beside, in place of its trigger. */
+    anchor: () => anchor,
+
+    triggerKeydown(event: KeyboardEvent, el: HTMLElement, key: string, payload: unknown) {
       const { open, trigger } = store.get()
-      const request = { reason: 'trigger-press', event, trigger: key, payload } as const
-      if (!open || (trigger !== null && trigger !== key)) show(request)
-      else if (opener === 'hover') opener = changeSource('trigger-press', event)
-      else hide({ reason: 'trigger-press', event })
+      // The browser turns the keys of a button into clicks.
+      const isPress = (event.key === 'Enter' || event.key === ' ') && !(el instanceof HTMLButtonElement)
+      if (isPress && event.target === el && !el.matches('[data-disabled]')) {
+        event.preventDefault()
+        press(key, payload, event)
+      }
+      const isActive = open && conceal && (trigger === null || trigger === key)
+      if (event.key !== 'Tab' || event.shiftKey || !kind.flowsInTabOrder || !isActive) return
+      event.preventDefault()
+      const [first = bound!.el] = composedTabbables(bound!.el)
+      first.focus({ preventScroll: true })
     },
+
+    bindBackdrop: backdrop.bind,
 
     bindContent(el: HTMLElement, contentOptions: () => ContentOptions): Release {
       const { activeElement } = el.ownerDocument
@@ -396,7 +494,8 @@ export function createPopup<State extends PopupState>(
     },
 
     keydown(event: KeyboardEvent, content: HTMLElement) {
-      if (isModal(store.get())) wrapTab(event, content)
+      if (isModal(store.get())) trapTab(event, content)
+      else if (kind.flowsInTabOrder) flowTab(event, content, activeTrigger() ?? element('trigger'))
     },
   }
 }

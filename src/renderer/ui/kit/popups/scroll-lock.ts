@@ -12,6 +12,7 @@ function freeze(doc: Document): Release {
     setStyle(root, 'scroll-behavior', 'auto'),
     // The page keeps its width while the scrollbar is away.
     scrollbar > 0 ? setStyle(root, 'scrollbar-gutter', 'stable') : undefined,
+    scrollbar > 0 ? setStyle(root, '--scrollbar-width', `${scrollbar}px`) : undefined,
   ])
 }
 

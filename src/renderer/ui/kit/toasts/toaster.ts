@@ -1,6 +1,7 @@
 import { isValidElement, type ReactNode } from 'react'
 import { isPlainRecord } from '../kernel/equality.ts'
 import type { Release } from '../kernel/events.ts'
+import { overlays } from './overlays.ts'
 
 export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'
 
@@ -73,6 +74,12 @@ export function createToaster(): Toaster {
     for (const listener of [...listeners]) listener()
   }
 
+  /** Asks the page's `OverlayHost` for a region where the page shows none. */
+  function showRegion() {
+    const isAsked = overlays.entries().some(({ data }) => data === toaster)
+    if (listeners.size === 0 && !isAsked && overlays.hasHost()) overlays.mount('toasts', toaster)
+  }
+
   const post =
     (type: ToastType): Post =>
     (content) => {
@@ -90,10 +97,11 @@ export function createToaster(): Toaster {
         order: known?.order ?? count,
       }
       change(known ? toasts.map((each) => (each === known ? toast : each)) : [toast, ...toasts])
+      showRegion()
       return id
     }
 
-  return {
+  const toaster: Toaster = {
     success: post('success'),
     info: post('info'),
     warning: post('warning'),
@@ -111,6 +119,7 @@ export function createToaster(): Toaster {
       return () => void listeners.delete(listener)
     },
   }
+  return toaster
 }
 
 const PAGE_TOASTER = Symbol.for('ui-sdk.toast@1')

@@ -1,0 +1,47 @@
+import type { Release } from '../kernel/events.ts'
+import { animateIn, animateOut } from './animations.ts'
+import { showAgain } from './layer-stack.ts'
+
+/** Shows an element of the page's own right below the content of a popup. */
+export function createBackdrop(shownContent: () => HTMLElement | undefined) {
+  let el: HTMLElement | undefined
+  let stopAnimation: Release | undefined
+
+  function hide() {
+    stopAnimation?.()
+    stopAnimation = undefined
+    if (el?.isConnected) el.hidePopover()
+  }
+  function show() {
+    if (!el) return
+    el.showPopover()
+    stopAnimation = animateIn(el)
+  }
+
+  return {
+    element: () => el,
+    show,
+    /** Plays the exit and then calls `done`. */
+    leave(done: () => void) {
+      stopAnimation?.()
+      if (el) stopAnimation = animateOut(el, done)
+      else done()
+    },
+    hide,
+    bind(next: HTMLElement): Release {
+      el = next
+      el.popover = 'manual'
+      const content = shownContent()
+      if (content) {
+        show()
+        // What is shown last lies on top.
+        showAgain(content)
+      }
+      return () => {
+        if (el !== next) return
+        hide()
+        el = undefined
+      }
+    },
+  }
+}

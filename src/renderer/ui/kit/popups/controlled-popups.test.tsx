@@ -1,0 +1,136 @@
+import '../../../shared/theme.css'
+import { useRef } from 'react'
+import { expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
+import { createPopupController } from './popup-state.ts'
+
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((each) => each.textContent === name)!
+const content = () => document.querySelector<HTMLElement>('[data-slot$="-content"]:not([data-ending-style])')
+
+it('is driven by a controller, and by a trigger that stands elsewhere', async () => {
+  const controller = createPopupController()
+  const { open } = controller
+  expect(controller.isOpen()).toBeUndefined()
+  const sample = (isMounted: boolean) => (
+    <div style={{ padding: 100 }}>
+      <PopoverTrigger controller={controller} payload="far">
+        Far
+      </PopoverTrigger>
+      {isMounted && (
+        <Popover controller={controller}>
+          <PopoverContent align="start">{({ payload }) => <p>{String(payload)}</p>}</PopoverContent>
+        </Popover>
+      )}
+    </div>
+  )
+  const { rerender } = await render(sample(false))
+  await userEvent.click(button('Far'))
+  expect(button('Far').ariaExpanded).toBeNull()
+
+  await rerender(sample(true))
+  await userEvent.click(button('Far'))
+  await soon(() => content()?.textContent).toBe('far')
+  expect(button('Far').ariaExpanded).toBe('true')
+  await soon(() => content()!.offsetLeft).toBe(Math.round(button('Far').getBoundingClientRect().left))
+
+  open({ payload: 'near', anchor: { x: 300, y: 40 } })
+  await soon(() => [content()!.textContent, content()!.offsetLeft]).toEqual(['near', 300])
+  controller.close()
+  await soon(content).toBeNull()
+  expect(controller.isOpen()).toBe(false)
+})
+
+it('comes right after its trigger in the tab order although it is rendered elsewhere', async () => {
+  await render(
+    <>
+      <Popover openOnHover delay={0} container={document.body}>
+        <PopoverTrigger>Open</PopoverTrigger>
+        <PopoverContent aria-label="More">
+          <button type="button">Inside</button>
+        </PopoverContent>
+      </Popover>
+      <button type="button">Next</button>
+    </>,
+  )
+  button('Open').focus()
+  await userEvent.hover(button('Open'))
+  await soon(content).not.toBeNull()
+  expect(content()!.parentElement).toBe(document.body)
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(button('Inside'))
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(document.activeElement).toBe(button('Open'))
+  await userEvent.keyboard('{Tab}{Tab}')
+  expect(document.activeElement).toBe(button('Next'))
+  await soon(content).toBeNull()
+})
+
+function WithPlayer() {
+  const player = useRef<HTMLButtonElement>(null)
+  return (
+    <>
+      <button type="button" ref={player}>
+        Pause
+      </button>
+      <button type="button">Other</button>
+      <Dialog persistentElements={[player]}>
+        <DialogTrigger tabIndex={0} render={<span />}>
+          Ask
+        </DialogTrigger>
+        <DialogContent initialFocus="auto" style={{ marginTop: 200 }}>
+          <DialogTitle>Sure?</DialogTitle>
+          <iframe title="Terms" srcDoc="<button>Read</button>" />
+          <button type="button">Yes</button>
+        </DialogContent>
+      </Dialog>
+    </>
+  )
+}
+
+it('opens from an element that is no button, and leaves the elements usable that the page names', async () => {
+  await render(<WithPlayer />)
+  document.querySelector<HTMLElement>('span[tabindex]')!.focus()
+  await userEvent.keyboard('{Enter}')
+  await soon(() => document.activeElement?.tagName).toBe('IFRAME')
+  expect(content()!.dataset.presentation).toBe('dialog')
+  expect(button('Other').closest('[inert]')).not.toBeNull()
+  await userEvent.click(button('Pause'))
+  expect(content()).not.toBeNull()
+  expect(document.activeElement).toBe(button('Pause'))
+})
+
+it('keeps the focus in a dialog when Tab leaves a frame in it', async () => {
+  await render(<WithPlayer />)
+  await userEvent.click(document.querySelector('span[tabindex]')!)
+  await soon(() => document.activeElement?.tagName).toBe('IFRAME')
+  // The first Tab goes to the button in the frame, and the next one leaves it.
+  await userEvent.keyboard('{Tab}{Tab}')
+  await soon(() => document.activeElement?.textContent).toBe('Yes')
+  expect(document.querySelectorAll('span[aria-hidden]')).toHaveLength(0)
+})
+
+it('leaves its place to the browser while nothing of it moves, and flips at the edge there too', async () => {
+  const sample = (top: number) => (
+    <div style={{ position: 'fixed', top, left: 200 }}>
+      <Popover defaultOpen>
+        <PopoverTrigger>Here</PopoverTrigger>
+        <PopoverContent aria-label="Status" align="start" style={{ transition: 'none' }}>
+          Everything is up to date.
+        </PopoverContent>
+      </Popover>
+    </div>
+  )
+  const { rerender } = await render(sample(100))
+  await soon(() => content()?.style.getPropertyValue('position-anchor')).toMatch(/^--ui-anchor-\d+$/)
+  const gap = () => content()!.getBoundingClientRect().top - button('Here').getBoundingClientRect().bottom
+  expect(Math.round(gap())).toBe(4)
+  expect(content()!.offsetLeft).toBe(200)
+  await rerender(sample(innerHeight - 40))
+  await soon(() => content()!.dataset.side).toBe('top')
+  expect(gap()).toBeLessThan(0)
+})

@@ -1,0 +1,78 @@
+import { value } from '../kernel/kinds.ts'
+import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+import { sourceOf } from '../kernel/source.ts'
+import type { Align, Side } from '../placement/compute-placement.ts'
+import { type Positioner, position } from '../placement/positioner.ts'
+import { createHover } from './hover.ts'
+import { createPopup } from './popup.ts'
+import { type PopupOptions, type PopupState, popupState } from './popup-state.ts'
+
+/** Long enough that a pointer that passes over a row of buttons opens nothing. */
+const DELAY_MS = 600
+
+interface TooltipOptions extends PopupOptions {
+  side?: Side | undefined
+  align?: Align | undefined
+  delay?: number | undefined
+}
+
+function tooltipApi(context: Context<TooltipOptions, PopupState>) {
+  const { options, element, whenKept } = context
+  const popup = createPopup(context, {
+    takesFocus: false,
+    closesOnOutsidePress: () => true,
+    closesOnFocusOut: false,
+    place: (content): Positioner =>
+      position(
+        () => element('trigger'),
+        content,
+        () => {
+          const { side = 'top', align = 'center' } = options()
+          return { side, align }
+        },
+      ),
+  })
+  const hover = createHover(popup, () => ({ openOnHover: true, delay: DELAY_MS, ...given(options()) }))
+  whenKept(() => hover.stop)
+  return {
+    popup,
+    hover,
+    /** Opens only for the keyboard: a press has told already what the control does. */
+    focus(event: Event) {
+      if (sourceOf() === 'keyboard') popup.show({ reason: 'trigger-focus', event })
+    },
+    close(event: Event) {
+      hover.stop()
+      popup.hide({ reason: 'trigger-press', event })
+    },
+  }
+}
+
+export const tooltipPrimitive = definePrimitive({
+  name: 'tooltip',
+  options: { side: value<Side>(), align: value<Align>(), delay: 'number' },
+  state: (): PopupState => ({ ...popupState({}), modal: false }),
+  api: tooltipApi,
+  slots: (slot) => ({
+    trigger: slot({
+      attrs: (_, { id }) => ({ 'aria-describedby': `${id}-content` }),
+      on: {
+        pointerenter: (event, { api, key, el }) => api.hover.enterTrigger(event, el!, key, undefined),
+        pointerleave: (event, { api }) => api.hover.leave(event),
+        pointerdown: (event, { api }) => api.close(event),
+        focusin: (event, { api }) => api.focus(event),
+        focusout: (event, { api }) => api.close(event),
+      },
+    }),
+    // It stays in the page, so that screen readers can read it without opening it.
+    content: slot({
+      role: 'tooltip',
+      attrs: ({ open }, { id }) => ({ id: `${id}-content`, 'data-open': open ? '' : undefined }),
+      on: {
+        pointerenter: (_event, { api }) => api.hover.enterContent(),
+        pointerleave: (event, { api }) => api.hover.leave(event),
+      },
+      bind: (el, { api }) => api.popup.bindContent(el, () => ({})),
+    }),
+  }),
+})

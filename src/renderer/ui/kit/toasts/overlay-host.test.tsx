@@ -1,0 +1,27 @@
+import '../../../shared/theme.css'
+import { expect, it } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { OverlayHost } from './overlay-host.tsx'
+import { overlays } from './overlays.ts'
+import { createToaster } from './toaster.ts'
+
+const Question = ({ data, close }: { data: unknown; close(): void }) => (
+  <button type="button" onClick={close}>
+    {String(data)}
+  </button>
+)
+
+it('renders what code puts over the page, and shows the toasts of a toaster without a region', async () => {
+  await render(<OverlayHost types={{ question: Question }} />)
+  overlays.mount('question', 'Go on?')
+  await soon(() => document.querySelector('button')?.textContent).toBe('Go on?')
+  document.querySelector('button')!.click()
+  await soon(() => document.querySelector('button')).toBeNull()
+
+  const toaster = createToaster()
+  toaster.success('Saved')
+  toaster.success('Sent')
+  await soon(() => document.querySelectorAll('[data-slot="toast"]')).toHaveLength(2)
+  expect(document.querySelectorAll('[data-slot="toast-region"]')).toHaveLength(1)
+})
