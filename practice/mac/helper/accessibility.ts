@@ -147,13 +147,15 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
     return document
   }
 
-  return async function readScreen(): Promise<ScreenReading> {
+  /** Frames whose session `skip` accepts are read as empty. */
+  return async function readScreen(skip: (session: string) => boolean = () => false): Promise<ScreenReading> {
     const inside = new Map<string, Document>()
     const page = readDocuments(devtools, screen, inside)
     const [top, metrics] = await Promise.all([
       page,
       devtools.send('Page.getLayoutMetrics', {}, screen),
       ...[...frames].map(async ([session, { frameId, parent }]) => {
+        if (skip(session)) return
         // A frame may close while it is read.
         const owner = devtools.send('DOM.getFrameOwner', { frameId }, parent).catch(() => null)
         const document = await readFrame(session, inside, page)

@@ -10,6 +10,7 @@ import type {
   WatcherCalls,
 } from '../../../src/platform/chromium/protocol.ts'
 import type { MacFacts } from '../state.ts'
+import { createClipboardBack } from './back/clipboard.ts'
 import { createElementBack } from './back/elements.ts'
 import { createInputBack } from './back/input.ts'
 import { createPermissionBack } from './back/permissions.ts'
@@ -24,7 +25,6 @@ import { createEyesCommands } from './commands/eyes.ts'
 import { createLocalSourceCommands } from './commands/local-sources.ts'
 import { createMenuCommands } from './commands/menus.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
-import { createPasteboardCommands } from './commands/pasteboard.ts'
 import { createPictureCommands } from './commands/pictures.ts'
 import { createTextCommands } from './commands/texts.ts'
 import { createUiMapCommands } from './commands/ui-map.ts'
@@ -65,10 +65,10 @@ export function createHelper(mac: MacForHelper) {
     ...createWindowBack(mac, sight, system),
     ...createElementBack(mac.devtools, sight),
     ...createInputBack(mac, system),
+    clipboard: createClipboardBack(mac),
     systemDialogs: createSystemDialogBack(sight),
     more: {
       ...createElementCommands(mac, sight),
-      ...createPasteboardCommands(mac, sight),
       ...createTextCommands(mac, sight),
       ...createBrowserCommands(mac, sight),
       ...createMenuCommands(mac, sight, system),

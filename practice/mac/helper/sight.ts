@@ -59,8 +59,11 @@ export function createSight(mac: MacForHelper) {
     return shown.map((window) => ({ ...window, app: apps.find(({ name }) => name === window.app)! }))
   }
 
-  async function readNow(): Promise<ReadWindow[]> {
-    const [seen, { windows: read }] = await Promise.all([windows(), readScreen()])
+  async function readNow(withJarn: boolean): Promise<ReadWindow[]> {
+    const [seen, { windows: read }] = await Promise.all([
+      windows(),
+      readScreen(withJarn ? undefined : mac.isJarnPage),
+    ])
     return seen.map((window) => {
       const elements = read.find(({ id }) => id === window.id)?.elements ?? []
       return { ...window, elements }
@@ -68,20 +71,23 @@ export function createSight(mac: MacForHelper) {
   }
 
   let current: Promise<unknown> = Promise.resolve()
-  let next: Promise<ReadWindow[]> | undefined
+  let next: { withJarn: boolean; reading: Promise<ReadWindow[]> } | undefined
 
   /**
    * A reading keeps every page busy, and several helpers read again and again. So all who ask during one share the
-   * next: theirs must not begin before they ask.
+   * next: theirs must not begin before they ask. Without `withJarn`, the elements of Jarn's windows may be missing.
    */
-  function read(): Promise<ReadWindow[]> {
-    next ??= current.then(() => {
-      next = undefined
-      const reading = readNow()
-      current = reading.catch(() => {})
-      return reading
-    })
-    return next
+  function read({ withJarn = true } = {}): Promise<ReadWindow[]> {
+    next ??= { withJarn, reading: current.then(begin) }
+    next.withJarn ||= withJarn
+    return next.reading
+  }
+
+  function begin(): Promise<ReadWindow[]> {
+    const reading = readNow(next!.withJarn)
+    next = undefined
+    current = reading.catch(() => {})
+    return reading
   }
 
   const frontOf = <A extends App>(apps: A[]) =>

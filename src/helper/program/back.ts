@@ -89,6 +89,9 @@ export interface DumpRequest {
   textMax?: number
 }
 
+/** Longer values are cut: what Jarn reads of them has to fit into a prompt. */
+export const VALUE_MAX = 20_000
+
 /** An element of another app. */
 export interface FoundElement extends HelperHit {
   /** The same for as long as the element lives. */
@@ -96,7 +99,7 @@ export interface FoundElement extends HelperHit {
   /** "button", "textfield", "text" … and "window" where a window has no element. */
   tag: string
   subrole?: string
-  /** Never a password. */
+  /** Never a password. Absent when the app doesn't tell. */
   value?: string
   frame?: Frame
   pid: number
@@ -149,9 +152,9 @@ export interface Menus {
 
 export interface Clipboard {
   /** Changes with each copy, whoever makes it. */
-  changeCount(): number
+  changeCount(): number | Promise<number>
   /** The system's names of the formats of its first item. */
-  types(): string[]
+  types(): string[] | Promise<string[]>
 }
 
 export type Button = 'left' | 'right' | 'middle'

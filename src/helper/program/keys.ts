@@ -13,6 +13,21 @@ const KEY_NAMES = [
 /** A key, named after what it types on a US keyboard. */
 export type KeyName = (typeof KEY_NAMES)[number]
 
+/** What the keys of punctuation type there. */
+export const PUNCTUATION: Readonly<Partial<Record<KeyName, string>>> = {
+  comma: ',',
+  period: '.',
+  slash: '/',
+  backslash: '\\',
+  semicolon: ';',
+  quote: "'",
+  grave: '`',
+  minus: '-',
+  equal: '=',
+  bracketleft: '[',
+  bracketright: ']',
+}
+
 export interface Modifiers {
   cmd: boolean
   ctrl: boolean

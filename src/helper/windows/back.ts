@@ -18,6 +18,7 @@ import { createSystemDialogs } from './desktop/system-dialogs.ts'
 import { createControls } from './elements/controls.ts'
 import { createElements } from './elements/elements.ts'
 import { createMenus } from './elements/menus.ts'
+import { createScrollToTextCommand } from './elements/scroll-to-text.ts'
 import { createUiAutomation, openUiAutomation } from './elements/ui-automation.ts'
 import { createKeyWatch } from './input/key-watch.ts'
 import { createKeyboard } from './input/keyboard.ts'
@@ -98,6 +99,7 @@ export function createWindowsBack(): Back {
       ...createBrowserPageCommands(readers),
       ...createVolumeCommands(com),
       ocr: createPictureTextCommand(dirname(process.execPath)),
+      scrollto: createScrollToTextCommand(source, windows),
       desktopstate({ args }) {
         const { hwnd, pid } = readOptions(args).options
         const about = hwnd ? { hwnd: numbersOf([hwnd])[0]! } : pid ? { pid: numbersOf([pid])[0]! } : {}

@@ -21,7 +21,10 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
       requireScreenRecording()
       if (!sight.isTrusted()) throw new Refusal('accessibility-denied')
       const excluded = Number(readOptions(args).options['exclude-pid'])
-      const [all, { name: app, bundle, pid }] = await Promise.all([sight.read(), sight.front()])
+      const [all, { name: app, bundle, pid }] = await Promise.all([
+        sight.read({ withJarn: excluded !== mac.jarnPid() }),
+        sight.front(),
+      ])
       const shown = all.filter((window) => isOnScreen(window) && window.app.pid !== excluded)
       const first = shown.find((window) => window.app.pid === pid && !window.alert)
       const read = [...(first ? [first] : []), ...shown.filter(({ alert }) => alert)]

@@ -1,12 +1,10 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
+import { VALUE_MAX } from '../../program/back.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
 import { isPassword, isTextField, tagOf } from './kinds.ts'
-
-/** Long documents are cut: what Jarn reads of them has to fit into a prompt. */
-const VALUE_MAX = 20_000
 
 const ATTRIBUTES = [
   ...([

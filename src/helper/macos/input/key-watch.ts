@@ -1,13 +1,8 @@
 import type { KeyWatch, WatchedKey } from '../../program/back.ts'
+import { pollKeys } from '../../program/poll-keys.ts'
 import type { MacSystem } from '../system/functions.ts'
 import { FLAGS } from './events.ts'
 import { FUNCTION_KEYS, KEY_CODES } from './keys.ts'
-
-/**
- * Polling needs no permission, as far as Apple's pages tell. An event tap needs one, and the system turns it off when
- * this program is slow.
- */
-const LOOK_EVERY_MS = 15
 
 const HARDWARE = 1
 const KEY_DOWN = 10
@@ -21,10 +16,13 @@ const KEYS = [
   ['other', FLAGS.cmd],
 ] as const satisfies [WatchedKey, number][]
 
+/**
+ * Polling needs no permission, as far as Apple's pages tell. An event tap needs one, and the system turns it off when
+ * this program is slow.
+ */
 export const createKeyWatch = ({ functions: mac }: MacSystem): KeyWatch => ({
   async start(changed) {
     const isSet = (flags: number, flag: number) => Math.floor(flags / flag) % 2 === 1
-    let held = new Set<WatchedKey>()
     let presses = mac.CGEventSourceCounterForEventType(HARDWARE, KEY_DOWN)
     let otherUntil = 0
 
@@ -32,7 +30,7 @@ export const createKeyWatch = ({ functions: mac }: MacSystem): KeyWatch => ({
     const isFunctionKeyDown = () =>
       [...FUNCTION_KEYS].some((key) => mac.CGEventSourceKeyState(HARDWARE, KEY_CODES[key]))
 
-    function readHeld(): Set<WatchedKey> {
+    function readHeld(held: ReadonlySet<WatchedKey>): Set<WatchedKey> {
       const flags = mac.CGEventSourceFlagsState(HARDWARE)
       const now = new Set<WatchedKey>(KEYS.filter(([, flag]) => isSet(flags, flag)).map(([key]) => key))
       if (isSet(flags, FLAGS.fn) && (held.has('fn') || !isFunctionKeyDown())) now.add('fn')
@@ -43,12 +41,7 @@ export const createKeyWatch = ({ functions: mac }: MacSystem): KeyWatch => ({
       return now
     }
 
-    setInterval(() => {
-      const now = readHeld()
-      for (const key of held) if (!now.has(key)) changed(key, false)
-      for (const key of now) if (!held.has(key)) changed(key, true)
-      held = now
-    }, LOOK_EVERY_MS)
+    pollKeys(readHeld, changed)
   },
   isHidden: () => mac.IsSecureEventInputEnabled(),
 })

@@ -1,4 +1,4 @@
-import type { KeyName } from '../../program/keys.ts'
+import { type KeyName, PUNCTUATION } from '../../program/keys.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import { KEY_CODES } from './keys.ts'
@@ -10,20 +10,6 @@ const MAX_HANDLED = 20
 const KEY_DOWN = 0
 const COMMAND = 1
 const NO_DEAD_KEYS = 1
-
-const PUNCTUATION: { [Key in KeyName]?: string } = {
-  comma: ',',
-  period: '.',
-  slash: '/',
-  backslash: '\\',
-  semicolon: ';',
-  quote: "'",
-  grave: '`',
-  minus: '-',
-  equal: '=',
-  bracketleft: '[',
-  bracketright: ']',
-}
 
 const characterOf = (key: KeyName) => (key.length === 1 ? key : PUNCTUATION[key])
 

@@ -18,10 +18,10 @@ export function createClipboardCommands(
   return {
     async pbstate({ args, input }) {
       const { options } = readOptions(args)
-      const types = options.types ? clipboard.types() : []
+      const types = options.types ? await clipboard.types() : []
       return {
         ok: true,
-        changeCount: clipboard.changeCount(),
+        changeCount: await clipboard.changeCount(),
         ...(options.types ? { types, items: Math.min(types.length, 1) } : {}),
         ...(options.field ? await lookInField(requestOf<HelperInputs['pbstate']>(input)?.text) : {}),
       }

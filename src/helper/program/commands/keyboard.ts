@@ -1,5 +1,5 @@
 import type { InputReply } from '../../../shared/desktop/helper/commands.ts'
-import type { Elements, Keyboard, Pointer } from '../back.ts'
+import { type Elements, type Keyboard, type Pointer, VALUE_MAX } from '../back.ts'
 import { type Chord, parseChord } from '../keys.ts'
 import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, shows } from './command.ts'
 import { checkNamed, hitOf } from './elements.ts'
@@ -57,8 +57,9 @@ export function createFieldCommands(keyboard: Keyboard, elements: Elements, poin
       const now = await elements.focused()
       return now?.id === before.id && now.value !== before.value
     }
-    // A password can't be read back, and Return may have submitted the text.
-    const isVerifiable = !before.secure && !text.endsWith('\n')
+    // Some fields can't be read back, nor can the end of a long text, and Return may have submitted it.
+    const canBeRead = before.value !== undefined && before.value.length < VALUE_MAX
+    const isVerifiable = canBeRead && !before.secure && !text.endsWith('\n')
     return {
       ok: true,
       method: 'focus-keystrokes',

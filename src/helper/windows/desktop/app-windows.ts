@@ -122,10 +122,15 @@ export function createAppWindows(
         rights.checkWindow(window.id)
         if (window.minimized) throw new Refusal('minimized')
         if (window.maximized) api.ShowWindowAsync(window.id, RESTORE)
-        const { left, top, right, bottom } = outerRect(window, to)
-        api.SetWindowPos(window.id, 0, left, top, right - left, bottom - top, KEEP_ORDER | KEEP_FRONT | ASYNC)
         const { id, pid } = window
-        const { bounds } = await changed({ id, pid }, (now) => isAt(now.bounds, to))
+        const place = async () => {
+          const { left, top, right, bottom } = outerRect(window, to)
+          api.SetWindowPos(id, 0, left, top, right - left, bottom - top, KEEP_ORDER | KEEP_FRONT | ASYNC)
+          return changed({ id, pid }, (now) => isAt(now.bounds, to))
+        }
+        let { bounds } = await place()
+        // A window changes its size when it comes to a monitor with another scale.
+        if (!isAt(bounds, to)) ({ bounds } = await place())
         const resized = bounds.w !== window.bounds.w || bounds.h !== window.bounds.h
         return { exact: isAt(bounds, to), resized, applied: bounds }
       },

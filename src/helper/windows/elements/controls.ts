@@ -1,9 +1,11 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import { VALUE_MAX } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'
 import type { WindowsApi } from '../system/api.ts'
 import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
-import { type ElementSource, type Kind, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
+import type { ElementSource, Kind, SeenElement } from './element.ts'
+import { KINDS } from './kinds.ts'
 import { plainLabel } from './plain-label.ts'
 
 const STYLE = -16
@@ -25,32 +27,27 @@ const MULTI_LINE = 4
 const PASSWORD = 0x20
 const READ_ONLY = 0x800
 
-const BUTTON: Kind = { tag: 'button', role: 'AXButton' }
-const CHECKBOX: Kind = { tag: 'checkbox', role: 'AXCheckBox' }
-const RADIO: Kind = { tag: 'radio', role: 'AXRadioButton' }
-const GROUP_BOX: Kind = { tag: 'text', role: 'AXStaticText' }
 /** By the kind in a button's style. */
 const BUTTON_KINDS: Record<number, Kind> = {
-  2: CHECKBOX,
-  3: CHECKBOX,
-  5: CHECKBOX,
-  6: CHECKBOX,
-  4: RADIO,
-  9: RADIO,
-  7: GROUP_BOX,
+  2: KINDS.checkbox,
+  3: KINDS.checkbox,
+  5: KINDS.checkbox,
+  6: KINDS.checkbox,
+  4: KINDS.radio,
+  9: KINDS.radio,
+  // The frame around a group, which has a title.
+  7: KINDS.text,
 }
 const DEFAULT_BUTTON = 1
 
 function kindOf(className: string, style: number): Kind | undefined {
   const name = className.toLowerCase()
-  if (name === 'button') return BUTTON_KINDS[style & BUTTON_KIND] ?? BUTTON
-  if (name === 'static') return { tag: 'text', role: 'AXStaticText' }
-  if (name === 'combobox') return { tag: 'combobox', role: 'AXComboBox' }
+  if (name === 'button') return BUTTON_KINDS[style & BUTTON_KIND] ?? KINDS.button
+  if (name === 'static') return KINDS.text
+  if (name === 'combobox') return KINDS.combobox
   if (name !== 'edit' && !name.startsWith('richedit')) return undefined
-  if (style & PASSWORD) return PASSWORD_FIELD
-  return style & MULTI_LINE
-    ? { tag: 'textarea', role: 'AXTextArea' }
-    : { tag: 'textfield', role: 'AXTextField' }
+  if (style & PASSWORD) return KINDS.password
+  return style & MULTI_LINE ? KINDS.textArea : KINDS.textField
 }
 
 interface ControlsDeps {
@@ -94,12 +91,12 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
     if (!kind) return undefined
     const isField = kind.tag === 'textfield' || kind.tag === 'textarea'
     const hasValue = isField || kind.tag === 'combobox'
-    const secure = kind === PASSWORD_FIELD
+    const secure = kind === KINDS.password
     const text = secure ? '' : textOf(control)
     const bounds = Buffer.alloc(RECT_SIZE)
     api.GetWindowRect(control, bounds)
     const enabled = api.IsWindowEnabled(control) !== 0
-    const isToggle = kind === CHECKBOX || kind === RADIO
+    const isToggle = kind === KINDS.checkbox || kind === KINDS.radio
     const state = isToggle ? send(control, GET_CHECK) : 0
     return {
       id: String(control),
@@ -115,7 +112,7 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
       visible: true,
       facts: {
         ...(isToggle && { checked: state === 2 ? 'mixed' : state === 1 }),
-        ...(kind === BUTTON && (style & BUTTON_KIND) === DEFAULT_BUTTON && { isDefault: true }),
+        ...(kind === KINDS.button && (style & BUTTON_KIND) === DEFAULT_BUTTON && { isDefault: true }),
       },
     }
   }

@@ -35,15 +35,10 @@ export interface ElementSource {
   readWindow(window: number, budgetMs: number): Promise<{ elements: SeenElement[]; partial: boolean }>
   focused(): Promise<SeenElement | undefined>
   at(point: Point): Promise<SeenElement | undefined>
+  /**
+   * Scrolls the element with this text (in lower case) into view, where the source can. Throws a `Refusal` without one.
+   */
+  scrollToText?(window: number, text: string): Promise<{ changed: boolean; exact: boolean }>
   /** Acts on the element at the point unless `check` throws. Throws a `Refusal` when it isn't possible. */
   act(at: Point, action: ElementAction, check: (found: SeenElement) => void): Promise<SeenElement>
-}
-
-/** Long documents are cut: what Jarn reads of them has to fit into a prompt. */
-export const VALUE_MAX = 20_000
-
-export const PASSWORD_FIELD: Kind = {
-  tag: 'textfield',
-  role: 'AXTextField',
-  subrole: 'AXSecureTextField',
 }

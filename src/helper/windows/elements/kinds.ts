@@ -1,26 +1,46 @@
 import type { Kind } from './element.ts'
 
-/** By the numbers of UI Automation's control types. Containers have no row of their own. */
-export const KINDS_BY_CONTROL_TYPE: Readonly<Record<number, Kind>> = {
-  50000: { tag: 'button', role: 'AXButton' },
-  50002: { tag: 'checkbox', role: 'AXCheckBox' },
-  50003: { tag: 'combobox', role: 'AXComboBox' },
-  50004: { tag: 'textfield', role: 'AXTextField' },
-  50005: { tag: 'link', role: 'AXLink' },
-  50006: { tag: 'image', role: 'AXImage' },
-  50007: { tag: 'row', role: 'AXRow' },
-  50011: { tag: 'menuitem', role: 'AXMenuItem' },
-  50013: { tag: 'radio', role: 'AXRadioButton' },
-  50015: { tag: 'slider', role: 'AXSlider' },
-  50016: { tag: 'stepper', role: 'AXIncrementor' },
-  50019: { tag: 'tab', role: 'AXRadioButton', subrole: 'AXTabButton' },
-  50020: { tag: 'text', role: 'AXStaticText' },
-  50024: { tag: 'row', role: 'AXRow' },
-  50029: { tag: 'row', role: 'AXRow' },
-  50030: { tag: 'textarea', role: 'AXTextArea' },
-  50031: { tag: 'button', role: 'AXMenuButton' },
-  50035: { tag: 'cell', role: 'AXCell' },
-}
+/** The kinds of elements that get a row, by their tags. Containers have none, except those that scroll. */
+export const KINDS = {
+  button: { tag: 'button', role: 'AXButton' },
+  cell: { tag: 'cell', role: 'AXCell' },
+  checkbox: { tag: 'checkbox', role: 'AXCheckBox' },
+  combobox: { tag: 'combobox', role: 'AXComboBox' },
+  image: { tag: 'image', role: 'AXImage' },
+  link: { tag: 'link', role: 'AXLink' },
+  menuButton: { tag: 'button', role: 'AXMenuButton' },
+  menuItem: { tag: 'menuitem', role: 'AXMenuItem' },
+  password: { tag: 'textfield', role: 'AXTextField', subrole: 'AXSecureTextField' },
+  radio: { tag: 'radio', role: 'AXRadioButton' },
+  row: { tag: 'row', role: 'AXRow' },
+  scrollArea: { tag: 'scrollarea', role: 'AXScrollArea' },
+  slider: { tag: 'slider', role: 'AXSlider' },
+  stepper: { tag: 'stepper', role: 'AXIncrementor' },
+  tab: { tag: 'tab', role: 'AXRadioButton', subrole: 'AXTabButton' },
+  text: { tag: 'text', role: 'AXStaticText' },
+  textArea: { tag: 'textarea', role: 'AXTextArea' },
+  textField: { tag: 'textfield', role: 'AXTextField' },
+  webPage: { tag: 'webarea', role: 'AXWebArea' },
+} satisfies Record<string, Kind>
 
-export const WEB_PAGE: Kind = { tag: 'webarea', role: 'AXWebArea' }
-export const SCROLL_AREA: Kind = { tag: 'scrollarea', role: 'AXScrollArea' }
+/** By the numbers of UI Automation's control types. */
+export const KINDS_BY_CONTROL_TYPE: Readonly<Record<number, Kind>> = {
+  50000: KINDS.button,
+  50002: KINDS.checkbox,
+  50003: KINDS.combobox,
+  50004: KINDS.textField,
+  50005: KINDS.link,
+  50006: KINDS.image,
+  50007: KINDS.row,
+  50011: KINDS.menuItem,
+  50013: KINDS.radio,
+  50015: KINDS.slider,
+  50016: KINDS.stepper,
+  50019: KINDS.tab,
+  50020: KINDS.text,
+  50024: KINDS.row,
+  50029: KINDS.row,
+  50030: KINDS.textArea,
+  50031: KINDS.menuButton,
+  50035: KINDS.cell,
+}

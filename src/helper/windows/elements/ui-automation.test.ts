@@ -8,7 +8,7 @@ const [BUTTON, CHECKBOX, EDIT, GROUP, DOCUMENT] = [50000, 50002, 50004, 50026, 5
 const [TYPE, NAME, ENABLED, PASSWORD, HAS_VALUE, VALUE, READ_ONLY, TOGGLED, OFF_SCREEN] = [
   ...[30003, 30005, 30010, 30019, 30043, 30045, 30046, 30086, 30022],
 ] as const
-const [VALUE_PATTERN, LEGACY_PATTERN] = [10002, 10018]
+const [VALUE_PATTERN, LEGACY_PATTERN, SCROLL_ITEM_PATTERN] = [10002, 10018, 10017]
 
 type Properties = Record<number, string | number | boolean>
 
@@ -19,6 +19,7 @@ afterAll(objects.free)
 const texts = new Set<bigint>()
 const acts: string[] = []
 let whilePressed = () => {}
+let scrolled = 0
 
 function textAt(content: string): bigint {
   const units = [...Array(content.length).keys()].map((at) => content.charCodeAt(at))
@@ -37,6 +38,14 @@ function writeVariant(to: bigint, value: string | number | boolean | undefined):
 }
 
 const patterns: Record<number, bigint> = {
+  [SCROLL_ITEM_PATTERN]: objects.create({
+    3: [
+      [],
+      () => {
+        scrolled += 500
+      },
+    ],
+  }),
   [VALUE_PATTERN]: objects.create({
     3: [['void *'], (text) => acts.push(`set ${koffi.decode.string16(text)}`)],
   }),
@@ -56,6 +65,7 @@ const element = (properties: Properties, children: bigint[] = []): bigint =>
     8: [['int', 'void *', 'void *', 'void *'], (...[, , , found]) => objects.give(arrayOf(children), found)],
     12: [['int', 'void *'], (id, value) => writeVariant(value, properties[id])],
     16: [['int', 'void *'], (id, found) => objects.give(patterns[id]!, found)],
+    43: [['void *'], (bounds) => koffi.encode(bounds, 'int32_t', [10, 900 - scrolled, 40, 940], 4)],
     75: [['void *'], (bounds) => koffi.encode(bounds, 'int32_t', [10, 20, 40, 60], 4)],
   })
 
@@ -117,6 +127,15 @@ test('reads the elements of a window, and releases everything that it was given'
   expect(JSON.stringify(elements)).not.toContain('hunter2')
   expect(objects.unbalanced()).toBe(0)
   expect(texts.size).toBe(0)
+})
+
+test('scrolls the element with a text into view, the exact text first', async () => {
+  const children = ['Order again', 'Order'].map((name) => element({ [TYPE]: BUTTON, [NAME]: name }))
+  const source = automationOf(element({}, children))
+  expect(await source.scrollToText!(1, 'order')).toEqual({ changed: true, exact: true })
+  expect(await source.scrollToText!(1, 'again')).toEqual({ changed: true, exact: false })
+  await expect(source.scrollToText!(1, 'cancel')).rejects.toThrow('text-not-found')
+  expect(objects.unbalanced()).toBe(0)
 })
 
 test('acts on the element at a point, unless the caller refuses it', async () => {

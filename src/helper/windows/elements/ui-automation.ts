@@ -1,13 +1,13 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
-import type { ElementAction } from '../../program/back.ts'
+import { type ElementAction, VALUE_MAX } from '../../program/back.ts'
 import { MAYBE_ACTED, Refusal } from '../../program/commands/command.ts'
 import { out } from '../system/api.ts'
 import { type ComObject, comMethod, newVariant, release, variantValue } from '../system/com.ts'
 import type { ComLibrary } from '../system/com-library.ts'
 import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
 import { createDeadlines } from './deadlines.ts'
-import { type ElementSource, PASSWORD_FIELD, type SeenElement, VALUE_MAX } from './element.ts'
-import { KINDS_BY_CONTROL_TYPE, SCROLL_AREA, WEB_PAGE } from './kinds.ts'
+import type { ElementSource, SeenElement } from './element.ts'
+import { KINDS, KINDS_BY_CONTROL_TYPE } from './kinds.ts'
 
 const PROPERTIES = {
   id: 30000,
@@ -43,6 +43,7 @@ const SELECTABLE_TAGS = ['row', 'tab', 'radio']
 
 /** How long a program may take to answer for one element. */
 const ELEMENT_MS = 1000
+const SCROLL_MS = 2500
 
 const FOUND = out('void *')
 
@@ -61,6 +62,7 @@ const element = {
   findAll: comMethod(8, 'int', 'void *', 'void *', FOUND),
   cachedProperty: comMethod(12, 'int', 'void *'),
   pattern: comMethod(16, 'int', FOUND),
+  bounds: comMethod(43, 'void *'),
   cachedBounds: comMethod(75, 'void *'),
 }
 
@@ -118,15 +120,15 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
     const scrolls = { v: property('scrollsY') === true, h: property('scrollsX') === true }
     const secure = property('secure') === true
     const kind = secure
-      ? PASSWORD_FIELD
+      ? KINDS.password
       : isWebPage
-        ? WEB_PAGE
-        : (KINDS_BY_CONTROL_TYPE[type] ?? (scrolls.v || scrolls.h ? SCROLL_AREA : undefined))
+        ? KINDS.webPage
+        : (KINDS_BY_CONTROL_TYPE[type] ?? (scrolls.v || scrolls.h ? KINDS.scrollArea : undefined))
     if (!kind) return undefined
 
     const isField = (type === EDIT || type === DOCUMENT) && !isWebPage
-    const acceptsValue =
-      property('hasValue') === true ? property('readOnly') !== true : property('focusable') === true
+    const hasValue = property('hasValue') === true
+    const acceptsValue = hasValue ? property('readOnly') !== true : property('focusable') === true
     const expansion = property('expansion') as number
     const toggled = property('toggled') as number
     const selected = property('selected') === true
@@ -136,7 +138,9 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
       id: (property('id') as number[] | undefined)?.join('.') ?? '',
       kind,
       label: String(property('name') ?? ''),
-      ...(secure || isWebPage || (!value && !isField) ? {} : { value: value.slice(0, VALUE_MAX) }),
+      ...(secure || isWebPage || (!value && !(isField && hasValue))
+        ? {}
+        : { value: value.slice(0, VALUE_MAX) }),
       frame: system.toPoints(readRect(bounds)),
       pid: property('pid') as number,
       enabled,
@@ -175,15 +179,30 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
     }
   }
 
-  async function readAll(array: ComObject): Promise<SeenElement[]> {
+  const itemAt = (array: ComObject, index: number) => async (found: Found) =>
+    elementArray.at.call(array, index, found)
+
+  /** Has undefined in the place of each container. */
+  async function readAll(array: ComObject): Promise<(SeenElement | undefined)[]> {
     const length: [number | null] = [null]
     elementArray.length.call(array, length)
-    const elements: SeenElement[] = []
-    for (let index = 0; index < length[0]!; index++) {
-      const seen = await using(async (found) => elementArray.at.call(array, index, found), read)
-      if (seen) elements.push(seen)
-    }
+    const elements: (SeenElement | undefined)[] = []
+    for (let index = 0; index < length[0]!; index++) elements.push(await using(itemAt(array, index), read))
     return elements
+  }
+
+  /** Passes all elements of the window on, as an array of UI Automation. */
+  const usingElements = <T>(window: number, use: (array: ComObject) => Promise<T>) =>
+    using(
+      (found) => automation.elementFromHandle.start(root, window, request[0], found),
+      (top) =>
+        using((found) => element.findAll.start(top, TREE_DESCENDANTS, condition[0], request[0], found), use),
+    )
+
+  function placeOf(object: ComObject): Buffer {
+    const bounds = Buffer.alloc(RECT_SIZE)
+    element.bounds.call(object, bounds)
+    return bounds
   }
 
   const findAt = (point: Point) => (found: Found) =>
@@ -215,17 +234,25 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
 
   return {
     async readWindow(window, budgetMs) {
-      const elements = await within(`window ${window}`, budgetMs, () =>
-        using(
-          (found) => automation.elementFromHandle.start(root, window, request[0], found),
-          (top) =>
-            using(
-              (found) => element.findAll.start(top, TREE_DESCENDANTS, condition[0], request[0], found),
-              readAll,
-            ),
-        ),
+      const elements = await within(`window ${window}`, budgetMs, () => usingElements(window, readAll))
+      return { elements: elements?.filter((each) => each !== undefined) ?? [], partial: !elements }
+    },
+    async scrollToText(window, text) {
+      const scrolled = await within(`scroll ${window}`, SCROLL_MS, () =>
+        usingElements(window, async (array) => {
+          const labels = (await readAll(array)).map((seen) => seen?.label.trim().toLowerCase())
+          const exact = labels.indexOf(text)
+          const index = exact < 0 ? labels.findIndex((label) => label?.includes(text)) : exact
+          if (index < 0) throw new Refusal('text-not-found')
+          return using(itemAt(array, index), async (object) => {
+            const before = placeOf(object)
+            await perform(object, { kind: 'scroll-to-visible' })
+            return { changed: !before.equals(placeOf(object)), exact: exact >= 0 }
+          })
+        }),
       )
-      return { elements: elements ?? [], partial: !elements }
+      if (!scrolled) throw new Refusal('not-responding')
+      return scrolled
     },
     focused: () =>
       within('focused', ELEMENT_MS, () =>

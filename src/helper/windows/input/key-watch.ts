@@ -1,11 +1,6 @@
 import type { KeyWatch, WatchedKey } from '../../program/back.ts'
+import { pollKeys } from '../../program/poll-keys.ts'
 import type { WindowsApi } from '../system/api.ts'
-
-/**
- * Polling sees a press a moment later than a keyboard hook would, but a hook holds up every key that is pressed on
- * the computer until this program has answered, and Windows removes a slow one without notice.
- */
-const LOOK_EVERY_MS = 15
 
 const KEYS: readonly (readonly [WatchedKey, number])[] = [
   ['shift', 0xa0],
@@ -28,6 +23,10 @@ const OTHER_CODES = Array.from({ length: LAST_KEY - FIRST_KEY + 1 }, (_, at) => 
   (code) => !named.has(code) && !EITHER_SIDE.includes(code),
 )
 
+/**
+ * Polling sees a press a moment later than a keyboard hook would, but a hook holds up every key that is pressed on
+ * the computer until this program has answered, and Windows removes a slow one without notice.
+ */
 export function createKeyWatch(api: Pick<WindowsApi, 'GetAsyncKeyState'>): KeyWatch {
   const isDown = (code: number) => api.GetAsyncKeyState(code) < 0
 
@@ -40,15 +39,7 @@ export function createKeyWatch(api: Pick<WindowsApi, 'GetAsyncKeyState'>): KeyWa
   }
 
   return {
-    async start(changed) {
-      let held = readHeld()
-      setInterval(() => {
-        const now = readHeld()
-        for (const key of held) if (!now.has(key)) changed(key, false)
-        for (const key of now) if (!held.has(key)) changed(key, true)
-        held = now
-      }, LOOK_EVERY_MS)
-    },
+    start: async (changed) => pollKeys(readHeld, changed),
     // Windows doesn't hide the keys from programs while a password is typed.
     isHidden: () => false,
   }

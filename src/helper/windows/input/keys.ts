@@ -1,4 +1,4 @@
-import type { Chord, KeyName, Modifiers } from '../../program/keys.ts'
+import { type Chord, type KeyName, type Modifiers, PUNCTUATION } from '../../program/keys.ts'
 import type { WindowsApi } from '../system/api.ts'
 
 const LEFT_SHIFT = 0xa0
@@ -25,21 +25,6 @@ const KEYS_BY_NAME: Partial<Record<KeyName, number>> = {
   pagedown: 0x22,
 }
 
-/** Where these keys are depends on the keyboard's layout. */
-const SIGNS: Partial<Record<KeyName, string>> = {
-  comma: ',',
-  period: '.',
-  slash: '/',
-  backslash: '\\',
-  semicolon: ';',
-  quote: "'",
-  grave: '`',
-  minus: '-',
-  equal: '=',
-  bracketleft: '[',
-  bracketright: ']',
-}
-
 const FIRST_FUNCTION_KEY = 0x70
 const WITH_SHIFT = 1
 const WITH_CTRL = 2
@@ -62,7 +47,8 @@ export const modifierKeys = ({ cmd, ctrl, alt, shift }: Modifiers): number[] => 
 /** The virtual key codes of a chord in the order of their presses; undefined when the keyboard lacks the key. */
 export function keysOf(api: Pick<WindowsApi, 'VkKeyScanW'>, chord: Chord): number[] | undefined {
   const { key } = chord
-  const sign = SIGNS[key]
+  // Where these keys are depends on the keyboard's layout.
+  const sign = PUNCTUATION[key]
   if (sign) {
     const found = api.VkKeyScanW(sign.charCodeAt(0))
     if (found < 0) return undefined

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { type FoundElement, VALUE_MAX } from '../back.ts'
+import { createFieldCommands } from './keyboard.ts'
+
+const FIELD = { id: '1', role: 'AXTextArea', tag: 'textarea', label: '', pid: 1, enabled: true }
+
+/** Types "milk" into a field that reads as `readBack(typed)`. */
+async function typeInto(readBack: (typed: string) => string | undefined): Promise<object> {
+  let typed = ''
+  const focused = async (): Promise<FoundElement> => {
+    const value = readBack(typed)
+    return { ...FIELD, editable: true, secure: false, ...(value === undefined ? {} : { value }) }
+  }
+  const keyboard = {
+    press: async () => {},
+    hold: async () => {},
+    release: async () => {},
+    async type(character: string) {
+      typed += character
+    },
+  }
+  const commands = createFieldCommands(
+    keyboard,
+    { focused, at: focused, dump: () => Promise.reject() },
+    undefined,
+  )
+  return commands.typefocus!({ args: ['milk'], input: '', signal: new AbortController().signal })
+}
+
+test('verifies typed text only where the field can be read back', async () => {
+  expect(await typeInto((typed) => typed)).toMatchObject({ ok: true, verified: true })
+  expect(await typeInto(() => undefined)).not.toHaveProperty('verified')
+  // The text arrives behind the part that is read.
+  expect(await typeInto(() => 'a'.repeat(VALUE_MAX))).not.toHaveProperty('verified')
+})
