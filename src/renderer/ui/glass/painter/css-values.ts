@@ -38,7 +38,8 @@ export function placeOf(position: string, freeX: number, freeY: number) {
 const ZERO_ALPHA = /^rgba\([^/]*,\s*0(\.0+)?\)$|\/\s*0(\.0+)?%?\s*\)$/
 
 export const isVisibleColor = (color: string) =>
-  color !== '' && color !== 'transparent' && !ZERO_ALPHA.test(color)
+  // The first is how browsers write "transparent". It stands for most elements.
+  color !== 'rgba(0, 0, 0, 0)' && color !== '' && color !== 'transparent' && !ZERO_ALPHA.test(color)
 
 /** The same colour, fully transparent, so that a gradient fades without going grey. */
 export function clearOf(color: string): string {

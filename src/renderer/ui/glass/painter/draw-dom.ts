@@ -35,7 +35,22 @@ const isEmpty = ({ width, height }: DOMRect) => !(width > 0 && height > 0) || (w
 const isUnseen = (rect: DOMRect, style: CSSStyleDeclaration, isVisible: (rect: DOMRect) => boolean) =>
   isEmpty(rect) ? style.overflow !== 'visible' : !isVisible(rect)
 
-const isPinned = ({ position }: CSSStyleDeclaration) => position === 'fixed' || position === 'sticky'
+/** The styles of an element that are needed more than once. Reading one takes longer than most of the painting. */
+interface Look {
+  style: CSSStyleDeclaration
+  display: string
+  position: string
+  opacity: string
+  backdropFilter: string
+}
+
+function lookOf(element: Element): Look {
+  const style = getComputedStyle(element)
+  const { display, position, opacity, backdropFilter } = style
+  return { style, display, position, opacity, backdropFilter }
+}
+
+const isPinned = ({ position }: Look) => position === 'fixed' || position === 'sticky'
 
 function localeOf(lang: string): string | undefined {
   try {
@@ -131,17 +146,18 @@ function blurBackdrop(ctx: CanvasRenderingContext2D, box: Box, radius: number, b
 }
 
 /** The order in which siblings are painted: below the others, among them, above them by position, and by z-index. */
-function layerOf(style: CSSStyleDeclaration, isInFlex: boolean): { band: number; z: number } {
-  const isPositioned = style.position !== 'static'
+function layerOf(look: Look, isInFlex: boolean): { band: number; z: number } {
+  const { style, display, position, opacity, backdropFilter } = look
+  const isPositioned = position !== 'static'
   const z = isPositioned || isInFlex ? Number.parseInt(style.zIndex, 10) || 0 : 0
   if (z !== 0) return { band: z < 0 ? 0 : 3, z }
   const isRaised =
     isPositioned ||
-    style.opacity !== '1' ||
-    style.transform !== 'none' ||
-    style.filter !== 'none' ||
-    style.isolation === 'isolate' ||
-    style.backdropFilter !== 'none'
+    opacity !== '1' ||
+    backdropFilter !== 'none' ||
+    // Texts beside each other don't overlap.
+    (display !== 'inline' &&
+      (style.transform !== 'none' || style.filter !== 'none' || style.isolation === 'isolate'))
   return { band: isRaised ? 2 : 1, z: 0 }
 }
 
@@ -149,8 +165,8 @@ interface Child {
   node: Element | Text
   band: number
   z: number
-  style?: CSSStyleDeclaration
-  rect?: DOMRect
+  look?: Look
+  rect?: DOMRect | undefined
 }
 
 /**
@@ -171,7 +187,7 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     isVisible,
     range,
   }
-  const pinned: { element: Element; opacity: number }[] = []
+  const pinned: { element: Element; look: Look; opacity: number }[] = []
   const toBox = ({ left, top, width, height }: DOMRect): Box => ({
     x: left - origin.left,
     y: top - origin.top,
@@ -186,8 +202,10 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     if (!(hasColor || hasImage) || style.backgroundClip === 'text') return
     if (hasColor) {
       ctx.fillStyle = backgroundColor
-      roundBox(ctx, box, radius)
-      ctx.fill()
+      if (radius > 0) {
+        roundBox(ctx, box, radius)
+        ctx.fill()
+      } else ctx.fillRect(box.x, box.y, box.w, box.h)
     }
     if (!hasImage) return
     const view = { x: -origin.left, y: -origin.top, w: innerWidth, h: innerHeight }
@@ -243,25 +261,24 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     return true
   }
 
-  function paintChildren(element: Element, style: CSSStyleDeclaration, opacity: number) {
-    if (style.contentVisibility === 'hidden') return
+  function paintChildren(element: Element, { style, display }: Look, opacity: number) {
+    if (display !== 'inline' && style.contentVisibility === 'hidden') return
     const isClosed = element instanceof HTMLDetailsElement && !element.open
-    const isInFlex = /flex|grid/.test(style.display)
+    const isInFlex = display.includes('flex') || display.includes('grid')
     const children: Child[] = []
     for (const node of element.childNodes) {
-      if (node instanceof Text && !isClosed) children.push({ node, band: 1, z: 0 })
+      if (node instanceof Text && !isClosed && /\S/.test(node.data)) children.push({ node, band: 1, z: 0 })
       if (!(node instanceof Element) || (isClosed && node.localName !== 'summary')) continue
-      const own = getComputedStyle(node)
-      const child: Child = { node, style: own, ...layerOf(own, isInFlex) }
-      if (!isPinned(own) && own.display !== 'contents') {
-        child.rect = node.getBoundingClientRect()
-        if (isUnseen(child.rect, own, isVisible)) continue
-      }
-      children.push(child)
+      const look = lookOf(node)
+      if (look.display === 'none') continue
+      const isMeasured = look.display !== 'contents' && !isPinned(look)
+      const rect = isMeasured ? node.getBoundingClientRect() : undefined
+      if (rect && isUnseen(rect, look.style, isVisible)) continue
+      children.push({ node, look, rect, ...layerOf(look, isInFlex) })
     }
     children.sort((a, b) => a.band - b.band || a.z - b.z)
-    for (const { node, style: own, rect } of children) {
-      if (node instanceof Element) paint(node, own!, opacity, rect)
+    for (const { node, look, rect } of children) {
+      if (node instanceof Element) paint(node, look!, opacity, rect)
       else {
         ctx.globalAlpha = opacity
         drawText(ctx, node, style, place, ink)
@@ -269,28 +286,24 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     }
   }
 
-  function paint(
-    element: Element,
-    style: CSSStyleDeclaration,
-    inherited: number,
-    measured?: DOMRect,
-    isDeferred = false,
-  ) {
-    if (style.display === 'none' || style.visibility === 'hidden' || skip?.(element)) return
-    const opacity = inherited * Number(style.opacity)
+  function paint(element: Element, look: Look, inherited: number, measured?: DOMRect, isDeferred = false) {
+    const { style, display } = look
+    if (display === 'none' || style.visibility === 'hidden' || skip?.(element)) return
+    const opacity = inherited * Number(look.opacity)
     if (opacity < 0.01) return
-    if (!isDeferred && element !== root && isPinned(style)) {
-      pinned.push({ element, opacity: inherited })
+    if (!isDeferred && element !== root && isPinned(look)) {
+      pinned.push({ element, look, opacity: inherited })
       return
     }
-    if (style.display === 'contents') {
-      paintChildren(element, style, opacity)
+    if (display === 'contents') {
+      paintChildren(element, look, opacity)
       return
     }
     const rect = measured ?? element.getBoundingClientRect()
-    if (element !== root && isUnseen(rect, style, isVisible)) return
+    // What has been measured can be seen.
+    if (!measured && element !== root && isUnseen(rect, style, isVisible)) return
     if (isEmpty(rect)) {
-      paintChildren(element, style, opacity)
+      paintChildren(element, look, opacity)
       return
     }
     const box = toBox(rect)
@@ -299,15 +312,16 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       ctx.save()
       ctx.clip(clip)
     }
-    paintBox(element, style, box, opacity)
+    paintBox(element, look, box, opacity)
     if (clip) ctx.restore()
   }
 
-  function paintBox(element: Element, style: CSSStyleDeclaration, box: Box, opacity: number) {
+  function paintBox(element: Element, look: Look, box: Box, opacity: number) {
+    const { style, display, backdropFilter } = look
     const corner = style.borderTopLeftRadius
     const radius =
       corner === '0px' ? 0 : Math.min(lengthOf(corner.split(' ')[0]!, box.w), box.w / 2, box.h / 2)
-    const blur = style.backdropFilter === 'none' ? null : /blur\(([\d.]+)px\)/.exec(style.backdropFilter)
+    const blur = backdropFilter === 'none' ? null : /blur\(([\d.]+)px\)/.exec(backdropFilter)
     if (!ink && Number(blur?.[1]) > 0) blurBackdrop(ctx, box, radius, Number(blur![1]))
     ctx.globalAlpha = opacity
     if (!ink) {
@@ -316,21 +330,20 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     }
     if (paintReplaced(element, style, box, radius)) return
     const isPage = element === root || element === doc.body || element === doc.documentElement
-    const isClipping = style.overflow !== 'visible' && !isPage
+    const isClipping = display !== 'inline' && style.overflow !== 'visible' && !isPage
     if (isClipping) {
       ctx.save()
       roundBox(ctx, box, radius)
       ctx.clip()
     }
-    paintChildren(element, style, opacity)
+    paintChildren(element, look, opacity)
     if (isClipping) ctx.restore()
   }
 
   ctx.save()
-  paint(root, getComputedStyle(root), 1)
+  paint(root, lookOf(root), 1)
   // What is fixed to the window lies above the rest. More may be found on the way.
-  for (const { element, opacity } of pinned)
-    paint(element, getComputedStyle(element), opacity, undefined, true)
+  for (const { element, look, opacity } of pinned) paint(element, look, opacity, undefined, true)
   ctx.restore()
 }
 
@@ -360,6 +373,10 @@ interface PageOptions {
   onStale?: (() => void) | undefined
   /** Elements that don't lie behind the host either. */
   beside?: readonly Element[] | undefined
+  /** Finds more of these. */
+  except?: string | undefined
+  /** Holds all that is painted. By default the page. */
+  root?: Element | null | undefined
 }
 
 /**
@@ -371,12 +388,12 @@ export function paintPage(
   host: Element,
   box: { left: number; top: number; width: number; height: number },
   reach: number,
-  { onStale, beside = [] }: PageOptions = {},
+  { onStale, beside = [], except, root }: PageOptions = {},
 ) {
   const { left, top, width, height } = box
   ctx.fillStyle = surfaceColorOf(host.parentElement)
   ctx.fillRect(-reach, -reach, width + 2 * reach, height + 2 * reach)
-  drawDom(ctx, document.body, {
+  drawDom(ctx, root ?? document.body, {
     origin: box,
     region: {
       left: left - reach,
@@ -385,7 +402,10 @@ export function paintPage(
       bottom: top + height + reach,
     },
     skip: (element) =>
-      element === host || beside.includes(element) || element.hasAttribute('data-glass-skip'),
+      element === host ||
+      beside.includes(element) ||
+      element.hasAttribute('data-glass-skip') ||
+      (except !== undefined && element.matches(except)),
     ...(onStale && { onStale }),
   })
 }
