@@ -30,19 +30,21 @@ export async function typeAsk(person: Person, text: string, beforeTyping: string
   await person.call('pressKeys', { keys: 'enter' })
 }
 
+export interface BenchWorld {
+  person: Person
+  model: ScriptedModel
+  speech: PracticeSpeech
+  /** Jarn can reach it only with `withVoice`. */
+  voice: PracticeVoice
+  userData: string
+  /** With which the user's other devices sign in. */
+  account: PracticeAccount
+  printed(): string
+}
+
 /** Measures in a signed-in Jarn with all permissions. `probeSource` is loaded into its main process. */
 export async function inBenchWorld<Result>(
-  measure: (world: {
-    person: Person
-    model: ScriptedModel
-    speech: PracticeSpeech
-    /** Jarn can reach it only with `withVoice`. */
-    voice: PracticeVoice
-    userData: string
-    /** With which the user's other devices sign in. */
-    account: PracticeAccount
-    printed(): string
-  }) => Promise<Result>,
+  measure: (world: BenchWorld) => Promise<Result>,
   probeSource = '',
   { withVoice = false } = {},
 ): Promise<Result> {

@@ -1,32 +1,32 @@
-import { once } from 'node:events'
-import { mkdtempSync, openSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
 import { systemFontEnvironment } from '../practice/mac/chromium/fonts.ts'
 import { findChromium, screenSize } from '../practice/mac/chromium/launch.ts'
 import type { ToolCall } from '../practice/model/replies.ts'
-import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
-import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
-import { startPracticeService } from '../practice/service/service.ts'
+import type { ScriptedModel } from '../practice/model/server.ts'
+import type { Person } from '../practice/person.ts'
 import type { Figure } from '../scripts/figure.ts'
-import { build, projectRoot } from '../scripts/prepare.ts'
 import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
 import { actionSettlePolicy } from '../src/shared/effect-wait/settle-policy.ts'
 import { click } from './bench.testing.ts'
+import { type BenchWorld, inBenchWorld, median } from './bench-world.testing.ts'
+import { msOutside, preciseNow, readMacAnswers, type Span } from './mac-answers.testing.ts'
 
 const ROUNDS = 7
 const STEP_TIMEOUT_MS = 20_000
-const ACCOUNT = { email: 'bench@practice.example', password: 'a good secret' }
 const TEXT = 'many words to type '.repeat(50)
 
 const BUTTON = '.notes aside header button'
 const CLICK_RATIO_MAX = 1.5
+const CLICK_COMMANDS = ['pidclick', 'clickat', 'pressat']
 const FINISH = [{ name: 'finish', input: { wrap_up: 'Done.' } }]
 
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
+const ANSWER_PROBE = `
+  import { printMacAnswers } from ${JSON.stringify(pathToFileURL(join(import.meta.dirname, 'mac-answers.testing.ts')))}
+  printMacAnswers()`
 
 async function until(test: () => unknown, pollMs = 20): Promise<void> {
   const signal = AbortSignal.timeout(STEP_TIMEOUT_MS)
@@ -77,7 +77,7 @@ async function timeTyping(person: Person, model: ScriptedModel, round: number) {
 }
 
 /** Times each click from its last byte until the model has the next screenshot. */
-async function timeClicks(person: Person, model: ScriptedModel): Promise<number[]> {
+async function timeClicks({ person, model }: BenchWorld): Promise<Span[]> {
   const run = <Value>(script: string) => person.call('run', { script }) as Promise<Value>
   const noteCount = () => run<number>(`document.querySelectorAll('.notes [role=row]').length`)
   const box = await run<Rectangle>(`document.querySelector('${BUTTON}').getBoundingClientRect().toJSON()`)
@@ -90,17 +90,17 @@ async function timeClicks(person: Person, model: ScriptedModel): Promise<number[
   )
   model.queue({ kind: 'hands', calls: FINISH })
   await ask(person, 'Press the new note button in Notes')
-  const times = []
+  const clicks = []
   for (const [done, release] of releases.entries()) {
     await untilModelAnswers(model, done + 1)
-    const lastByteAt = performance.now()
+    const from = preciseNow()
     release()
     await until(() => model.requests('hands').length > done + 1, 2)
-    times.push(performance.now() - lastByteAt)
+    clicks.push({ from, to: preciseNow() })
   }
   const clicked = (await noteCount()) - before
   if (clicked !== ROUNDS) throw new Error(`Only ${clicked} of ${ROUNDS} clicks arrived.`)
-  return times
+  return clicks
 }
 
 /** Times a click on the same button and a screenshot, in a copy of the practice Mac's screen. */
@@ -127,7 +127,7 @@ async function timeBaselineClicks(person: Person, folder: string): Promise<numbe
   }
 }
 
-async function typingFigures(person: Person, model: ScriptedModel): Promise<Figure[]> {
+async function typingFigures({ person, model }: BenchWorld): Promise<Figure[]> {
   const script = `window.keyTimes = []; addEventListener('input', () => keyTimes.push(Date.now()), true)`
   await person.call('run', { script })
   const rounds = []
@@ -145,54 +145,27 @@ async function typingFigures(person: Person, model: ScriptedModel): Promise<Figu
   ]
 }
 
-async function clickFigures(person: Person, model: ScriptedModel, folder: string): Promise<Figure[]> {
-  const against = { name: 'playwright-core', value: median(await timeBaselineClicks(person, folder)) }
+async function clickFigures(world: BenchWorld): Promise<Figure[]> {
+  const { person, userData, printed } = world
+  const against = { name: 'playwright-core', value: median(await timeBaselineClicks(person, userData)) }
+  const clicks = await timeClicks(world)
   const { quietMs } = actionSettlePolicy('click', { hasAxOrNotify: true })
-  const name = `A whole click with its observation, less the fixed ${quietMs} ms of quiet`
-  const value = median(await timeClicks(person, model)) - quietMs
+  const answers = readMacAnswers(printed())
+  const quiets = answers
+    .filter(({ command }) => CLICK_COMMANDS.includes(command))
+    .map(({ to }) => ({ from: to, to: to + quietMs }))
+  const value = median(clicks.map((click) => msOutside(click, [...answers, ...quiets])))
+  const name = `A whole click with its observation, less the practice Mac’s answers and ${quietMs} ms of quiet`
   return [{ name, value, unit: 'ms', against, limit: Math.round(against.value * CLICK_RATIO_MAX) }]
 }
 
 /** Measures in a new world with Notes open. */
-async function inWorld(measure: typeof clickFigures): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'jarn-acts-'))
-  const worldFolder = join(folder, 'world')
-  const model = await startScriptedModel()
-  const service = await startPracticeService({
-    port: 0,
-    folder: join(folder, 'service'),
-    log() {},
-    model: model.settings,
-  })
-  await service.accounts.provision(ACCOUNT.email, ACCOUNT.password)
-  const world = startPractice({
-    folder: worldFolder,
-    jarn: `"${process.execPath}" "${join(projectRoot, 'out/main/chromium.js')}"`,
-    headless: true,
-    ready: true,
-    servicePort: 0,
-    output: openSync(join(folder, 'printed.txt'), 'a'),
-    environment: {
-      JARN_SUPABASE_URL: `http://127.0.0.1:${service.port}`,
-      JARN_DEV_AUTOSIGNIN_EMAIL: ACCOUNT.email,
-      JARN_DEV_AUTOSIGNIN_PASSWORD: ACCOUNT.password,
-    },
-  })
-  const ended = once(world, 'exit')
-  try {
-    const person = await sitDownWhenReady(worldFolder, world)
-    for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
-    await person.call('openApp', { name: 'Notes' })
-    return await measure(person, model, folder)
-  } finally {
-    world.kill()
-    await ended
-    await Promise.all([service.close(), model.close()])
-    rmSync(folder, { recursive: true })
-  }
-}
+const withNotes = (measure: (world: BenchWorld) => Promise<Figure[]>, probe?: string) =>
+  inBenchWorld(async (world) => {
+    await world.person.call('openApp', { name: 'Notes' })
+    return measure(world)
+  }, probe)
 
 export default async function measureActs(): Promise<Figure[]> {
-  build()
-  return [...(await inWorld(typingFigures)), ...(await inWorld(clickFigures))]
+  return [...(await withNotes(typingFigures)), ...(await withNotes(clickFigures, ANSWER_PROBE))]
 }
