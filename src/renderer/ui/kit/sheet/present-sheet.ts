@@ -24,8 +24,8 @@ interface SheetPopup {
 }
 
 export interface PresentedSheet {
-  /** Lets the sheet slide out. */
-  close(): void
+  /** Lets the sheet slide out. `withParent` when it closes only because the popup around it does. */
+  close(withParent: boolean): void
   /** Applies settings that have changed. */
   update?(): void
   destroy(): void

@@ -7,7 +7,7 @@ import { Dialog, DialogContent, DialogTitle } from '../popups/dialog.tsx'
 import type { Side } from './drivers/side.ts'
 import type { SheetHandle, SheetSettings } from './sheet-settings.ts'
 
-beforeEach(() => page.viewport(800, 600))
+beforeEach(() => page.viewport(800, 800))
 afterEach(() => {
   for (const meta of document.querySelectorAll('meta[name="theme-color"]')) meta.remove()
 })
@@ -35,16 +35,46 @@ const Sample = (settings: SheetSettings) => (
   </>
 )
 
+/** A point of this page as the browser's protocol counts it. */
+function protocolPoint(x: number, y: number) {
+  const frame = window.frameElement!.getBoundingClientRect()
+  const scale = frame.width / innerWidth
+  return { x: frame.left + x * scale, y: frame.top + y * scale }
+}
+
+/** Drags the sheet with the mouse by its padding at the edge that comes in first, most of the way out. */
+async function dragOut(side: Side) {
+  const { left, top, right, bottom } = sheet()!.getBoundingClientRect()
+  const [from, to] = {
+    bottom: [top, bottom],
+    top: [bottom, top],
+    right: [left, right],
+    left: [right, left],
+  }[side] as [number, number]
+  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', share: number) => {
+    const along = from + (to - from) * (0.02 + share * 0.7)
+    const at =
+      side === 'left' || side === 'right' ? protocolPoint(along, top + 8) : protocolPoint(left + 8, along)
+    const buttons = type === 'mouseReleased' ? 0 : 1
+    return cdp().send('Input.dispatchMouseEvent', { type, ...at, button: 'left', buttons, clickCount: 1 })
+  }
+  await send('mousePressed', 0)
+  for (let i = 1; i <= 8; i += 1) await send('mouseMoved', i / 8)
+  await send('mouseReleased', 1)
+}
+
 it.each<[Side, Partial<Record<'left' | 'top' | 'right' | 'bottom', number>>]>([
-  ['bottom', { bottom: 600 }],
+  ['bottom', { bottom: 800 }],
   ['top', { top: 0 }],
-  ['left', { left: 0, top: 0, bottom: 600 }],
-  ['right', { right: 800, top: 0, bottom: 600 }],
-])('stands at the %s edge', async (side, edges) => {
+  ['left', { left: 0, top: 0, bottom: 800 }],
+  ['right', { right: 800, top: 0, bottom: 800 }],
+])('stands at the %s edge, and is dragged out there', async (side, edges) => {
   await render(<Sample side={side} />)
   await soon(() => sheet()?.getBoundingClientRect().toJSON()).toMatchObject(edges)
   const { width, height } = sheet()!.getBoundingClientRect()
-  expect(side === 'left' || side === 'right' ? width < 700 : height < 600).toBe(true)
+  expect(side === 'left' || side === 'right' ? width < 700 : height < 800).toBe(true)
+  await dragOut(side)
+  await soon(sheet).toBeNull()
 })
 
 it('leaves the page bright and usable up to a snap point, and takes it back above that', async () => {
@@ -118,14 +148,22 @@ it('grows for the wheel before its content scrolls, and for what gets the focus'
   await soon(() => sheet()!.scrollTop).toBeGreaterThan(0)
 })
 
+it('leaves the page usable while the browser’s own scrolling moves it', async () => {
+  await render(<Sample driver="scroll-snap" snapPoints={[200, 'content']} modalAbove={200} />)
+  await soon(shownHeight).toBe(200)
+  await userEvent.click(page.getByText('Page'))
+  expect(sheet()).not.toBeNull()
+  await userEvent.wheel(page.getByText('Title'), { delta: { y: 300 } })
+  await soon(shownHeight).toBe(Math.round(sheet()!.offsetHeight))
+  await soon(() => sheet()!.getAttribute('aria-modal')).toBe('true')
+})
+
 it('focuses a tapped field at the tapped letter', async () => {
   await render(<Sample />)
   await soon(isAtRest).toBe(true)
   const field = document.querySelector('input')!
-  const frame = window.frameElement!.getBoundingClientRect()
-  const scale = frame.width / innerWidth
   const { left, top, height } = field.getBoundingClientRect()
-  const point = { x: frame.left + (left + 4) * scale, y: frame.top + (top + height / 2) * scale }
+  const point = protocolPoint(left + 4, top + height / 2)
   const focus = vi.spyOn(field, 'focus')
   await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
   await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
