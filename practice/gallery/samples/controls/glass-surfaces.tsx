@@ -102,6 +102,43 @@ const Menu = () => (
   </>
 )
 
+const SORTS = ['Newest first', 'Oldest first', 'By name', 'By size', 'By project']
+
+/** The two other ways in which a panel opens: the first from a button that brings its own colour. */
+const Menus = () => (
+  <>
+    <div className="busy" />
+    <div className="row" style={{ gap: 60 }}>
+      <Popover>
+        <PopoverTrigger
+          render={
+            <GlassButton data-glass-fill="" style={{ width: 190, background: '#8c1d40', color: '#fff' }} />
+          }
+        >
+          Sort
+        </PopoverTrigger>
+        <GlassPopoverContent over="edge" opening="menu" matchWidth role="menu" aria-label="Sort">
+          {SORTS.map((label) => (
+            <BareButton key={label} role="menuitem">
+              {label}
+            </BareButton>
+          ))}
+        </GlassPopoverContent>
+      </Popover>
+      <Popover>
+        <PopoverTrigger render={<GlassButton />}>Go to</PopoverTrigger>
+        <GlassPopoverContent opening="list" align="start" role="menu" aria-label="Go to">
+          {['Today', 'Projects', 'Memories', 'Connections'].map((label) => (
+            <BareButton key={label} role="menuitem">
+              {label}
+            </BareButton>
+          ))}
+        </GlassPopoverContent>
+      </Popover>
+    </div>
+  </>
+)
+
 const Question = () => (
   <>
     <div className="busy" />
@@ -147,6 +184,23 @@ function Drops() {
         <GlassButton>Copy</GlassButton>
         <GlassButton>Send</GlassButton>
       </GlassBuds>
+    </>
+  )
+}
+
+/** A button with a drop of glass that shows what it does. */
+function Recorder() {
+  const [isOn, setOn] = useState(false)
+  return (
+    <>
+      <div className="busy" />
+      <GlassButton
+        droplet={<Mic size={16} aria-hidden="true" />}
+        isDropletOut={isOn}
+        onClick={() => setOn(!isOn)}
+      >
+        {isOn ? 'Stop' : 'Record'}
+      </GlassButton>
     </>
   )
 }
@@ -264,11 +318,26 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     content: <Menu />,
     play: () => document.querySelector<HTMLElement>('[data-slot="popover-trigger"]')!.click(),
   },
+  'control glass menu': {
+    height: 280,
+    content: <Menus />,
+    play: () => document.querySelectorAll<HTMLElement>('[data-slot="popover-trigger"]')[0]!.click(),
+  },
+  'control glass list': {
+    height: 280,
+    content: <Menus />,
+    play: () => document.querySelectorAll<HTMLElement>('[data-slot="popover-trigger"]')[1]!.click(),
+  },
   'control glass dialog': { height: 320, content: <Question /> },
   'control glass dialog in a pane': { height: 320, content: <InlineQuestion /> },
   'control glass buds': {
     height: 120,
     content: <Drops />,
+    play: () => document.querySelector('button')!.click(),
+  },
+  'control glass droplet': {
+    height: 110,
+    content: <Recorder />,
     play: () => document.querySelector('button')!.click(),
   },
   'control drawn sliders': { height: 130, content: <DrawnSliders /> },

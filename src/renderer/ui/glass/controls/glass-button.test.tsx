@@ -98,3 +98,24 @@ it('dresses a link, which stays a link', async () => {
   expect(location.hash).toBe('#there')
   location.hash = ''
 })
+
+it('lets a droplet out of its end, and takes it back while it is pressed', async () => {
+  const button = (isOut: boolean) => (
+    <GlassButton droplet="3" isDropletOut={isOut}>
+      Record
+    </GlassButton>
+  )
+  const drop = () => document.querySelector<HTMLElement>('[data-glass-drop]')!
+  const host = () => drop().parentElement!
+  const room = () => drop().getBoundingClientRect().left - host().getBoundingClientRect().right
+  const opacity = () => getComputedStyle(drop()).opacity
+  const view = await render(button(false))
+  await soon(opacity).toBe('0')
+  await view.rerender(button(true))
+  await soon(() => Math.round(room())).toBe(9)
+  expect(opacity()).toBe('1')
+  host().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button: 0 }))
+  await soon(opacity).toBe('0')
+  host().dispatchEvent(new PointerEvent('pointerup', { bubbles: true, button: 0 }))
+  await soon(opacity).toBe('1')
+})

@@ -18,6 +18,9 @@ interface GlassButtonProps extends Omit<BareButtonProps, 'children'> {
   tint?: number
   /** Lets the button follow a pointer that holds it, as on a rubber band. */
   pull?: boolean
+  /** What lies on a drop of glass that comes out of the end of the button while `isDropletOut`. */
+  droplet?: ReactNode
+  isDropletOut?: boolean
   /** How fast a new label appears. */
   tempo?: 'quick' | 'calm'
   /** Makes the one child a button of glass, such as a link. */
@@ -33,11 +36,14 @@ export function GlassButton({
   size = 'md',
   tint,
   pull = true,
+  droplet,
+  isDropletOut = false,
   tempo,
   asChild = false,
   className,
   ...props
 }: GlassButtonProps) {
+  const dropletState = isDropletOut ? 'apart' : 'home'
   const content = (label: ReactNode) => (
     <>
       <GlassLayer
@@ -45,6 +51,7 @@ export function GlassButton({
         canPull={pull}
         tint={tint}
         greeting={typeof label === 'string' ? label : undefined}
+        droplet={droplet === undefined ? undefined : dropletState}
         optics={material === 'ink' ? INK_GLASS : undefined}
       />
       {iconPosition === 'start' && <GlassSwap>{icon}</GlassSwap>}
@@ -52,6 +59,11 @@ export function GlassButton({
         <GlassSwap>{label}</GlassSwap>
       </span>
       {iconPosition === 'end' && <GlassSwap>{icon}</GlassSwap>}
+      {droplet !== undefined && (
+        <span data-glass-drop={dropletState} aria-hidden={!isDropletOut}>
+          {droplet}
+        </span>
+      )}
     </>
   )
   const host = {

@@ -48,3 +48,24 @@ it('becomes a plain card when the graphics card is reset, and closes without wai
   await userEvent.keyboard('{Escape}')
   await soon(panel).toBeNull()
 })
+
+it('takes the width and the colour of a trigger that brings them', async () => {
+  await render(
+    <Popover defaultOpen>
+      <PopoverTrigger data-glass-fill="" style={{ width: 230, background: '#500' }}>
+        Sort
+      </PopoverTrigger>
+      <GlassPopoverContent matchWidth opening="menu">
+        <p>By name</p>
+      </GlassPopoverContent>
+    </Popover>,
+  )
+  await soon(contentOpacity).toBe('1')
+  expect(panel()!.offsetWidth).toBe(230)
+  expect(getComputedStyle(panel()!).colorScheme).toBe('dark')
+  const canvas = panel()!.querySelector('canvas')!
+  const colour = () => [
+    ...canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data,
+  ]
+  await soon(() => colour()[0]! > 2 * colour()[1]!).toBe(true)
+})

@@ -1,21 +1,43 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { withClass } from '../../kit/class-names.ts'
+import { useNearest } from '../../kit/framework/use-primitive.tsx'
 import { releaseAll } from '../../kit/kernel/events.ts'
+import type { AnyPart } from '../../kit/kernel/part.ts'
 import { sourceOf } from '../../kit/kernel/source.ts'
 import { PopoverContent } from '../../kit/popups/popover.tsx'
+import { popoverPrimitive } from '../../kit/popups/popover-primitive.ts'
 import { type GlassView, getGlassEngine } from '../engine/engine.ts'
 import type { LensModel, Shape } from '../engine/lens.ts'
 import { paintPage } from '../painter/draw-dom.ts'
 import { GlassStyles } from '../surfaces/glass-styles.tsx'
-import { CLEAR_GLASS, toneOf } from '../surfaces/materials.ts'
+import { CLEAR_GLASS, fillOf, toneOf } from '../surfaces/materials.ts'
 import { watchHost } from '../surfaces/watch-host.ts'
 import styles from './glass-popover.module.css'
-import { createPopupMotion } from './popup-motion.ts'
+import { createMenuMotion } from './menu-motion.ts'
+import { createPopupMotion, type PopupMotion } from './popup-motion.ts'
 
 /** The room around the glass for its shadow and for a swing beyond its size. */
 const PAD = 40
 const OPTICS = { rim: 18, refract: 26, gather: 0.05, cover: 0.8, shadowBlur: 26, shadowOffset: 10 }
 const BLUR = 14
+/** How much of the panel a colour covers that its trigger brings. */
+const FILLED = 0.86
+
+const ITEMS = '[role="option"], [role^="menuitem"], [data-glass-item]'
+/** How far below its place an item appears. */
+const ITEM_RISE_PX = 6
+
+/** How the glass comes out of the trigger. */
+const OPENINGS = {
+  morph: () => createPopupMotion(),
+  menu: createMenuMotion,
+  list: () => createPopupMotion(true),
+} satisfies Record<string, () => PopupMotion>
+
+interface Growth {
+  opening: keyof typeof OPENINGS
+  matchWidth: boolean
+}
 
 const radiusOf = (element: Element) => Number.parseFloat(getComputedStyle(element).borderTopLeftRadius) || 0
 
@@ -31,15 +53,39 @@ function shapeOf(element: HTMLElement, panel: DOMRect): Shape {
   }
 }
 
-/** Lets the content ride in the glass: it is as large as fits, and in its middle. */
-function carry(list: HTMLElement, shape: Shape, panel: Shape, blur: number) {
-  const scale = Math.min(1, shape.hx / panel.hx, shape.hy / panel.hy)
-  const [x, y] = [shape.x - panel.x, shape.y - panel.y]
+/** The part of a panel that the glass covers, as a clip of the panel's content, or nothing when it covers all of it. */
+function clipOf(shape: Shape, panel: Shape): string {
+  const x = panel.hx - shape.hx
+  const y = panel.hy - shape.hy
+  const [across, down] = [shape.x - panel.x, shape.y - panel.y]
+  const edges = [y + down, x - across, y - down, x + across]
+  if (edges.every((edge) => edge < 0.5)) return ''
+  return `inset(${edges.map((edge) => `${edge.toFixed(1)}px`).join(' ')} round ${shape.radius.toFixed(1)}px)`
+}
+
+/** Lets the content go with the glass. */
+function carry(list: HTMLElement, shape: Shape, panel: Shape, motion: PopupMotion) {
+  const { blur, ride } = motion.content()
+  const scale = ride === 'scale' ? Math.min(1, shape.hx / panel.hx, shape.hy / panel.hy) : 1
+  const x = ride === 'scale' ? shape.x - panel.x : 0
+  const y = ride === 'clip' ? 0 : shape.y - panel.y
   const isAtRest = scale > 0.999 && Math.hypot(x, y) < 0.1
   list.style.transform = isAtRest
     ? ''
     : `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px) scale(${scale.toFixed(4)})`
+  list.style.clipPath =
+    ride === 'scale' ? '' : clipOf(ride === 'slide' ? { ...shape, y: panel.y } : shape, panel)
   list.style.filter = blur < 0.05 ? '' : `blur(${blur.toFixed(2)}px)`
+}
+
+/** Lets the items of a list appear one after the other. */
+function showItems(list: HTMLElement, motion: PopupMotion) {
+  if (!motion.item) return
+  for (const [i, el] of list.querySelectorAll<HTMLElement>(ITEMS).entries()) {
+    const share = motion.item(i)
+    el.style.opacity = share === 1 ? '' : share.toFixed(3)
+    el.style.translate = share === 1 ? '' : `0 ${(ITEM_RISE_PX * (1 - share)).toFixed(1)}px`
+  }
 }
 
 interface PanelParts {
@@ -50,14 +96,23 @@ interface PanelParts {
 }
 
 /** Lets a panel's glass grow out of its trigger and go back into it. Without an engine the panel has a look of its own. */
-function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
+function attachGlass(
+  panel: HTMLElement,
+  trigger: HTMLElement | undefined,
+  { canvas, hold, list }: PanelParts,
+  { opening, matchWidth }: Growth,
+) {
   const engine = getGlassEngine()
-  const trigger = document.querySelector<HTMLElement>(`[aria-controls="${panel.id}"]`)
+  if (matchWidth && trigger)
+    Object.assign(panel.style, { width: `${trigger.offsetWidth}px`, maxWidth: 'none' })
   if (!engine || !trigger) {
     panel.dataset.glassOff = ''
     return
   }
-  const motion = createPopupMotion()
+  const motion = OPENINGS[opening]()
+  const fill = fillOf(trigger)
+  // The colours of the content follow the panel's own.
+  if (fill) panel.style.colorScheme = fill.tone
   let wasOpen = false
 
   function lens(): LensModel {
@@ -68,7 +123,7 @@ function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
     const width = Math.max(from.x + from.hx, box.width) + PAD - left
     const height = Math.max(from.y + from.hy, box.height) + PAD - top
     const shape = motion.shape(from, to)
-    carry(list, shape, to, motion.content().blur)
+    carry(list, shape, to, motion)
     const tone = toneOf(panel)
     return {
       left,
@@ -76,7 +131,7 @@ function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
       width,
       height,
       body: { ...shape, x: shape.x - left, y: shape.y - top },
-      optics: { ...CLEAR_GLASS[tone], ...OPTICS },
+      optics: { ...CLEAR_GLASS[tone], ...OPTICS, ...(fill && { tint: fill.color, cover: FILLED }) },
       blur: BLUR,
       paint: (ctx, reach) =>
         paintPage(ctx, panel, { left: box.left + left, top: box.top + top, width, height }, reach, {
@@ -96,8 +151,10 @@ function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
       // A key opens and closes it without a motion.
       const isByKey = isOpen !== wasOpen && sourceOf() === 'keyboard'
       wasOpen = isOpen
-      const isMoving = motion.step(isOpen, dt, still || isByKey)
+      // A trigger that has left the page has no place for the glass to go back to.
+      const isMoving = motion.step(isOpen, dt, still || isByKey || !trigger.isConnected)
       list.style.opacity = motion.content().opacity.toFixed(3)
+      showItems(list, motion)
       canvas.style.opacity = motion.glass().toFixed(3)
       trigger.style.setProperty('--glass-label', (1 - motion.glass()).toFixed(3))
       if (motion.isHome()) for (const animation of hold.getAnimations()) animation.finish()
@@ -130,19 +187,26 @@ function attachGlass(panel: HTMLElement, { canvas, hold, list }: PanelParts) {
   ])
 }
 
-function Surface({ children }: { children: ReactNode }) {
+function Surface({ children, opening, matchWidth }: { children: ReactNode } & Growth) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const hold = useRef<HTMLSpanElement>(null)
   const list = useRef<HTMLDivElement>(null)
+  const popover = useNearest(popoverPrimitive)
+  const findTrigger = useEffectEvent(() => {
+    const { instance, state } = popover!
+    // A page that opens the popover itself names no trigger.
+    const isActive = ({ slot, key }: AnyPart) => slot === 'trigger' && [null, key].includes(state.trigger)
+    return [...instance.parts].find(isActive)?.el
+  })
   useLayoutEffect(() => {
     const panel = canvas.current!.parentElement!
     const parts = { canvas: canvas.current!, hold: hold.current!, list: list.current! }
-    const release = attachGlass(panel, parts)
+    const release = attachGlass(panel, findTrigger(), parts, { opening, matchWidth })
     return () => {
       release?.()
       delete panel.dataset.glassOff
     }
-  }, [])
+  }, [opening, matchWidth])
   return (
     <>
       <GlassStyles />
@@ -160,10 +224,21 @@ interface GlassPopoverContentProps extends Omit<ComponentProps<typeof PopoverCon
   children?: ReactNode
   /** Lays the panel over its trigger: centred, or with the edges in line. By default it stands beside it. */
   over?: 'center' | 'edge'
+  /** "menu" uncovers the items as the glass grows over them, "list" lets them appear one after the other. */
+  opening?: Growth['opening']
+  /** Makes the panel as wide as its trigger. */
+  matchWidth?: boolean
 }
 
 /** The panel of a `Popover`, made of glass that grows out of the trigger. */
-export const GlassPopoverContent = ({ over, className, children, ...props }: GlassPopoverContentProps) => (
+export const GlassPopoverContent = ({
+  over,
+  opening = 'morph',
+  matchWidth = false,
+  className,
+  children,
+  ...props
+}: GlassPopoverContentProps) => (
   <PopoverContent
     data-glass-popup=""
     data-glass-skip=""
@@ -172,6 +247,8 @@ export const GlassPopoverContent = ({ over, className, children, ...props }: Gla
     className={withClass(styles.panel, className)}
     {...props}
   >
-    <Surface>{children}</Surface>
+    <Surface opening={opening} matchWidth={matchWidth}>
+      {children}
+    </Surface>
   </PopoverContent>
 )

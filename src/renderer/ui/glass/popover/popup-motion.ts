@@ -24,12 +24,40 @@ const CHANGE_BACK = 0.12
 const SETTLED_SHARE = { x: 0.001, v: 0.05 }
 const SETTLED_PX = { x: 0.1, v: 2 }
 /** From here on the glass counts as back in the button. */
-const HOME = 0.01
+export const HOME = 0.01
+/** When the items of a list begin to arrive, as a share of the way, and how long each of them takes. */
+const ITEMS_AT = 0.5
+const ITEM_GAP_S = 0.035
+const ITEM_FADE_S = 0.16
 
-const between = (from: number, to: number, share: number) => from + (to - from) * share
+interface PopupContent {
+  opacity: number
+  /** In CSS pixels. */
+  blur: number
+  /** How it goes with the glass: scaled to fit it, cut to it, or only moved up and down with it. */
+  ride: 'scale' | 'clip' | 'slide'
+}
 
-/** How far the glass of a popover has come out of its trigger. */
-export function createPopupMotion() {
+/** How the glass of a popover comes out of its trigger and goes back into it. */
+export interface PopupMotion {
+  /** Returns whether it still moves. */
+  step(isOpen: boolean, dt: number, still: boolean): boolean
+  isHome(): boolean
+  /** The opacity of the glass. The trigger has the rest. */
+  glass(): number
+  content(): PopupContent
+  /** How far an item of a list has arrived, from 0 to 1, by its place in the list. */
+  item?(index: number): number
+  shape(trigger: Shape, panel: Shape): Shape
+}
+
+export const between = (from: number, to: number, share: number) => from + (to - from) * share
+
+/**
+ * Throws the button down, and lets the glass come out as it swings back. With `arriving` the items of the content appear
+ * one after the other.
+ */
+export function createPopupMotion(arriving = false): PopupMotion {
   const width: SpringState = { x: 0, v: 0 }
   const height: SpringState = { x: 0, v: 0 }
   const sway: SpringState = { x: 0, v: 0 }
@@ -39,6 +67,9 @@ export function createPopupMotion() {
   let age = 0
   let content = 0
   let glass = 0
+  /** The time since the items began to arrive, and until the last one that was asked for is there. */
+  let arrival = 0
+  let arrived = 0
 
   const isHome = () => !wasOpen && Math.max(width.x, height.x) < HOME
 
@@ -47,11 +78,11 @@ export function createPopupMotion() {
     for (const spring of [sway, lift]) Object.assign(spring, { x: 0, v: 0 })
     content = target
     glass = target
+    arrival = target * Number.MAX_SAFE_INTEGER
   }
 
   return {
-    /** Returns whether it still moves. */
-    step(isOpen: boolean, dt: number, still: boolean): boolean {
+    step(isOpen, dt, still) {
       if (isOpen && !wasOpen && isHome()) {
         sway.v = THROW
         lift.x = 1
@@ -73,23 +104,31 @@ export function createPopupMotion() {
         stepSpring(lift, isLanding ? 0 : 1, LAND, dt, { x: 0.01, v: 0.1 }),
       ].some(Boolean)
       if (isOpen) {
-        content = ramp(0.35, 0.9, Math.min(width.x, height.x))
+        const way = Math.min(width.x, height.x)
+        content = arriving ? 1 : ramp(0.35, 0.9, way)
+        if (arrival > 0 || way > ITEMS_AT) arrival += dt
         glass = Math.min(1, glass + dt / CHANGE_OVER_S)
       } else {
         content = Math.max(0, content - dt / CONTENT_OUT_S)
         glass = Math.min(glass, ramp(HOME, CHANGE_BACK, Math.max(width.x, height.x)))
+        if (content === 0) arrival = 0
       }
-      return isMoving || isOut !== isOpen || !isLanding
+      return isMoving || isOut !== isOpen || !isLanding || (arriving && isOpen && arrival < arrived)
     },
     isHome,
-    /** The opacity of the glass. The trigger has the rest. */
     glass: () => glass,
-    /** The opacity of the content, and its blur in CSS pixels. */
     content: () => ({
       opacity: content,
-      blur: CONTENT_BLUR_PX * (1 - ramp(0.35, 1, Math.min(width.x, height.x))),
+      blur: arriving ? 0 : CONTENT_BLUR_PX * (1 - ramp(0.35, 1, Math.min(width.x, height.x))),
+      ride: arriving ? 'slide' : 'scale',
     }),
-    shape: (trigger: Shape, panel: Shape): Shape => ({
+    ...(arriving && {
+      item(index: number) {
+        arrived = Math.max(arrived, index * ITEM_GAP_S + ITEM_FADE_S)
+        return ramp(0, ITEM_FADE_S, arrival - index * ITEM_GAP_S)
+      },
+    }),
+    shape: (trigger, panel) => ({
       x: between(trigger.x, panel.x, width.x),
       y:
         between(trigger.y, panel.y, height.x) +

@@ -33,7 +33,9 @@ export function GlassBuds({ areOut, children }: { areOut: boolean; children: Rea
   const root = useRef<HTMLSpanElement>(null)
   const springs = useRef(new WeakMap<Element, SpringState>())
   const follow = useFollow()
+  const count = Children.count(children)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a bud that joins has to be put into its place
   useLayoutEffect(() => {
     const [first, ...buds] = [...root.current!.children] as HTMLElement[]
     const target = areOut ? 1 : 0
@@ -64,7 +66,7 @@ export function GlassBuds({ areOut, children }: { areOut: boolean; children: Rea
       })
       return stillMoving.some(Boolean)
     })
-  }, [areOut, follow])
+  }, [areOut, count, follow])
 
   const [first, ...buds] = Children.toArray(children)
   return (

@@ -4,15 +4,18 @@ import { type GlassView, getGlassEngine } from '../engine/engine.ts'
 import type { LensModel, Optics } from '../engine/lens.ts'
 import { paintPage } from '../painter/draw-dom.ts'
 import type { BackdropImage } from './backdrop-image.ts'
+import { createDroplet } from './droplet.ts'
 import styles from './glass-layer.module.css'
 import { GlassStyles } from './glass-styles.tsx'
 import { createHostMotion } from './host-motion.ts'
-import { CLEAR_GLASS, type Tone, toneOf } from './materials.ts'
+import { CLEAR_GLASS, fillOf, type Tone, toneOf } from './materials.ts'
 import { MEASURE_EVENT } from './use-follow.ts'
 import { watchHost, watchPage } from './watch-host.ts'
 
 /** The room around a host for the shadow. */
 const PAD = 16
+
+type Droplet = ReturnType<typeof createDroplet>
 
 interface GlassLayerProps {
   /** The frost, in CSS pixels. */
@@ -25,6 +28,14 @@ interface GlassLayerProps {
   canPull?: boolean
   /** A pressable host swells briefly when this changes, such as its label. */
   greeting?: string | undefined
+  /** A drop of glass beside the host's end. It comes out of the host for "apart", and goes back in for "home". */
+  droplet?: 'home' | 'apart' | undefined
+  /** What lies behind moves all the time, such as a video, and is painted in every frame. */
+  isLive?: boolean
+  /** Finds the nearest element around the host that holds what lies behind it. By default that is the page. */
+  backdrop?: string | undefined
+  /** Finds elements that don't lie behind the host. */
+  except?: string | undefined
   /** What differs from clear glass. */
   optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
   /** What lies behind, in place of the page: a picture, or null while a transparent window still waits for one. */
@@ -41,6 +52,10 @@ export function GlassLayer({
   isPressable = false,
   canPull = false,
   greeting,
+  droplet,
+  isLive = false,
+  backdrop,
+  except,
   optics,
   backdropImage,
 }: GlassLayerProps) {
@@ -50,41 +65,63 @@ export function GlassLayer({
   const greeted = useRef(greeting)
   const showsPage = backdropImage === undefined
 
-  const lensOf = useEffectEvent((host: HTMLElement, view: GlassView): LensModel | undefined => {
-    if (backdropImage === null) return
-    const { offsetWidth, offsetHeight } = host
-    const tone = toneOf(host)
-    const look = { ...CLEAR_GLASS[tone], ...optics?.[tone] }
-    const [width, height] = [offsetWidth + 2 * PAD, offsetHeight + 2 * PAD]
-    return {
-      left: -PAD - host.clientLeft,
-      top: -PAD - host.clientTop,
-      width,
-      height,
-      body: {
-        x: width / 2,
+  const dropletIsOut = useEffectEvent(() => droplet === 'apart')
+  const moves = useEffectEvent(() => isLive)
+
+  const lensOf = useEffectEvent(
+    (host: HTMLElement, view: GlassView, drop: Droplet): LensModel | undefined => {
+      if (backdropImage === null) return
+      const { offsetWidth, offsetHeight } = host
+      const tone = toneOf(host)
+      const fill = fillOf(host)
+      const look = {
+        ...CLEAR_GLASS[tone],
+        ...optics?.[tone],
+        ...(fill && { tint: fill.color, cover: 1 }),
+      }
+      const { direction, borderTopLeftRadius } = getComputedStyle(host)
+      const isRtl = direction === 'rtl'
+      const room = drop.room()
+      /** What the canvas covers to the left of the host. */
+      const before = PAD + (isRtl ? room : 0)
+      const [width, height] = [offsetWidth + 2 * PAD + room, offsetHeight + 2 * PAD]
+      const body = {
+        x: before + offsetWidth / 2,
         y: height / 2,
         hx: offsetWidth / 2,
         hy: offsetHeight / 2,
-        radius: Number.parseFloat(getComputedStyle(host).borderTopLeftRadius) || 0,
-      },
-      optics: { ...look, cover: tint ?? look.cover },
-      blur,
-      paint(ctx, reach) {
-        // The host may be swollen. Its middle stays in place.
-        const hostBox = host.getBoundingClientRect()
-        const left = hostBox.left + (hostBox.width - width) / 2
-        const top = hostBox.top + (hostBox.height - height) / 2
-        if (backdropImage) {
-          const { image, x, y } = backdropImage
-          ctx.drawImage(image, x - left, y - top, backdropImage.width, backdropImage.height)
-        } else {
-          const box = { left, top, width, height }
-          paintPage(ctx, host, box, reach, { onStale: refresh.current, beside: view.near })
-        }
-      },
-    }
-  })
+        radius: Number.parseFloat(borderTopLeftRadius) || 0,
+      }
+      return {
+        left: -before - host.clientLeft,
+        top: -PAD - host.clientTop,
+        width,
+        height,
+        body,
+        ...drop.beside(body, isRtl),
+        optics: { ...look, cover: tint ?? look.cover },
+        blur,
+        paint(ctx, reach) {
+          // The host may be swollen. Its middle stays in place.
+          const hostBox = host.getBoundingClientRect()
+          const left = hostBox.left + (hostBox.width - offsetWidth) / 2 - before
+          const top = hostBox.top + (hostBox.height - height) / 2
+          if (backdropImage) {
+            const { image, x, y } = backdropImage
+            ctx.drawImage(image, x - left, y - top, backdropImage.width, backdropImage.height)
+          } else {
+            const box = { left, top, width, height }
+            paintPage(ctx, host, box, reach, {
+              onStale: refresh.current,
+              beside: view.near,
+              root: backdrop ? host.closest(backdrop) : null,
+              except,
+            })
+          }
+        },
+      }
+    },
+  )
 
   useEffect(() => {
     const canvas = canvasRef.current!
@@ -92,18 +129,34 @@ export function GlassLayer({
     const engine = getGlassEngine()
     if (!engine) return
     const motion = isPressable ? createHostMotion(host, engine.wake, canPull) : undefined
+    const drop = createDroplet(host)
+    let wasApart = dropletIsOut()
+    let mustNod = false
     const setReady = (isReady: boolean) => host.toggleAttribute('data-glass-ready', isReady)
     const view: GlassView = {
       canvas,
-      step: (dt, still) => motion?.step(dt, still) ?? false,
+      step(dt, still) {
+        const isApart = dropletIsOut()
+        mustNod ||= isApart !== wasApart
+        wasApart = isApart
+        // The host nods as the droplet leaves, and when it has swallowed it again.
+        if (mustNod && (isApart || drop.isNearlyHome())) {
+          mustNod = false
+          motion?.nod()
+        }
+        const isDropping = drop.step(isApart && !motion?.isPressed(), dt, still)
+        const isMoving = motion?.step(dt, still) ?? false
+        return isDropping || isMoving || (moves() && view.isVisible)
+      },
       lens() {
-        const lens = lensOf(host, view)
+        const lens = lensOf(host, view, drop)
         if (!lens) setReady(false)
         return lens
       },
       drawn: () => setReady(true),
       lost() {
         motion?.stop()
+        drop.clear()
         setReady(false)
       },
       dirty: true,
@@ -120,6 +173,7 @@ export function GlassLayer({
     const release = releaseAll([
       engine.add(view),
       motion?.stop,
+      drop.clear,
       on(host as EventTarget, MEASURE_EVENT, update),
       watchHost(host, update, (isVisible) => {
         view.isVisible = isVisible
@@ -136,7 +190,7 @@ export function GlassLayer({
   }, [isPressable, canPull, showsPage])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the lens reads them
-  useEffect(() => refresh.current?.(), [blur, tint, optics, backdropImage])
+  useEffect(() => refresh.current?.(), [blur, tint, droplet, isLive, backdrop, except, optics, backdropImage])
 
   useEffect(() => {
     if (greeted.current !== greeting) greet.current?.()

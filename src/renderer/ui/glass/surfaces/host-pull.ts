@@ -2,6 +2,7 @@ import { clamp } from '../../../../shared/util/clamp.ts'
 import { on, type Release, releaseAll } from '../../kit/kernel/events.ts'
 import { rubberBand } from '../../motion/rubber-band.ts'
 import { bouncing, type SpringState, stepSpring } from '../../motion/spring.ts'
+import { DISABLED } from '../engine/light-presses.ts'
 
 /** Lengths in pixels, periods in seconds. */
 const PULL = {
@@ -81,7 +82,7 @@ export function createPull(host: HTMLElement, wake: () => void) {
   }
   const listening = releaseAll([
     on(host, 'pointerdown', ({ button, pointerId, clientX: x, clientY: y }) => {
-      if (hold || button !== 0 || host.matches(':disabled, [aria-disabled="true"]')) return
+      if (hold || button !== 0 || host.matches(DISABLED)) return
       if (!host.style.translate) {
         const { translate } = getComputedStyle(host)
         const [across = '0px', down = '0px'] = translate === 'none' ? [] : translate.split(' ')

@@ -1,4 +1,5 @@
-import type { Optics } from '../engine/lens.ts'
+import { perDocument } from '../../kit/kernel/per-document.ts'
+import type { Optics, Rgb } from '../engine/lens.ts'
 
 export type Tone = 'light' | 'dark'
 
@@ -40,3 +41,26 @@ export const INK_GLASS: Record<Tone, Partial<Optics>> = {
 /** The tone of an element's surroundings. */
 export const toneOf = (element: Element): Tone =>
   getComputedStyle(element).colorScheme.includes('dark') ? 'dark' : 'light'
+
+const colorProbe = perDocument((doc) =>
+  Object.assign(doc.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
+    willReadFrequently: true,
+  }),
+)
+
+/** The colour that a host with `data-glass-fill` brings, or nothing when its background is clear. */
+export function fillOf(host: HTMLElement): { color: Rgb; tone: Tone } | undefined {
+  const probe = colorProbe()
+  if (!(probe && host.hasAttribute('data-glass-fill'))) return
+  // The background is hidden while the host is made of glass.
+  const isReady = host.hasAttribute('data-glass-ready')
+  if (isReady) host.removeAttribute('data-glass-ready')
+  probe.fillStyle = getComputedStyle(host).backgroundColor
+  if (isReady) host.setAttribute('data-glass-ready', '')
+  probe.clearRect(0, 0, 1, 1)
+  probe.fillRect(0, 0, 1, 1)
+  const [red = 0, green = 0, blue = 0, alpha = 0] = probe.getImageData(0, 0, 1, 1).data
+  if (alpha <= 0.02 * 255) return
+  const luminance = (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255
+  return { color: [red / 255, green / 255, blue / 255], tone: luminance > 0.5 ? 'light' : 'dark' }
+}

@@ -72,7 +72,7 @@ export function DrawnSlider(props: Omit<ComponentProps<typeof Slider<number>>, '
       }
     },
   })
-  const setPressed = (isPressed: boolean) => () => {
+  const setPressed = (isPressed: boolean) => {
     motion.isPressed = isPressed && !disabled
     redraw()
   }
@@ -80,9 +80,9 @@ export function DrawnSlider(props: Omit<ComponentProps<typeof Slider<number>>, '
     <Slider
       {...props}
       className={classNames(styles.slider, className)}
-      onPointerDownCapture={setPressed(true)}
-      onPointerUpCapture={setPressed(false)}
-      onPointerCancelCapture={setPressed(false)}
+      onPointerDownCapture={({ button }) => setPressed(button === 0)}
+      onPointerUpCapture={() => setPressed(false)}
+      onPointerCancelCapture={() => setPressed(false)}
     >
       {/* biome-ignore lint/a11y/noAriaHiddenOnFocusable: a canvas doesn't take the focus */}
       <canvas ref={canvasRef} className={styles.canvas} data-glass-skip="" aria-hidden="true" />

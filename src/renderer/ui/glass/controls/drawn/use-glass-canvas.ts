@@ -113,6 +113,7 @@ export function useGlassCanvas(control: DrawnControl) {
         engine.wake()
       }
     } else {
+      console.warn('Liquid glass renderer unavailable')
       redraw.current = drawPlainly
       drawPlainly()
     }
