@@ -238,6 +238,18 @@ test('restores the windows after a settings visit without a card, and still rech
   expect(island.permission).toBeNull()
 })
 
+test('rechecks no card while the user is away, but soon after they are back', async () => {
+  const { surfacePermissionCard, computer, island, deny } = await start({}, ['screen'])
+  surfacePermissionCard()
+  computer.idleSeconds = 600
+  deny()
+  await vi.advanceTimersByTimeAsync(10 * A_WHILE_MS)
+  expect(island.permission).not.toBeNull()
+  computer.idleSeconds = 0
+  await vi.advanceTimersByTimeAsync(A_WHILE_MS)
+  expect(island.permission).toBeNull()
+})
+
 test('keeps rechecking a card that changes while the user returns', async () => {
   const { surfacePermissionCard, pages, island, deny, becomeActive } = await start({}, ['screen'])
   surfacePermissionCard()

@@ -6,6 +6,7 @@ import type {
   PermissionPane,
 } from '../../shared/ipc/permissions.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
+import { type IdleTime, isAway } from '../lifecycle/poll.ts'
 import type { OpenedPane } from './permission-panes.ts'
 import { DEFAULT_SCOPE, type PermissionStates } from './permission-state.ts'
 
@@ -46,6 +47,7 @@ interface CardRecord {
 
 export interface PermissionCardDeps {
   system: SystemName
+  power: IdleTime
   states: PermissionStates
   launchPermissionPane(pane: PermissionPane): Promise<OpenedPane>
   /** Returns the line about revoked permissions; empty when none of these was revoked. */
@@ -106,7 +108,11 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     if (everyMs === pollingEveryMs) return
     pollingEveryMs = everyMs
     clearInterval(polling)
-    if (everyMs !== null) polling = setInterval(() => void recheckAndUpdate(), everyMs).unref()
+    if (everyMs === null) return
+    polling = setInterval(() => {
+      // Each recheck starts a process, and only the user can grant a permission.
+      if (everyMs !== POLL_MS || !isAway(deps.power)) void recheckAndUpdate()
+    }, everyMs).unref()
   }
 
   /** Shows the card's current state in the island, and keeps polling while that can change. */

@@ -21,7 +21,7 @@ interface PermissionsDeps
     Pick<PermissionGrantsDeps, 'setPermissionsProfile'>,
     Pick<NativePermissionsDeps, 'axBinaryPath' | 'reportError'>,
     StepAsideDeps {
-  platform: Pick<Platform, 'application' | 'dialogs' | 'messages' | 'os' | 'permissions' | 'screen'>
+  platform: Pick<Platform, 'application' | 'dialogs' | 'messages' | 'os' | 'permissions' | 'power' | 'screen'>
   helper: HelperHealth
   getPttHealth(): PttHealth
   relaunchJarn(why: string): void
@@ -66,6 +66,7 @@ export function installPermissions(deps: PermissionsDeps) {
   })
   const card = createPermissionCard({
     system: os.name,
+    power: platform.power,
     states,
     launchPermissionPane: (pane) => launchPermissionPane(os, pane),
     revocationReasonFor: (ids) => health.revocationReasonFor(ids),

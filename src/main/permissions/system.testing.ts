@@ -42,6 +42,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     signature: 'a1',
     ptt: { alive: true, reason: 'ok' } as PttHealth,
     onboarding: false,
+    idleSeconds: 0,
   }
   const opened: string[] = []
   const asked: string[] = []
@@ -137,6 +138,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         },
         decide: vi.fn(),
       },
+      power: { idleSeconds: () => computer.idleSeconds } as never,
       screen: { capture: () => computer.screens() } as never,
     },
     helper: {

@@ -194,7 +194,7 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         load()
       })
       load()
-      const timer = setInterval(() => state.view && void reloadView(), RELOAD_MS)
+      const timer = setInterval(() => state.view && !document.hidden && void reloadView(), RELOAD_MS)
       return () => {
         isClosed = true
         clearInterval(timer)
