@@ -338,7 +338,7 @@ export function createPopup<State extends PopupState>(
     const hadFocus = doc.activeElement === doc.body || el.contains(doc.activeElement)
     thaw?.()
     thaw = undefined
-    sheet?.close()
+    sheet?.close(request?.reason === 'parent-close')
     let running = 2
     const finishOne = () => {
       running -= 1

@@ -80,8 +80,12 @@ it('goes back by a press on the trigger or the page’s own form, and closes wit
   }
   await userEvent.click(page.getByText('Sounds', { exact: true }))
   await soon(shown).toBe('Sounds, Done with all')
+  const seen = new Set<string>()
+  const watch = setInterval(() => seen.add(shown()))
   await userEvent.click(page.getByText('Done with all'))
   await soon(sheets).toBe(0)
+  clearInterval(watch)
+  expect(seen).not.toContain(ALL)
   expect(document.querySelector('[inert]')).toBeNull()
 })
 

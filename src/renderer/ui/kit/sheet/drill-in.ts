@@ -2,6 +2,8 @@ import { type Release, releaseAll } from '../kernel/events.ts'
 import { setStyle } from '../kernel/inline-style.ts'
 import type { PresentedSheet } from './present-sheet.ts'
 
+const LONGEST_EXIT_MS = 5000
+
 /** The sheet that an element lies in. */
 export const panelAround = (el: HTMLElement) =>
   el.parentElement?.closest<HTMLElement>('[data-sheet]') ?? undefined
@@ -27,7 +29,7 @@ export function drillIn(
   el.popover = null
   el.dataset.drillIn = ''
   const { scrollTop } = panel
-  const close = releaseAll([
+  const restore = releaseAll([
     isolate(panel, trigger ? [el, trigger] : [el]),
     () => {
       delete el.dataset.drillIn
@@ -36,5 +38,16 @@ export function drillIn(
     },
   ])
   panel.scrollTop = 0
-  return { close, destroy: close }
+  return {
+    close(withParent) {
+      if (!withParent) return restore()
+      // The page stays until the sheet is gone. A popup is shown for as long as something in it is animated.
+      const hold = el.animate([], LONGEST_EXIT_MS)
+      queueMicrotask(() => {
+        const exits = panel.getAnimations().map(({ finished }) => finished)
+        void Promise.allSettled(exits).then(() => hold.finish())
+      })
+    },
+    destroy: restore,
+  }
 }
