@@ -30,6 +30,8 @@ export interface PracticeOptions {
   /** For the first Jarn. */
   jarnArguments?: string[]
   headless?: boolean
+  /** Draws fewer frames, so that several worlds can run at once. */
+  savePower?: boolean
   /** Grants the permissions and signs a practice account in. */
   ready?: boolean
   /** Jarn meets a new user, whom it leads through the setup. */
@@ -50,6 +52,7 @@ function commandLine(options: PracticeOptions): string[] {
   const { folder, jarn, jarnArguments = [], servicePort } = options
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (options.headless) args.push('--headless')
+  if (options.savePower) args.push('--save-power')
   if (options.ready) args.push('--ready')
   if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')

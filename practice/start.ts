@@ -52,6 +52,7 @@ function readOptions() {
     options: {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
+      'save-power': { type: 'boolean', default: false },
       'first-run': { type: 'boolean', default: false },
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
@@ -62,7 +63,7 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return { ...values, folder: resolve(values.folder), port, args: positionals }
@@ -152,6 +153,7 @@ async function start(): Promise<void> {
   const chromium = launchChromium({
     folder: join(folder, 'chromium'),
     headless: headless || !hasDisplay,
+    savePower: options['save-power'],
     environment: env,
     extraArguments: sites.chromiumArguments,
   })

@@ -236,6 +236,7 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun }: Jarn
       folder: worldFolder,
       jarn: `"${process.execPath}" "${join(out, 'main', 'chromium.js')}"`,
       headless: true,
+      savePower: true,
       firstRun,
       servicePort: 0,
       output: openSync(printed, 'a'),

@@ -53,7 +53,8 @@ export function macForTests() {
   }
 
   beforeAll(async () => {
-    chromium = launchChromium({ folder: join(folder, 'chromium'), headless: true, environment: process.env })
+    const options = { headless: true, savePower: true, environment: process.env }
+    chromium = launchChromium({ folder: join(folder, 'chromium'), ...options })
     const { devtools } = chromium
     const jarn = { runs: () => true } as JarnLauncher
     const mac = await startMac({ devtools, folder, jarn, shutDown: () => {} })

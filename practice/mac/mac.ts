@@ -202,6 +202,7 @@ export async function startMac(deps: MacDeps) {
     state: state.facts,
     onChange: state.onChange,
     jarnPid: hosts.firstPid,
+    isJarnPage: (session) => frames.at(session) !== undefined,
     runInTab: frames.runInTab,
     askPermission: permissions.ask,
     openAddress,

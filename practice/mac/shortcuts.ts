@@ -12,8 +12,10 @@ export function createShortcuts(changed: (chords: Chord[]) => void) {
   const tell = () => changed(registered.map(({ chord }) => chord))
 
   function drop(which: (shortcut: { host: Host; keys: string }) => boolean) {
-    for (const shortcut of registered.filter(which)) registered.splice(registered.indexOf(shortcut), 1)
-    tell()
+    const dropped = registered.filter(which)
+    for (const shortcut of dropped) registered.splice(registered.indexOf(shortcut), 1)
+    // Every tool and helper process disconnects at its end, and most have no shortcuts.
+    if (dropped.length > 0) tell()
   }
 
   return {

@@ -1,5 +1,15 @@
 import { spawn } from 'node:child_process'
-import { accessSync, appendFileSync, closeSync, constants, mkdirSync, openSync, statSync } from 'node:fs'
+import {
+  accessSync,
+  appendFileSync,
+  closeSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  openSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
@@ -43,14 +53,24 @@ export interface ChromiumOptions {
   /** Its profile folder. */
   folder: string
   headless: boolean
+  /** Draws 30 frames a second instead of 60. */
+  savePower?: boolean
   environment: NodeJS.ProcessEnv
   extraArguments?: readonly string[]
 }
 
+/** Turns Chromium's battery saver on, which no command-line argument does. Other settings of the profile stay. */
+function savePowerIn(folder: string): void {
+  const file = join(folder, 'Local State')
+  const settings = { performance_tuning: { battery_saver_mode: { state: 3 } } }
+  if (!existsSync(file)) writeFileSync(file, JSON.stringify(settings), { mode: 0o600 })
+}
+
 /** Starts Chromium with one empty page. It ends by itself when this process does, since its pipe closes then. */
 export function launchChromium(options: ChromiumOptions): Chromium {
-  const { folder, headless, environment, extraArguments = [] } = options
+  const { folder, headless, savePower = false, environment, extraArguments = [] } = options
   mkdirSync(folder, { recursive: true, mode: 0o700 })
+  if (savePower) savePowerIn(folder)
   const { width, height } = screenSize
   const blank = 'data:text/html,<title>Practice Mac</title>'
   const log = join(folder, 'output.log')

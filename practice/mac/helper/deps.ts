@@ -30,7 +30,7 @@ export interface MacForHelper {
   /** The process of Jarn, whose windows are on the screen. */
   jarnPid(): number | undefined
   /** Whether a DevTools session is that of one of Jarn's pages. */
-  isJarnPage?(session: string): boolean
+  isJarnPage(session: string): boolean
   /** Runs a script in a tab of the practice browser, and returns its value. */
   runInTab(tab: number, script: string): Promise<unknown>
   /** Raises the system's prompt where it has never asked; otherwise answers at once. */
