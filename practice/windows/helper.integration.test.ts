@@ -107,7 +107,7 @@ test('reports clicks and turns of the wheel', async () => {
   while (!isWatching) await run(['scrollat', '30', '40', '1'])
   expect(await first).toBe('scroll')
   await run(['clickat', '30', '40', 'left'])
-  let line = 'scroll'
+  let line: string | undefined = 'scroll'
   while (line === 'scroll') line = (await lines.next()).value
   expect(line).toBe('click 30 40')
   watch.kill()
