@@ -188,8 +188,3 @@ export function createShortcuts(doc = document) {
 
 /** The shortcuts of the page, in which the kit's controls register theirs. */
 export const pageShortcuts = perDocument(createShortcuts)
-
-/** Registers a shortcut in the page, and returns its removal. */
-export const registerShortcut = (
-  ...shortcut: Parameters<ReturnType<typeof createShortcuts>['register']>
-): Release => pageShortcuts().register(...shortcut)

@@ -70,23 +70,27 @@ export function FieldDescription({
   )
 }
 
-/** Shows the browser's message, or its own children. `match` limits it to one kind of fault, such as "valueMissing". */
-export function FieldError({
-  className,
-  children,
-  ...props
-}: Omit<PartProps<Slots['error'], 'p'>, 'partId'>) {
+type ErrorProps = Omit<PartProps<Slots['error'], 'p'>, 'partId'>
+
+function ErrorPart({ children, ...props }: ErrorProps) {
   const field = useNearest(fieldPrimitive)
   const { match } = props
   useLayoutEffect(() => field?.api.addError(match), [field?.api, match])
-  return usePart(
-    fieldPrimitive,
-    'error',
-    {
-      ...props,
-      children: children ?? (({ message }: { message: string }) => message),
-      className: withClass(styles.error, className),
-    },
-    'p',
+  const message = ({ message: own }: { message: string }) => own
+  return usePart(fieldPrimitive, 'error', { ...props, children: children ?? message }, 'p')
+}
+
+/** Shows the browser's message, or its own children. `match` limits it to one kind of fault, such as "valueMissing". */
+export function FieldError({ className, ...props }: ErrorProps) {
+  const errorProps = { ...props, className: withClass(styles.error, className) }
+  // Outside a field, nobody but the author knows of a fault.
+  const plain = () => {
+    const { match, render, ...rest } = errorProps
+    return match === true ? renderElement('p', rest, render) : null
+  }
+  return (
+    <Connected primitive={fieldPrimitive} controller={undefined} fallback={plain}>
+      <ErrorPart {...errorProps} />
+    </Connected>
   )
 }

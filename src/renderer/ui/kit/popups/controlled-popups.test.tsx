@@ -1,5 +1,5 @@
 import '../../../shared/theme.css'
-import { useRef } from 'react'
+import { Activity, useRef } from 'react'
 import { expect, it } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -133,4 +133,24 @@ it('leaves its place to the browser while nothing of it moves, and flips at the 
   await rerender(sample(innerHeight - 40))
   await soon(() => content()!.dataset.side).toBe('top')
   expect(gap()).toBeLessThan(0)
+})
+
+it('hides with the part of the page that it belongs to, and comes back with it', async () => {
+  const sample = (mode: 'visible' | 'hidden') => (
+    <Activity mode={mode}>
+      <Dialog defaultOpen container={document.body}>
+        <DialogContent>
+          <DialogTitle>Sure?</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    </Activity>
+  )
+  const isShown = () => content()?.checkVisibility() ?? false
+  const { rerender } = await render(sample('visible'))
+  await soon(isShown).toBe(true)
+  await rerender(sample('hidden'))
+  await soon(isShown).toBe(false)
+  expect(document.documentElement.style.overflow).toBe('')
+  await rerender(sample('visible'))
+  await soon(isShown).toBe(true)
 })

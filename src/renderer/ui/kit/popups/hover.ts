@@ -17,8 +17,30 @@ type Popup = ReturnType<typeof createPopup>
 /** The popups that the pointer opened. Only one stays open, besides those that it lies in. */
 const hovered = perDocument(() => new Set<Popup>())
 
+/** How long the next popup of a group opens at once after the pointer has left the last one. */
+const GROUP_MS = 400
+
+/** Makes a group of popups. Once one of them has opened, its neighbours open without a delay. */
+export function createHoverGroup() {
+  let leftAt = Number.NEGATIVE_INFINITY
+  let open: Popup | undefined
+  return {
+    delay: (delay: number) => (open?.isOpen() || performance.now() - leftAt < GROUP_MS ? 0 : delay),
+    opened(popup: Popup) {
+      open = popup
+    },
+    left() {
+      leftAt = performance.now()
+    },
+  }
+}
+
+export type HoverGroup = ReturnType<typeof createHoverGroup>
+
+const isDisabled = (trigger: Element) => trigger.matches(':disabled, [data-disabled]')
+
 /** Opens a popup when the pointer rests on its trigger, and closes it when the pointer leaves both. */
-export function createHover(popup: Popup, options: () => HoverOptions) {
+export function createHover(popup: Popup, options: () => HoverOptions, group?: () => HoverGroup | undefined) {
   let openTimer: ReturnType<typeof setTimeout> | undefined
   let closeTimer: ReturnType<typeof setTimeout> | undefined
   let stopWatching: Release | undefined
@@ -48,22 +70,26 @@ export function createHover(popup: Popup, options: () => HoverOptions) {
 
   return {
     enterTrigger(event: PointerEvent, trigger: Element, key: string, payload: unknown) {
-      if (event.pointerType === 'touch' || !options().openOnHover) return
+      if (event.pointerType === 'touch' || !options().openOnHover || isDisabled(trigger)) return
       stay()
       const open = () => {
+        if (!options().openOnHover || isDisabled(trigger)) return
+        group?.()?.opened(popup)
         closeOthers(trigger, event)
         hovered().add(popup)
         popup.show({ reason: 'trigger-hover', event, trigger: key, payload })
       }
       clearTimeout(openTimer)
+      const { delay = OPEN_DELAY_MS } = options()
       if (popup.isOpen()) open()
-      else openTimer = setTimeout(open, options().delay ?? OPEN_DELAY_MS)
+      else openTimer = setTimeout(open, group?.()?.delay(delay) ?? delay)
     },
     enterContent: stay,
     /** The pointer may cross the gap between the trigger and the popup. */
     leave(event: PointerEvent) {
       clearTimeout(openTimer)
       if (event.pointerType === 'touch' || !popup.isOpen() || popup.opener() !== 'hover') return
+      group?.()?.left()
       const [trigger, content] = [popup.activeTrigger(), popup.shown()]
       if (!trigger || !content) return closeSoon(event)
       const isBetween = bridgeBetween(trigger.getBoundingClientRect(), content.getBoundingClientRect())

@@ -273,6 +273,7 @@ export function createPopup<State extends PopupState>(
     else
       sheet = sheets?.presentSheet(el, {
         settings: () => contentOptions().sheet ?? {},
+        backdrop: backdrop.element,
         animate: !opensAtMount,
         dismissible: () => options().dismissible !== false,
         isOpen: () => store.get().open,

@@ -1,9 +1,9 @@
 import { value } from '../kernel/kinds.ts'
-import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+import { type Context, definePrimitive } from '../kernel/primitive.ts'
 import { sourceOf } from '../kernel/source.ts'
 import type { Align, Side } from '../placement/compute-placement.ts'
 import { type Positioner, position } from '../placement/positioner.ts'
-import { createHover } from './hover.ts'
+import { createHover, type HoverGroup } from './hover.ts'
 import { createPopup } from './popup.ts'
 import { type PopupOptions, type PopupState, popupState } from './popup-state.ts'
 
@@ -14,6 +14,7 @@ interface TooltipOptions extends PopupOptions {
   side?: Side | undefined
   align?: Align | undefined
   delay?: number | undefined
+  group?: HoverGroup | undefined
 }
 
 function tooltipApi(context: Context<TooltipOptions, PopupState>) {
@@ -32,7 +33,11 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
         },
       ),
   })
-  const hover = createHover(popup, () => ({ openOnHover: true, delay: DELAY_MS, ...given(options()) }))
+  const hover = createHover(
+    popup,
+    () => ({ openOnHover: true, delay: options().delay ?? DELAY_MS }),
+    () => options().group,
+  )
   whenKept(() => hover.stop)
   return {
     popup,
@@ -50,7 +55,7 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
 
 export const tooltipPrimitive = definePrimitive({
   name: 'tooltip',
-  options: { side: value<Side>(), align: value<Align>(), delay: 'number' },
+  options: { side: value<Side>(), align: value<Align>(), delay: 'number', group: value<HoverGroup>() },
   state: (): PopupState => ({ ...popupState({}), modal: false }),
   api: tooltipApi,
   slots: (slot) => ({

@@ -1,11 +1,20 @@
-import type { ReactElement, ReactNode } from 'react'
+import { createContext, type ReactElement, type ReactNode, use, useState } from 'react'
 import { usePart } from '../framework/use-part.tsx'
 import { usePrimitive } from '../framework/use-primitive.tsx'
 import type { ValuesOf } from '../kernel/kinds.ts'
+import { createHoverGroup, type HoverGroup } from './hover.ts'
 import styles from './tooltip.module.css'
 import { tooltipPrimitive } from './tooltip-primitive.ts'
 
-interface TooltipProps extends ValuesOf<typeof tooltipPrimitive.options> {
+const Group = createContext<HoverGroup | undefined>(undefined)
+
+/** After the first tooltip of a group has opened, the others open at once. */
+export function TooltipGroup({ children }: { children: ReactNode }) {
+  const [group] = useState(createHoverGroup)
+  return <Group value={group}>{children}</Group>
+}
+
+interface TooltipProps extends Omit<ValuesOf<typeof tooltipPrimitive.options>, 'group'> {
   text: ReactNode
   /** The control that it explains. */
   children: ReactElement
@@ -13,7 +22,7 @@ interface TooltipProps extends ValuesOf<typeof tooltipPrimitive.options> {
 
 /** Explains a control while the pointer rests on it, or when Tab reaches it. */
 export function Tooltip({ text, children, ...options }: TooltipProps) {
-  const handle = usePrimitive(tooltipPrimitive, options)
+  const handle = usePrimitive(tooltipPrimitive, { ...options, group: use(Group) })
   const trigger = usePart(handle, 'trigger', { render: children }, 'button')
   const content = usePart(handle, 'content', { className: styles.tooltip, children: text })
   return (

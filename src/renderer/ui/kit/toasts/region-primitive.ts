@@ -218,9 +218,9 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
     close,
 
     /** Runs the handler of a toast's button. The toast closes when it is done, and its countdown waits for a promise. */
-    press(id: string, handler?: () => unknown): unknown {
+    press(id: string, handler?: () => unknown, dismiss = true): unknown {
       const finish = (result: unknown) => {
-        if (result !== ACTION_CANCELED) close(id)
+        if (dismiss && result !== ACTION_CANCELED) close(id)
       }
       const result = handler?.()
       if (!(result instanceof Promise)) return finish(result)

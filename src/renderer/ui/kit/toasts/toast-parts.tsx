@@ -55,15 +55,22 @@ export function ToastDescription({
   return usePart(toastPrimitive, 'description', { ...part, ...props }, 'div')
 }
 
+interface ToastActionProps extends Omit<ButtonProps, 'onClick'> {
+  /** By default what the toast's record says. */
+  onAction?(): unknown
+  /** False leaves the toast open when the action is done. */
+  dismiss?: boolean
+}
+
 /** The button or link of a toast's action. */
-export function ToastAction(props: ButtonProps) {
+export function ToastAction({ onAction, dismiss, ...props }: ToastActionProps) {
   const { toast, region } = useToast('ToastAction')
   const { label, href, onPress } = toast.action ?? {}
   return (
     <Button
       small
       render={href ? <a href={href}>{label}</a> : undefined}
-      onClick={() => region.press(toast.id, onPress)}
+      onClick={() => region.press(toast.id, onAction ?? onPress, dismiss)}
       {...props}
     >
       {props.children ?? label}
