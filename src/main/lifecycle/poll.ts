@@ -4,7 +4,8 @@ import type { Power } from '../../platform/power.ts'
 const EARLY_MS = 2
 /** How long a change of the interval may go unnoticed. */
 const LOOK_MS = 1000
-const AWAY_AFTER_SECONDS = 60
+/** Somebody who only reads for a while still finds all lists up to date. */
+const AWAY_AFTER_SECONDS = 180
 
 export type IdleTime = Pick<Power, 'idleSeconds'>
 

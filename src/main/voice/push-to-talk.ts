@@ -10,6 +10,7 @@ import type { Helper } from '../desktop/helper/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { USER_PAGES } from '../ipc/own-pages.ts'
+import { isAway } from '../lifecycle/poll.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
 import type { Surfaces } from '../surfaces/install.ts'
@@ -108,7 +109,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
       trayTrigger = monitor.getArmedTrigger()
       deps.redrawTray()
     },
-    recheckGrants: () => runSteps('re-checking the grants', () => permissions.refreshPermissionState(true)),
+    recheckGrants() {
+      // Each check starts a process, and only the user can grant a permission.
+      if (!isAway(power)) runSteps('re-checking the grants', () => permissions.refreshPermissionState(true))
+    },
     setupRunning: () => setup.state().active,
     notice: postIslandNotice,
     reportOnce,
