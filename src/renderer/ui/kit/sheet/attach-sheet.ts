@@ -28,6 +28,8 @@ const CONTROLS = 'a, button, input, label, select, summary, textarea, [contented
 
 interface SheetOptions {
   settings(): SheetSettings
+  /** The element that dims the page. Without one the sheet's own backdrop does. */
+  backdrop(): HTMLElement | undefined
   dismissible(): boolean
   /** The sheet that this one was opened from. */
   parent(): SheetHandle | undefined
@@ -77,7 +79,7 @@ const sheetsBelow = (sheet: SheetHandle | undefined): HTMLElement[] =>
  * host's scrolling.
  */
 export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedSheet {
-  const { settings, parent } = options
+  const { settings, parent, backdrop } = options
   const doc = el.ownerDocument
   const win = doc.defaultView!
   const sideNow = () => settings().side ?? 'bottom'
@@ -124,10 +126,11 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     const usable = isInteractive(restPoint().id)
     if (usable === pageUsable) return
     pageUsable = usable
+    // Also an invisible backdrop would take the presses.
+    if (ownBackdrop) ownBackdrop.style.pointerEvents = usable ? 'none' : ''
     options.onPageUsable(usable)
   }
 
-  const backdrop = () => settings().backdrop?.()
   const ownBackdrop = backdrop()
   const themeColor = settings().themeColor ? dimThemeColor(doc, readConfig().physics.dim) : undefined
   const effects = createSheetEffects({
@@ -228,7 +231,9 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
   const release = releaseAll([
     () => resizes.disconnect(),
     dimColor ? setStyle(top, '--sheet-backdrop', dimColor) : undefined,
-    ownBackdrop ? setStyle(ownBackdrop, 'will-change', 'opacity') : undefined,
+    ownBackdrop && setStyle(ownBackdrop, 'will-change', 'opacity'),
+    // It follows the sheet in place of fading by itself.
+    ownBackdrop && setStyle(ownBackdrop, 'transition', 'none'),
     on(win, 'resize', () => relayout()),
     growForFocus(el, growing),
     // The browser's own scrolling follows the wheel itself.

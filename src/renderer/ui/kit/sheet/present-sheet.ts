@@ -12,6 +12,8 @@ export const prepareVariables = () => registerVariables()
 /** The popup that is shown as a sheet. */
 interface SheetPopup {
   settings(): SheetSettings
+  /** The element that dims the page behind the popup. */
+  backdrop(): HTMLElement | undefined
   /** Lets the sheet come in. Without it the sheet is there at once. */
   animate: boolean
   dismissible(): boolean
@@ -44,6 +46,7 @@ export function presentSheet(el: HTMLElement, popup: SheetPopup): PresentedSheet
 
   const sheet = attachSheet(el, {
     settings: popup.settings,
+    backdrop: () => popup.settings().backdrop?.() ?? popup.backdrop(),
     dismissible: popup.dismissible,
     parent: () => below,
     onDismiss(event) {

@@ -32,7 +32,7 @@ export interface SheetSettings {
   expandOnScroll?: boolean | undefined
   /** Replaces single constants of the motion. */
   physics?: Partial<SheetPhysics> | undefined
-  /** An element that dims the page, in place of the sheet's own backdrop. */
+  /** An element that dims the page, in place of the popup's own backdrop. */
   backdrop?: (() => HTMLElement | null | undefined) | undefined
   /** Elements of the page that follow the sheet. */
   outlets?: (() => readonly Outlet[]) | undefined
