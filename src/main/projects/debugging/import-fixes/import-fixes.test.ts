@@ -6,6 +6,7 @@ import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { importCandidates } from '../import-candidates.ts'
 import { createImportFixes } from './import-fixes.ts'
 import { findImport } from './import-statement.ts'
+import { stripWholeLineComments } from './line-comments.ts'
 import { stubModule } from './placeholder.ts'
 
 /** Stops at the first import of a missing file, as Rollup does. `accepts` may find further faults. */
@@ -169,4 +170,23 @@ it.each([
   const content = stubModule(file, 'main.js', statement)
   if (line === null) expect(content).toBeNull()
   else expect(content?.split('\n')).toContain(line)
+})
+
+const TEMPLATE = `\`a\n// b \${f(\`\n// c\`)}\n// d\`\n`
+
+it.each([
+  ['a\n// b\nc // d\n', 'a\n    \nc // d\n'],
+  ['  /* a\nb */ c\n', '      \n     c\n'],
+  ["x = '// no'\n", "x = '// no'\n"],
+  [`${TEMPLATE}// e`, `${TEMPLATE}    `],
+  ['/* open', '/* open'],
+])('blanks the comments that begin a line of %j', (source, stripped) => {
+  expect(stripWholeLineComments(source)).toBe(stripped)
+})
+
+it('removes an import whose names stand only in commented-out code', async () => {
+  const source = "// import old from './old'\nimport old from './old'\n// old()\n"
+  const { root, read, fixes } = openProject({ 'main.js': source })
+  expect(await fixes.applyInPlaceFix(root)).toMatchObject({ ok: true, changes: [{ action: 'edited' }] })
+  expect(read('main.js')).toBe("// import old from './old'\n// old()\n")
 })

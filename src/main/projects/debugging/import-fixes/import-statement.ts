@@ -60,7 +60,7 @@ export function findImport(source: string, specifier: string): ImportStatement |
 export const withoutStatement = (source: string, { start, end }: ImportStatement): string =>
   source.slice(0, start) + source.slice(end)
 
-/** Whether the rest of the file mentions a name of the import. A mention in a comment counts too. */
+/** Whether the rest of the file mentions a name of the import. */
 export const isImportUsed = (source: string, statement: ImportStatement): boolean =>
   statement.locals.some((name) =>
     new RegExp(`(?<![\\p{ID_Continue}$])${escapeRegExp(name)}(?![\\p{ID_Continue}$])`, 'u').test(

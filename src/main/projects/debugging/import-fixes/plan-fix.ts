@@ -6,6 +6,7 @@ import { isBelow } from '../../files/read-inside.ts'
 import { unresolvedImport } from '../build-errors/unresolved-import.ts'
 import { importCandidates } from '../import-candidates.ts'
 import { findImport, isImportUsed, withoutStatement } from './import-statement.ts'
+import { stripWholeLineComments } from './line-comments.ts'
 import { stubModule } from './placeholder.ts'
 import { isTaken, safeInsidePath } from './safe-path.ts'
 
@@ -78,7 +79,9 @@ export function planAttempts(root: string, missing: readonly MissingImport[]): F
     const source = sources.get(importer) ?? original
     const target = targetOf(dirname(path), specifier, importer)
     const exists = importCandidates(resolve(dirname(path), specifier)).some(isTaken) || isTaken(target)
-    const statement = findImport(source, specifier)
+    // Code that is commented out neither imports a file nor needs one.
+    const code = stripWholeLineComments(source)
+    const statement = findImport(code, specifier)
     if (exists || !safeInsidePath(root, target) || !statement) return null
 
     const file = relativeTo(root, target)
@@ -89,7 +92,7 @@ export function planAttempts(root: string, missing: readonly MissingImport[]): F
     if (!create) canCreateAll = false
     else if (!created.has(file)) created.set(file, create)
 
-    if (!isImportUsed(source, statement)) {
+    if (!isImportUsed(code, statement)) {
       const next = withoutStatement(source, statement)
       sources.set(importer, next)
       const detail = preferred.has(importer)
