@@ -414,7 +414,7 @@ export function createPopup<State extends PopupState>(
     show,
     hide,
     /** Closes the popup for a press on one of its buttons. */
-    pressClose: (event: Event, reason: 'close-press' | 'action' = 'close-press') =>
+    closePress: (event: Event, reason: 'close-press' | 'action' = 'close-press') =>
       hide({ reason, event, returnValue: buttonValue((event.target as Element).closest('button')) }),
     activeTrigger,
     opener: () => opener,

@@ -234,6 +234,7 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     ownBackdrop && setStyle(ownBackdrop, 'will-change', 'opacity'),
     // It follows the sheet in place of fading by itself.
     ownBackdrop && setStyle(ownBackdrop, 'transition', 'none'),
+    () => void ownBackdrop?.style.removeProperty('pointer-events'),
     on(win, 'resize', () => relayout()),
     growForFocus(el, growing),
     // The browser's own scrolling follows the wheel itself.

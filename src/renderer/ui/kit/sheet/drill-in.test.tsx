@@ -86,7 +86,7 @@ it('goes back by a press on the trigger or the page’s own form, and closes wit
   await soon(sheets).toBe(0)
   clearInterval(watch)
   expect(seen).not.toContain(ALL)
-  expect(document.querySelector('[inert]')).toBeNull()
+  await soon(() => document.querySelector('[inert]')).toBeNull()
 })
 
 it('is a dialog of its own where the outer one is no sheet', async () => {

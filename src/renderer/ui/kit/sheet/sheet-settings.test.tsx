@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { Dialog, DialogContent, DialogTitle } from '../popups/dialog.tsx'
+import { Dialog, DialogBackdrop, DialogContent, DialogTitle } from '../popups/dialog.tsx'
 import type { Side } from './drivers/side.ts'
 import type { SheetHandle, SheetSettings } from './sheet-settings.ts'
 
@@ -42,25 +42,19 @@ function protocolPoint(x: number, y: number) {
   return { x: frame.left + x * scale, y: frame.top + y * scale }
 }
 
-/** Drags the sheet with the mouse by its padding at the edge that comes in first, most of the way out. */
-async function dragOut(side: Side) {
-  const { left, top, right, bottom } = sheet()!.getBoundingClientRect()
-  const [from, to] = {
-    bottom: [top, bottom],
-    top: [bottom, top],
-    right: [left, right],
-    left: [right, left],
-  }[side] as [number, number]
-  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', share: number) => {
-    const along = from + (to - from) * (0.02 + share * 0.7)
-    const at =
-      side === 'left' || side === 'right' ? protocolPoint(along, top + 8) : protocolPoint(left + 8, along)
-    const buttons = type === 'mouseReleased' ? 0 : 1
-    return cdp().send('Input.dispatchMouseEvent', { type, ...at, button: 'left', buttons, clickCount: 1 })
-  }
+/** Presses the mouse at a point and moves it. Returns the release. */
+async function drag(x: number, y: number, byX: number, byY: number) {
+  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', share: number) =>
+    cdp().send('Input.dispatchMouseEvent', {
+      type,
+      ...protocolPoint(x + byX * share, y + byY * share),
+      button: 'left',
+      buttons: type === 'mouseReleased' ? 0 : 1,
+      clickCount: 1,
+    })
   await send('mousePressed', 0)
   for (let i = 1; i <= 8; i += 1) await send('mouseMoved', i / 8)
-  await send('mouseReleased', 1)
+  return () => send('mouseReleased', 1)
 }
 
 it.each<[Side, Partial<Record<'left' | 'top' | 'right' | 'bottom', number>>]>([
@@ -73,7 +67,16 @@ it.each<[Side, Partial<Record<'left' | 'top' | 'right' | 'bottom', number>>]>([
   await soon(() => sheet()?.getBoundingClientRect().toJSON()).toMatchObject(edges)
   const { width, height } = sheet()!.getBoundingClientRect()
   expect(side === 'left' || side === 'right' ? width < 700 : height < 800).toBe(true)
-  await dragOut(side)
+  // By the padding at the edge that comes in first, most of the way out.
+  const { left, top, right, bottom } = sheet()!.getBoundingClientRect()
+  const [x, y, byX, byY] = {
+    bottom: [left + 8, top + 8, 0, height * 0.7],
+    top: [left + 8, bottom - 8, 0, height * -0.7],
+    left: [right - 8, top + 8, width * -0.7, 0],
+    right: [left + 8, top + 8, width * 0.7, 0],
+  }[side] as [number, number, number, number]
+  const release = await drag(x, y, byX, byY)
+  await release()
   await soon(sheet).toBeNull()
 })
 
@@ -120,6 +123,29 @@ it('leaves the page bright and usable up to a snap point, and takes it back abov
   handle!.snapTo(200)
   await soon(seen).toEqual(low)
   outlet.remove()
+})
+
+it('dims the page by the dialog’s own backdrop as far as the sheet is open', async () => {
+  await render(
+    <Dialog presentation="sheet" defaultOpen>
+      <DialogBackdrop data-testid="backdrop" />
+      <DialogContent sheet={{ snapPoints: [100, 200, 300], modalAbove: 100, snapPoint: 200 }}>
+        <DialogTitle>Title</DialogTitle>
+        <div style={{ height: 400 }}>Long</div>
+      </DialogContent>
+    </Dialog>,
+  )
+  const backdrop = () => document.querySelector<HTMLElement>('[data-testid="backdrop"]')!
+  await soon(shownHeight).toBe(200)
+  await soon(() => getComputedStyle(backdrop()).opacity).toBe('1')
+  expect(getComputedStyle(sheet()!, '::backdrop').backgroundColor).toBe('rgba(0, 0, 0, 0)')
+  await soon(isAtRest).toBe(true)
+
+  // The first 4 pixels only make it a drag.
+  const { left, top } = sheet()!.getBoundingClientRect()
+  const release = await drag(left + 8, top + 8, 0, 54)
+  await soon(() => getComputedStyle(backdrop()).opacity).toBe('0.5')
+  await release()
 })
 
 it('grows for the wheel before its content scrolls, and for what gets the focus', async () => {
