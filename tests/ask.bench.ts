@@ -78,7 +78,7 @@ export default function measureAsks(): Promise<Figure[]> {
       figure(
         'From Enter to the planner’s request',
         median(asks.map((ask) => ask.requestAt - ask.enterAt)),
-        100,
+        75,
       ),
       figure(
         'From the answer’s last byte to its picture',
