@@ -44,6 +44,13 @@ it.each([
   expect(motion.isHome()).toBe(true)
 })
 
+it('stays in place in the frames after it was opened at once', () => {
+  const motion = createPopupMotion()
+  motion.step(true, FRAME_S, true)
+  expect(motion.step(true, FRAME_S, false)).toBe(false)
+  expect(motion.shape(trigger, panel)).toEqual(panel)
+})
+
 it('lets the items of a list arrive one after the other', () => {
   const motion = createPopupMotion(true)
   while (motion.item!(0) < 1 && motion.step(true, FRAME_S, false));

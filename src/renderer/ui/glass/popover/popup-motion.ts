@@ -79,6 +79,8 @@ export function createPopupMotion(arriving = false): PopupMotion {
     content = target
     glass = target
     arrival = target * Number.MAX_SAFE_INTEGER
+    // Nothing is left to wait for.
+    age = Number.POSITIVE_INFINITY
   }
 
   return {
