@@ -31,7 +31,7 @@ const OPTIONS = {
   pendingAnnouncement: 'string',
 } as const
 
-function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
+function dialogApiBody(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
   const { store, options, parts } = context
   let leaveNesting: Release | undefined
   const popup = createPopup(context, {
@@ -68,13 +68,13 @@ function dialogApi(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
     popup,
 
     /** Closes the dialog, or runs an action first. The dialog stays open until it is done, and if it fails. */
-    pressClose(event: Event, action?: () => unknown): unknown {
+    closePress(event: Event, action?: () => unknown): unknown {
       const { open, pending } = store.get()
       if (!open || pending) return
-      if (!action) return void popup.pressClose(event)
+      if (!action) return void popup.closePress(event)
       const started = opening
       const finish = (result: unknown) => {
-        if (started === opening && result !== ACTION_CANCELED) popup.pressClose(event, 'action')
+        if (started === opening && result !== ACTION_CANCELED) popup.closePress(event, 'action')
       }
       const result = action()
       if (!(result instanceof Promise)) return finish(result)
@@ -102,7 +102,7 @@ export const dialogPrimitive = definePrimitive({
     stack: 0,
   }),
   sync: (options) => ({ ...given({ open: options.open }), ...followedOptions(options) }),
-  api: dialogApi,
+  api: dialogApiBody,
   slots: (slot) => {
     const slots = popupSlots(slot, ({ alert }) => (alert ? 'alertdialog' : 'dialog'), 'dialog')
     return {

@@ -70,6 +70,6 @@ export const DialogFooter = ({ children }: { children?: ReactNode }) => (
 /** Closes the dialog. With an `action` it closes when that is done, and stays open if it fails. */
 export function DialogClose({ action, ...props }: Omit<ButtonProps, 'onClick'> & { action?: () => unknown }) {
   const dialog = useNearest(dialogPrimitive)
-  const press: ButtonProps['onClick'] = ({ nativeEvent }) => dialog?.api.pressClose(nativeEvent, action)
+  const press: ButtonProps['onClick'] = ({ nativeEvent }) => dialog?.api.closePress(nativeEvent, action)
   return usePart(dialogPrimitive, 'close', { render: <Button />, onClick: press, ...props }, 'button')
 }

@@ -40,7 +40,11 @@ export type HoverGroup = ReturnType<typeof createHoverGroup>
 const isDisabled = (trigger: Element) => trigger.matches(':disabled, [data-disabled]')
 
 /** Opens a popup when the pointer rests on its trigger, and closes it when the pointer leaves both. */
-export function createHover(popup: Popup, options: () => HoverOptions, group?: () => HoverGroup | undefined) {
+export function hoverOpening(
+  popup: Popup,
+  options: () => HoverOptions,
+  group?: () => HoverGroup | undefined,
+) {
   let openTimer: ReturnType<typeof setTimeout> | undefined
   let closeTimer: ReturnType<typeof setTimeout> | undefined
   let stopWatching: Release | undefined
@@ -59,7 +63,7 @@ export function createHover(popup: Popup, options: () => HoverOptions, group?: (
     }, options().closeDelay ?? 0)
   }
 
-  function closeOthers(trigger: Element, event: PointerEvent) {
+  function closeOtherHovered(trigger: Element, event: PointerEvent) {
     for (const other of hovered()) {
       const content = other.shown()
       if (other.opener() !== 'hover' || !content) hovered().delete(other)
@@ -75,7 +79,7 @@ export function createHover(popup: Popup, options: () => HoverOptions, group?: (
       const open = () => {
         if (!options().openOnHover || isDisabled(trigger)) return
         group?.()?.opened(popup)
-        closeOthers(trigger, event)
+        closeOtherHovered(trigger, event)
         hovered().add(popup)
         popup.show({ reason: 'trigger-hover', event, trigger: key, payload })
       }

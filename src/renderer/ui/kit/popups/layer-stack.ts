@@ -45,7 +45,7 @@ interface Press {
   y: number
 }
 
-function isOnScrollbar({ target, x, y }: Press): boolean {
+function pressedScrollbar({ target, x, y }: Press): boolean {
   if (!(target instanceof Element)) return false
   if (target === document.documentElement) return x >= target.clientWidth || y >= target.clientHeight
   const { clientWidth, clientHeight, clientLeft, clientTop } = target
@@ -101,7 +101,7 @@ export const layers = perDocument((doc) => {
         touch = press
         return
       }
-      if (isOnScrollbar(press)) return
+      if (pressedScrollbar(press)) return
       const { closed, consumed } = plan(press)
       if (consumed) {
         event.preventDefault()
@@ -166,7 +166,7 @@ export const layers = perDocument((doc) => {
     inPersistent,
     persistent: (): readonly HTMLElement[] => [...persistent],
     /** Keeps an element, such as the toasts, above every popup and usable beside it. */
-    bindPersistent(el: HTMLElement): Release {
+    bindPersistentLayer(el: HTMLElement): Release {
       persistent.add(el)
       const keeps = stack.map((layer) => (layer.active() ? layer.keep?.(el) : undefined))
       return releaseAll([...keeps, () => void persistent.delete(el)])

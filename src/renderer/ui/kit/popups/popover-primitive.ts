@@ -1,7 +1,7 @@
 import type { ValuesOf } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
 import { type Anchor, type Positioner, position } from '../placement/positioner.ts'
-import { createHover } from './hover.ts'
+import { hoverOpening } from './hover.ts'
 import { createPopup } from './popup.ts'
 import { type PopupPlacement, popupSlots } from './popup-slots.ts'
 import { POPUP_OPTIONS, type PopupState, popupState } from './popup-state.ts'
@@ -12,11 +12,13 @@ const OPTIONS = {
   modal: 'boolean',
   /** Also opens when the pointer rests on the trigger. */
   openOnHover: 'boolean',
+  /** Keeps the pointer from opening it. */
+  disabled: 'boolean',
   delay: 'number',
   closeDelay: 'number',
 } as const
 
-function popoverApi(context: Context<ValuesOf<typeof OPTIONS>, PopupState>) {
+function popoverApiBody(context: Context<ValuesOf<typeof OPTIONS>, PopupState>) {
   const { options, element, parts, whenKept } = context
   const placement = (): PopupPlacement => parts('content')[0]?.props.placement ?? {}
   const popup = createPopup(context, {
@@ -35,7 +37,10 @@ function popoverApi(context: Context<ValuesOf<typeof OPTIONS>, PopupState>) {
         },
       ),
   })
-  const hover = createHover(popup, options)
+  const hover = hoverOpening(popup, () => {
+    const { openOnHover, disabled, ...delays } = options()
+    return { ...delays, openOnHover: openOnHover && !disabled }
+  })
   whenKept(() => hover.stop)
   return { popup, hover }
 }
@@ -45,7 +50,7 @@ export const popoverPrimitive = definePrimitive({
   options: OPTIONS,
   state: (options): PopupState => ({ ...popupState(options), modal: options.modal ?? false }),
   sync: ({ open, modal = false }) => ({ ...given({ open }), modal }),
-  api: popoverApi,
+  api: popoverApiBody,
   slots: (slot) => ({
     ...popupSlots(slot, 'dialog', 'popover'),
     arrow: slot({ attrs: () => ({ 'aria-hidden': 'true' }) }),

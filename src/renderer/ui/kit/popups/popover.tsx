@@ -79,5 +79,5 @@ export const PopoverDescription = ({ className, ...props }: PartProps<Slots['des
 
 export function PopoverClose(props: Omit<ButtonProps, 'onClick'>) {
   const popover = useNearest(popoverPrimitive)
-  return <Button onClick={({ nativeEvent }) => popover?.api.popup.pressClose(nativeEvent)} {...props} />
+  return <Button onClick={({ nativeEvent }) => popover?.api.popup.closePress(nativeEvent)} {...props} />
 }

@@ -5,13 +5,13 @@ import type { SlotMaker } from '../kernel/primitive.ts'
 import type { PlacementOptions } from '../placement/compute-placement.ts'
 import type { Anchor } from '../placement/positioner.ts'
 import type { SheetSettings } from '../sheet/sheet-settings.ts'
-import type { createHover } from './hover.ts'
+import type { hoverOpening } from './hover.ts'
 import type { createPopup, FocusTarget } from './popup.ts'
-import { type PopupState, popupContentAttributes, popupTriggerAttributes } from './popup-state.ts'
+import { type PopupState, popupContentAttributes, popupTriggerAttrs } from './popup-state.ts'
 
 interface PopupApi {
   popup: ReturnType<typeof createPopup>
-  hover?: ReturnType<typeof createHover>
+  hover?: ReturnType<typeof hoverOpening>
 }
 
 interface TriggerPart {
@@ -87,7 +87,7 @@ export function popupSlots<State extends PopupState, Api extends PopupApi>(
       props: { triggerId: 'id', payload: value<unknown>(), shortcut: 'string' },
       state: (state, { key }) => ({ open: isOpenFor(state, key) }),
       attrs: (state, { id, key, props }) => ({
-        ...popupTriggerAttributes(state, id, key),
+        ...popupTriggerAttrs(state, id, key),
         'aria-keyshortcuts': props.shortcut ? ariaKeyshortcuts(props.shortcut) : undefined,
       }),
       press: ({ api, key, props }, event) => api.popup.press(key, props.payload, event),

@@ -104,7 +104,7 @@ export const popupState = ({ open, defaultOpen }: PopupOptions): Omit<PopupState
   pageUsable: false,
 })
 
-export function popupTriggerAttributes(
+export function popupTriggerAttrs(
   { open, mounted, trigger }: PopupState,
   id: string,
   key: string,

@@ -3,7 +3,7 @@ import { type Context, definePrimitive } from '../kernel/primitive.ts'
 import { sourceOf } from '../kernel/source.ts'
 import type { Align, Side } from '../placement/compute-placement.ts'
 import { type Positioner, position } from '../placement/positioner.ts'
-import { createHover, type HoverGroup } from './hover.ts'
+import { type HoverGroup, hoverOpening } from './hover.ts'
 import { createPopup } from './popup.ts'
 import { type PopupOptions, type PopupState, popupState } from './popup-state.ts'
 
@@ -33,7 +33,7 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
         },
       ),
   })
-  const hover = createHover(
+  const hover = hoverOpening(
     popup,
     () => ({ openOnHover: true, delay: options().delay ?? DELAY_MS }),
     () => options().group,

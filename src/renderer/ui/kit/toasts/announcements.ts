@@ -10,7 +10,7 @@ export function createToastAnnouncements(shown: () => Toast[], textsOf: (toast: 
   const queued = new Set<string>()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  function announceAll() {
+  function flushAnnouncements() {
     timer = undefined
     const texts = { assertive: [] as string[], polite: [] as string[] }
     for (const toast of shown()) if (queued.has(toast.id)) texts[toast.priority].push(...textsOf(toast))
@@ -26,7 +26,7 @@ export function createToastAnnouncements(shown: () => Toast[], textsOf: (toast: 
         if (announced.get(id) === version) continue
         announced.set(id, version)
         queued.add(id)
-        timer ??= setTimeout(announceAll, DELAY_MS)
+        timer ??= setTimeout(flushAnnouncements, DELAY_MS)
       }
       for (const id of announced.keys()) if (!existing.some((toast) => toast.id === id)) announced.delete(id)
     },

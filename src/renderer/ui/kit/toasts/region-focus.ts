@@ -48,7 +48,7 @@ export function createRegionFocus({ region, toasts, isStaying }: RegionElements)
     },
 
     /** Moves the focus from a toast that closes to the next one, or back when it was the only one. */
-    moveFrom(closing: HTMLElement) {
+    moveFocusFrom(closing: HTMLElement) {
       const roots = toasts().filter(({ el, key }) => el === closing || isStaying(key))
       const others = roots.filter(({ el }) => el !== closing)
       const next =

@@ -15,7 +15,7 @@ import { watchAttention } from './attention.ts'
 import { createToastTimers } from './countdowns.ts'
 import { createRegionFocus } from './region-focus.ts'
 import { stackLayout } from './stack-layout.ts'
-import { isOnSelectableText, swipeDirections } from './toast-swipe.ts'
+import { pressedText, swipeDirections } from './toast-swipe.ts'
 import { toast as pageToaster, type Toast, type Toaster } from './toaster.ts'
 
 const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contenteditable='false'])"
@@ -64,7 +64,13 @@ const followedOptions = ({ toaster, side, align, maxVisible, expanded }: RegionO
 const writeLength = (el: HTMLElement, name: string, length?: number) =>
   length === undefined ? el.style.removeProperty(name) : el.style.setProperty(name, `${length}px`)
 
-function regionApi({ store, options, element, parts, whenKept }: Context<RegionOptions, RegionState>) {
+function toastRegionApiBody({
+  store,
+  options,
+  element,
+  parts,
+  whenKept,
+}: Context<RegionOptions, RegionState>) {
   const drags = createDragSession()
   const heights = new Map<string, number>()
   const exits = new Map<string, Release>()
@@ -121,7 +127,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
     store.set({ items: store.get().items.filter(({ toast, leaving }) => toast.id !== id || !leaving) })
   }
 
-  function syncExits() {
+  function syncPresence() {
     for (const { toast, leaving } of store.get().items) {
       if (!leaving) {
         exits.get(toast.id)?.()
@@ -135,7 +141,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
         queueMicrotask(() => finish(toast.id))
         continue
       }
-      if (el.contains(document.activeElement)) regionFocus.moveFrom(el)
+      if (el.contains(document.activeElement)) regionFocus.moveFocusFrom(el)
       exits.set(
         toast.id,
         animateOut(el, () => finish(toast.id)),
@@ -164,7 +170,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
     const item = staying().find(({ toast }) => toast.id === id)
     if (!drags.accepts(down) || !item || item.toast.dismissible === false) return
     if ((down.target as Element).closest(TEXT_FIELDS)) return
-    if (down.pointerType === 'mouse' && isOnSelectableText(down)) return
+    if (down.pointerType === 'mouse' && pressedText(down)) return
     const { side, align } = store.get()
     const isRtl = getComputedStyle(el).direction === 'rtl'
     trackSwipe(drags, el, down, swipeDirections(side, align, isRtl), {
@@ -201,7 +207,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
       }
       if (keys.includes('toaster') || keys.includes('maxVisible')) refresh()
       if (keys.includes('items')) {
-        syncExits()
+        syncPresence()
         layout()
       }
     })
@@ -241,7 +247,7 @@ function regionApi({ store, options, element, parts, whenKept }: Context<RegionO
       const pauseWhile = (reason: string, isActive: boolean) =>
         isActive ? timers.pause(reason) : timers.resume(reason)
       const release = releaseAll([
-        layers(el.ownerDocument).bindPersistent(el),
+        layers(el.ownerDocument).bindPersistentLayer(el),
         trackKeyboard(el),
         watchAttention(el, {
           hover(hovered) {
@@ -317,7 +323,7 @@ export const toastPrimitive = definePrimitive({
     texts: [],
   }),
   sync: followedOptions,
-  api: regionApi,
+  api: toastRegionApiBody,
   slots: (slot) => {
     const text = (name: 'title' | 'description') =>
       slot({

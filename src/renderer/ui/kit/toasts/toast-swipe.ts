@@ -13,7 +13,7 @@ const userSelectOf = (el: Element | null): string => {
 }
 
 /** Whether a press landed on text that the user can select. */
-export function isOnSelectableText({ clientX: x, clientY: y }: PointerEvent): boolean {
+export function pressedText({ clientX: x, clientY: y }: PointerEvent): boolean {
   const text = document.caretPositionFromPoint(x, y)?.offsetNode
   if (!(text instanceof Text) || userSelectOf(text.parentElement) === 'none') return false
   const range = document.createRange()
