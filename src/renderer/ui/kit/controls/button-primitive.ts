@@ -45,7 +45,7 @@ interface ButtonOptions {
   debug?: boolean | undefined
 }
 
-function buttonApi(context: Context<ButtonOptions, ButtonState>) {
+function buttonApiBody(context: Context<ButtonOptions, ButtonState>) {
   const { store } = context
   announcePending(context, () => store.get().pending)
 
@@ -86,7 +86,7 @@ export const buttonPrimitive = definePrimitive({
   },
   state: ({ disabled = false }): ButtonState => ({ disabled, pending: false, error: undefined }),
   sync: ({ disabled = false }) => ({ disabled }),
-  api: buttonApi,
+  api: buttonApiBody,
   slots: (slot) => ({
     root: slot({
       props: {

@@ -73,7 +73,7 @@ function claimFocus(form: HTMLFormElement | null, control: HTMLElement) {
   setTimeout(() => claimedForms.delete(form))
 }
 
-function fieldApi({ id, store, element, parts }: Context<FieldOptions, FieldState>) {
+function fieldApiBody({ id, store, element, parts }: Context<FieldOptions, FieldState>) {
   const errors = new Set<{ match: ErrorMatch | undefined }>()
   /** Errors that come with a failed submit are not announced: the control that gets the focus refers to them. */
   let isQuiet = false
@@ -248,7 +248,7 @@ export const fieldPrimitive = definePrimitive({
     controlId: undefined,
   }),
   sync: followedOptions,
-  api: fieldApi,
+  api: fieldApiBody,
   slots: (slot) => ({
     root: slot({
       state: shownState,

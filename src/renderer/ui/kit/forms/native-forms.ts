@@ -18,7 +18,7 @@ export const onFormReset = (
   )
 
 /** Whether a disabled fieldset disables an element. The controls in its first legend stay enabled. */
-function isInDisabledFieldset(el: Element): boolean {
+function fieldsetDisabled(el: Element): boolean {
   for (
     let fieldset = el.parentElement?.closest('fieldset');
     fieldset;
@@ -30,14 +30,14 @@ function isInDisabledFieldset(el: Element): boolean {
 
 /** Reports whether a fieldset disables an element, at once and on every change. */
 export function watchFieldsets(el: Element, report: (isDisabled: boolean) => void): Release {
-  const observer = new MutationObserver(() => report(isInDisabledFieldset(el)))
+  const observer = new MutationObserver(() => report(fieldsetDisabled(el)))
   for (
     let fieldset = el.closest('fieldset');
     fieldset;
     fieldset = fieldset.parentElement?.closest('fieldset') ?? null
   )
     observer.observe(fieldset, { attributeFilter: ['disabled'] })
-  report(isInDisabledFieldset(el))
+  report(fieldsetDisabled(el))
   return () => observer.disconnect()
 }
 
