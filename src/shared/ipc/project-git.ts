@@ -65,7 +65,8 @@ export interface GhReadAsk {
 }
 
 export interface PullRequestAnswer extends RepositoryAnswer {
-  /** The numbers of the pull requests that it lists. */
+  /** The repository and the numbers of the pull requests that it is about. */
+  repo?: string
   numbers: number[]
 }
 

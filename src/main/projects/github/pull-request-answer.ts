@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { GhReadAsk, PullRequestAnswer } from '../../../shared/ipc/project-git.ts'
 import { countOf, listWords } from '../../../shared/util/words.ts'
 import type { GitRootResult } from '../git/repository-root.ts'
@@ -47,11 +48,16 @@ function listAnswer(
     ok: true,
     text: first ? [`${head}:`, '', ...rows, ...more].join('\n') : `${head}.`,
     say: first ? `${head}. The first is "${first.title}".` : `${head}.`,
+    repo,
     numbers: prs.map(({ number }) => number),
   }
 }
 
-function statusAnswer({ ready }: GhReadAsk, { pr, sharedFailures }: PrStatus): PullRequestAnswer {
+function statusAnswer(
+  { ready }: GhReadAsk,
+  repo: string,
+  { pr, sharedFailures }: PrStatus,
+): PullRequestAnswer {
   const { number, title, state, author } = pr
   const name = `#${number} "${title}"`
   const found = obstacles(pr)
@@ -70,7 +76,7 @@ function statusAnswer({ ready }: GhReadAsk, { pr, sharedFailures }: PrStatus): P
       : state === 'CLOSED'
         ? `${name} was closed without being merged.`
         : open
-  return { ok: true, text, say: text, numbers: [number] }
+  return { ok: true, text, say: text, repo, numbers: [number] }
 }
 
 interface AnswerDeps {
@@ -88,7 +94,7 @@ export function createPullRequestAnswers({ reads, findRoot, openFolders }: Answe
     if (!repo) {
       const found = await findRoot(ask.project, await openFolders())
       if (!found.ok) return found.reason === 'folder-access' ? refusal(found.line) : null
-      const name = found.asked || 'That project'
+      const name = basename(found.root)
       repo = (await reads.repositoryOf(found.root)) ?? undefined
       if (!repo) return refusal(`${name} has no GitHub remote, so it has no pull requests to check.`)
     }
@@ -99,7 +105,7 @@ export function createPullRequestAnswers({ reads, findRoot, openFolders }: Answe
     }
     if (!ask.number) return refusal('Which pull request number should I check?')
     const status = await reads.status(repo, ask.number)
-    if (status.ok) return statusAnswer(ask, status)
+    if (status.ok) return statusAnswer(ask, repo, status)
     return NO_TOOL.includes(status.reason) ? null : refusal(status.line)
   }
 }

@@ -4,6 +4,9 @@ import { pullRequestQuestion, repositoryQuestion } from '../../../ask-kinds/repo
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import { answerBesideTask, isAskBesideTask } from '../beside-task.ts'
 
+/** Later, "it" is hardly a pull request. */
+const REFERENCE_MS = 10 * 60_000
+
 interface RepositoryAsksDeps {
   jarn: Pick<Window['jarn'], 'getRepositoryAnswer' | 'getPullRequestAnswer'>
   controller: GuideController
@@ -13,19 +16,26 @@ interface RepositoryAsksDeps {
 /** Answers questions about the repositories and pull requests of the user's projects without a model. */
 export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsksDeps): () => void {
   const { task, telemetry, local, island } = controller
-  /** The pull requests of the last answer, one of which "it" can mean. */
-  let lastPrs: readonly number[] = []
+  /** The pull requests of the last answer, which the next question can mean by "it" or by their numbers. */
+  let last: Pick<PullRequestAnswer, 'repo' | 'numbers'> = { numbers: [] }
+  let lastAt = 0
+  const recentNumbers = () => (Date.now() - lastAt < REFERENCE_MS ? last.numbers : [])
 
   async function pullRequestAnswer(question: GhReadAsk): Promise<PullRequestAnswer | null> {
-    const answer = await jarn.getPullRequestAnswer(question)
-    if (answer?.ok) lastPrs = answer.numbers
+    const { repo, project, number = 0 } = question
+    const isKnown = !repo && !project && recentNumbers().includes(number)
+    const answer = await jarn.getPullRequestAnswer({ ...question, ...(isKnown && { repo: last.repo }) })
+    if (answer?.ok) {
+      last = answer
+      lastAt = Date.now()
+    }
     return answer
   }
 
   /** Starts the read that answers the ask; null when it is about something else. */
   function answerOf(ask: string): Promise<RepositoryAnswer | null> | null {
     const question = repositoryQuestion(ask)
-    const aboutPrs = question ? null : pullRequestQuestion(ask, lastPrs)
+    const aboutPrs = question ? null : pullRequestQuestion(ask, recentNumbers())
     const answer = question ? jarn.getRepositoryAnswer(question) : aboutPrs && pullRequestAnswer(aboutPrs)
     return answer?.catch(() => null) ?? null
   }
