@@ -25,6 +25,7 @@ interface GlassTabsProps<Value extends string> {
   name?: string
   disabled?: boolean
   className?: string
+  highlightClassName?: string
   'aria-label'?: string
 }
 
@@ -41,6 +42,7 @@ export function GlassTabs<Value extends string>({
   orientation = 'horizontal',
   size = 'md',
   className,
+  highlightClassName,
   ...props
 }: GlassTabsProps<Value>) {
   const lens = useMovingLens(chosenIn, HIGHLIGHT, tabsIn)
@@ -57,7 +59,10 @@ export function GlassTabs<Value extends string>({
       onValueChange={(next) => next !== null && onValueChange(next as Value)}
       {...props}
     >
-      <SegmentedControlIndicator className={styles.highlight} aria-hidden="true" />
+      <SegmentedControlIndicator
+        className={classNames(styles.highlight, highlightClassName)}
+        aria-hidden="true"
+      />
       {options.map(({ value: each, label, icon, 'aria-label': ariaLabel }) => (
         <SegmentedControlItem key={each} value={each} className={styles.tab} aria-label={ariaLabel}>
           {icon}

@@ -1,23 +1,31 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useMemo } from 'react'
 import { classNames } from '../../kit/class-names.ts'
+import type { Optics } from '../engine/lens.ts'
 import styles from './glass-card.module.css'
 import { GlassLayer } from './glass-layer.tsx'
+import type { Tone } from './materials.ts'
 
 const CARD_OPTICS = { rim: 20, refract: 30, gather: 0.06, shadowAlpha: 0 }
-const OPTICS = { light: CARD_OPTICS, dark: CARD_OPTICS }
-
 interface GlassCardProps extends ComponentProps<'div'> {
   /** How much the glass is tinted, from 0 to 1. */
   tint?: number
   /** The frost, in CSS pixels. */
   blur?: number
+  /** What differs from the glass of other cards. */
+  optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
 }
 
 /** A panel of frosted glass. */
-export const GlassCard = ({ tint = 0.78, blur = 16, className, children, ...props }: GlassCardProps) => (
-  <div data-glass-host="" className={classNames(styles.card, className)} {...props}>
-    <GlassLayer tint={tint} blur={blur} optics={OPTICS} />
-    <div className={styles.shadow} aria-hidden="true" />
-    {children}
-  </div>
-)
+export function GlassCard({ tint = 0.78, blur = 16, optics, className, children, ...props }: GlassCardProps) {
+  const look = useMemo(
+    () => ({ light: { ...CARD_OPTICS, ...optics?.light }, dark: { ...CARD_OPTICS, ...optics?.dark } }),
+    [optics],
+  )
+  return (
+    <div data-glass-host="" className={classNames(styles.card, className)} {...props}>
+      <GlassLayer tint={tint} blur={blur} optics={look} />
+      <div className={styles.shadow} aria-hidden="true" />
+      {children}
+    </div>
+  )
+}

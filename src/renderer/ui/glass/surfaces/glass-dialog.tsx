@@ -13,6 +13,8 @@ interface GlassDialogContentProps extends Omit<ComponentProps<typeof DialogConte
   tint?: number
   /** The frost, in CSS pixels. */
   blur?: number
+  /** What differs from the glass of other panes. */
+  optics?: ComponentProps<typeof GlassCard>['optics']
 }
 
 interface PaneProps extends ComponentProps<typeof GlassCard> {
@@ -32,6 +34,7 @@ export function GlassDialogContent({
   dim = 0.25,
   tint,
   blur,
+  optics,
   inline,
   className,
   children,
@@ -53,7 +56,7 @@ export function GlassDialogContent({
       data-glass-skip=""
       {...props}
       inline={inline}
-      render={<Pane inlineDim={inline ? style : undefined} tint={tint} blur={blur} />}
+      render={<Pane inlineDim={inline ? style : undefined} tint={tint} blur={blur} optics={optics} />}
       className={withClass(styles.pane, className)}
       style={style}
       onKeyDown={keydown}

@@ -6,7 +6,7 @@ export interface SliderRange {
   gap: number
 }
 
-const decimalsOf = (value: number) => /\.(\d+)$/.exec(String(value))?.[1]?.length ?? 0
+export const decimalsOf = (value: number) => /\.(\d+)$/.exec(String(value))?.[1]?.length ?? 0
 
 /** The highest value that steps from `min` lead to. */
 const highestOf = ({ min, max, step }: SliderRange) => min + Math.floor((max - min) / step + 1e-9) * step

@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
 import { classNames } from '../class-names.ts'
 import { createDragSession } from '../controls/drag.ts'
+import { displayOptions } from './display-options.ts'
 import styles from './slider.module.css'
 import { boundsOf, moveThumb, normalizeValues, type SliderRange, thumbForPress } from './slider-values.ts'
 
@@ -14,6 +15,8 @@ interface SliderProps<Value extends number | readonly number[]>
   min?: number
   max?: number
   step?: number
+  /** What Page Up and an arrow with Shift add. By default ten steps. */
+  largeStep?: number
   /** The least distance between two thumbs, in steps. */
   minStepsBetweenThumbs?: number
   /** What screen readers say for a value. */
@@ -23,8 +26,6 @@ interface SliderProps<Value extends number | readonly number[]>
   name?: string
   disabled?: boolean
 }
-
-const LARGE_STEP = 10
 
 /** The direction of a key that makes a large step. */
 function largeStepOf({ key, shiftKey, currentTarget }: KeyboardEvent): number {
@@ -42,6 +43,7 @@ export function Slider<Value extends number | readonly number[]>({
   min = 0,
   max = 100,
   step = 1,
+  largeStep = 10 * step,
   minStepsBetweenThumbs = 0,
   format,
   thumbLabels,
@@ -119,7 +121,9 @@ export function Slider<Value extends number | readonly number[]>({
   }
 
   const say = (each: number) =>
-    typeof format === 'function' ? format(each) : new Intl.NumberFormat(undefined, format).format(each)
+    typeof format === 'function'
+      ? format(each)
+      : new Intl.NumberFormat(undefined, displayOptions(format, step)).format(each)
   const percent = (each: number) => `${((each - min) / Math.max(max - min, Number.EPSILON)) * 100}%`
 
   return (
@@ -166,7 +170,7 @@ export function Slider<Value extends number | readonly number[]>({
                 const direction = largeStepOf(event)
                 if (direction === 0) return
                 event.preventDefault()
-                move(i, each + direction * LARGE_STEP * step)
+                move(i, each + direction * largeStep)
               }}
               onKeyUp={commit}
               onBlur={commit}

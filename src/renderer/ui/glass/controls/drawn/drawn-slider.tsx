@@ -37,7 +37,7 @@ export function DrawnSlider(props: Omit<ComponentProps<typeof Slider<number>>, '
     const isRtl = getComputedStyle(root).direction === 'rtl'
     return (isRtl ? 1 - place.x : place.x) * root.offsetWidth
   }
-  const { canvasRef, redraw } = useGlassCanvas({
+  const { canvasRef, invalidate } = useGlassCanvas({
     step(dt, still) {
       const isPressed = motion.isPressed ? 1 : 0
       if (still) {
@@ -74,7 +74,7 @@ export function DrawnSlider(props: Omit<ComponentProps<typeof Slider<number>>, '
   })
   const setPressed = (isPressed: boolean) => {
     motion.isPressed = isPressed && !disabled
-    redraw()
+    invalidate()
   }
   return (
     <Slider

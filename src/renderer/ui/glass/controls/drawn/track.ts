@@ -8,12 +8,14 @@ interface Track {
   fillEnd: number
   track: string
   accent: string
+  /** The opacity of the filled part. */
+  fillOpacity?: number
 }
 
 /** Paints a track with round ends. A filled part is at least a dot. */
 export function drawTrack(
   ctx: CanvasRenderingContext2D,
-  { x, y, length, height, fillEnd, ...colors }: Track,
+  { x, y, length, height, fillEnd, fillOpacity = 1, ...colors }: Track,
 ) {
   const fill = (color: string, to: number) => {
     ctx.fillStyle = color
@@ -22,5 +24,9 @@ export function drawTrack(
     ctx.fill()
   }
   fill(colors.track, length)
-  if (fillEnd > x) fill(colors.accent, Math.max(fillEnd - x, height))
+  if (fillEnd <= x || fillOpacity <= 0) return
+  ctx.save()
+  ctx.globalAlpha = fillOpacity
+  fill(colors.accent, Math.max(fillEnd - x, height))
+  ctx.restore()
 }

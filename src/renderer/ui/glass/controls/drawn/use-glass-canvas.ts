@@ -130,5 +130,5 @@ export function useGlassCanvas(control: DrawnControl) {
   // Any render may have changed what the control shows.
   useEffect(() => redraw.current?.())
 
-  return { canvasRef, redraw: () => redraw.current?.() }
+  return { canvasRef, invalidate: () => redraw.current?.() }
 }
