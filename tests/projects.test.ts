@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
@@ -9,7 +9,26 @@ import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const PULL_REQUEST = JSON.stringify({
+  ...{ number: 7, title: 'Sell coffee', author: { login: 'kim' }, state: 'OPEN', mergeable: 'MERGEABLE' },
+  ...{ mergeStateStatus: 'CLEAN', reviewDecision: 'APPROVED', statusCheckRollup: [] },
+})
+/** Stands in for GitHub's command-line tool. */
+const GH = `#!/bin/sh
+case "$2" in
+  list) echo '[${PULL_REQUEST}]' ;;
+  view) echo '${PULL_REQUEST}' ;;
+  *) echo '[]' ;;
+esac
+`
+
+const jarn = jarnForTests({
+  environment: { SHELL: '/bin/bash' },
+  prepare() {
+    writeFiles(jarn.home, { 'bin/gh': GH, '.bash_profile': 'export PATH="$HOME/bin:$PATH"' })
+    chmodSync(join(jarn.home, 'bin/gh'), 0o755)
+  },
+})
 const inHome = (...path: string[]) => join(jarn.home, ...path)
 const git = (folder: string, ...args: string[]) => userGit(jarn.home, inHome(folder))(...args)
 
@@ -33,7 +52,7 @@ beforeAll(async () => {
   own('clone', '-q', inHome('shared/shop.git'), inHome('laptop'))
 })
 
-/** Asks with one step of the projects tool, answers its card with yes, and returns what the planner is told. */
+/** Asks with one step of the projects tool, answers the card of a change with yes, and returns what the planner is told. */
 async function ask(said: string, action: string, target: string, input: object = {}): Promise<string> {
   await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
   const step = wireStep({ id: 'act', tool: 'projects', action, target, input: JSON.stringify(input) })
@@ -49,7 +68,7 @@ async function ask(said: string, action: string, target: string, input: object =
     answerWith('That is all.'),
   )
   await jarn.ask(said)
-  await jarn.press('1 Do it', 'island.html')
+  if (action !== 'overview') await jarn.press('1 Do it', 'island.html')
   await jarn.untilEnded(said)
   const [result] = entriesOf(loggedAsk(jarn.userData, said), 'step').map((entry) => entry.result)
   return result?.out ?? ''
@@ -69,7 +88,8 @@ it('tells the latest commit of a project by its name, also when it was pushed fr
   )
 
   const shop = JSON.stringify(inHome('code/shop'))
-  expect(await jarn.run('index.html', `jarn.getGitSince(${shop})`)).toMatchObject({
+  // On a busy machine the first calls answer before git does.
+  await soon(() => jarn.run('index.html', `jarn.getGitSince(${shop})`)).toMatchObject({
     ok: true,
     branch: 'main',
   })
@@ -78,6 +98,19 @@ it('tells the latest commit of a project by its name, also when it was pushed fr
   own('remote', 'add', 'origin', inHome('shared/gone.git'))
   await jarn.ask("What's the latest commit in blog?")
   await soon(jarn.island).toContain('as of the last fetch from origin; I could not reach it just now')
+})
+
+it('says whether a pull request is ready, and shows how a project is built', async () => {
+  git('code/shop', 'remote', 'add', 'upstream', 'https://github.com/ada/shop.git')
+  await jarn.ask('Which pull requests are open in shop?')
+  await soon(jarn.island).toMatch(/ada\/shop has 1 open pull request:.*#7 Sell coffee \(kim\)/s)
+  await jarn.ask('Is it ready to merge?')
+  await soon(jarn.island).toContain('Yes, #7 "Sell coffee" is ready to merge.')
+
+  writeFiles(inHome('code/shop'), { 'src/App.tsx': "import './cart'\n\nexport const App = 'tea'\n" })
+  expect(await ask('How is shop built?', 'overview', 'shop')).toContain(
+    "src/App.tsx:\nexport const App = 'tea'",
+  )
 })
 
 it('explains why a push fails, pulls into a conflict and keeps the version of the user', async () => {

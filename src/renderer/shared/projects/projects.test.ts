@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { ActiveWorkContext } from '../../../shared/coding/work-context.ts'
+import type { ProjectContribution } from '../../../shared/ipc/registry.ts'
 import { isCurrent } from '../../../shared/memory/item.ts'
 import { testPageMemory, testStorage } from '../memory/page-memory.testing.ts'
 import type { ProjectBridge } from './bridge.ts'
@@ -71,6 +72,7 @@ describe('project learning', () => {
       getLocalRepoSignals: vi.fn(async (folder: string) =>
         folder.endsWith('api') ? ['go.mod'] : { found: ['dep:next', 'fn:initPosthog'] },
       ),
+      contributeProject: vi.fn(async (_claim: ProjectContribution) => ({ ok: true })),
     }
     const texts = () => memory.readMemory().flatMap((item) => (isCurrent(item) ? item.text : []))
     return { ...createProjectLearning(memory, bridge), bridge, texts }
@@ -89,6 +91,21 @@ describe('project learning', () => {
     ])
     await refreshCodingProjects(true)
     expect([bridge.getLocalRepoSignals.mock.calls.length, texts().length]).toEqual([2, 6])
+  })
+
+  it('adds a dashboard that was opened to the project records, but no repository', () => {
+    const { noteVisited, bridge } = learning()
+    noteVisited('https://github.com/acme/shop/pulls', 'shop')
+    noteVisited('https://vercel.com/acme/shop/settings', 'shop')
+    expect(bridge.contributeProject.mock.calls).toMatchObject([
+      [
+        {
+          names: ['shop'],
+          host: { provider: 'vercel', team: 'acme' },
+          provenance: { source: 'observation' },
+        },
+      ],
+    ])
   })
 
   it('files nothing that was read for the previous account', async () => {
