@@ -119,3 +119,21 @@ it('lets a droplet out of its end, and takes it back while it is pressed', async
   host().dispatchEvent(new PointerEvent('pointerup', { bubbles: true, button: 0 }))
   await soon(opacity).toBe('1')
 })
+
+it('is of the colour that it brings, also after it has been drawn again', async () => {
+  await render(
+    <GlassButton data-glass-fill="" style={{ background: 'rgb(160 0 0)' }}>
+      Record
+    </GlassButton>,
+  )
+  await soon(areReady).toBe(true)
+  const [host] = hosts()
+  const canvas = host!.querySelector('canvas')!
+  const colour = () => [
+    ...canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data,
+  ]
+  expect(colour()).toEqual([160, 0, 0, 255])
+  host!.style.background = 'rgb(0 0 160)'
+  host!.dispatchEvent(new Event('glass-measure'))
+  await soon(colour).toEqual([0, 0, 160, 255])
+})

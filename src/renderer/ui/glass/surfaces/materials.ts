@@ -52,11 +52,7 @@ const colorProbe = perDocument((doc) =>
 export function fillOf(host: HTMLElement): { color: Rgb; tone: Tone } | undefined {
   const probe = colorProbe()
   if (!(probe && host.hasAttribute('data-glass-fill'))) return
-  // The background is hidden while the host is made of glass.
-  const isReady = host.hasAttribute('data-glass-ready')
-  if (isReady) host.removeAttribute('data-glass-ready')
   probe.fillStyle = getComputedStyle(host).backgroundColor
-  if (isReady) host.setAttribute('data-glass-ready', '')
   probe.clearRect(0, 0, 1, 1)
   probe.fillRect(0, 0, 1, 1)
   const [red = 0, green = 0, blue = 0, alpha = 0] = probe.getImageData(0, 0, 1, 1).data
