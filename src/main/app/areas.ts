@@ -153,19 +153,19 @@ export function installAreas(deps: AreasDeps) {
   const setupState = createSetupState(storage.settings)
   /** What earlier areas ask of the first-run setup. */
   const setup = {
-    state: setupState.liveSetup.state,
-    isLiveSetupReplay: setupState.liveSetup.isReplay,
+    state: setupState.liveSetup.getLiveSetupState,
+    isLiveSetupReplay: setupState.liveSetup.isLiveSetupReplay,
     onboardingDone: async () => setupState.progress.done(),
     getStageWindow: (): AppWindow | null => firstRunSetup.getStageWindow(),
     stageDisplay: (): Display | null => firstRunSetup.stageDisplay(),
     cardBounds: (): Rectangle | null => firstRunSetup.cardBounds(),
-    isOnboardingOpen: (): boolean => wizard.isOpen(),
+    isOnboardingOpen: (): boolean => wizard.isOnboardingOpen(),
     openOnboardingWindow: (step?: number): void => void firstRunSetup.openOnboardingWindow(step),
     bringSetupFront: (): void => firstRunSetup.bringFront(),
     leaveNotchSeat: (): void => firstRunSetup.leaveNotchSeat(),
     jumpToScene: (scene: SceneId, step?: string): unknown => firstRunSetup.jumpToScene(scene, step),
-    runCue: (cue: string): void => demo.run(cue),
-    resetCues: (): void => demo.reset(),
+    runCue: (cue: string): void => demo.runFounderDemoCue(cue),
+    resetCues: (): void => demo.resetFounderDemo(),
   }
   const blockedFolders = installBlockedFolders({ ...base, storage })
   const commandPolicy = createCommandPolicy({
@@ -767,7 +767,7 @@ export function installAreas(deps: AreasDeps) {
     agentSessions: coding.liveAgentSessions,
     relaunchJarn,
     tourTo: tour.tourTo,
-    openWizard: (step): void => wizard.open(step),
+    openWizard: (step): void => wizard.openWizardWindow(step),
   })
   const demo = installDemoCues({
     ...base,

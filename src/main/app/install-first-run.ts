@@ -15,7 +15,7 @@ interface InstallFirstRunDeps {
   surfaces: Surfaces
   setup: Pick<FirstRunDeps, 'onboardingDone' | 'openOnboardingWindow' | 'isOnboardingOpen'>
   firstRunSetup: Pick<FirstRunDeps, 'runFirstRun'>
-  wizard: { failureCount(): number }
+  wizard: { onboardingFailureCount(): number }
 }
 
 /** Opens the character and the island, and the setup for a new user. Their pages call the areas started before. */
@@ -28,7 +28,7 @@ export function installFirstRun(deps: InstallFirstRunDeps) {
     runFirstRun: deps.firstRunSetup.runFirstRun,
     openOnboardingWindow: setup.openOnboardingWindow,
     isOnboardingOpen: setup.isOnboardingOpen,
-    onboardingFailureCount: deps.wizard.failureCount,
+    onboardingFailureCount: deps.wizard.onboardingFailureCount,
   })
   quitWhenSetupCloses({ platform, shutdown, setup })
 

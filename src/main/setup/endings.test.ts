@@ -17,16 +17,16 @@ function setUp({ scene = 'payoff', replay = false, full = false } = {}) {
       return { ok: true }
     },
   })
-  liveSetup.start({ replay })
+  liveSetup.startLiveSetup({ replay })
   const does = () => vi.fn()
   const deps = {
     progress,
     liveSetup,
     character: { follow: does(), release: does(), setArt: does(), flyTo: does() },
     notch: { reset: does() },
-    stage: { close: does() },
+    stage: { closeStage: does() },
     holdSeat: does(),
-    checkAccount: vi.fn(async () => ({ returning: true, reason: 'used_desktop_before' })),
+    checkReturningForAccount: vi.fn(async () => ({ returning: true, reason: 'used_desktop_before' })),
     unsealIsland: does(),
     closeCompanions: does(),
     coachFirstTask: does(),
@@ -59,7 +59,7 @@ test('runs the first ask once, however often the end is reported', async () => {
   ends.push(await endings.complete({ said: 'hi' }))
   expect(ends).toEqual([{ ok: true }, { ok: false }, { ok: false }])
   expect(ask).toHaveBeenCalledOnce()
-  expect(stage.close).toHaveBeenCalledOnce()
+  expect(stage.closeStage).toHaveBeenCalledOnce()
   expect(tracked()).toEqual([['onboarding_completed']])
   expect(values).toMatchObject({ onboardingCompleted: true, liveSetupScene: '' })
 })
@@ -67,11 +67,11 @@ test('runs the first ask once, however often the end is reported', async () => {
 test('lets the user go on when the end cannot be stored', async () => {
   const { endings, stage, ask, liveSetup } = setUp({ full: true })
   await endings.complete({ said: 'hi' })
-  expect([stage.close.mock.calls.length, ask.mock.calls.length, liveSetup.state().active]).toEqual([
-    1,
-    1,
-    false,
-  ])
+  expect([
+    stage.closeStage.mock.calls.length,
+    ask.mock.calls.length,
+    liveSetup.getLiveSetupState().active,
+  ]).toEqual([1, 1, false])
 })
 
 test.each([
@@ -101,5 +101,5 @@ test('an account that has used Jarn before ends the setup after its sign-in', as
   expect(tracked()).toEqual([
     ['onboarding_skipped_returning', { reason: 'used_desktop_before', at: 'sign_in' }],
   ])
-  expect(stage.close).toHaveBeenCalledOnce()
+  expect(stage.closeStage).toHaveBeenCalledOnce()
 })

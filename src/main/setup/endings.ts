@@ -16,10 +16,10 @@ export interface EndingsDeps {
   liveSetup: LiveSetup
   character: Pick<SetupCharacter, 'follow' | 'release' | 'setArt' | 'flyTo'>
   notch: Pick<SetupNotch, 'reset'>
-  stage: { close(): void }
+  stage: { closeStage(): void }
   /** Keeps the character beside the notch until the user turns to something. */
   holdSeat(release: () => void): void
-  checkAccount(): Promise<ReturningVerdict>
+  checkReturningForAccount(): Promise<ReturningVerdict>
   /** Lets the island show itself again. */
   unsealIsland(): void
   /** Closes what stands beside the setup: the rehearsal and the video. */
@@ -41,7 +41,7 @@ export function createEndings(deps: EndingsDeps) {
   let contextAsks = new Map<string, string>()
   let completing = false
 
-  function endingAsk({ starter, detail, said }: SetupEndOptions): string | null {
+  function setupEndingAsk({ starter, detail, said }: SetupEndOptions): string | null {
     if (starter !== undefined) return starterAsk(starter, detail) ?? contextAsks.get(starter) ?? null
     return cutCharsSafe((said ?? '').trim(), SAID_MAX) || null
   }
@@ -69,7 +69,7 @@ export function createEndings(deps: EndingsDeps) {
 
   /** The character stays beside the notch until the user turns to something. */
   function finish(): void {
-    liveSetup.end({ finished: true })
+    liveSetup.endLiveSetup({ finished: true })
     contextAsks = new Map()
     character.setArt(null)
     notch.reset()
@@ -78,7 +78,7 @@ export function createEndings(deps: EndingsDeps) {
       character.flyTo(null)
       character.setArt(null)
     })
-    stage.close()
+    stage.closeStage()
   }
 
   return {
@@ -90,10 +90,10 @@ export function createEndings(deps: EndingsDeps) {
 
     /** The user has reached the end. Accepted once, so that the first ask can't run twice. */
     async complete(options: SetupEndOptions = {}): Promise<{ ok: boolean }> {
-      if (completing || !liveSetup.state().active) return { ok: false }
+      if (completing || !liveSetup.getLiveSetupState().active) return { ok: false }
       completing = true
-      const ask = endingAsk(options)
-      if (!liveSetup.isReplay()) {
+      const ask = setupEndingAsk(options)
+      if (!liveSetup.isLiveSetupReplay()) {
         // The stage has already faded out, so the user must not be kept on it.
         await completeOnboarding().catch((error) =>
           console.warn('[jarn-setup] the end of the setup could not be stored:', error),
@@ -107,10 +107,10 @@ export function createEndings(deps: EndingsDeps) {
 
     /** The user puts the setup off, or leaves it at its last scene. */
     async leave(why: string): Promise<{ ok: boolean }> {
-      if (completing || !liveSetup.state().active) return { ok: false }
+      if (completing || !liveSetup.getLiveSetupState().active) return { ok: false }
       const scene = progress.scene()
       const isOver = scene === 'payoff'
-      const isReplay = liveSetup.isReplay()
+      const isReplay = liveSetup.isLiveSetupReplay()
       console.log(
         `[jarn-setup] leaving setup ${isOver ? 'at its end: onboarding is complete' : 'for later'} (${why})`,
       )
@@ -121,8 +121,8 @@ export function createEndings(deps: EndingsDeps) {
         })
       }
       contextAsks = new Map()
-      liveSetup.end({ finished: isOver })
-      stage.close()
+      liveSetup.endLiveSetup({ finished: isOver })
+      stage.closeStage()
       character.release()
       notch.reset()
       if (isOver && !isReplay) await completeOnboarding()
@@ -131,11 +131,11 @@ export function createEndings(deps: EndingsDeps) {
 
     /** An account that has used Jarn before needs no setup on this computer. */
     async afterSignIn(): Promise<{ skipped: boolean }> {
-      const { returning, reason } = await deps.checkAccount()
-      if (!returning || !liveSetup.state().active) return { skipped: false }
+      const { returning, reason } = await deps.checkReturningForAccount()
+      if (!returning || !liveSetup.getLiveSetupState().active) return { skipped: false }
       await completeOnboarding({ reason, at: 'sign_in' })
-      liveSetup.end({ finished: true })
-      stage.close()
+      liveSetup.endLiveSetup({ finished: true })
+      stage.closeStage()
       character.release()
       notch.reset()
       return { skipped: true }

@@ -24,14 +24,14 @@ function setUp({ stored = {}, system = 'darwin', returning = false, active = fal
     },
   }
   const { progress, liveSetup } = createSetupState(settings)
-  if (active) liveSetup.start()
+  if (active) liveSetup.startLiveSetup()
   const deps = {
     system,
     progress,
-    checkReturning: vi.fn(async () => ({ returning, reason: 'used_desktop_before' })),
+    returningAtFirstRun: vi.fn(async () => ({ returning, reason: 'used_desktop_before' })),
     completeAsReturning: vi.fn(async () => {}),
-    isActive: () => liveSetup.state().active,
-    start: () => void liveSetup.start(),
+    isActive: () => liveSetup.getLiveSetupState().active,
+    start: () => void liveSetup.startLiveSetup(),
     openStage: vi.fn(),
   }
   return { ...deps, liveSetup, values, runFirstRun: createFirstRun(deps) }
@@ -64,7 +64,7 @@ test.each([
   const { runFirstRun, values, liveSetup } = setUp({ stored })
   await runFirstRun('launch')
   expect([values.get('liveSetupScene'), values.get('liveSetupStep')]).toEqual([scene, step])
-  expect(liveSetup.state()).toMatchObject({ active: true, stage })
+  expect(liveSetup.getLiveSetupState()).toMatchObject({ active: true, stage })
 })
 
 test('a setup that is asked for twice starts once', async () => {

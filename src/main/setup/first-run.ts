@@ -10,14 +10,14 @@ export interface FirstRunPlan {
 /** "launch" when Jarn starts, and "request" when the setup is asked for later. */
 export type FirstRunCause = 'launch' | 'request'
 
-const STAGE_SYSTEMS: readonly SystemName[] = ['darwin', 'win32']
+const STAGE_PLATFORMS: readonly SystemName[] = ['darwin', 'win32']
 
 interface FirstRunDeps {
   system: SystemName
   progress: Progress
   isActive(): boolean
   start(): void
-  checkReturning(): Promise<ReturningVerdict>
+  returningAtFirstRun(): Promise<ReturningVerdict>
   completeAsReturning(reason: string, at: FirstRunCause): Promise<unknown>
   /** Shows the stage, or brings it forward. */
   openStage(): void
@@ -39,13 +39,13 @@ export function createFirstRun(deps: FirstRunDeps) {
 
   return async function runFirstRun(why: FirstRunCause): Promise<FirstRunPlan> {
     if (progress.done()) return { kind: why === 'launch' ? 'none' : 'wizard' }
-    const hasStage = STAGE_SYSTEMS.includes(deps.system)
+    const hasStage = STAGE_PLATFORMS.includes(deps.system)
     if (isActive()) {
       if (hasStage) deps.openStage()
       return { kind: hasStage ? 'stage' : 'wizard' }
     }
 
-    const verdict = await deps.checkReturning()
+    const verdict = await deps.returningAtFirstRun()
     if (verdict.returning) {
       console.log(
         `[jarn-setup] first run (${why}): ${verdict.reason} with no done flag; setup is not shown again`,

@@ -15,8 +15,8 @@ import type { Surfaces } from '../surfaces/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createSetupCharacter } from './character.ts'
-import { buildContextChips } from './context-chips/chips.ts'
-import { type ProbeDeps, probeDesktop } from './context-chips/probe.ts'
+import { buildContextStarterChips } from './context-chips/chips.ts'
+import { defaultStarterContextProbe, type ProbeDeps } from './context-chips/probe.ts'
 import { createEndings } from './endings.ts'
 import { createFirstRun } from './first-run.ts'
 import { createSetupNotch } from './notch.ts'
@@ -62,7 +62,7 @@ export function installSetup(deps: SetupDeps) {
   const { getCharacterWindow, getIslandWindow, hardenPageContents, registerStealthWindow } = surfaces
   const { isAppShuttingDown } = shutdown
   const windowDeps = { platform, hardenPageContents, registerStealthWindow }
-  const isSetupActive = () => liveSetup.state().active
+  const isSetupActive = () => liveSetup.getLiveSetupState().active
   const getCurrentSession = () => account.auth.getCurrentSession()
 
   const character = createSetupCharacter({
@@ -84,11 +84,11 @@ export function installSetup(deps: SetupDeps) {
     ...windowDeps,
     getCharacterWindow,
     isAppShuttingDown,
-    isFrontTaken: dragCard.needsSettingsInFront,
+    isFrontTaken: dragCard.shouldRefrontSettings,
     onGone: (): void => void endings.leave('the stage has closed'),
   })
-  stage.onClosed(dragCard.hide)
-  stage.onClosed(rehearsal.close)
+  stage.onClosed(dragCard.hideDragHelper)
+  stage.onClosed(rehearsal.destroySettingsMockup)
   const setTourDemo = createTourDemo({ getIslandWindow, character })
   stage.onClosed(() => setTourDemo(false))
 
@@ -99,10 +99,10 @@ export function installSetup(deps: SetupDeps) {
     character,
     notch,
     stage,
-    holdSeat: seat.hold,
-    checkAccount: returningAccount.checkAccount,
+    holdSeat: seat.holdJarnInNotchUntilFirstPress,
+    checkReturningForAccount: returningAccount.checkReturningForAccount,
     unsealIsland: surfaces.allowIslandAutoShow,
-    closeCompanions: rehearsal.close,
+    closeCompanions: rehearsal.destroySettingsMockup,
     coachFirstTask: () => storage.settings.set(FIRST_TASK_COACHING_KEY, true),
     track,
     mirrorMilestone: createBackendReports({
@@ -118,19 +118,19 @@ export function installSetup(deps: SetupDeps) {
   })
 
   function openStage(): void {
-    if (!stage.getWindow()) character.follow()
-    stage.open()
+    if (!stage.getStageWindow()) character.follow()
+    stage.openStage()
   }
   const runFirstRun = createFirstRun({
     system: os.name,
     progress,
-    checkReturning: returningAccount.check,
+    returningAtFirstRun: returningAccount.returningAtFirstRun,
     completeAsReturning: (reason, at) => endings.completeOnboarding({ reason, at }),
     isActive: isSetupActive,
     start() {
       // A user who chose to have no character during this setup keeps that choice.
       if (!progress.characterPicked()) character.bringBack()
-      liveSetup.start()
+      liveSetup.startLiveSetup()
     },
     openStage,
   })
@@ -155,29 +155,29 @@ export function installSetup(deps: SetupDeps) {
       return
     }
     track('tour_replay_started')
-    liveSetup.start({ stage: 2, replay: true })
+    liveSetup.startLiveSetup({ stage: 2, replay: true })
     character.follow()
-    stage.open('use-case')
+    stage.openStage('use-case')
   }
 
   let helps = 0
   async function helpWithPermission(permission: 'mic' | 'screen' | 'ax' | null) {
     const mine = ++helps
-    const sideOf = (frame: Frame | null) => settingsDisplaySide(frame, stage.display().bounds)
+    const sideOf = (frame: Frame | null) => settingsDisplaySide(frame, stage.onboardingDisplay().bounds)
     if (isDragPermission(permission)) {
-      rehearsal.close()
-      return sideOf(await dragCard.show(permission))
+      rehearsal.destroySettingsMockup()
+      return sideOf(await dragCard.showDragHelper(permission))
     }
-    dragCard.hide()
+    dragCard.hideDragHelper()
     // The rehearsal draws the settings of a Mac.
     if (!permission || os.name !== 'darwin') {
-      rehearsal.close()
+      rehearsal.destroySettingsMockup()
       return null
     }
     // This list takes no app, so its switch is shown.
     const frame = await settingsFrameSoon(deps.windows.listWindows)
     if (frame && mine === helps)
-      rehearsal.show(permission, { x: frame.x, y: frame.y, width: frame.w, height: frame.h })
+      rehearsal.showSettingsMockup(permission, { x: frame.x, y: frame.y, width: frame.w, height: frame.h })
     return sideOf(frame)
   }
 
@@ -197,7 +197,7 @@ export function installSetup(deps: SetupDeps) {
       stage,
       async contextChips() {
         const probe = { ...deps.windows, ...deps.apps, agentSessions: deps.agentSessions }
-        const chips = buildContextChips(await probeDesktop(probe))
+        const chips = buildContextStarterChips(await defaultStarterContextProbe(probe))
         endings.rememberChips(chips)
         return chips
       },
@@ -214,21 +214,21 @@ export function installSetup(deps: SetupDeps) {
       tourTo: deps.tourTo,
     })
     application.on('activated', () => {
-      if (dragCard.needsSettingsInFront()) dragCard.giveFrontBack()
+      if (dragCard.shouldRefrontSettings()) dragCard.giveFrontBack()
       // The user may have turned to another window of Jarn's.
-      else if (!platform.windows.all().some((window) => window.isFocused())) stage.bringFront()
+      else if (!platform.windows.all().some((window) => window.isFocused())) stage.bringSetupFront()
     })
   })
 
   return {
     runFirstRun,
     completeOnboarding: endings.completeOnboarding,
-    getStageWindow: stage.getWindow,
+    getStageWindow: stage.getStageWindow,
     stageDisplay: stage.openDisplay,
     cardBounds: stage.cardBounds,
-    bringFront: stage.bringFront,
+    bringFront: stage.bringSetupFront,
     /** To be called when the user presses the talk keys. */
-    leaveNotchSeat: () => seat.take('the talk keys were pressed'),
+    leaveNotchSeat: () => seat.takeNotchSeatRelease('the talk keys were pressed'),
     jumpToScene: createSceneJump({ ...deps.state, character, stage, island: surfaces, getCharacterWindow }),
     rehearsal,
 

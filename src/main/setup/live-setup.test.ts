@@ -19,10 +19,10 @@ function setUp(stored: Record<string, unknown> = {}) {
 
 test('starts at the stored stage and only moves forward', () => {
   const { liveSetup, values } = setUp({ liveSetupStage: 1 })
-  expect(liveSetup.setStage(2)).toMatchObject({ active: false, stage: 0 })
-  expect(liveSetup.start()).toEqual({ active: true, stage: 1, stageName: 'setup' })
-  for (const stage of [0, 'x', 7, 1]) liveSetup.setStage(stage)
-  expect(liveSetup.state()).toEqual({ active: true, stage: 2, stageName: 'demos' })
+  expect(liveSetup.setLiveSetupStage(2)).toMatchObject({ active: false, stage: 0 })
+  expect(liveSetup.startLiveSetup()).toEqual({ active: true, stage: 1, stageName: 'setup' })
+  for (const stage of [0, 'x', 7, 1]) liveSetup.setLiveSetupStage(stage)
+  expect(liveSetup.getLiveSetupState()).toEqual({ active: true, stage: 2, stageName: 'demos' })
   expect(values.liveSetupStage).toBe(2)
 })
 
@@ -48,10 +48,10 @@ test.each([
     liveSetupStep: 'privacy',
     liveSetupCharacterPicked: true,
   })
-  liveSetup.start({ replay })
-  liveSetup.end({ finished })
+  liveSetup.startLiveSetup({ replay })
+  liveSetup.endLiveSetup({ finished })
   expect(values).toMatchObject(kept)
-  expect(liveSetup.isReplay()).toBe(false)
+  expect(liveSetup.isLiveSetupReplay()).toBe(false)
 })
 
 test('a listener that throws does not keep the state from the others', () => {
@@ -61,7 +61,7 @@ test('a listener that throws does not keep the state from the others', () => {
     throw new Error('no')
   })
   liveSetup.onChange((state) => states.push(state.active))
-  liveSetup.start()
-  liveSetup.end({ finished: true })
+  liveSetup.startLiveSetup()
+  liveSetup.endLiveSetup({ finished: true })
   expect(states).toEqual([true, false])
 })

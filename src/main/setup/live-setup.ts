@@ -1,11 +1,11 @@
 import { DEFAULT_SETUP, type LiveSetupState } from '../../shared/ipc/boot-args.ts'
 import type { Progress } from './progress.ts'
 
-const STAGE_NAMES: readonly LiveSetupState['stageName'][] = ['intro', 'setup', 'demos']
+const LIVE_SETUP_STAGES: readonly LiveSetupState['stageName'][] = ['intro', 'setup', 'demos']
 
-function clampStage(value: unknown): number {
+function clampLiveSetupStage(value: unknown): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return 0
-  return Math.min(Math.max(Math.floor(value), 0), STAGE_NAMES.length - 1)
+  return Math.min(Math.max(Math.floor(value), 0), LIVE_SETUP_STAGES.length - 1)
 }
 
 export type LiveSetup = ReturnType<typeof createLiveSetup>
@@ -18,7 +18,7 @@ export function createLiveSetup(progress: Progress) {
 
   /** Listeners may keep the state: it is replaced, never changed. */
   function publish(active: boolean, stage: number): LiveSetupState {
-    state = { active, stage, stageName: STAGE_NAMES[stage]! }
+    state = { active, stage, stageName: LIVE_SETUP_STAGES[stage]! }
     const published = state
     for (const listener of listeners) {
       try {
@@ -31,31 +31,37 @@ export function createLiveSetup(progress: Progress) {
   }
 
   return {
-    state: () => state,
+    getLiveSetupState: () => state,
     /** The user has finished the setup and sees the tour again. */
-    isReplay: () => replaying,
+    isLiveSetupReplay: () => replaying,
     onChange: (listener: (state: LiveSetupState) => void) => void listeners.push(listener),
 
-    start({ stage: wanted, replay = false }: { stage?: number; replay?: boolean } = {}): LiveSetupState {
-      const stage = clampStage(wanted ?? progress.stage())
+    startLiveSetup({
+      stage: wanted,
+      replay = false,
+    }: {
+      stage?: number
+      replay?: boolean
+    } = {}): LiveSetupState {
+      const stage = clampLiveSetupStage(wanted ?? progress.stage())
       replaying = replay
       if (replay) console.log('[jarn-setup] replaying the tour (setup already finished)')
       const resumed = stage > 0 ? ' (resumed)' : ''
-      console.log(`[jarn-setup] start at stage ${stage} (${STAGE_NAMES[stage]})${resumed}`)
+      console.log(`[jarn-setup] start at stage ${stage} (${LIVE_SETUP_STAGES[stage]})${resumed}`)
       return publish(true, stage)
     },
 
     /** Moves forward only. */
-    setStage(value: unknown): LiveSetupState {
-      const stage = clampStage(value)
+    setLiveSetupStage(value: unknown): LiveSetupState {
+      const stage = clampLiveSetupStage(value)
       if (!state.active || stage <= state.stage) return state
       progress.save('stage', stage)
-      console.log(`[jarn-setup] stage ${stage} (${STAGE_NAMES[stage]})`)
+      console.log(`[jarn-setup] stage ${stage} (${LIVE_SETUP_STAGES[stage]})`)
       return publish(true, stage)
     },
 
     /** Without `finished`, the scene and the step are kept for the next start. */
-    end({ finished }: { finished: boolean }): LiveSetupState {
+    endLiveSetup({ finished }: { finished: boolean }): LiveSetupState {
       progress.clear('stage')
       if (finished || replaying) progress.clear('scene', 'step')
       if (finished && !replaying) progress.clear('characterPicked')

@@ -35,12 +35,12 @@ test.each<[Given, string]>([
 ])('with %j the verdict is %s', async (given, reason) => {
   const { account } = setUp(given)
   const returning = reason === 'used_desktop_before' || reason === 'local_ask_history'
-  expect(await account.check()).toEqual({ returning, reason })
+  expect(await account.returningAtFirstRun()).toEqual({ returning, reason })
 })
 
 test('asks only for the record of the signed-in account', async () => {
   const { account, request } = setUp({ reply: [] })
-  await account.check()
+  await account.returningAtFirstRun()
   const [address, options] = request.mock.calls[0]!
   expect(address).toBe(
     'https://backend/rest/v1/users?select=desktop_first_used_at&auth_user_id=eq.ada&limit=1',
@@ -52,7 +52,7 @@ test('a backend that does not answer does not hold the setup up', async () => {
   vi.useFakeTimers()
   const { account, request } = setUp({})
   request.mockReturnValue(new Promise(() => {}))
-  const verdict = account.check()
+  const verdict = account.returningAtFirstRun()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await verdict).toEqual({ returning: false, reason: 'unknown' })
 })

@@ -45,7 +45,7 @@ export function createReturningAccount({ config, settings, getCurrentSession }: 
   }
 
   /** Asks the backend. Never rejects; an account that can't be checked counts as new. */
-  async function checkAccount(): Promise<ReturningVerdict> {
+  async function checkReturningForAccount(): Promise<ReturningVerdict> {
     const stop = new AbortController()
     const verdict = await settledWithin(
       readAccount(stop.signal).catch(() => unknown),
@@ -57,14 +57,14 @@ export function createReturningAccount({ config, settings, getCurrentSession }: 
   }
 
   return {
-    checkAccount,
-    async check(): Promise<ReturningVerdict> {
+    checkReturningForAccount,
+    async returningAtFirstRun(): Promise<ReturningVerdict> {
       try {
         if (settings.get(REAL_ASK_KEY) === true) return { returning: true, reason: 'local_ask_history' }
       } catch {
         // The account can still be asked.
       }
-      return checkAccount()
+      return checkReturningForAccount()
     },
   }
 }

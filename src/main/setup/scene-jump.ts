@@ -23,12 +23,12 @@ export function createSceneJump({ progress, liveSetup, character, stage, island,
     island.hideIsland()
     progress.saveScene(scene, step || (scene === 'setup' ? 'signin' : ''))
     if (SCENES.indexOf(scene) <= SCENES.indexOf('character')) progress.clear('characterPicked')
-    liveSetup.start({ stage: STAGE_INDEX_BY_SCENE[scene] })
+    liveSetup.startLiveSetup({ stage: STAGE_INDEX_BY_SCENE[scene] })
     // A user who chose to have no character keeps that choice.
     if (!progress.characterPicked()) character.bringBack()
     if (!character.isHiddenByUser()) character.follow()
-    stage.close()
-    stage.open(scene)
+    stage.closeStage()
+    stage.openStage(scene)
     return { ok: true, scene, ...(step && { step }) }
   }
 }

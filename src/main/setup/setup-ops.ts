@@ -42,8 +42,8 @@ export function registerSetupOps(deps: SetupOpsDeps): void {
   const { liveSetup, endings, character, dragCard } = deps
   const ipc = createDomainIpcShim(deps.messages, IPC_DOMAIN.setup)
 
-  ipc.handle('jarn:setup:get', { callers: EVERY_PAGE }, (): LiveSetupState => liveSetup.state())
-  ipc.handle('jarn:setup:stage', fromStage, (_event, stage) => liveSetup.setStage(stage))
+  ipc.handle('jarn:setup:get', { callers: EVERY_PAGE }, (): LiveSetupState => liveSetup.getLiveSetupState())
+  ipc.handle('jarn:setup:stage', fromStage, (_event, stage) => liveSetup.setLiveSetupStage(stage))
   // Words that don't match must not keep the user on the stage.
   ipc.handle(
     'jarn:setup:complete',
@@ -81,6 +81,6 @@ export function registerSetupOps(deps: SetupOpsDeps): void {
     async (_event, permission) => ({ settingsSide: await deps.helpWithPermission(permission) }),
   )
   ipc.on('jarn:setup:dragApp', fromCard, dragCard.dragApp)
-  ipc.on('jarn:setup:dragHelperClose', fromCard, dragCard.hide)
+  ipc.on('jarn:setup:dragHelperClose', fromCard, dragCard.hideDragHelper)
   ipc.on('jarn:setup:showAppInFinder', fromCard, () => void dragCard.showAppInFinder().catch(() => {}))
 }

@@ -38,12 +38,16 @@ export function registerStageOps(deps: StageOpsDeps): void {
 
   const tell = stage.whileOpen
 
-  ipc.on('jarn:stage:interactive', { ...fromStage, args: [z.boolean()] }, tell(stage.setInteractive))
-  ipc.on('jarn:stage:drag', { ...fromStage, args: [z.enum(['start', 'move', 'end'])] }, tell(stage.drag))
+  ipc.on('jarn:stage:interactive', { ...fromStage, args: [z.boolean()] }, tell(stage.setStageInteractive))
+  ipc.on(
+    'jarn:stage:drag',
+    { ...fromStage, args: [z.enum(['start', 'move', 'end'])] },
+    tell(stage.dragStageWindow),
+  )
   ipc.on('jarn:stage:notch', { ...fromStage, args: [notchPatch] }, tell(deps.notch.show))
-  ipc.handle('jarn:stage:level', { ...fromStage, args: [z.enum(['low', 'top'])] }, tell(stage.setLevel))
-  ipc.handle('jarn:stage:windowed', { ...fromStage, args: [z.boolean()] }, tell(stage.setWindowed))
-  ipc.handle('jarn:stage:origin', fromStage, () => ({ ...stage.display().bounds }))
+  ipc.handle('jarn:stage:level', { ...fromStage, args: [z.enum(['low', 'top'])] }, tell(stage.setStageLevel))
+  ipc.handle('jarn:stage:windowed', { ...fromStage, args: [z.boolean()] }, tell(stage.setStageWindowed))
+  ipc.handle('jarn:stage:origin', fromStage, () => ({ ...stage.onboardingDisplay().bounds }))
 
   ipc.handle(
     'jarn:stage:scene',

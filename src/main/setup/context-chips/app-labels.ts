@@ -1,7 +1,7 @@
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 
 /** The names by which chips call an app, by its name in lower case. */
-const EDITORS = new Map([
+const EDITOR_LABELS = new Map([
   ['android studio', 'Android Studio'],
   ['code', 'VS Code'],
   ['cursor', 'Cursor'],
@@ -16,7 +16,7 @@ const EDITORS = new Map([
   ['zed', 'Zed'],
 ])
 
-const NOTES = new Map([
+const NOTES_LABELS = new Map([
   ['apple notes', 'notes'],
   ['bear', 'Bear'],
   ['craft', 'Craft'],
@@ -28,7 +28,7 @@ const NOTES = new Map([
   ['onenote', 'OneNote'],
 ])
 
-const COMMS = new Map([
+const COMMS_LABELS = new Map([
   ['chat', 'chat'],
   ['discord', 'Discord'],
   ['mail', 'mail'],
@@ -52,9 +52,9 @@ export function appLabel(app: string): { kind: AppKind; short: string } | null {
   if (browser) return { kind: 'browser', short: browser.replace(/^(?:Google|Microsoft) | Browser$/, '') }
   const name = app.trim().toLowerCase()
   for (const [kind, labels] of [
-    ['editor', EDITORS],
-    ['notes', NOTES],
-    ['comms', COMMS],
+    ['editor', EDITOR_LABELS],
+    ['notes', NOTES_LABELS],
+    ['comms', COMMS_LABELS],
   ] as const) {
     const short = labels.get(name)
     if (short) return { kind, short }

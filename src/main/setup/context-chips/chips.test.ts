@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { buildContextChips, type ContextProbe } from './chips.ts'
+import { buildContextStarterChips, type StarterContextProbe } from './chips.ts'
 
-const nothing: ContextProbe = { apps: [], tabs: [], sessions: [] }
-const idsAndLabels = (probe: Partial<ContextProbe>) =>
-  buildContextChips({ ...nothing, ...probe }).map(({ id, label }) => `${id}: ${label}`)
+const nothing: StarterContextProbe = { apps: [], tabs: [], sessions: [] }
+const idsAndLabels = (probe: Partial<StarterContextProbe>) =>
+  buildContextStarterChips({ ...nothing, ...probe }).map(({ id, label }) => `${id}: ${label}`)
 
 const sessions = [
   { agent: 'claude', projectName: ' ' },
@@ -45,7 +45,7 @@ test.each([
 })
 
 test('names the agent, the project and the app in the asks', () => {
-  const asks = buildContextChips({ sessions, tabs, apps: ['Notes'] }).map(({ ask }) => ask)
+  const asks = buildContextStarterChips({ sessions, tabs, apps: ['Notes'] }).map(({ ask }) => ask)
   expect(asks).toEqual([
     'Check what Codex is doing in shop right now and give me a quick summary.',
     'Summarize what is open in my Safari tab (Harbour news) and pull out the key points.',

@@ -5,7 +5,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { appLabel } from './app-labels.ts'
 
 /** What is open on the desktop. */
-export interface ContextProbe {
+export interface StarterContextProbe {
   /** Each name once, from front to back. */
   apps: readonly string[]
   tabs: readonly { app: string; title: string }[]
@@ -20,15 +20,15 @@ const GENERIC_TAB =
   /^(?:(?:a )?(?:new|blank|empty) (?:private |incognito )?(?:tab|page|window)|new incognito tab|start ?page|home|home ?page|favou?rites|top sites|speed dial|untitled|about:blank|loading\W*)$/i
 
 const cleanText = (value: unknown, max: number): string => oneLine(textOr(value, ''), max)
-const labelThatFits = (full: string, fallback: string): string => (full.length <= LABEL_MAX ? full : fallback)
+const titleThatFits = (full: string, fallback: string): string => (full.length <= LABEL_MAX ? full : fallback)
 
-function sessionChip(sessions: ContextProbe['sessions']): Omit<StarterChip, 'id'> | undefined {
+function sessionChip(sessions: StarterContextProbe['sessions']): Omit<StarterChip, 'id'> | undefined {
   for (const { agent, projectName } of sessions) {
     const project = cleanText(projectName, 80)
     if (!project) continue
     const [name, short] = /codex/i.test(agent) ? ['Codex', 'Codex'] : ['Claude Code', 'Claude']
     return {
-      label: labelThatFits(`See how ${project} is going`, `Check on ${short}`),
+      label: titleThatFits(`See how ${project} is going`, `Check on ${short}`),
       hoverPreview: "I'll read the session and tell you where it stands.",
       ask: `Check what ${name} is doing in ${project} right now and give me a quick summary.`,
     }
@@ -36,12 +36,12 @@ function sessionChip(sessions: ContextProbe['sessions']): Omit<StarterChip, 'id'
   return undefined
 }
 
-function tabChip(tabs: ContextProbe['tabs']): Omit<StarterChip, 'id'> | undefined {
+function tabChip(tabs: StarterContextProbe['tabs']): Omit<StarterChip, 'id'> | undefined {
   for (const tab of tabs) {
     const title = cleanText(tab.title, 120)
     if (!title || GENERIC_TAB.test(title)) continue
     return {
-      label: labelThatFits(`Sum up "${title}"`, 'Sum up my open tab'),
+      label: titleThatFits(`Sum up "${title}"`, 'Sum up my open tab'),
       hoverPreview: "I'll read the page and give you the short version.",
       ask: tabAsk(cleanText(tab.app, 20) || 'Browser', title),
     }
@@ -88,7 +88,7 @@ function appChip(app: string): StarterChip | undefined {
 }
 
 /** Builds chips for what the user has open now: at most three, and one of each kind. */
-export function buildContextChips({ apps, tabs, sessions }: ContextProbe): StarterChip[] {
+export function buildContextStarterChips({ apps, tabs, sessions }: StarterContextProbe): StarterChip[] {
   const chips: StarterChip[] = []
   const taken = new Set<string>()
   const session = sessionChip(sessions)

@@ -1,7 +1,7 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import type { BrowserStrip } from '../../../shared/ipc/desktop.ts'
 import type { WindowList } from '../../../shared/ipc/windows.ts'
-import type { ContextProbe } from './chips.ts'
+import type { StarterContextProbe } from './chips.ts'
 
 export interface ProbeDeps {
   listWindows(options: { fresh: true; quiet: true; axProbe: false }): Promise<WindowList>
@@ -12,7 +12,7 @@ export interface ProbeDeps {
 const lastSegment = (path: string): string => path.split(/[\\/]/).findLast(Boolean) ?? ''
 
 /** Reads what is open on the desktop. What can't be read is left out. */
-export async function probeDesktop(deps: ProbeDeps): Promise<ContextProbe> {
+export async function defaultStarterContextProbe(deps: ProbeDeps): Promise<StarterContextProbe> {
   const [windows, strips] = await Promise.all([
     deps.listWindows({ fresh: true, quiet: true, axProbe: false }).then(
       (list) => list.windows,

@@ -72,7 +72,7 @@ function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Gi
     },
   })
   const play = async (cue: string) => {
-    cues.run(cue)
+    cues.runFounderDemoCue(cue)
     await vi.advanceTimersByTimeAsync(60_000)
   }
   return { cues, play, typed, transcripts, answers, copied, ran }
@@ -80,17 +80,17 @@ function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Gi
 
 test('plays each cue once for each video, and one at a time', async () => {
   const { cues, play, transcripts } = setUp()
-  cues.run('intro')
-  cues.run('Terminal')
-  cues.run(' terminal ')
-  cues.run('rls')
+  cues.runFounderDemoCue('intro')
+  cues.runFounderDemoCue('Terminal')
+  cues.runFounderDemoCue(' terminal ')
+  cues.runFounderDemoCue('rls')
   await vi.advanceTimersByTimeAsync(60_000)
   const asked = ['Open', 'Open a', 'Open a terminal', 'Open a terminal for', 'Open a terminal for me']
   expect(transcripts).toEqual(asked)
   await play('terminal')
   await play('rls')
   expect(transcripts).toEqual(asked)
-  cues.reset()
+  cues.resetFounderDemo()
   await play('terminal')
   expect(transcripts).toEqual([...asked, ...asked])
 })

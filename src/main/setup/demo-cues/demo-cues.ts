@@ -20,9 +20,9 @@ const CUE_ASK = {
 } as const
 export type Cue = keyof typeof CUE_ASK
 
-const WORD_MS = 220
-const HOLD_MS = 900
-const PERCH_INSET = 12
+const FAUX_WORD_MS = 220
+const FAUX_HOLD_MS = 900
+const CHAR_PERCH_INSET = 12
 
 /** The answer of an earlier beat would hide the ask. */
 const NO_ANSWER = {
@@ -63,14 +63,14 @@ export function createDemoCues(deps: DemoCuesDeps) {
         ...answer,
       })
     },
-    followFrontWindow: () => perch('replit'),
+    followFrontWindow: () => moveJarnToFrontWindow('replit'),
   })
   const slideTo = createSlide()
   const fired = new Set<Cue>()
   let isRunning = false
 
   /** Moves the character to the top right corner of the front window. */
-  async function perch(label: Cue): Promise<void> {
+  async function moveJarnToFrontWindow(label: Cue): Promise<void> {
     const window = getCharacterWindow()
     if (!window) return
     const frame = await desktop.frontWindowRect().catch(() => null)
@@ -79,30 +79,30 @@ export function createDemoCues(deps: DemoCuesDeps) {
       return
     }
     const to = {
-      x: Math.round(frame.x + frame.w - window.bounds().width - PERCH_INSET),
-      y: Math.round(frame.y + PERCH_INSET),
+      x: Math.round(frame.x + frame.w - window.bounds().width - CHAR_PERCH_INSET),
+      y: Math.round(frame.y + CHAR_PERCH_INSET),
     }
     slideTo(window, to)
     log(`${label}: Jarn gliding to the front window's shoulder (${to.x},${to.y})`)
   }
 
-  async function showAsk(cue: Cue): Promise<void> {
+  async function fauxVoiceAsk(cue: Cue): Promise<void> {
     try {
       deps.showIsland({ reason: 'demo', force: true })
       const words = CUE_ASK[cue].split(' ')
       for (let count = 1; count <= words.length; count++) {
         const transcript = words.slice(0, count).join(' ')
         deps.updateIsland({ ...NO_ANSWER, transcript, listening: true, active: false })
-        await pause(WORD_MS)
+        await pause(FAUX_WORD_MS)
       }
-      await pause(HOLD_MS)
+      await pause(FAUX_HOLD_MS)
       deps.updateIsland({ transcript: '', listening: false })
     } catch (error) {
       warn(`faux ask for ${cue} failed (${messageOf(error)}) — running the beat without it`)
     }
   }
 
-  function teach(): void {
+  function runRlsCue(): void {
     const window = getCharacterWindow()
     if (!window || window.page.isDestroyed()) {
       console.error('[jarn-founder-demo] rls: no character window to render the teach card in — beat skipped')
@@ -118,10 +118,10 @@ export function createDemoCues(deps: DemoCuesDeps) {
 
   const beats: Record<Cue, () => unknown> = {
     async terminal() {
-      if (await terminal.run()) await perch('terminal')
+      if (await terminal.run()) await moveJarnToFrontWindow('terminal')
     },
     replit: site,
-    rls: teach,
+    rls: runRlsCue,
   }
 
   async function play(cue: Cue): Promise<void> {
@@ -132,13 +132,13 @@ export function createDemoCues(deps: DemoCuesDeps) {
       return
     }
     deps.parkVideo()
-    await showAsk(cue)
+    await fauxVoiceAsk(cue)
     await beats[cue]()
   }
 
   return {
     /** Returns at once. */
-    run(id: string): void {
+    runFounderDemoCue(id: string): void {
       const cue = id.trim()
       if (!isCue(cue)) {
         warn(`unknown cue ${JSON.stringify(id)} — ignoring`)
@@ -160,10 +160,10 @@ export function createDemoCues(deps: DemoCuesDeps) {
     },
 
     /** Lets every cue run again. */
-    reset: (): void => fired.clear(),
+    resetFounderDemo: (): void => fired.clear(),
 
     /** Ends a live conversation, so that the video has the sound to itself. */
-    silenceVoice(): void {
+    silenceVoiceForFounderVideo(): void {
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.voice, 'realtime:end')
       log('ended any live voice session for the video')
     },

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 import { type DemoDesktop, log, warn } from './demo-desktop.ts'
 
-const HANDOFF_MS = 1500
+const PRIVATE_OPEN_HANDOFF_MS = 1500
 
 /** The browsers that open a private window from the command line, by canonical name. */
 const PRIVATE_WINDOW_BROWSERS: Record<string, { executable: string; flag: string }> = {
@@ -37,7 +37,7 @@ export function privateOpenerFor({ os }: DemoDesktop, browser: string): PrivateO
       new Promise((resolve) => {
         const child = os.spawn(executable, [row.flag, address], { detached: true, stdio: 'ignore' })
         child.unref()
-        const handedOver = setTimeout(resolve, HANDOFF_MS, true)
+        const handedOver = setTimeout(resolve, PRIVATE_OPEN_HANDOFF_MS, true)
         function settle(problem: string | undefined) {
           clearTimeout(handedOver)
           if (problem) warn(`${app} ${row!.flag} window FAILED: ${problem}`)

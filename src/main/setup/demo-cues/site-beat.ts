@@ -6,10 +6,10 @@ import { privateOpenerFor } from './private-window.ts'
 
 export const REPLIT_PROMPT =
   'Build a habit tracker with a daily checklist, a streak for each habit and a chart of the last four weeks.'
-const SETTLE_MS = 4000
-const PRIVATE_EXTRA_MS = 1500
-const FRONT_TIMEOUT_MS = 6000
-const FRONT_POLL_MS = 250
+const BROWSER_SETTLE_MS = 4000
+const PRIVATE_WINDOW_EXTRA_SETTLE_MS = 1500
+const BROWSER_FRONT_TIMEOUT_MS = 6000
+const BROWSER_FRONT_POLL_MS = 250
 const TITLE_TIMEOUT_MS = 4000
 
 const SIGN_IN_TITLE = /\b(?:log in|login|sign up|signup|sign in|signin)\b/i
@@ -29,17 +29,17 @@ export interface SiteBeatDeps {
 export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow }: SiteBeatDeps) {
   const { os, clipboard } = desktop
 
-  async function waitForBrowser(): Promise<string> {
-    const until = Date.now() + FRONT_TIMEOUT_MS
+  async function waitForBrowserFront(): Promise<string> {
+    const until = Date.now() + BROWSER_FRONT_TIMEOUT_MS
     for (;;) {
       const app = await frontApp(desktop)
       if (canonicalBrowserApp(app)) return app
       if (Date.now() >= until) return ''
-      await pause(FRONT_POLL_MS)
+      await pause(BROWSER_FRONT_POLL_MS)
     }
   }
 
-  const frontTitle = async () =>
+  const frontWindowTitle = async () =>
     (
       await runTool(
         desktop,
@@ -51,12 +51,12 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
     )?.trim() ?? ''
   const isOnSite = (title: string) => /replit/i.test(title)
 
-  async function onMac(): Promise<void> {
+  async function runReplitCue(): Promise<void> {
     const front = await frontApp(desktop)
     const named = canonicalBrowserApp(front) ? front : ''
     const opener = privateOpenerFor(desktop, named || os.applicationFor('https'))
     const target = opener?.app ?? named
-    const settleMs = SETTLE_MS + (opener ? PRIVATE_EXTRA_MS : 0)
+    const settleMs = BROWSER_SETTLE_MS + (opener ? PRIVATE_WINDOW_EXTRA_SETTLE_MS : 0)
     const openSite = async () =>
       opener
         ? opener.open(address)
@@ -66,10 +66,10 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
           ])) !== null
 
     if (!target ? !(await openSite()) : !(await openMacApp(desktop, target))) return
-    const browser = await waitForBrowser()
+    const browser = await waitForBrowserFront()
     if (!browser) {
       console.error(
-        `[jarn-founder-demo] replit: no browser came frontmost within ${FRONT_TIMEOUT_MS}ms — NOT typing (the prompt would land in whatever is focused)`,
+        `[jarn-founder-demo] replit: no browser came frontmost within ${BROWSER_FRONT_TIMEOUT_MS}ms — NOT typing (the prompt would land in whatever is focused)`,
       )
       return
     }
@@ -92,14 +92,14 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
       return
     }
 
-    let title = await frontTitle()
+    let title = await frontWindowTitle()
     if (!isOnSite(title)) {
       warn(
         `replit: front window is ${JSON.stringify(title || 'untitled')} — the URL loaded into a background tab; re-opening once to bring it forward`,
       )
       await openSite()
       await pause(settleMs)
-      title = await frontTitle()
+      title = await frontWindowTitle()
     }
     if (!isOnSite(title)) {
       log(
@@ -119,14 +119,16 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
       return
     }
     await followFrontWindow()
-    const { ok, error } = await typeWhile(desktop, REPLIT_PROMPT, async () => isOnSite(await frontTitle()))
+    const { ok, error } = await typeWhile(desktop, REPLIT_PROMPT, async () =>
+      isOnSite(await frontWindowTitle()),
+    )
     log(
       `replit: typed the ${REPLIT_PROMPT.length}-char prompt → ${ok ? 'ok' : `FAILED (${error ?? 'Accessibility not granted?'})`}`,
     )
   }
 
   /** Nothing is typed on Windows. */
-  async function onWindows(): Promise<void> {
+  async function runReplitCueWindows(): Promise<void> {
     await clipboard.writeText(REPLIT_PROMPT)
     const isOpen = await os.openAddress(address).then(
       () => true,
@@ -148,5 +150,5 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
     )
   }
 
-  return os.name === 'win32' ? onWindows : onMac
+  return os.name === 'win32' ? runReplitCueWindows : runReplitCue
 }

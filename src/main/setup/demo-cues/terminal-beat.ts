@@ -6,8 +6,8 @@ import { NEW_TAB_SCRIPT } from '../../desktop/terminals/tabs/scripts.ts'
 import { type DemoDesktop, frontApp, log, openMacApp, runTool, typeWhile, warn } from './demo-desktop.ts'
 
 const TERMINAL_COMMAND = "echo 'Hello from Jarn'"
-const TAB_SETTLE_MS = 500
-const LAUNCH_SETTLE_MS = 900
+const TERMINAL_TAB_SETTLE_MS = 500
+const TERMINAL_LAUNCH_SETTLE_MS = 900
 const SCRIPT_SETTLE_MS = 600
 const WINDOWS_SETTLE_MS = 900
 const LAUNCH_TIMEOUT_MS = 8000
@@ -21,7 +21,7 @@ export interface TerminalBeat {
 export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
   const terminalInFront = async () => isTerminalApp(await frontApp(desktop))
 
-  async function runInNewWindow(): Promise<boolean> {
+  async function runInNewTerminalWindow(): Promise<boolean> {
     const args = [...NEW_TAB_SCRIPT.flatMap((line) => ['-e', line]), TERMINAL_COMMAND]
     const output = await runTool(desktop, 'Terminal do-script', '/usr/bin/osascript', args, LAUNCH_TIMEOUT_MS)
     log(`terminal: new window by script → ${output === null ? 'FAILED' : 'ok'}`)
@@ -30,14 +30,14 @@ export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
 
   async function openNewWindow(): Promise<boolean> {
     if (!(await openMacApp(desktop, 'Terminal'))) return false
-    await pause(LAUNCH_SETTLE_MS)
+    await pause(TERMINAL_LAUNCH_SETTLE_MS)
     if (!(await terminalInFront())) {
       log('terminal: another app came forward — NOT pressing keys')
       return false
     }
     const { ok, error } = await desktop.pressKeyCombo('cmd+n')
     log(`terminal: ⌘N for a new window → ${ok ? 'ok' : `FAILED (${error})`}`)
-    if (ok) await pause(TAB_SETTLE_MS)
+    if (ok) await pause(TERMINAL_TAB_SETTLE_MS)
     return ok
   }
 
@@ -45,7 +45,7 @@ export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
     const { ok, error } = await desktop.pressKeyCombo('cmd+t')
     const outcome = ok ? 'new tab ok' : `new tab FAILED (${error}), using the current tab`
     log(`terminal: ${JSON.stringify(app)} is frontmost → ${outcome}`)
-    if (ok) await pause(TAB_SETTLE_MS)
+    if (ok) await pause(TERMINAL_TAB_SETTLE_MS)
   }
 
   return {
@@ -53,7 +53,7 @@ export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
     async run() {
       const app = await frontApp(desktop)
       if (isTerminalApp(app)) await openNewTab(app)
-      else if (await runInNewWindow()) {
+      else if (await runInNewTerminalWindow()) {
         await pause(SCRIPT_SETTLE_MS)
         return true
       } else if (!(await openNewWindow())) return false
@@ -89,7 +89,7 @@ export function windowsTerminalBeat(desktop: DemoDesktop, environment: NodeJS.Pr
       ({ code }) => code === 0,
       () => false,
     )
-  async function findLauncher() {
+  async function resolveWindowsTerminalLauncher() {
     const found = (await isOnPath('wt.exe'))
       ? 'wt'
       : environment.ComSpec && existsSync(environment.ComSpec)
@@ -100,7 +100,7 @@ export function windowsTerminalBeat(desktop: DemoDesktop, environment: NodeJS.Pr
   }
 
   async function canRun(): Promise<boolean> {
-    launcher ??= findLauncher()
+    launcher ??= resolveWindowsTerminalLauncher()
     if ((await launcher) === 'none') return false
     if (await isOnPath('claude')) return true
     log('terminal: claude is not on PATH, so there is nothing to start in the folder')

@@ -2,7 +2,7 @@ import { posix } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { fakeDesktop } from '../../../surfaces/desktop.testing.ts'
-import { createDragCard, REFRONT_MS } from './drag-card.ts'
+import { createDragCard, DRAG_REFRONT_MS } from './drag-card.ts'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -36,7 +36,7 @@ const settings = { x: 100, y: 100, w: 600, h: 400 }
 
 test('waits for System Settings, and follows its window', async () => {
   const { desktop, card, state } = setUp()
-  const shown = card.show('ax')
+  const shown = card.showDragHelper('ax')
   await vi.advanceTimersByTimeAsync(1000)
   state.settings = settings
   await vi.advanceTimersByTimeAsync(500)
@@ -53,9 +53,9 @@ test('waits for System Settings, and follows its window', async () => {
 
 test('only the latest of two shows opens the card, and other permissions have none', async () => {
   const { desktop, card, state } = setUp()
-  const first = card.show('ax')
-  const second = card.show('screen')
-  expect(await card.show('input')).toBeNull()
+  const first = card.showDragHelper('ax')
+  const second = card.showDragHelper('screen')
+  expect(await card.showDragHelper('input')).toBeNull()
   state.settings = settings
   await vi.advanceTimersByTimeAsync(5000)
   expect(await Promise.all([first, second])).toEqual([null, settings])
@@ -65,17 +65,17 @@ test('only the latest of two shows opens the card, and other permissions have no
 test('System Settings stays in front while the user drags Jarn over it', async () => {
   const { desktop, card, state } = setUp()
   state.settings = settings
-  await card.show('ax')
+  await card.showDragHelper('ax')
   desktop.pointer = { x: 700, y: 500 }
-  expect(card.needsSettingsInFront()).toBe(false)
+  expect(card.shouldRefrontSettings()).toBe(false)
   Object.assign(desktop.windows[0]!.window.page, { dragFile: (file: string) => state.dragged.push(file) })
   card.dragApp()
   expect(state.dragged).toEqual(['/Applications/Jarn.app'])
-  vi.advanceTimersByTime(REFRONT_MS - 1)
-  expect(card.needsSettingsInFront()).toBe(true)
+  vi.advanceTimersByTime(DRAG_REFRONT_MS - 1)
+  expect(card.shouldRefrontSettings()).toBe(true)
   desktop.pointer = { x: 20, y: 20 }
-  expect(card.needsSettingsInFront()).toBe(false)
+  expect(card.shouldRefrontSettings()).toBe(false)
   desktop.pointer = { x: 700, y: 500 }
   vi.advanceTimersByTime(1)
-  expect(card.needsSettingsInFront()).toBe(false)
+  expect(card.shouldRefrontSettings()).toBe(false)
 })

@@ -15,7 +15,7 @@ const FOLLOW_MS = 300
 /** A card that is off by less stays where it is. */
 const FOLLOW_SLOP_PX = 2
 /** For this time after a drag began, Jarn gives the front back to System Settings. */
-export const REFRONT_MS = 8000
+export const DRAG_REFRONT_MS = 8000
 
 export interface DragCardDeps {
   platform: Pick<Platform, 'application' | 'images' | 'os' | 'screen' | 'windows'>
@@ -73,7 +73,7 @@ export function createDragCard(deps: DragCardDeps) {
     if (Math.abs(to.x - x) > FOLLOW_SLOP_PX || Math.abs(to.y - y) > FOLLOW_SLOP_PX) card.setBounds(to)
   }
 
-  function hide(): void {
+  function hideDragHelper(): void {
     turn++
     clearInterval(follow)
     draggedAt = undefined
@@ -81,14 +81,14 @@ export function createDragCard(deps: DragCardDeps) {
     card = null
   }
 
-  const isUp = () => card?.isVisible() ?? false
+  const isDragHelperUp = () => card?.isVisible() ?? false
 
   return {
-    hide,
-    isUp,
+    hideDragHelper,
+    isDragHelperUp,
 
     /** Returns where System Settings is; null if it was not found or the card is of no use. */
-    async show(permission: string): Promise<Frame | null> {
+    async showDragHelper(permission: string): Promise<Frame | null> {
       if (os.name !== 'darwin' || !isDragPermission(permission)) return null
       const mine = ++turn
       clearInterval(follow)
@@ -136,8 +136,9 @@ export function createDragCard(deps: DragCardDeps) {
     },
 
     /** True while the pointer carries Jarn over System Settings, which must stay in front. */
-    needsSettingsInFront(): boolean {
-      if (!card || !isUp() || draggedAt === undefined || now() - draggedAt >= REFRONT_MS) return false
+    shouldRefrontSettings(): boolean {
+      if (!card || !isDragHelperUp() || draggedAt === undefined || now() - draggedAt >= DRAG_REFRONT_MS)
+        return false
       const pointer = screen.pointer()
       return [settings, frameOf(card.bounds())].some((frame) => frame !== null && pointInside(pointer, frame))
     },

@@ -78,7 +78,7 @@ export function createRehearsal({ platform, hardenPageContents, registerStealthW
 
   return {
     /** Without an anchor, the last one is used. */
-    show(pane: string, beside?: Rectangle): void {
+    showSettingsMockup(pane: string, beside?: Rectangle): void {
       if (!isRehearsalPane(pane)) {
         console.warn(`[jarn-desktop] settings-mockup: unknown permission "${pane}" — not showing`)
         return
@@ -99,7 +99,7 @@ export function createRehearsal({ platform, hardenPageContents, registerStealthW
       void current.load(addressFor(pane))
     },
 
-    close(): void {
+    destroySettingsMockup(): void {
       current?.window.destroy()
     },
   }

@@ -4,7 +4,7 @@ import type { DockIcon } from '../../../../platform/application.ts'
 export function createSetupDockIcon(icon: DockIcon | undefined) {
   let isShown = false
   return {
-    show(): void {
+    showDockForSetup(): void {
       if (!icon || isShown) return
       try {
         if (icon.isVisible()) return
@@ -15,7 +15,7 @@ export function createSetupDockIcon(icon: DockIcon | undefined) {
       }
     },
     /** Leaves an icon alone that was there before. */
-    hide(): void {
+    hideDockAfterSetup(): void {
       if (isShown) icon?.hide()
       isShown = false
     },

@@ -2,15 +2,15 @@ import type { Point, Screen } from '../../../../platform/screen.ts'
 
 const WATCH_MS = 250
 /** The user's hand may still be on the pointer when the setup ends. */
-const GRACE_MS = 2500
-const MOVE_PX = 120
+const SEAT_GRACE_MS = 2500
+const SEAT_MOVE_PX = 120
 
 /** Keeps the character beside the notch from the end of the setup until the user turns to Jarn or to their work. */
 export function createNotchSeat(screen: Pick<Screen, 'pointer'>) {
   let release: (() => void) | undefined
   let watch: NodeJS.Timeout | undefined
 
-  function take(why: string): void {
+  function takeNotchSeatRelease(why: string): void {
     const taken = release
     release = undefined
     clearInterval(watch)
@@ -20,18 +20,18 @@ export function createNotchSeat(screen: Pick<Screen, 'pointer'>) {
   }
 
   return {
-    hold(next: () => void): void {
+    holdJarnInNotchUntilFirstPress(next: () => void): void {
       release = next
       clearInterval(watch)
       const from: Point = screen.pointer()
       const since = Date.now()
       watch = setInterval(() => {
-        if (Date.now() - since < GRACE_MS) return
+        if (Date.now() - since < SEAT_GRACE_MS) return
         const { x, y } = screen.pointer()
-        if (Math.hypot(x - from.x, y - from.y) >= MOVE_PX) take('pointer moved')
+        if (Math.hypot(x - from.x, y - from.y) >= SEAT_MOVE_PX) takeNotchSeatRelease('pointer moved')
       }, WATCH_MS)
       watch.unref()
     },
-    take,
+    takeNotchSeatRelease,
   }
 }

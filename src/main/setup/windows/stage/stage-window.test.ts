@@ -58,7 +58,7 @@ function setUp() {
     tourTo: async () => false,
   })
   function open() {
-    stage.open()
+    stage.openStage()
     const opened = desktop.windows.at(-1)!
     return { ...opened, page: createJarnStage(opened.client) }
   }
@@ -100,8 +100,8 @@ test('goes to a display that is left when its own is unplugged', async () => {
 test('a stage that fades out neither comes back nor disturbs the next one', async () => {
   const { open, stage, onGone, notches } = setUp()
   const first = open()
-  stage.close()
-  expect(stage.getWindow()).toBeNull()
+  stage.closeStage()
+  expect(stage.getStageWindow()).toBeNull()
   const second = open()
   expect(second.window).not.toBe(first.window)
   first.page.notch('clear')
@@ -119,14 +119,14 @@ test('the character leaves the notch at a press, or once the pointer clearly mov
   const { desktop } = setUp()
   const seat = createNotchSeat(desktop.platform.screen)
   const release = vi.fn()
-  seat.hold(release)
+  seat.holdJarnInNotchUntilFirstPress(release)
   desktop.pointer = { x: 0, y: 0 }
   await vi.advanceTimersByTimeAsync(1000)
   expect(release).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(5000)
   expect(release).toHaveBeenCalledOnce()
-  seat.hold(release)
-  seat.take('a press')
+  seat.holdJarnInNotchUntilFirstPress(release)
+  seat.takeNotchSeatRelease('a press')
   desktop.pointer = { x: 900, y: 0 }
   await vi.advanceTimersByTimeAsync(5000)
   expect(release).toHaveBeenCalledTimes(2)

@@ -17,8 +17,8 @@ import { clampToWorkArea, pickOnboardingDisplay, stageCardRect } from './placeme
 
 const SHOW_FALLBACK_MS = 4000
 const LOAD_RETRY_DELAYS_MS = [300, 1500]
-const AUDIO_FADE_MS = 250
-const DESTROY_AFTER_MS = 400
+const STAGE_AUDIO_FADE_MS = 250
+const STAGE_DESTROY_AFTER_MS = 400
 
 export interface StageDeps {
   platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
@@ -57,7 +57,7 @@ export function createStage(deps: StageDeps) {
   const pickDisplay = () => pickOnboardingDisplay(screen.displays(), screen.primaryDisplay())
 
   /** Follows the user when the display of the stage is unplugged. */
-  function display(): Display {
+  function onboardingDisplay(): Display {
     const pinned = screen.displays().find(({ id }) => id === current?.displayId)
     if (pinned) return pinned
     const picked = pickDisplay()
@@ -90,7 +90,7 @@ export function createStage(deps: StageDeps) {
   function forget(stage: OpenStage): void {
     if (stage !== current) return
     current = null
-    dockIcon.hide()
+    dockIcon.hideDockAfterSetup()
     for (const listener of closeListeners) {
       try {
         listener()
@@ -106,10 +106,10 @@ export function createStage(deps: StageDeps) {
     const { window, windowed } = current
     const now = window.bounds()
     const { workArea } = screen.displayNearest(centerOf(now))
-    window.setBounds(windowed ? clampToWorkArea(now, now, workArea) : display().bounds)
+    window.setBounds(windowed ? clampToWorkArea(now, now, workArea) : onboardingDisplay().bounds)
   }
 
-  function open(scene?: SceneId): AppWindow {
+  function openStage(scene?: SceneId): AppWindow {
     if (current) {
       if (!deps.isFrontTaken()) bringFront(current)
       return current.window
@@ -172,7 +172,7 @@ export function createStage(deps: StageDeps) {
   }
 
   /** Gives the page time to fade its sound. Its window no longer counts as the stage. */
-  function close(): void {
+  function closeStage(): void {
     const stage = current
     if (!stage) return
     const { window } = stage
@@ -181,10 +181,10 @@ export function createStage(deps: StageDeps) {
       window.destroy()
       return
     }
-    emitDomainEvent(window, IPC_DOMAIN.stage, 'stage:fade-out', AUDIO_FADE_MS)
+    emitDomainEvent(window, IPC_DOMAIN.stage, 'stage:fade-out', STAGE_AUDIO_FADE_MS)
     window.setOpacity(0)
     window.setClickThrough(true)
-    setTimeout(() => window.destroy(), DESTROY_AFTER_MS)
+    setTimeout(() => window.destroy(), STAGE_DESTROY_AFTER_MS)
   }
 
   function takeMouse({ window }: OpenStage, on: boolean): void {
@@ -198,13 +198,13 @@ export function createStage(deps: StageDeps) {
     if (stage === current && stage.windowed) stage.window.setShadow(true)
   }
 
-  function setWindowed(on: boolean): void {
+  function setStageWindowed(on: boolean): void {
     const stage = current
     if (!stage) return
     const { window, lowered } = stage
     const changes = stage.windowed !== on
     stage.windowed = on
-    const { bounds } = display()
+    const { bounds } = onboardingDisplay()
     const next = on ? { ...stageCardRect(bounds), ...stage.movedTo } : bounds
     if (changes || on) window.setBounds(next)
     if (changes) {
@@ -216,12 +216,12 @@ export function createStage(deps: StageDeps) {
     }
     if (on) {
       takeMouse(stage, true)
-      dockIcon.show()
+      dockIcon.showDockForSetup()
     } else {
       stage.drag = undefined
       if (changes) {
         takeMouse(stage, false)
-        dockIcon.hide()
+        dockIcon.hideDockAfterSetup()
       }
     }
     if (lowered) return
@@ -233,12 +233,12 @@ export function createStage(deps: StageDeps) {
   }
 
   return {
-    open,
-    close,
-    getWindow: () => current?.window ?? null,
+    openStage,
+    closeStage,
+    getStageWindow: () => current?.window ?? null,
     /** The display of the open stage. */
-    openDisplay: () => (current ? display() : null),
-    display,
+    openDisplay: () => (current ? onboardingDisplay() : null),
+    onboardingDisplay,
     /** Where the setup card is while the stage is an ordinary window. */
     cardBounds: () => (current?.windowed ? current.window.bounds() : null),
     /**
@@ -255,14 +255,14 @@ export function createStage(deps: StageDeps) {
     /** Listeners are called once for each stage, when it closes. */
     onClosed: (listener: () => void) => void closeListeners.push(listener),
 
-    bringFront(): void {
+    bringSetupFront(): void {
       if (current && !deps.isFrontTaken()) bringFront(current)
     },
 
-    setWindowed,
+    setStageWindowed,
 
     /** Moves the windowed stage with the pointer, whose position the page does not know while the window moves. */
-    drag(phase: 'start' | 'move' | 'end'): void {
+    dragStageWindow(phase: 'start' | 'move' | 'end'): void {
       const stage = current
       if (!stage) return
       if (phase === 'end' || !stage.windowed) {
@@ -281,13 +281,13 @@ export function createStage(deps: StageDeps) {
     },
 
     /** A windowed stage always takes the mouse. */
-    setInteractive(on: boolean): void {
+    setStageInteractive(on: boolean): void {
       if (!current) return
       takeMouse(current, on || current.windowed)
       if (on && !current.windowed && !current.lowered && !current.window.isFocused()) bringFront(current)
     },
 
-    setLevel(level: 'low' | 'top'): void {
+    setStageLevel(level: 'low' | 'top'): void {
       const stage = current
       if (!stage) return
       stage.lowered = level === 'low'

@@ -9,7 +9,7 @@ export const WIN_H = 267 + 2 * PAD
 const PARK_MARGIN = 32
 
 /** In the middle of the display, with its top left corner always on it. */
-export function centreOn({ workArea }: Pick<Display, 'workArea'>): Point {
+export function placeOn({ workArea }: Pick<Display, 'workArea'>): Point {
   const { x, y, width, height } = workArea
   return {
     x: Math.round(clamp(x + (width - WIN_W) / 2, x, Math.max(x, x + width - WIN_W))),

@@ -7,7 +7,7 @@ const STEP_MS = 15
 /** Returns the function that glides a window to a place. One slide replaces another. */
 export function createSlide() {
   let timer: NodeJS.Timeout | undefined
-  return function slideTo(window: AppWindow, to: Point): void {
+  return function slideWindowTo(window: AppWindow, to: Point): void {
     clearInterval(timer)
     const from = window.bounds()
     let step = 0

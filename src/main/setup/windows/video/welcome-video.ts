@@ -10,7 +10,7 @@ import type { PageGuard } from '../../../surfaces/page-guard.ts'
 import { centerOf } from '../../../surfaces/rectangles.ts'
 import { resourceCandidates } from '../../../surfaces/resource-files.ts'
 import { revealAndRetry } from '../reveal-and-retry.ts'
-import { centreOn, parkingSpot, WIN_H, WIN_W } from './placement.ts'
+import { parkingSpot, placeOn, WIN_H, WIN_W } from './placement.ts'
 import { createSlide } from './slide.ts'
 
 const SHOW_FALLBACK_MS = 4000
@@ -26,11 +26,11 @@ export interface WelcomeVideoDeps {
   registerStealthWindow(window: AppWindow): void
   /** The beats that Jarn plays on the user's own desktop. */
   demo: {
-    run(cue: string): void
+    runFounderDemoCue(cue: string): void
     /** Lets every beat run again. */
-    reset(): void
+    resetFounderDemo(): void
     /** Ends a live conversation, so that the video has the sound to itself. */
-    silenceVoice(): void
+    silenceVoiceForFounderVideo(): void
   }
 }
 
@@ -43,13 +43,14 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
   const slideTo = createSlide()
   let current: AppWindow | null = null
   let onDone: (() => void) | undefined
-  /** Undefined until it was looked for, and null when it is missing. */
+  /** The video's address. Undefined until it was looked for, and null when it is missing. */
   let video: string | null | undefined
 
-  function findVideo(): string | null {
+  function welcomeVideoUrl(): string | null {
     if (video !== undefined) return video
     const candidates = resourceCandidates(platform, 'video', 'welcome.mov')
-    video = candidates.find((file) => existsSync(file)) ?? null
+    const file = candidates.find((candidate) => existsSync(candidate))
+    video = file ? windows.fileAddress(file) : null
     if (!video) {
       console.error(
         `[jarn-desktop] welcome-video: welcome.mov NOT FOUND — the welcome card will not open. Tried:\n    ${candidates.join('\n    ')}`,
@@ -63,7 +64,7 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
   }
 
   /** Hands the screen back to whoever opened the card. */
-  function settle(why: string): void {
+  function settleWelcomeVideoDone(why: string): void {
     const done = onDone
     onDone = undefined
     if (!done) return
@@ -78,14 +79,14 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
   }
 
   function end(window: AppWindow, why: string): void {
-    settle(why)
+    settleWelcomeVideoDone(why)
     window.destroy()
   }
 
   /** The page reports by changing its own fragment. */
   function take(window: AppWindow, address: string): void {
     const [, kind, value = ''] = /#(cue|done)=([a-z-]+)$/.exec(address) ?? []
-    if (kind === 'cue') demo.run(value)
+    if (kind === 'cue') demo.runFounderDemoCue(value)
     if (kind !== 'done') return
     const log = value === 'ended' || value === 'closed' ? console.log : console.error
     log(`[jarn-desktop] welcome-video: renderer signalled done=${value}`)
@@ -132,7 +133,7 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
     window.on('closed', () => {
       if (current !== window) return
       current = null
-      settle('the window was closed')
+      settleWelcomeVideoDone('the window was closed')
     })
     const cues = Object.entries(CUES).map(([cue, seconds]) => `${seconds}:${cue}`)
     const place = `src=${encodeURIComponent(src)}&cues=${encodeURIComponent(cues.join())}&hold=${HOLD_MS}`
@@ -141,26 +142,26 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
 
   return {
     /** Plays the video on the display of `anchor`, and calls `done` once when it is over. */
-    show(anchor: Rectangle, done: () => void): void {
+    showWelcomeVideo(anchor: Rectangle, done: () => void): void {
       onDone = done
-      const file = findVideo()
-      if (!file) {
-        settle('there is no video to play')
+      const address = welcomeVideoUrl()
+      if (!address) {
+        settleWelcomeVideoDone('there is no video to play')
         return
       }
-      demo.silenceVoice()
-      const at = centreOn(screen.displayNearest(centerOf(anchor)))
+      demo.silenceVoiceForFounderVideo()
+      const at = placeOn(screen.displayNearest(centerOf(anchor)))
       if (current) {
         current.setBounds(at)
         current.showInactive()
         return
       }
-      demo.reset()
-      create(windows.fileAddress(file), at)
+      demo.resetFounderDemo()
+      create(address, at)
     },
 
     /** Moves the card out of the way of a beat. */
-    parkAside(): void {
+    parkWelcomeVideoAside(): void {
       if (!current?.isVisible()) return
       const { workArea } = screen.displayNearest(centerOf(current.bounds()))
       const corner = parkingSpot(workArea)
@@ -170,6 +171,6 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
       slideTo(current, corner)
     },
 
-    close: (): void => current?.destroy(),
+    destroyWelcomeVideo: (): void => current?.destroy(),
   }
 }

@@ -43,7 +43,7 @@ export function installWizard(deps: WizardInstallDeps) {
       surfaces.overlays.ensureOverlayWindow()
     },
     onClosed() {
-      setup.rehearsal.close()
+      setup.rehearsal.destroySettingsMockup()
       surfaces.allowIslandAutoShow()
     },
   })
@@ -63,14 +63,14 @@ export function installWizard(deps: WizardInstallDeps) {
       saveStep: (step) => deps.state.progress.save('wizardStep', step),
       playVideo() {
         const place = wizard.stepAside()
-        if (place) video.show(place, () => wizard.open())
+        if (place) video.showWelcomeVideo(place, () => wizard.openWizardWindow())
       },
       completeOnboarding() {
-        video.close()
+        video.destroyWelcomeVideo()
         return setup.completeOnboarding()
       },
       walkThrough: () => void walkThrough({ tourTo: tour.tourTo, clearScreen }),
     }),
   )
-  return { ...wizard, parkVideo: video.parkAside }
+  return { ...wizard, parkVideo: video.parkWelcomeVideoAside }
 }

@@ -10,7 +10,7 @@ const flight = z.object({ x: z.number(), y: z.number(), size: positive, scale: p
 
 interface WizardOpsDeps {
   messages: MessageEndpoint
-  wizard: Pick<Wizard, 'handOffExitFlight' | 'liftForExit' | 'close'>
+  wizard: Pick<Wizard, 'handOffExitFlight' | 'liftOnboardingForExit' | 'close'>
   /** Opens the setup that the user gets, which may be the stage. */
   openSetup(): Promise<void>
   /** Keeps the step for the next start. */
@@ -35,7 +35,7 @@ export function registerWizardOps({ messages, wizard, ...deps }: WizardOpsDeps):
   ipc.handle('jarn:onboarding:flyToNotch', { ...own, args: [flight] }, (_event, request) =>
     wizard.handOffExitFlight(request),
   )
-  ipc.handle('jarn:onboarding:liftForExit', own, wizard.liftForExit)
+  ipc.handle('jarn:onboarding:liftForExit', own, wizard.liftOnboardingForExit)
   ipc.handle('jarn:onboarding:video', own, deps.playVideo)
   ipc.handle('jarn:onboarding:complete', own, () => deps.completeOnboarding())
   ipc.handle('jarn:onboarding:walkthrough', own, deps.walkThrough)

@@ -32,14 +32,14 @@ function setUp() {
   registerWizardOps({
     messages: desktop.platform.messages,
     wizard,
-    openSetup: async () => wizard.open(),
+    openSetup: async () => wizard.openWizardWindow(),
     saveStep() {},
     playVideo() {},
     completeOnboarding: async () => ({ ok: true }),
     walkThrough() {},
   })
   function open(step?: number) {
-    wizard.open(step)
+    wizard.openWizardWindow(step)
     const opened = desktop.windows.at(-1)!
     return { ...opened, bridge: createJarnOnboarding(opened.client) }
   }
@@ -65,7 +65,7 @@ it('opens one window, and turns an open one to the step that is asked for', asyn
   expect(desktop.windows).toHaveLength(1)
   expect(asked.mock.calls).toEqual([[2]])
   await bridge.close()
-  expect(wizard.isOpen()).toBe(false)
+  expect(wizard.isOnboardingOpen()).toBe(false)
   open()
   expect(track.mock.calls).toEqual([['onboarding_started', { step: 3, resumed: true }]])
 })

@@ -148,18 +148,18 @@ export function createWizard(deps: WizardDeps) {
   }
 
   return {
-    isOpen: () => current !== null,
+    isOnboardingOpen: () => current !== null,
     /** Takes the window off the screen until it is opened again. Returns where it was, or null. */
     stepAside() {
       current?.hide()
       return current?.bounds() ?? null
     },
     /** How many windows were closed because their page failed. */
-    failureCount: () => failures,
+    onboardingFailureCount: () => failures,
     close: (): void => current?.destroy(),
 
     /** Opens the window, or brings it forward. Without a step, an open window stays where it is. */
-    open(wanted?: number): void {
+    openWizardWindow(wanted?: number): void {
       const step = usableStep(wanted)
       if (!current) {
         create(step)
@@ -174,7 +174,7 @@ export function createWizard(deps: WizardDeps) {
      * Grows the window to the top of its display, so that the character can fly up inside it, and lets clicks through.
      * Returns by how much it grew.
      */
-    liftForExit(): { lift: number } {
+    liftOnboardingForExit(): { lift: number } {
       if (!current) return { lift: 0 }
       const { x, y, width, height } = current.bounds()
       const display = screen.displayNearest({ x: x + width / 2, y }).bounds
