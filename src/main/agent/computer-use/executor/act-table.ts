@@ -35,9 +35,12 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
   }
   const { computerTurn, thumbnail } = createComputerTurn(desktop, checks)
   const executor = createExecAction(desktop, checks, actions)
-  function execAction(input: ExecActionInput, options?: { dialogChecked: boolean }) {
-    const activity = activityForInput(input.action, input.text)
+  function showInput(action: string, text?: string): void {
+    const activity = activityForInput(action, text)
     if (activity) showActivity(activity)
+  }
+  function execAction(input: ExecActionInput, options?: { dialogChecked: boolean }) {
+    showInput(input.action, input.text)
     return decorate.execAction((request: ExecActionInput) => executor.execAction(request, options))(input)
   }
   const cursor = () => desktop.platform.screen.pointer()
@@ -62,10 +65,14 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
     return keyboard.writingRefusal(action === 'type' ? text : '', front)
   }
 
+  const axAction = decorate.axAction(createAxAction(desktop, checks, actions))
   const act: ComputerAct = {
     computerTurn,
     execAction: (input) => execAction(input),
-    axAction: decorate.axAction(createAxAction(desktop, checks, actions)),
+    axAction(input) {
+      showInput(input.action === 'type' ? 'type' : 'click')
+      return axAction(input)
+    },
     computerToolset: toolset.runToolsetCall,
     computerToolsetSignal: toolset.signalToolset,
     activateApp: decorate.activateApp(createActivation(desktop, checks, opening.openOnWindows)),
@@ -87,6 +94,7 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
     terminalTabDone: checks.terminal.terminalTabDone,
     prepareInput: desktop.guards.keepSystemModalRead,
     async noteInput(action, text) {
+      showInput(action, text)
       run.lastActionAt = Date.now()
       checks.noteInput(action, text, await run.readFront())
     },
