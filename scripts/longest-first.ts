@@ -1,7 +1,8 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** Small files that take minutes. */
-const LONG = /(?:memory-sync|first-run|wizard)\.test|gallery\.integration/
+const LONG =
+  /(?:app-lessons|background-speech|electron|first-run|memory-sync|permissions|stage|updates|wizard)\.test|(?:gallery|live\/service)\.integration/
 
 /** Starts the largest files first, as Vitest does, and before them those whose size hides how long they take. */
 export class LongestFirst extends BaseSequencer {
