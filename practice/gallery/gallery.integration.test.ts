@@ -7,7 +7,15 @@ import { openGallery } from './open-gallery.ts'
 const AXE_SOURCE = readFileSync(fileURLToPath(import.meta.resolve('axe-core/axe.min.js')), 'utf8')
 
 /** The frames of all samples at once slow each other down until they no longer settle in time. */
-const GROUPS = ['^control', '^(?!control)[a-h]', '^[i-p]', '^[q-s]', '^[^a-s]']
+const GROUPS = [
+  // Each run of the sweep waits until all samples on the page are drawn.
+  '^control page sweep',
+  '^control (?!page sweep)',
+  '^(?!control)[a-h]',
+  '^[i-p]',
+  '^[q-s]',
+  '^[^a-s]',
+]
 
 let gallery: Awaited<ReturnType<typeof openGallery>>
 beforeAll(async () => {
@@ -76,20 +84,22 @@ async function findFaults(axeSource: string): Promise<string[]> {
   return faults
 }
 
+const SCROLLING = ['answer very long', 'permission several']
+
 // A theme changes only colours and a cutout only the layout, so two of the four combinations cover both.
-it.each([
+const VARIANTS = [
   { theme: 'dark', cutout: false },
   { theme: 'light', cutout: true },
-])(
-  'draws every sample accessibly and in place: $theme, cutout $cutout',
-  { timeout: 600_000, concurrent: true },
-  async (variant) => {
-    const faults: string[] = []
-    for (const names of GROUPS) {
-      const page = await gallery.show(variant, names)
-      faults.push(...(await page.evaluate(findFaults, AXE_SOURCE)))
-      await page.close()
-    }
-    expect(faults.sort()).toEqual(['answer very long scrolls', 'permission several scrolls'])
+]
+
+it.each(VARIANTS.flatMap((variant) => GROUPS.map((names) => ({ ...variant, names }))))(
+  'draws the samples accessibly and in place: $theme, cutout $cutout, $names',
+  async ({ names, ...variant }) => {
+    // Nobody looks at these pages, so they are drawn with fewer pixels.
+    const page = await gallery.show(variant, names, { deviceScaleFactor: 1 })
+    const faults = await page.evaluate(findFaults, AXE_SOURCE)
+    await page.close()
+    const expected = SCROLLING.filter((name) => new RegExp(names).test(name))
+    expect(faults.sort()).toEqual(expected.map((name) => `${name} scrolls`))
   },
 )

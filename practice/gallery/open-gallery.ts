@@ -58,11 +58,15 @@ export async function openGallery() {
 
   return {
     /** Shows the samples whose names match `only`, and resolves once all of them stand still. */
-    async show({ theme, cutout }: (typeof VARIANTS)[number], only = '') {
+    async show(
+      { theme, cutout }: (typeof VARIANTS)[number],
+      only = '',
+      { deviceScaleFactor = 1.5 }: { deviceScaleFactor?: number } = {},
+    ) {
       const page = await browser.newPage({
         viewport: screenSize,
         screen: screenSize,
-        deviceScaleFactor: 1.5,
+        deviceScaleFactor,
         reducedMotion: 'reduce',
       })
       const query = new URLSearchParams({ theme, cutout: String(cutout), only })
