@@ -77,6 +77,8 @@ export interface AnswerTimelineEntry {
 
 /** An advisor note shown below an answer. */
 export interface CtoNote {
+  /** Set for a prepared note. */
+  id?: string
   kind: 'optimal-setup' | 'best-practice' | 'open-question' | 'decision'
   badge: string
   insight: string

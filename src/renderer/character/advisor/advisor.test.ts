@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { lessonNote } from './lesson-note.ts'
 import { parseCtoNote } from './note.ts'
 import { shouldSurfaceCtoGuidance } from './relevance.ts'
 
@@ -54,4 +55,18 @@ test.each([
   [{ ask: 'Why is the sky blue?' }, false],
 ])('shouldSurfaceCtoGuidance(%j) is %j', (input, shown) => {
   expect(shouldSurfaceCtoGuidance(input)).toBe(shown)
+})
+
+test.each([
+  ['Which database schema fits oauth in my app?', 'Best practice'],
+  ['How do I handle payments in my app?', 'Worth deciding'],
+  ['Where should I deploy my app?', 'Optimal setup'],
+  ['Which react framework do I take for my site?', undefined],
+  ['remind me to fix the database', undefined],
+])('shows a prepared note for %j when the lesson’s own cannot be shown', (ask, badge) => {
+  const view = { ctoNote: { kind: 'decision', insight: 'You should never use floats for money.' } }
+  const answer = 'It depends. '.repeat(9)
+  expect(lessonNote({ ask, answer, view, declinedLast: false })?.badge).toBe(badge)
+  expect(lessonNote({ ask, answer: 'It depends.', view, declinedLast: false })).toBeNull()
+  expect(lessonNote({ ask, answer, view: {}, declinedLast: false })).toBeNull()
 })

@@ -13,7 +13,7 @@ import {
 const SEGMENT_MIN = 3
 
 interface NoteContext {
-  note: CtoNote & { id?: string }
+  note: CtoNote
   ask: string
   answer: string
   sessionProject: ProjectRef | null

@@ -15,11 +15,11 @@ import { ActionRow } from './actions/action-row.tsx'
 import { actionsOf, linkAction } from './actions/actions.ts'
 import type { PromptDoc } from './actions/prompt-doc.ts'
 import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
-import { AdvisorNote } from './advisor-note.tsx'
 import styles from './answer.module.css'
 import { repeatsAnswer, textRepeatsTitle } from './answer-facts.ts'
 import { Attachments } from './attachments.tsx'
 import { CopyBar } from './copy-bar.tsx'
+import { CtoDecisionCard } from './cto-decision-card.tsx'
 import { Prose } from './prose.tsx'
 import { KeyTerms, renderInlineRich } from './text/rich-text.tsx'
 
@@ -130,7 +130,9 @@ export function AnswerView(props: AnswerViewProps) {
         </dl>
       )}
 
-      {ctoNote && !answerBrief && <AdvisorNote note={ctoNote} onAsk={props.onAskMore} />}
+      {ctoNote && !answerBrief && (
+        <CtoDecisionCard key={ctoNote.insight} note={ctoNote} onAsk={props.onAskMore} />
+      )}
 
       <div className={styles.wrapRow}>
         {answerLinks?.map(linkAction).map((link) => (

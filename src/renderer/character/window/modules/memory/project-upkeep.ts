@@ -35,7 +35,9 @@ export function mountProjectUpkeep({ controller, memory, storage, bridge }: Proj
     noteFor(lesson) {
       const note = lessonNote(lesson)
       const { sessionProject } = controller.sessions
-      if (note) plans.recordNote({ ...lesson, note, sessionProject, roadmapList: roadmaps.roadmapProjects() })
+      // A prepared note is about the subject, and not about the project.
+      if (note && !note.id)
+        plans.recordNote({ ...lesson, note, sessionProject, roadmapList: roadmaps.roadmapProjects() })
       return note
     },
   }
