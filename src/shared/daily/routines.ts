@@ -13,5 +13,5 @@ export type RoutineResult = { ok: true; view: RoutinePresetView } | { ok: false;
 export type RoutineRunResult = { ok: true; taskId: string } | { ok: false; error: string }
 
 /** How a job of the list is steered. */
-export const JOB_STEPS = ['pause', 'resume', 'confirm', 'run', 'apply', 'delete'] as const
+export const JOB_STEPS = ['pause', 'resume', 'confirm', 'run', 'apply', 'delete', 'allow', 'ask'] as const
 export type JobStep = (typeof JOB_STEPS)[number]

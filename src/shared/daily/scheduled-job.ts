@@ -1,3 +1,4 @@
+import type { ProposedGrant, StandingGrant } from '../loop/standing-grant.ts'
 import type { JobTrigger } from './job-wording.ts'
 
 /** 1 suggests, 2 asks first, 3 runs and reports, 4 runs without a notice that interrupts. */
@@ -51,6 +52,10 @@ export interface ScheduledJob {
   confirmed: boolean
   askFirst: boolean
   trustRung?: TrustRung
+  /** What its runs may write without a question, oldest first. */
+  standingGrants?: StandingGrant[]
+  /** What a run has written with the user's yes, and could write without one from now on. */
+  offeredGrant?: ProposedGrant
   /** When it last went live. */
   armedAt?: string
   nextRun?: string
@@ -81,12 +86,15 @@ export interface JobDraft {
 
 export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'apply'
 
+/** "allow" accepts the approval that is offered, and "ask" takes all approvals of the job back. */
+export type JobAct = JobRefKind | 'allow' | 'ask'
+
 export type JobCommand =
   | { kind: 'create'; draft: JobDraft }
   | { kind: 'list' }
   /** `ref` has the words that name the job. Without any, the job that was spoken of last is meant. */
   | { kind: JobRefKind; ref: string }
-  | { kind: JobRefKind; jobId: string }
+  | { kind: JobAct; jobId: string }
 
 export interface JobCommandResult {
   /** The command did what was asked. */

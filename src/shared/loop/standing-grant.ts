@@ -14,6 +14,17 @@ export interface StandingGrant {
   revokedAt?: string
 }
 
+export type ProposedGrant = Omit<StandingGrant, 'id' | 'grantedAt' | 'revokedAt'>
+
+const ACTION_WORDS: Record<string, string> = { send: 'sends to', publish: 'publishes to', change: 'changes' }
+
+/** Completes a sentence that begins with "Jarn". */
+export const standingActionWords = ({
+  effect,
+  destination,
+}: Pick<StandingGrant, 'effect' | 'destination'>): string =>
+  `${ACTION_WORDS[effect] ?? 'uses'} ${destination ?? 'anything'}`
+
 const GRANTABLE_EFFECTS: readonly unknown[] = ['read', 'change', 'send', 'publish']
 const RUNGS: readonly unknown[] = [1, 2, 3, 4]
 

@@ -165,7 +165,7 @@ export interface BackgroundTask {
   goal: string
   askId?: string
   /** Set for a run of a scheduled job. `isPlanned`: the planner wrote what the job does. */
-  job?: { id: string; isPlanned?: true }
+  job?: { id: string; isPlanned?: true; isTrial?: true }
   /** Later asks that were added to this task. */
   joinedAskIds?: string[]
   status: BackgroundTaskStatus

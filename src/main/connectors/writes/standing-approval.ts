@@ -33,14 +33,15 @@ const CHANGE = wordSet(
 )
 
 /** Destinations and services in the form in which grants and writes are compared. */
-const folded = (value: unknown) => oneLine(String(value).normalize('NFKC')).toLowerCase()
+export const foldGrantValue = (value: unknown): string =>
+  oneLine(String(value).normalize('NFKC')).toLowerCase()
 
 /** The kind of write that a standing approval may cover, or null for money, credentials, access and deletions. */
 export function classifyStandingEffect(
   service: string,
   toolName: string,
 ): 'send' | 'publish' | 'change' | null {
-  if (MONEY_SERVICES.has(folded(service)) || CREDENTIAL.test(service) || CREDENTIAL.test(toolName))
+  if (MONEY_SERVICES.has(foldGrantValue(service)) || CREDENTIAL.test(service) || CREDENTIAL.test(toolName))
     return null
   const words = nameWords(toolName)
   const has = (set: ReadonlySet<string>) => words.some((word) => set.has(word))
@@ -73,7 +74,7 @@ export function inspectWriteArgs(args: JsonObject): Inspection {
     }
     if (typeof value === 'string' && looksLikeSecret(value)) return false
     const isPresent = typeof value === 'string' ? value.trim() !== '' : value !== null && value !== undefined
-    if (underDestination && isPresent) destinations.add(folded(value))
+    if (underDestination && isPresent) destinations.add(foldGrantValue(value))
     return true
   }
 
@@ -95,9 +96,9 @@ export function standingApprovesConnectorWrite(request: ConnectorWriteRequest): 
 
   function coversDestination({ destination }: StandingGrant): boolean {
     if (!destination) return !request.untrustedContextSeen
-    const granted = folded(destination)
+    const granted = foldGrantValue(destination)
     if (destinations.length > 0) return destinations.every((each) => each === granted)
-    return !request.untrustedContextSeen && folded(service) === granted
+    return !request.untrustedContextSeen && foldGrantValue(service) === granted
   }
   return standingGrants.some(
     (grant) =>

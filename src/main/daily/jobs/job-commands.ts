@@ -5,6 +5,7 @@ import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { describeTrigger, isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
 import {
   isReminderJob,
+  type JobAct,
   type JobCommand,
   type JobCommandResult,
   type JobDraft,
@@ -12,6 +13,7 @@ import {
   type ScheduledJob,
 } from '../../../shared/daily/scheduled-job.ts'
 import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
+import { standingActionWords } from '../../../shared/loop/standing-grant.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { findJobs, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
@@ -127,7 +129,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
     line: `${line} ${nextRunLine(job, Date.now())}`.trim(),
   })
 
-  const ACTS: Record<JobRefKind, (job: ScheduledJob) => Told | Promise<Told>> = {
+  const ACTS: Record<JobAct, (job: ScheduledJob) => Told | Promise<Told>> = {
     pause(job) {
       const { name } = job
       if (job.paused) return { ok: true, line: `"${name}" is already paused.` }
@@ -181,6 +183,25 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       return { ok: true, line: `Running "${job.name}" now in the background.` }
     },
 
+    allow(job) {
+      const { id, name, offeredGrant: offered } = job
+      if (!offered) return { ok: false, line: `"${name}" has nothing to allow.` }
+      try {
+        store.grantStanding(id, offered)
+      } catch (error) {
+        return { ok: false, line: messageOf(error) }
+      }
+      return {
+        ok: true,
+        line: `In "${name}", Jarn no longer asks before it ${standingActionWords(offered)}.`,
+      }
+    },
+
+    ask(job) {
+      store.revokeGrants(job)
+      return { ok: true, line: `In "${job.name}", Jarn asks again before it changes or sends anything.` }
+    },
+
     async apply(job) {
       const { pendingFileAction: pending } = job
       if (!pending) return { ok: false, line: `"${job.name}" has no change waiting for you.` }
@@ -220,7 +241,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
     return { ok: false, handled: true, line: `Which one? ${names}.` }
   }
 
-  async function act(kind: JobRefKind, job: ScheduledJob): Promise<JobCommandResult> {
+  async function act(kind: JobAct, job: ScheduledJob): Promise<JobCommandResult> {
     last.touch(job, true)
     return { ...(await ACTS[kind](job)), handled: true, job: copyOf(job) }
   }

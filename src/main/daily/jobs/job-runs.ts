@@ -19,7 +19,7 @@ export function runInput(job: ScheduledJob, context: RunContext): BackgroundTask
     goal: jobRunGoal(job, context),
     title: name,
     trigger: 'job',
-    job: { id, ...(isPlanned && { isPlanned }) },
+    job: { id, ...(isPlanned && { isPlanned }), ...(context.dryRun && { isTrial: true }) },
     ...(surface && { surface }),
     ...(context.file && { sources: [{ path: context.file }] }),
   }

@@ -6,6 +6,7 @@ import {
   type TrustRung,
 } from '../../../shared/daily/scheduled-job.ts'
 import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
+import { isStandingGrantAllowed, type StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -13,6 +14,7 @@ import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts
 import { pendingActionOf } from './folders/file-changes.ts'
 import { FolderJobs } from './folders/folder-jobs.ts'
 import { JobFile } from './job-file.ts'
+import { addGrant, grantForWrite, type JobGrant, type ServiceWrite } from './job-grants.ts'
 import { type JobNotice, shortId } from './job-notice.ts'
 import { addRun, endOf, endRun, type RunEnd, runInput } from './job-runs.ts'
 import { LastJob } from './last-job.ts'
@@ -175,6 +177,7 @@ export class JobStore {
         delete run.file
       }
       delete job.lastRunWhy
+      delete job.offeredGrant
     }
     this.#save()
   }
@@ -255,6 +258,8 @@ export class JobStore {
     if (![1, 2, 3, 4].includes(rung)) throw new Error('Trust rung must be 1, 2, 3, or 4.')
     if (rung > 2 && isConsequentialJob(job))
       throw new Error('Actions involving money or deletion cannot move to Rung 3 or 4.')
+    if (rung > 2 && job.standingGrants?.some((grant) => !isStandingGrantAllowed(grant)))
+      throw new Error('Standing grants for this job cross the safety floor and cannot move to Rung 3 or 4.')
     job.trustRung = rung
     job.askFirst = rung <= 2
     const wasLive = isArmed(job)
@@ -264,6 +269,37 @@ export class JobStore {
     else if (paused === false) this.unpause(job)
     else this.changed(job)
     return copyOf(job)
+  }
+
+  /** Lets the job's runs do this without a question. Throws, with a message for the user, when it is refused. */
+  grantStanding(id: string, grant: JobGrant): StandingGrant {
+    const job = this.own().find((each) => each.id === id)
+    if (!job) throw new Error('Job not found.')
+    const granted = addGrant(job, grant)
+    delete job.offeredGrant
+    this.changed(job)
+    return structuredClone(granted)
+  }
+
+  revokeGrants(job: ScheduledJob): void {
+    delete job.standingGrants
+    this.changed(job)
+  }
+
+  /** What a background task may write without a question. A trial run may write nothing by itself. */
+  standingGrantsOf(task: Pick<BackgroundTask, 'id' | 'job'>): StandingGrant[] {
+    const job = this.own().find(({ id }) => id === task.job?.id)
+    const isTrial = task.job?.isTrial || !job?.confirmed
+    return isTrial ? [] : structuredClone(job?.standingGrants ?? [])
+  }
+
+  /** Call when a background task has written to a connected service with the user's yes. */
+  onServiceWrite(task: Pick<BackgroundTask, 'id' | 'job'>, write: ServiceWrite): void {
+    const job = this.own().find(({ id }) => id === task.job?.id)
+    const offered = job && !isOnce(job) && grantForWrite(job, write)
+    if (!offered) return
+    job.offeredGrant = offered
+    this.changed(job)
   }
 
   /** Returns the run, or the reason why it did not start. */

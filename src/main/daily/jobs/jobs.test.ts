@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import type { JobAct, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { openJobs } from './jobs.testing.ts'
 
 /** A Tuesday morning. */
@@ -264,6 +264,61 @@ it('neither shows nor runs the jobs of another account', async () => {
   jobs.store.setAccount('bo')
   jobs.end()
   expect(jobs.notices).toHaveLength(1)
+})
+
+const toAda = { service: 'mail', tool: 'mail_send_message', args: { to: 'Ada@example.com', text: 'Hello' } }
+
+it('lets the runs of a job write without a question what the user has allowed, but not its trial runs', async () => {
+  const jobs = openJobs()
+  await jobs.say('every weekday at 9, send the open issues to ada@example.com')
+  const trial = jobs.tasks.at(-1)!
+  jobs.end()
+  await jobs.say('keep it')
+  await jobs.say('run it')
+  const run = jobs.tasks.at(-1)!
+  const step = (kind: JobAct) => jobs.command({ kind, jobId: jobs.job().id })
+  jobs.store.onServiceWrite(run, toAda)
+  expect(jobs.store.standingGrantsOf(run)).toEqual([])
+  expect((await step('allow')).line).toContain('no longer asks before it sends to ada@example.com')
+  expect(jobs.store.standingGrantsOf(run)).toMatchObject([
+    { effect: 'send', destination: 'ada@example.com', channel: 'service' },
+  ])
+  expect([jobs.store.standingGrantsOf(trial), jobs.job().offeredGrant]).toEqual([[], undefined])
+  jobs.store.onServiceWrite(run, toAda)
+  expect(jobs.job().offeredGrant).toBeUndefined()
+  await step('ask')
+  expect(jobs.store.standingGrantsOf(run)).toEqual([])
+})
+
+it.each([
+  ['a destination that the user did not name', 'send the open issues to Ben', toAda],
+  ['a deletion', 'tidy the list of ada@example.com', { ...toAda, tool: 'mail_delete_message' }],
+  ['a job about money', 'pay the invoice of ada@example.com', toAda],
+  ['a password', 'write to ada@example.com', { ...toAda, args: { ...toAda.args, password: 'hunter2' } }],
+])('offers no standing approval for %s', async (_, task, write) => {
+  const jobs = openJobs()
+  await jobs.say(`every weekday at 9, ${task}`)
+  jobs.store.onServiceWrite(jobs.tasks.at(-1)!, write)
+  expect([jobs.job().ask, jobs.job().offeredGrant]).toEqual([task, undefined])
+})
+
+it('refuses standing approvals beyond the safety floor, and keeps the latest 20', async () => {
+  const jobs = await withMailJob()
+  const { id } = jobs.job()
+  const grant = { effect: 'send', destination: 'ada', maxRung: 3 }
+  for (const refused of [
+    { ...grant, effect: 'delete' },
+    { ...grant, destinationFrom: 'read' },
+  ])
+    expect(() => jobs.store.grantStanding(id, refused)).toThrow('cannot receive a standing approval')
+  expect(() => jobs.store.grantStanding('none', grant)).toThrow('Job not found.')
+  const first = jobs.store.grantStanding(id, grant)
+  expect(jobs.store.grantStanding(id, { ...grant, maxRung: 4 })).toEqual({ ...first, maxRung: 4 })
+  for (let count = 0; count < 20; count++)
+    jobs.store.grantStanding(id, { ...grant, destination: `room ${count}` })
+  expect(jobs.job().standingGrants!.map(({ destination }) => destination)).toEqual(
+    Array.from({ length: 20 }, (_, at) => `room ${at}`),
+  )
 })
 
 it('renames a file once the user agrees, and never over another', async () => {

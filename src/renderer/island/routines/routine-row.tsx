@@ -2,6 +2,7 @@ import { type ReactNode, useId, useState } from 'react'
 import type { JobTrigger } from '../../../shared/daily/job-wording.ts'
 import type { JobStep } from '../../../shared/daily/routines.ts'
 import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { standingActionWords } from '../../../shared/loop/standing-grant.ts'
 import { Switch } from '../../ui/glass/controls/switch.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
@@ -11,6 +12,29 @@ import { jobState } from './job-state.ts'
 import { routineTools } from './routine-tools.ts'
 import styles from './routines.module.css'
 import { RoutineToolDock } from './tool-dock.tsx'
+
+interface StandingStateProps {
+  job: ScheduledJob
+  onStep(step: JobStep): void
+}
+
+/** What the job's runs write without a question, or could write so after the user has said yes to it once. */
+function StandingState({ job: { offeredGrant, standingGrants = [] }, onStep }: StandingStateProps) {
+  if (!offeredGrant && standingGrants.length === 0) return null
+  const line = offeredGrant
+    ? `Asks before it ${standingActionWords(offeredGrant)}`
+    : `Without asking, it ${new Intl.ListFormat('en-GB').format(standingGrants.map(standingActionWords))}`
+  return (
+    <div className={styles.state}>
+      <div>
+        <p>{line}</p>
+      </div>
+      <Button small onClick={() => onStep(offeredGrant ? 'allow' : 'ask')}>
+        {offeredGrant ? 'Don’t ask again' : 'Ask again'}
+      </Button>
+    </div>
+  )
+}
 
 interface RoutineRowProps {
   title: string
@@ -83,6 +107,7 @@ export function RoutineRow(props: RoutineRowProps) {
           )}
         </div>
       )}
+      {job && <StandingState job={job} onStep={(next) => void act(() => onStep(next))} />}
       {isDeleting && (
         <ConfirmQuestion
           question={`Delete “${title}” and its results?`}

@@ -75,6 +75,23 @@ it('repeats no change whose reply was lost', async () => {
   expect(confirmWriteArgs).toHaveBeenCalledTimes(1)
 })
 
+it('passes on what the task may write without a question, and reports its writes', async () => {
+  const grant = { id: '1', classId: 'job:1', effect: 'change', maxRung: 3, grantedAt: '' }
+  const onServiceWrite = vi.fn()
+  const task = { goal: 'Create an issue in Tracker for the failing test' } as BackgroundTask
+  const services = await createConnectedServices(host, () => ({
+    standingGrantsOf: () => [grant],
+    onServiceWrite,
+  }))(task)
+  const issue = { title: 'The search test fails' }
+  await run(services!.tool('tracker_save_issue'), issue)
+  expect(confirmWriteArgs).toHaveBeenLastCalledWith(expect.objectContaining({ standingGrants: [grant] }))
+  await run(services!.tool('tracker_list_issues'))
+  expect(onServiceWrite.mock.calls).toEqual([
+    [task, { service: 'tracker', tool: 'tracker_save_issue', args: issue }],
+  ])
+})
+
 it('gives a task nothing while no service is connected', async () => {
   const connected = createConnectedServices({ ...host, connections: () => [] })
   expect(await connected({ goal: 'Fix it' } as BackgroundTask)).toBeUndefined()

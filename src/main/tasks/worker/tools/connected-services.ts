@@ -1,3 +1,4 @@
+import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { isWorkerToolName } from '../../../../shared/tasks/worker-tools/table.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
@@ -22,11 +23,20 @@ const NOT_FOUND =
 
 type ServiceHost = Pick<ConnectorHost, 'connections' | 'forTask' | 'tools' | 'hotTools' | 'toolDefinitions'>
 
+interface TaskApprovals {
+  /** What the task may write without a question. */
+  standingGrantsOf(task: BackgroundTask): readonly StandingGrant[]
+  /** Called after each write that a service has accepted. */
+  onServiceWrite(task: BackgroundTask, write: { service: string; tool: string; args: JsonObject }): void
+}
+
 /** Returns the function that gives a task the user's connected services. Without any it returns undefined. */
-export function createConnectedServices(host: ServiceHost) {
-  return async function connectedServices({ goal }: BackgroundTask): Promise<ConnectedServices | undefined> {
+export function createConnectedServices(host: ServiceHost, approvals?: () => TaskApprovals) {
+  return async function connectedServices(task: BackgroundTask): Promise<ConnectedServices | undefined> {
     if (host.connections().length === 0) return undefined
-    const tools = host.forTask()
+    const { goal } = task
+    const standingGrants = approvals?.().standingGrantsOf(task) ?? []
+    const tools = host.forTask(standingGrants.length > 0 ? { standingGrants } : undefined)
     const offered = await tools.definitions(goal)
     const ledger = new ConnectorLedger({
       ask: goal,
@@ -56,6 +66,8 @@ export function createConnectedServices(host: ServiceHost) {
           // A task may need every item, so the model fetches the further pages itself.
           const { text, isError } = await calls.call(name, input, { whole: false })
           if (isError) throw new Error(text)
+          const service = tools.serviceOf(name)?.service
+          if (!readOnly && service) approvals?.().onServiceWrite(task, { service, tool: name, args: input })
           return text
         },
       }

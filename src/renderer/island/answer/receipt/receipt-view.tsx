@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import type { AskReceipt } from '../../../../shared/loop/controls.ts'
+import { standingActionWords } from '../../../../shared/loop/standing-grant.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { useFetched } from '../../pages/rows/use-fetched.ts'
 import styles from './receipt.module.css'
-import { type StandingProposal, standingActionWords, standingGrantForReceipt } from './standing-proposal.ts'
+import { type StandingProposal, standingGrantForReceipt } from './standing-proposal.ts'
 import { receiptSummaryLabel, stepLines } from './summary.ts'
 
 /** Such steps run without a question, and Jarn reports them. */

@@ -4,7 +4,7 @@ import { channelOf } from '../../../../shared/loop/plan/loop-plan.ts'
 import {
   HARD_FLOOR_RULES,
   isStandingGrantAllowed,
-  type StandingGrant,
+  type ProposedGrant,
 } from '../../../../shared/loop/standing-grant.ts'
 
 const PROMOTABLE_EFFECTS = ['change', 'send', 'publish']
@@ -30,13 +30,7 @@ export const isReceiptStepPromotable = (
   isLastingDestination(destinationId) &&
   isStandingGrantAllowed({ effect })
 
-export type StandingProposal = Omit<StandingGrant, 'id' | 'grantedAt' | 'revokedAt'> & { destination: string }
-
-const ACTION_WORDS: Record<string, string> = { send: 'sends to', publish: 'publishes to', change: 'changes' }
-
-/** Completes a sentence that begins with "Jarn". */
-export const standingActionWords = ({ effect, destination }: Pick<StandingGrant, 'effect' | 'destination'>) =>
-  `${ACTION_WORDS[effect] ?? 'uses'} ${destination ?? 'anything'}`
+export type StandingProposal = ProposedGrant & { destination: string }
 
 /** Returns the approval that the user could give after this ask, or null when there is none. */
 export function standingGrantForReceipt(receipt: JudgedReceipt, maxRung: number): StandingProposal | null {

@@ -1,5 +1,5 @@
+import { standingActionWords } from '../../../../../shared/loop/standing-grant.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
-import { standingActionWords } from '../../../answer/receipt/standing-proposal.ts'
 import { SettingsRow } from '../../rows/row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
 
