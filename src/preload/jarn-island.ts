@@ -50,6 +50,9 @@ export function createJarnIsland(client: IpcClient) {
       onDomainEvent(island, 'island:attention', callback),
     /** The callback gets the control that the tour points at, and null at its end. */
     onTour: (callback: (target: TourTarget | null) => void) => onDomainEvent(island, 'island:tour', callback),
+    /** The callback says a line of the tour. Call `tourAudioDone` when it is over. */
+    onTourAudio: (callback: (line: string) => void) => onDomainEvent(island, 'island:tourAudio', callback),
+    tourAudioDone: () => sendOp(island, 'island:tourAudioDone'),
     /** Whether the pages show the tour's samples in place of the user's own records. */
     onTourDemo: (callback: (on: boolean) => void) => onDomainEvent(island, 'island:tourDemo', callback),
     /** Call after subscribing to the events above. The island is not shown before. */

@@ -30,6 +30,7 @@ import { INITIAL_VIEW, nextView } from './shell/view-state.ts'
 import { ListeningBar } from './voice/listening-bar.tsx'
 import { playPttSound } from './voice/ptt-sound.ts'
 import { RealtimeView } from './voice/realtime-view.tsx'
+import { sayTourLines } from './voice/tour-voice.ts'
 import { WorkingView } from './working/working-view.tsx'
 
 /** Mirrors the main process's state, shows the view of the current mode and reports its size. */
@@ -60,6 +61,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
     openSession: (id) => dispatch({ kind: 'open live', id }),
   })
   useEffect(() => window.jarnIsland.onPttSound(playPttSound), [])
+  useEffect(() => sayTourLines(window), [])
   // Last of the subscriptions: it tells the main process that the page listens.
   useEffect(() => followIsland(dispatch), [])
 

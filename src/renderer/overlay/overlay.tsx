@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { SnowState } from '../../shared/overlay/snow/state.ts'
+import { FlightTrail } from '../shared/flight-trail/flight-trail.tsx'
 import { OverlayAgentCursor } from './agent-cursor.tsx'
 import { AnnotationLayer } from './annotation-layer.tsx'
 import { ExitFlight } from './exit-flight.tsx'
@@ -10,7 +11,6 @@ import { Sketch } from './sketch.tsx'
 import { EMPTY_SLOTS, fillSlots, type OverlayBridge } from './slots.ts'
 import { SnowfallOverlay } from './snow/snowfall.tsx'
 import { StepCard } from './step-card/step-card.tsx'
-import { FlightTrail } from './trails/flight-trail.tsx'
 import { SmokeTrail } from './trails/smoke-trail.tsx'
 
 /** Draws what the main process sends, from back to front. */
@@ -31,7 +31,7 @@ export function Overlay({ bridge }: { bridge: OverlayBridge }) {
 
   return (
     <>
-      <FlightTrail source={bridge.onFlightTrail} />
+      <FlightTrail source={bridge.onFlightTrail} className="jarn-overlay-flight-trail" />
       {ring && <Ring ring={ring.value} fading={ring.fading} />}
       {rings.map(({ value, fading }) => (
         <Ring key={`hl-${value.id}`} ring={value} fading={fading} />

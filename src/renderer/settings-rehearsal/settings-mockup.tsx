@@ -1,4 +1,4 @@
-import { REHEARSAL_PANES, type RehearsalPane } from '../../shared/setup/rehearsal-panes.ts'
+import { PANE_TITLE, type RehearsalPane } from '../../shared/setup/rehearsal-panes.ts'
 import { classNames } from '../shared/class-names.ts'
 import styles from './settings-mockup.module.css'
 
@@ -15,7 +15,7 @@ function GhostRow({ short = false }) {
 /** A small picture of the list in System Settings, in which the pointer turns on Jarn's switch. */
 export function SettingsMockup({ pane, live = true }: { pane: RehearsalPane; live?: boolean }) {
   if (window.jarn.platform === 'win32') return null
-  const title = REHEARSAL_PANES[pane]
+  const title = PANE_TITLE[pane]
   const label = `Preview of the ${title} list in System Settings, with the Jarn switch turning on.`
   return (
     <div className={classNames(styles.drawing, live && styles.live)} role="img" aria-label={label}>

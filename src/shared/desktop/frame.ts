@@ -5,6 +5,8 @@ export interface Point {
   y: number
 }
 
+export const distance = (from: Point, to: Point): number => Math.hypot(to.x - from.x, to.y - from.y)
+
 /** In screen points, from the top left of the primary display. */
 export interface Frame {
   x: number

@@ -78,6 +78,10 @@ declare module './ipc.ts' {
     /** The window closes: the page has this many milliseconds to become silent. */
     'stage:fade-out': (ms: number) => void
   }
+  interface IslandOps {
+    /** The line of the tour is over, or could not be said. */
+    'island:tourAudioDone': () => void
+  }
   interface IslandEvents {
     /** To the character page. */
     'guide:demoTeach': (lesson: DemoLesson) => void
@@ -85,6 +89,8 @@ declare module './ipc.ts' {
     'island:tourDemo': (on: boolean) => void
     /** Marks a control; null ends the tour. */
     'island:tour': (target: TourTarget | null) => void
+    /** Says a line of the tour, in which "{talk}" stands for the user's keys. */
+    'island:tourAudio': (line: string) => void
   }
   interface OnboardingOps {
     /** Opens the window in which the user goes through the setup again. */

@@ -1,16 +1,21 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '../../../platform/windows.ts'
 import type { TourTarget } from '../../../shared/setup/tour.ts'
+import { TOUR_HANDOFF_LINE, TOUR_LINES } from '../../../shared/setup/tour-lines.ts'
 import { createConnectionsStop } from './connections-stop.ts'
-import { walkThrough } from './walkthrough.ts'
+import { runClosingWalkthrough } from './walkthrough.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 async function walk(isShown: (target: TourTarget) => boolean) {
   const visits: (TourTarget | null)[] = []
-  const done = walkThrough({
+  const said: string[] = []
+  const done = runClosingWalkthrough({
     clearScreen() {},
+    async speak(line) {
+      said.push(line)
+    },
     async tourTo(target) {
       visits.push(target)
       return target !== null && isShown(target)
@@ -18,22 +23,16 @@ async function walk(isShown: (target: TourTarget) => boolean) {
   })
   await vi.runAllTimersAsync()
   await done
-  return visits
+  return { visits, said }
 }
 
-it('looks twice for a control that is missing, and leaves out what lies behind it', async () => {
-  expect(await walk((target) => target !== 'skills')).toEqual([
-    'input',
-    'live',
-    'skills',
-    'skills',
-    'workspaces',
-    'connections',
-    'history',
-    'profile',
-    null,
-  ])
-  expect(await walk(() => false)).toEqual(['input', 'input', null])
+it('looks twice for a control that is missing, and says the lines of the others', async () => {
+  const { visits, said } = await walk((target) => target !== 'skills')
+  expect(visits.join()).toBe('input,live,skills,skills,roadmap,workspaces,connections,history,profile,')
+  expect(said).toHaveLength(8)
+  expect(said).not.toContain(TOUR_LINES['t-skills'])
+  expect(said.at(-1)).toBe(TOUR_HANDOFF_LINE)
+  expect(await walk(() => false)).toEqual({ visits: ['input', 'input', null], said: [] })
 })
 
 it.each([

@@ -1,51 +1,77 @@
 import type { TourTarget } from '../../../shared/setup/tour.ts'
+import { TOUR_HANDOFF_LINE, TOUR_LINES } from '../../../shared/setup/tour-lines.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { TOUR_REVEAL_SETTLE_MS, type Tour } from './tour.ts'
 
 const ISLAND_OPENS_MS = 900
+/** How long a stop stays at least. */
 const HOLD_MS = 2600
 const BETWEEN_STOPS_MS = 350
 
-/** The controls in their order. What lies behind the ask row is there only if the row is. */
-const STOPS: readonly { target: TourTarget; behind?: TourTarget }[] = [
-  { target: 'input' },
-  { target: 'live', behind: 'input' },
-  { target: 'skills', behind: 'input' },
-  { target: 'workspaces', behind: 'input' },
-  { target: 'connections', behind: 'input' },
-  { target: 'history', behind: 'input' },
-  { target: 'profile', behind: 'input' },
-]
-
-interface WalkthroughDeps {
-  tourTo: Tour['tourTo']
-  /** Takes down what an earlier task still shows, and opens the island. */
-  clearScreen(): void
+interface TourStop {
+  target: TourTarget
+  clip: string
 }
 
-/** Shows the island's controls one after the other, after the end of the setup. Never throws. */
-export async function walkThrough({ tourTo, clearScreen }: WalkthroughDeps): Promise<void> {
-  const dropped = new Set<TourTarget>()
+const WALKTHROUGH_STOPS: readonly TourStop[] = [
+  { target: 'input', clip: TOUR_LINES['t-input'] },
+  { target: 'live', clip: TOUR_LINES['t-live'] },
+  { target: 'skills', clip: TOUR_LINES['t-skills'] },
+  { target: 'roadmap', clip: TOUR_LINES['t-roadmap'] },
+  { target: 'workspaces', clip: TOUR_LINES['t-workspaces'] },
+  { target: 'connections', clip: TOUR_LINES['t-connections'] },
+  { target: 'history', clip: TOUR_LINES['t-history'] },
+  { target: 'profile', clip: TOUR_LINES['t-profile'] },
+]
 
-  async function visit(target: TourTarget): Promise<boolean> {
-    if (await tourTo(target)) return true
+interface TourDeps {
+  tourTo: Tour['tourTo']
+  /** Says a line. Resolves when it is over. */
+  speak(clip: string): Promise<void>
+}
+
+/** Shows the controls in turn, and says a line at each. Returns those that were on screen. */
+export async function runTourStops(stops: readonly TourStop[], deps: TourDeps): Promise<TourTarget[]> {
+  const narrated: TourTarget[] = []
+
+  async function isOnScreen(target: TourTarget): Promise<boolean> {
+    if (await deps.tourTo(target)) return true
     await pause(TOUR_REVEAL_SETTLE_MS)
-    if (await tourTo(target)) return true
-    console.warn(`[jarn-desktop] tour: "${target}" is not on the notch after a second look; skipping it`)
-    return false
+    return deps.tourTo(target)
   }
+  for (const { target, clip } of stops) {
+    if (!(await isOnScreen(target))) {
+      const isRow = target === 'input'
+      console.warn(
+        `[jarn-desktop] tour: "${target}" is not on the notch after a second look; skipping it${isRow ? ' and what is behind it' : ''}`,
+      )
+      // The panel itself is missing, so the controls in it can't be there.
+      if (isRow) return narrated
+      continue
+    }
+    await Promise.all([deps.speak(clip), pause(HOLD_MS)])
+    await pause(BETWEEN_STOPS_MS)
+    narrated.push(target)
+  }
+  return narrated
+}
+
+/** Points out the island's controls after the end of the setup. Never throws. */
+export async function runClosingWalkthrough({
+  clearScreen,
+  ...deps
+}: TourDeps & {
+  /** Takes down what an earlier task still shows, and opens the island. */
+  clearScreen(): void
+}): Promise<void> {
   try {
     clearScreen()
     await pause(ISLAND_OPENS_MS)
-    for (const { target, behind } of STOPS) {
-      if ((behind && dropped.has(behind)) || !(await visit(target))) {
-        dropped.add(target)
-        continue
-      }
-      await pause(HOLD_MS + BETWEEN_STOPS_MS)
-    }
+    const narrated = await runTourStops(WALKTHROUGH_STOPS, deps)
+    await deps.tourTo(null)
+    if (narrated.length > 0) await deps.speak(TOUR_HANDOFF_LINE)
   } catch (error) {
     console.warn('[jarn-desktop] onboarding: walkthrough failed —', error)
+    await deps.tourTo(null).catch(() => {})
   }
-  await tourTo(null).catch(() => {})
 }

@@ -1,7 +1,5 @@
-import type { Point } from '../../../shared/desktop/frame.ts'
+import { distance, type Point } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-
-export const distance = (from: Point, to: Point): number => Math.hypot(to.x - from.x, to.y - from.y)
 
 /** Returns where a value lies in a rising list, as an index with a fraction. */
 export function positionIn(length: number, valueAt: (index: number) => number, value: number): number {

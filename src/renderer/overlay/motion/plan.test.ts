@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { distance } from './path.ts'
+import { distance } from '../../../shared/desktop/frame.ts'
 import { type MoveRequest, planMove, sampleAt } from './plan.ts'
 import { STYLES } from './styles.ts'
 

@@ -1,6 +1,6 @@
-import { type Frame, type Point, validFrame } from '../../../shared/desktop/frame.ts'
+import { distance, type Frame, type Point, validFrame } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-import { distance, positionIn, straightPath } from './path.ts'
+import { positionIn, straightPath } from './path.ts'
 import { minimumJerk } from './profiles.ts'
 import { Rng } from './rng.ts'
 import { DT_MS, fittsMs, glide, type RawMove, STYLES } from './styles.ts'

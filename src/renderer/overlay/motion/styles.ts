@@ -1,6 +1,6 @@
-import type { Frame, Point } from '../../../shared/desktop/frame.ts'
+import { distance, type Frame, type Point } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-import { cuaPath, distance, type MotionPath } from './path.ts'
+import { cuaPath, type MotionPath } from './path.ts'
 import {
   cubicInOut,
   minimumJerk,

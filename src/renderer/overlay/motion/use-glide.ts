@@ -1,7 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { Point } from '../../../shared/desktop/frame.ts'
+import { distance, type Point } from '../../../shared/desktop/frame.ts'
 import { prefersReducedMotion } from '../../shared/reduced-motion.ts'
-import { distance } from './path.ts'
 import { type MoveRequest, planMove, sampleAt } from './plan.ts'
 
 /**

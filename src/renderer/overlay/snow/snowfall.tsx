@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { SnowState } from '../../../shared/overlay/snow/state.ts'
-import { fitCanvas } from '../fit-canvas.ts'
+import { fitCanvas } from '../../shared/flight-trail/fit-canvas.ts'
 import { stepSnowEnvelope } from './envelope.ts'
 
 const CRYSTALS = 140

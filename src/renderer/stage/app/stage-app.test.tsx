@@ -6,7 +6,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
-import { simulateAudio } from '../speech/simulated-audio.testing.ts'
+import { simulateAudio } from '../../shared/spoken-lines/simulated-audio.testing.ts'
 import { StageApp } from './stage-app.tsx'
 
 const { auth, memory, onboarding, permissions, ptt, settings, setup, stage } = IPC_DOMAIN

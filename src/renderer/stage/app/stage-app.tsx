@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { classNames } from '../../shared/class-names.ts'
+import { FlightTrail } from '../../shared/flight-trail/flight-trail.tsx'
 import { DrawnPointer } from '../canvas/drawn-pointer.tsx'
 import { SCENE_VIEWS } from '../scenes/scene-views.ts'
 import { demoTrackBadge } from '../script/scene-order.ts'
@@ -34,6 +35,7 @@ export function StageApp() {
         data-fading={now.fading || undefined}
       >
         {scene && DARKENS.test(scene) && <div className={styles.scrim} />}
+        {!windowed && <FlightTrail source={window.jarnStage.onTrail} className={styles.trail} />}
         <div ref={canvas} className={styles.canvas} style={{ translate: `${x}px ${y}px`, scale }}>
           {Scene && <Scene key={scene} />}
           {badge && <p className={styles.badge}>{badge.label}</p>}

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
+import { simulateAudio } from '../../shared/spoken-lines/simulated-audio.testing.ts'
 import { createStageStore } from '../app/state.ts'
-import { simulateAudio } from './simulated-audio.testing.ts'
 import { Speaker } from './speaker.ts'
 
 function openSpeaker(source: string | null | Promise<null>) {

@@ -1,12 +1,12 @@
 import type { SceneId } from '../../../shared/setup/scenes.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
+import type { LiveClips } from '../../shared/spoken-lines/live-clips.ts'
+import { loadStageClip } from '../../shared/spoken-lines/load-stage-clip.ts'
+import { platformLine } from '../../shared/spoken-lines/platform-line.ts'
 import { NO_CAPTION, type StageStore } from '../app/state.ts'
 import { notchCaption } from './captions/notch-caption.ts'
 import { wordTimings } from './captions/word-timings.ts'
 import { fadeOutClip } from './clips/fade-out-clip.ts'
-import type { LiveClips } from './clips/live-clips.ts'
-import { loadStageClip } from './clips/load-stage-clip.ts'
-import { platformLine } from './lines/platform-line.ts'
 import { SCENE_LINES, STAGE_LINES, type StageLineId } from './lines/stage-lines.ts'
 
 const NOTCH_LINGER_MS = 1200

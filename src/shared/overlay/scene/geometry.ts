@@ -1,4 +1,4 @@
-import type { Point } from '../../desktop/frame.ts'
+import { distance, type Point } from '../../desktop/frame.ts'
 import { clamp } from '../../util/clamp.ts'
 import { numberOr } from '../../util/json.ts'
 import type { AnnotationScene, ShapeKind } from './types.ts'
@@ -7,8 +7,6 @@ const CIRCLE_SEGMENTS = 48
 const CURVE_SEGMENTS_PER_SPAN = 12
 
 export const clamp01 = (share: unknown): number => clamp(numberOr(share, 0), 0, 1)
-
-const distance = (from: Point, to: Point) => Math.hypot(to.x - from.x, to.y - from.y)
 
 function ellipse([from, to]: readonly Point[]): Point[] {
   if (!from || !to) return []

@@ -8,7 +8,8 @@ import { track } from '../../../telemetry/analytics/track.ts'
 import type { Setup } from '../../install.ts'
 import type { SetupState } from '../../state.ts'
 import type { Tour } from '../../tour/tour.ts'
-import { walkThrough } from '../../tour/walkthrough.ts'
+import { createTourVoice } from '../../tour/tour-voice.ts'
+import { runClosingWalkthrough } from '../../tour/walkthrough.ts'
 import { createWelcomeVideo, type WelcomeVideoDeps } from '../video/welcome-video.ts'
 import { registerWizardOps } from './wizard-ops.ts'
 import { createWizard } from './wizard-window.ts'
@@ -55,7 +56,9 @@ export function installWizard(deps: WizardInstallDeps) {
     surfaces.showIsland({ reason: 'tour', force: 'onboarding' })
   }
 
-  lifecycle.onStart('wizard', () =>
+  const { register, speakTourClip } = createTourVoice({ ...surfaces, messages: platform.messages })
+  lifecycle.onStart('wizard', () => {
+    register()
     registerWizardOps({
       messages: platform.messages,
       wizard,
@@ -69,8 +72,9 @@ export function installWizard(deps: WizardInstallDeps) {
         video.destroyWelcomeVideo()
         return setup.completeOnboarding()
       },
-      walkThrough: () => void walkThrough({ tourTo: tour.tourTo, clearScreen }),
-    }),
-  )
+      walkThrough: () =>
+        void runClosingWalkthrough({ tourTo: tour.tourTo, speak: speakTourClip, clearScreen }),
+    })
+  })
   return { ...wizard, parkVideo: video.parkWelcomeVideoAside }
 }

@@ -2,7 +2,7 @@ import { USE_CASE_OPTIONS, type UseCaseId } from '../../../../shared/backend/use
 import type { SceneId } from '../../../../shared/setup/scenes.ts'
 import type { PttTrigger } from '../../../../shared/voice/ptt-trigger.ts'
 import { createAnswerCall } from '../../../shared/ask-routing/answer-call.ts'
-import { talkKeys } from '../../speech/lines/key-names.ts'
+import { talkKeys } from '../../../shared/spoken-lines/key-names.ts'
 import { personaReply } from './persona-reply.ts'
 
 const NO_ANSWER_LINE = 'I could not look that up just now. Ask me again when we are done here.'

@@ -1,5 +1,5 @@
 import type { PttTrigger } from '../../../../shared/voice/ptt-trigger.ts'
-import { isWindowsTrigger } from '../../speech/lines/key-names.ts'
+import { isWindowsTrigger } from '../../../shared/spoken-lines/key-names.ts'
 
 /** Keys that the stage asks the user to hold together. On Windows it is always the trigger. */
 export type Combo = 'fn' | 'option' | PttTrigger

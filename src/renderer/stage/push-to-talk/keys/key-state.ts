@@ -1,7 +1,7 @@
 import type { PttMods } from '../../../../shared/ipc/ptt.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
 import type { PttTrigger } from '../../../../shared/voice/ptt-trigger.ts'
-import { isWindowsTrigger } from '../../speech/lines/key-names.ts'
+import { isWindowsTrigger } from '../../../shared/spoken-lines/key-names.ts'
 import { triggerOfKeys } from '../adoption/triggers-of-keys.ts'
 import { type HeldKeys, NO_KEYS } from './combos.ts'
 

@@ -35,17 +35,6 @@ export const USE_CASE_LINES = {
   'u1-use-case': 'What should I help you with the most?',
 } as const
 
-export const TOUR_LINES = {
-  't-input': 'Type here, or hold {talk} and just ask.',
-  't-live': 'Here you can talk with me, back and forth.',
-  't-skills': 'Teach me how you like things done.',
-  't-roadmap': "Here I show what's planned for your project.",
-  't-workspaces': 'Save the apps and sites of a task, and open them all at once.',
-  't-connections': 'Connect your mail, calendar, and other services.',
-  't-history': 'Everything we did together is here.',
-  't-profile': 'And here you change my voice, my looks, and what I may see.',
-} as const
-
 export const PAYOFF_LINES = {
   'h1-home': "That's it! I'm right up here. What should we do first?",
 } as const

@@ -1,4 +1,5 @@
 import type { SceneId } from '../../../../shared/setup/scenes.ts'
+import { TOUR_LINES } from '../../../../shared/setup/tour-lines.ts'
 import { APP_LINES } from '../../demos/app/lines.ts'
 import { BILL_LINES } from '../../demos/bill/lines.ts'
 import { CHAT_LINES } from '../../demos/chat/lines.ts'
@@ -13,7 +14,6 @@ import {
   MEET_LINES,
   PAYOFF_LINES,
   SETUP_LINES,
-  TOUR_LINES,
   USE_CASE_LINES,
 } from './scene-lines.ts'
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../../../shared/desktop/frame.ts'
+import { distance, type Point } from '../../../../../shared/desktop/frame.ts'
 import type { CanvasRect } from '../../../canvas/anchors.ts'
 
 const MAX_STROKE_POINTS = 256
@@ -9,8 +9,6 @@ const LOOP_PAD = 14
 /** The loop runs on past its start. */
 const LOOP_TURNS = 1.18
 const LOOP_POINTS = 72
-
-const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 function boundsOf(points: readonly Point[]): CanvasRect {
   if (points.length === 0) return { x: 0, y: 0, w: 0, h: 0 }

@@ -1,8 +1,7 @@
 import { useEffect, useRef } from 'react'
-import type { Point } from '../../../shared/desktop/frame.ts'
-import { prefersReducedMotion } from '../../shared/reduced-motion.ts'
-import { fitCanvas } from '../fit-canvas.ts'
-import { distance } from '../motion/path.ts'
+import { distance, type Point } from '../../../shared/desktop/frame.ts'
+import { prefersReducedMotion } from '../reduced-motion.ts'
+import { fitCanvas } from './fit-canvas.ts'
 
 const TRAIL_LIFE_MS = 420
 const HEAD_W = 10
@@ -51,11 +50,11 @@ function drawRibbon(context: CanvasRenderingContext2D, line: readonly TimedPoint
 interface FlightTrailProps {
   /** Subscribes to the character's positions. Returns an unsubscribe function. */
   source(listener: (point: Point) => void): () => void
-  className?: string
+  className: string | undefined
 }
 
 /** The comet tail behind the flying character. It requests frames only while it has points. */
-export function FlightTrail({ source, className = 'jarn-overlay-flight-trail' }: FlightTrailProps) {
+export function FlightTrail({ source, className }: FlightTrailProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
 
   useEffect(() => {

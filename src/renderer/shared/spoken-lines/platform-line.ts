@@ -1,5 +1,5 @@
-import type { PttTrigger } from '../../../../shared/voice/ptt-trigger.ts'
-import { ownLine } from '../../../shared/platform-wording.ts'
+import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
+import { ownLine } from '../platform-wording.ts'
 import { pointKeys, talkKeys } from './key-names.ts'
 
 /**

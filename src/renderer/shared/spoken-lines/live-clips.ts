@@ -1,4 +1,4 @@
-import type { VoiceStyle } from '../../../../shared/ipc/settings.ts'
+import type { VoiceStyle } from '../../../shared/ipc/settings.ts'
 
 export type LiveClips = ReturnType<typeof createLiveClips>
 

@@ -1,4 +1,4 @@
-import { pause } from '../../../../shared/util/pause.ts'
+import { pause } from '../../../shared/util/pause.ts'
 
 const CLIP_READY_MS = 4000
 const CLIP_RETRY_DELAY_MS = 250

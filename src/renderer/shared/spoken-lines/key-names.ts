@@ -1,4 +1,4 @@
-import { PTT_TRIGGER_LABEL, type PttTrigger, WIN_PTT_TRIGGERS } from '../../../../shared/voice/ptt-trigger.ts'
+import { PTT_TRIGGER_LABEL, type PttTrigger, WIN_PTT_TRIGGERS } from '../../../shared/voice/ptt-trigger.ts'
 
 interface KeyPhrase {
   spoken: string

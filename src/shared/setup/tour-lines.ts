@@ -1,0 +1,14 @@
+/** What Jarn says at each control of the island. */
+export const TOUR_LINES = {
+  't-input': 'Type here, or hold {talk} and just ask.',
+  't-live': 'Here you can talk with me, back and forth.',
+  't-skills': 'Teach me how you like things done.',
+  't-roadmap': "Here I show what's planned for your project.",
+  't-workspaces': 'Save the apps and sites of a task, and open them all at once.',
+  't-connections': 'Connect your mail, calendar, and other services.',
+  't-history': 'Everything we did together is here.',
+  't-profile': 'And here you change my voice, my looks, and what I may see.',
+} as const
+
+/** Said after the last control. */
+export const TOUR_HANDOFF_LINE = "That's it! I'm right up here whenever you need me."
