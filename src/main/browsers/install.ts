@@ -26,7 +26,7 @@ import { createBrowserAct } from './page/act/browser-act.ts'
 import { createTabPins } from './page/act/tab-pins.ts'
 import { createPageProbes } from './page/probes.ts'
 import { createPageReader } from './page/read/page-reader.ts'
-import { createPageSetting } from './page/setting.ts'
+import { createBrowserPagePref } from './page/setting.ts'
 import { registerBrowserPageIpc } from './page/setting-ipc.ts'
 import { chromiumSavedJsAllow } from './profiles/chromium.ts'
 import { browserEngine } from './search/browser-engine.ts'
@@ -70,7 +70,7 @@ export function installBrowsers({
   bridgeGate,
 }: BrowsersDeps) {
   const { application, os } = platform
-  const setting = createPageSetting(storage.settings)
+  const setting = createBrowserPagePref(storage.settings)
   const { enabled } = setting
   const runScript = createScriptRunner(os, axControlAllowed)
   const access = createScriptAccess()

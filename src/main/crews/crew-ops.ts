@@ -16,7 +16,7 @@ interface CrewOpsDeps {
 }
 
 /** Lets the pages that start and steer work do the same with crews. */
-export function registerCrewOps({ messages, manager }: CrewOpsDeps): void {
+export function registerCrewIpc({ messages, manager }: CrewOpsDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
   const callers = TASK_PAGES
   handle('jarn:crew:start', { callers, args: [Start] }, (_event, input) => manager.start(input))

@@ -15,7 +15,7 @@ import type { Tasks } from '../tasks/install.ts'
 import { createRedact } from '../tasks/redact.ts'
 import { crewsFolder } from '../tasks/work-folder.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
-import { registerCrewOps } from './crew-ops.ts'
+import { registerCrewIpc } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
 import { createProjectOverview } from './plan/project-overview.ts'
@@ -92,7 +92,7 @@ export function installCrews(deps: CrewsDeps) {
     },
   })
   lifecycle.onStart('crews', () => {
-    registerCrewOps({ messages, manager })
+    registerCrewIpc({ messages, manager })
     void manager.restore().catch((error) => console.warn('[jarn-crew] restore failed:', error))
   })
   // Before the tasks pause: their new state would count as the user's pause.

@@ -136,4 +136,4 @@ export interface CrewRun {
 }
 
 /** How long a crew's copy of the project stays while its changes can be applied or undone, and its card with it. */
-export const CREW_CHANGES_KEPT_MS = 7 * 86_400_000
+export const CREW_UNAPPLIED_KEEP_MS = 7 * 86_400_000

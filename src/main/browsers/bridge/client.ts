@@ -34,7 +34,11 @@ export async function connectBridgeClient(
     if (wanted && tabs.some(({ tabId }) => tabId === wanted)) return wanted
     if (requested || (wanted && !isRead)) throw new Error('The tab no longer exists')
     const first = tabs.find(({ url }) => url && !url.startsWith('devtools://')) ?? tabs[0]
-    if (!first) throw new Error('The browser has no tab')
+    if (!first) {
+      throw new Error(
+        transport === 'bidi' ? 'No BiDi browsing context available' : 'No CDP page target available',
+      )
+    }
     activeTabId = first.tabId
     return first.tabId
   }

@@ -5,7 +5,8 @@ const CONNECT_TIMEOUT_MS = 1500
 const CONNECT_TIMEOUT_MAX_MS = 3000
 const COMMAND_TIMEOUT_MS = 2500
 
-type ProtocolName = 'CDP' | 'BiDi'
+/** How error messages begin. "Browser" is a Firefox that Jarn has started, which speaks BiDi. */
+type SocketName = 'CDP' | 'BiDi' | 'Browser'
 
 export interface CommandSocket {
   /** Resolves with the reply's result. Rejects on an error reply, a timeout and the loss of the socket. */
@@ -14,14 +15,14 @@ export interface CommandSocket {
   close(): void
 }
 
-function errorOf(name: ProtocolName, { type, error, message }: JsonObject): string | undefined {
+function errorOf(name: SocketName, { type, error, message }: JsonObject): string | undefined {
   if (name === 'CDP') return error === undefined ? undefined : textOr(asObject(error)?.message, 'CDP error')
-  return type === 'error'
-    ? `BiDi error: ${textOr(error, 'unknown')} ${textOr(message, '')}`.trimEnd()
-    : undefined
+  if (type !== 'error') return undefined
+  const refused = name === 'Browser' ? 'Browser command refused' : 'BiDi error'
+  return `${refused}: ${textOr(error, 'unknown')} ${textOr(message, '')}`.trimEnd()
 }
 
-function opened(socket: WebSocket, name: ProtocolName, timeoutMs: number): Promise<void> {
+function opened(socket: WebSocket, name: SocketName, timeoutMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       reject(new Error(`${name} connect timeout`))
@@ -35,7 +36,7 @@ function opened(socket: WebSocket, name: ProtocolName, timeoutMs: number): Promi
 /** A WebSocket that matches commands and replies by id, and ignores the protocol's events. It never reconnects. */
 export async function openCommandSocket(
   url: string,
-  name: ProtocolName,
+  name: SocketName,
   timeoutMs?: number,
 ): Promise<CommandSocket> {
   const socket = new WebSocket(url)

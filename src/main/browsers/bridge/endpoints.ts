@@ -42,7 +42,7 @@ export function isBridgeOptedIn({
   return !!(trimmedText(env.JARN_BROWSER_CDP_URL) || trimmedText(env.JARN_BROWSER_BIDI_URL))
 }
 
-function httpBaseOf(wsUrl: string): string {
+function normalizeHttpBase(wsUrl: string): string {
   const { protocol, host } = new URL(wsUrl)
   return `${protocol.replace('ws', 'http')}//${host}`
 }
@@ -85,7 +85,7 @@ export async function discoverEndpoints(options: DiscoveryOptions): Promise<Brid
 
   const cdpUrl = trimmedText(env.JARN_BROWSER_CDP_URL)
   if (isLoopbackUrl(cdpUrl, WS_SCHEMES))
-    candidates.push({ transport: 'cdp', wsUrl: cdpUrl, httpUrl: httpBaseOf(cdpUrl) })
+    candidates.push({ transport: 'cdp', wsUrl: cdpUrl, httpUrl: normalizeHttpBase(cdpUrl) })
   else if (isLoopbackUrl(cdpUrl, HTTP_SCHEMES)) candidates.push(await resolve(cdpUrl.replace(/\/+$/, '')))
   candidates.push({ transport: 'bidi', wsUrl: env.JARN_BROWSER_BIDI_URL, browser: 'Firefox' })
 

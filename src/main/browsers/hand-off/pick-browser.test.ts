@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
-import { pickBrowser } from './pick-browser.ts'
+import { pickHandoffBrowser } from './pick-browser.ts'
 
-type Facts = Parameters<typeof pickBrowser>[0]
+type Facts = Parameters<typeof pickHandoffBrowser>[0]
 const safari: Facts['probe'] = { ok: true, app: 'Safari', pid: 7 }
 const off: Facts['probe'] = { ok: false, reason: 'js-off', app: 'Safari', detail: 'Page scripts are off.' }
 const closed = { app: 'Safari', kind: 'applescript' } as const
 const fallback = { app: 'Safari', fallbackReason: 'js-off', detail: 'Page scripts are off.' }
 
-it.each<[string, Partial<Facts>, ReturnType<typeof pickBrowser>]>([
+it.each<[string, Partial<Facts>, ReturnType<typeof pickHandoffBrowser>]>([
   ['a window while the user works elsewhere', {}, { mode: 'user', app: 'Safari', placement: 'beside' }],
   [
     'Jarn’s browser while the user works in theirs',
@@ -30,6 +30,6 @@ it.each<[string, Partial<Facts>, ReturnType<typeof pickBrowser>]>([
     { probe: off, busy: false },
     { mode: 'jarn', ...fallback, busy: false },
   ],
-] as [string, Partial<Facts>, ReturnType<typeof pickBrowser>][])('picks %s', (_, facts, choice) => {
-  expect(pickBrowser({ busy: true, probe: safari, front: 'Notes', ...facts })).toEqual(choice)
+] as [string, Partial<Facts>, ReturnType<typeof pickHandoffBrowser>][])('picks %s', (_, facts, choice) => {
+  expect(pickHandoffBrowser({ busy: true, probe: safari, front: 'Notes', ...facts })).toEqual(choice)
 })

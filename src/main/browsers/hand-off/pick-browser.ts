@@ -17,7 +17,7 @@ export const isSameBrowser = (front: string, app: string): boolean =>
   (canonicalBrowserApp(front) || front) === (canonicalBrowserApp(app) || app)
 
 /** Chooses the browser of a task. It works where the user is signed in, but never in the browser that they use now. */
-export function pickBrowser({ busy, probe, front, closed }: Facts): HandoffBrowserChoice {
+export function pickHandoffBrowser({ busy, probe, front, closed }: Facts): HandoffBrowserChoice {
   const idle = busy ? {} : { busy: false as const }
   if (probe.ok) {
     const { app } = probe
@@ -50,7 +50,7 @@ export function createBrowserChooser({ probeUserBrowser, closedUserBrowser, fron
     )
     const front = busy ? (await frontApp().catch(() => '')) || known : ''
     const closed = probe.ok ? undefined : await closedUserBrowser().catch(() => undefined)
-    const choice = pickBrowser({ busy, probe, front, closed })
+    const choice = pickHandoffBrowser({ busy, probe, front, closed })
     const notes = [
       choice.launch && `the user's ${choice.app} is closed: Jarn launches it hidden with their profile`,
       choice.sameBrowser && 'the user is in that browser',

@@ -3,7 +3,7 @@ import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/task
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { LaunchedBrowsers } from '../launch/launched-browsers.ts'
-import { openBidiWindow } from '../workers/bidi/driver.ts'
+import { openFirefoxBidiWindow } from '../workers/bidi/driver.ts'
 import type { SessionOpening, WorkerSurface } from '../workers/contract.ts'
 import { createPageSession, type PageSessionDeps } from '../workers/page-session.ts'
 import type { UserBrowsers } from '../workers/user-browsers.ts'
@@ -38,12 +38,13 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
     const { taskId } = surface.holder
     try {
       if (launch === 'firefox' || (app && launched.isLaunchedFirefox(app))) {
-        const driver = await openBidiWindow(await launched.launchFirefox(taskId, app))
+        const firefox = await launched.launchUserFirefox(taskId, app)
+        const driver = await openFirefoxBidiWindow(firefox, surface.link.workerId)
         const session = createPageSession(driver, { surface, pageActsEnabled, validateNavigationUrl })
         return { ok: true, session }
       }
-      if (app && launch) await launched.launchApp(taskId, app)
-      else if (app) await launched.join(taskId, app)
+      if (app && launch) await launched.launchUserAppleScriptBrowser(taskId, app)
+      else if (app) await launched.joinLaunchedUserBrowser(taskId, app)
     } catch (error) {
       const detail = `the user's ${app ?? 'browser'} could not be launched (${messageOf(error)})`
       return { ok: false, reason: 'window-failed', detail }
@@ -53,11 +54,11 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
 
   async function release(taskId: string): Promise<void> {
     openings.delete(taskId)
-    await launched.release(taskId)
+    await launched.releaseLaunchedUserBrowser(taskId)
   }
 
   return {
-    choose: createBrowserChooser({
+    handoffBrowserFor: createBrowserChooser({
       probeUserBrowser: workers.probeUserBrowser,
       closedUserBrowser: launched.closedUserBrowser,
       frontApp,
@@ -89,7 +90,7 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
     },
 
     /** Shows the user a page in their browser. It comes to the front. */
-    async showInFront(app: string, address: string): Promise<boolean> {
+    async openInUserBrowserFront(app: string, address: string): Promise<boolean> {
       const url = URL.parse(address)
       if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return false
       const opened = os.run('/usr/bin/open', ['-a', app, url.href], { timeoutMs: OPEN_TIMEOUT_MS })

@@ -4,9 +4,13 @@ import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/task
 export const JARN_BROWSER_SIGN_IN_NOTE =
   'It keeps the sign-ins that the user made in it earlier. When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page.'
 
-const ASK_FIRST = 'Before anything that sends, buys, posts or deletes, ask_user first.'
-const ANSWER =
+export const NO_LOOKALIKE_RULE =
+  'Never make a page, file, script or mock-up that stands in for the service, app or site that the goal means, and never report such a thing as the result. When you cannot reach it, say what is missing.'
+
+const HANDOFF_ANSWER_SHAPE =
   'Answer with the result itself, in one or two sentences that can be read aloud, then what is left for the user to do.'
+const BY_ELEMENTS = 'Act on page elements (selectors and labels), never x/y coordinates.'
+const ASK_FIRST = 'Before anything that sends, buys, posts or deletes, ask_user first.'
 
 const whyJarn = ({ app, sameBrowser, ...choice }: HandoffBrowserChoice): string =>
   sameBrowser
@@ -26,6 +30,17 @@ export function taskBrowserLine(choice: HandoffBrowserChoice): string {
     : `a new window of the user's own ${app}, where they are signed in; it is never brought to the front. Use only that window.`
 }
 
+function browserRules(choice: HandoffBrowserChoice): string {
+  const { mode, app = 'their browser', sameBrowser } = choice
+  if (mode === 'headless')
+    return `Your browser tool is a task-owned browser that is NOT signed in to the user's accounts, because ${handoffFallbackWhy(choice)}. Public pages work. If the goal needs the user's sign-in, say so plainly in your result instead of asking for a password.`
+  if (mode === 'jarn')
+    return `Your browser tool is Jarn's own browser (${whyJarn(choice)}${sameBrowser ? ', so you stay out of it' : ''}). ${JARN_BROWSER_SIGN_IN_NOTE} ${ASK_FIRST}`
+  return worksBesideUser(choice)
+    ? `Your browser tool works in a NEW TAB at the end of the user's own front ${app} window (or a new window of it when a tab cannot be made), where they are signed in; the user can see it. ${app} is never brought to the front. browser open moves your own tab to the new page, so work one page at a time. ${BY_ELEMENTS} Use only your own tab(s); never touch the user's other tabs or windows. ${ASK_FIRST}`
+    : `Your browser tool works in a NEW WINDOW of the user's own ${app}, where they are signed in. It is never brought to the front. ${BY_ELEMENTS} Use only that window; never touch the user's other windows or tabs. ${ASK_FIRST}`
+}
+
 /** Added to the first message of a task that goes on with what the user did in their browser. */
 export function browserHandoffNote(
   handoff: { app: string; url?: string },
@@ -36,9 +51,9 @@ export function browserHandoffNote(
     ` HANDED OFF FROM THE FOREGROUND: this goal was being done on the user's screen in ${app}, and the user went back to working in another app, so you finish it in the background without touching their screen. This is web work, not a code task: the project folder is an empty scratch folder.`,
     url && `It was on ${url}; start there unless the goal says otherwise.`,
     'Do not repeat steps blindly; look at the page first.',
-    ANSWER,
-    `Your browser tool works in ${taskBrowserLine(choice)}`,
-    ASK_FIRST,
+    NO_LOOKALIKE_RULE,
+    HANDOFF_ANSWER_SHAPE,
+    browserRules({ app, ...choice }),
   ]
     .filter(Boolean)
     .join(' ')

@@ -33,7 +33,7 @@ export function createAppleEventsBrowsers(deps: AppleEventsBrowserDeps) {
     return counted?.ok ? Number(counted.out) : undefined
   }
 
-  async function launch(app: string): Promise<Launch> {
+  async function launchAppleScriptApp(app: string): Promise<Launch> {
     await hidden.start(app)
     const deadline = Date.now() + START_TIMEOUT_MS
     while (!(await isRunning(app).catch(() => false))) {
@@ -55,8 +55,8 @@ export function createAppleEventsBrowsers(deps: AppleEventsBrowserDeps) {
     isLaunched: (app: string): boolean => launches.has(app),
 
     /** Starts it, or joins the running one. Rejects with a clause for the worker. */
-    async launch(holder: string, app: string): Promise<void> {
-      const running = launches.get(app) ?? launch(app)
+    async launchUserAppleScriptBrowser(holder: string, app: string): Promise<void> {
+      const running = launches.get(app) ?? launchAppleScriptApp(app)
       launches.set(app, running)
       try {
         ;(await running).holders.add(holder)
@@ -74,7 +74,7 @@ export function createAppleEventsBrowsers(deps: AppleEventsBrowserDeps) {
     },
 
     /** Call it after the task has closed its own windows: any further ones are the user's. */
-    async release(holder: string): Promise<void> {
+    async releaseUserAppleScriptBrowser(holder: string): Promise<void> {
       for (const [app, launching] of launches) {
         const running = await launching.catch(() => undefined)
         if (!running?.holders.delete(holder) || running.holders.size > 0) continue

@@ -3,7 +3,7 @@ import type { RunBrowserScript } from '../apple-events/osascript.ts'
 import { browserJsTarget, isFirefoxFamily } from '../apple-events/targets.ts'
 import { createAppleEventsBrowsers } from './apple-events-browser.ts'
 import { createHiddenApps } from './hidden-apps.ts'
-import { createUserFirefox, type LaunchedFirefox } from './user-firefox.ts'
+import { createUserFirefox } from './user-firefox.ts'
 
 /** The user's default browser, which is installed and not running. */
 export interface ClosedBrowser {
@@ -60,21 +60,21 @@ export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
       return isRunning(app).catch(() => true)
     },
 
-    launchFirefox: (holder: string, app?: string): Promise<LaunchedFirefox> => firefox.launch(holder, app),
-    launchApp: others.launch,
+    launchUserFirefox: firefox.launchUserFirefox,
+    launchUserAppleScriptBrowser: others.launchUserAppleScriptBrowser,
     /** For the start of the application: ends what a crash has left running. */
     recover: firefox.recover,
     isLaunchedFirefox: (app: string): boolean => firefox.launched()?.app === app,
 
     /** Returns whether the browser runs for tasks. The holder must then release it. */
-    async join(holder: string, app: string): Promise<boolean> {
+    async joinLaunchedUserBrowser(holder: string, app: string): Promise<boolean> {
       if (firefox.launched()?.app !== app) return others.join(holder, app)
-      await firefox.launch(holder, app)
+      await firefox.launchUserFirefox(holder, app)
       return true
     },
 
-    async release(holder: string): Promise<void> {
-      await Promise.all([firefox.release(holder), others.release(holder)])
+    async releaseLaunchedUserBrowser(holder: string): Promise<void> {
+      await Promise.all([firefox.releaseUserFirefox(holder), others.releaseUserAppleScriptBrowser(holder)])
     },
   }
 }

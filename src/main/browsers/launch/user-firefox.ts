@@ -39,13 +39,16 @@ interface UserFirefoxDeps {
   commandTimeoutMs?: number
 }
 
-async function freePort(): Promise<number> {
+async function freeLoopbackPort(): Promise<number> {
   const server = createServer()
   const { promise, resolve, reject } = Promise.withResolvers<number>()
   server.once('error', reject)
   server.listen(0, '127.0.0.1', () => {
     const address = server.address()
-    server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
+    server.close(() => {
+      if (typeof address === 'object' && address?.port) resolve(address.port)
+      else reject(new Error('no free port'))
+    })
   })
   return promise
 }
@@ -80,7 +83,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     const deadline = Date.now() + portTimeoutMs
     while (Date.now() < deadline) {
       try {
-        return await openCommandSocket(`ws://127.0.0.1:${port}/session`, 'BiDi', commandTimeoutMs)
+        return await openCommandSocket(`ws://127.0.0.1:${port}/session`, 'Browser', commandTimeoutMs)
       } catch {
         await wait(RETRY_MS)
       }
@@ -102,7 +105,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
 
   async function launch(app: string): Promise<Launch> {
     const profile = await profileFolder(app)
-    const port = await freePort()
+    const port = await freeLoopbackPort()
     const args = ['--profile', profile, '--remote-debugging-port', String(port)]
     await hidden.start(app, args, () => removeQuietly(recordPath))
     file.write(JSON.stringify({ app, port }))
@@ -137,7 +140,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     isStarting: (): boolean => launching !== undefined,
 
     /** Starts it, or joins the running one. Rejects with a clause for the worker. */
-    async launch(holder: string, app = 'Firefox'): Promise<LaunchedFirefox> {
+    async launchUserFirefox(holder: string, app = 'Firefox'): Promise<LaunchedFirefox> {
       if (!current?.socket.isConnected()) {
         launching ??= launch(app).finally(() => {
           launching = undefined
@@ -149,7 +152,7 @@ export function createUserFirefox(deps: UserFirefoxDeps) {
     },
 
     /** Call it after the task has closed its own tabs: any further ones are the user's. */
-    async release(holder: string): Promise<'none' | 'kept' | 'quit' | 'released'> {
+    async releaseUserFirefox(holder: string): Promise<'none' | 'kept' | 'quit' | 'released'> {
       const launch = current
       if (!launch?.holders.delete(holder)) return 'none'
       if (launch.holders.size > 0) return 'kept'

@@ -6,7 +6,7 @@ import { attempt } from '../../../shared/util/attempt.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { LaunchChromium } from './launch-chromium.ts'
 
-const IDLE_MS = 5 * 60_000
+const JARN_BROWSER_IDLE_MS = 5 * 60_000
 const SIGN_IN_SIZE = { width: 1040, height: 800 }
 const BUSY =
   "Jarn's browser is on the user's screen for a sign-in in another task right now. Work on something else and try the browser again in a minute."
@@ -171,7 +171,7 @@ export class JarnBrowserHost {
       if (this.#holders.size > 0 || !this.#context) return
       log("no task on Jarn's browser; closing it")
       void this.#close()
-    }, this.#deps.idleMs ?? IDLE_MS)
+    }, this.#deps.idleMs ?? JARN_BROWSER_IDLE_MS)
     unrefTimer(this.#idle)
   }
 

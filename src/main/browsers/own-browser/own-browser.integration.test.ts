@@ -6,7 +6,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { JarnBrowserBusyError, JarnBrowserHost } from './browser-host.ts'
 import { launchForTests } from './own-browser.testing.ts'
-import { watchSignIn } from './sign-in/watch-sign-in.ts'
+import { watchSignInPage } from './sign-in/watch-sign-in.ts'
 
 /** Asks for a sign-in at "/login", which sets a cookie and leads back. */
 const server = createServer(({ url = '', headers }, response) => {
@@ -49,7 +49,7 @@ it('shows one task’s sign-in at a time, and keeps the sign-in for every task',
   const onDone = vi.fn()
   const onClosed = vi.fn()
   host.onSignInClosed('one', onClosed)
-  watchSignIn(page, site(), onDone)
+  watchSignInPage(page, site(), onDone)
   await page.click('text=Sign in')
   await soon(() => onDone.mock.calls).toEqual([['navigated']])
   await host.endSignIn('one')

@@ -6,13 +6,13 @@ import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { PageJsSwitch } from '../apple-events/allow/switch.ts'
 import { browserJsTarget, JS_BROWSERS } from '../apple-events/targets.ts'
-import type { PageSetting } from './setting.ts'
+import type { BrowserPagePref } from './setting.ts'
 
 const fromTask = { callers: TASK_PAGES }
 
 interface BrowserPageIpcDeps {
   platform: Pick<Platform, 'messages' | 'os'>
-  setting: PageSetting
+  setting: BrowserPagePref
   pageJs: PageJsSwitch
   installedApps(): Promise<readonly string[]>
   setupActive(): boolean

@@ -3,10 +3,10 @@ import type { KeyValueStore } from '../../storage/key-value-store.ts'
 const BROWSER_PAGE_PREF_KEY = 'browserPage.enabled'
 const BROWSER_PAGE_PROBED_KEY = 'browserPage.probed'
 
-export type PageSetting = ReturnType<typeof createPageSetting>
+export type BrowserPagePref = ReturnType<typeof createBrowserPagePref>
 
 /** Whether Jarn may use page scripts. When the store fails, the value in memory holds until the next start. */
-export function createPageSetting(store: Pick<KeyValueStore, 'get' | 'set'>) {
+export function createBrowserPagePref(store: Pick<KeyValueStore, 'get' | 'set'>) {
   const written = new Map<string, unknown>()
 
   function read(key: string): unknown {

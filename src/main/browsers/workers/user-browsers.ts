@@ -55,7 +55,7 @@ export function createUserBrowsers(deps: OpeningDeps & ProbeDeps) {
       // A window that could not be closed stays registered for the next attempt.
       if (typeof outcome === 'string') registry.forget(entry)
       console.log(
-        `[jarn-user-browser] recovery: ${app} window ${windowId} of ${workerId} ${typeof outcome === 'string' ? outcome : `left open (${outcome.message})`}`,
+        `[jarn-user-browser] recovery: ${app} window ${windowId} of ${workerId} ${typeof outcome === 'string' ? outcome : outcome.message}`,
       )
     }
   }

@@ -10,12 +10,12 @@ import type { CrewManagerDeps } from '../manager/deps.ts'
 import type { CrewSaving } from '../record/crew-saving.ts'
 import { type LiveCrew, shortId, writerHolder, writerLeaseOf } from '../record/live-crew.ts'
 
-const DIFF_MAX = 200_000
+const CREW_DIFF_MAX = 200_000
 const LINE_MAX = 300
 const FILES_NAMED = 3
-const NO_CHANGES = 'The Jarns changed no files of your project.'
-const NO_WRITER = 'None of these Jarns worked on your project files, so there is nothing to apply.'
-const COPY_GONE = "The Jarns' copy of this project was cleaned up. Ask again to redo the work."
+const CREW_NO_CHANGES_LINE = 'The Jarns changed no files of your project.'
+const CREW_NO_WRITER_LINE = 'None of these Jarns worked on your project files, so there is nothing to apply.'
+const CREW_COPY_GONE_LINE = "The Jarns' copy of this project was cleaned up. Ask again to redo the work."
 const STILL_WORKING = 'The Jarns are still working. Check their changes when they finish.'
 const NOT_READ = 'The changes could not be read. Try again in a moment.'
 const NOT_DONE = { apply: 'Not applied', undo: 'Not undone' }
@@ -87,7 +87,11 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
         run.doneCard = true
         changed(live)
       }
-      return { ok: true, diff: cutCharsSafe(text, DIFF_MAX), ...(files === 0 && { line: NO_CHANGES }) }
+      return {
+        ok: true,
+        diff: cutCharsSafe(text, CREW_DIFF_MAX),
+        ...(files === 0 && { line: CREW_NO_CHANGES_LINE }),
+      }
     } catch (error) {
       return { ok: false, line: error instanceof CrewChangesError ? error.message : NOT_READ }
     }
@@ -119,7 +123,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
     const { run } = live.record
     const refuse = (line: string): CrewControlReply => ({ ok: false, line })
     const writer = writerHolder(live)
-    if (!writer) return refuse(NO_WRITER)
+    if (!writer) return refuse(CREW_NO_WRITER_LINE)
     await settleInterrupted(live)
     const before = run.changes
     if (!before?.pending) {
@@ -128,7 +132,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
       if (action === 'undo' && before?.state !== 'applied')
         return refuse('Only applied changes can be undone.')
     }
-    if (action === 'apply' && !(await workspaces.load(live.paths))) return refuse(COPY_GONE)
+    if (action === 'apply' && !(await workspaces.load(live.paths))) return refuse(CREW_COPY_GONE_LINE)
     const key = writerLeaseOf(run.id)
     const lease = leases.acquire(key, writer)
     if (!lease.ok) return refuse(lease.line)
@@ -149,7 +153,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
       const changes = await written(live, action, writer, before)
       if (!changes) {
         restore()
-        return refuse(NO_CHANGES)
+        return refuse(CREW_NO_CHANGES_LINE)
       }
       run.changes = changes
       run.doneCard = true

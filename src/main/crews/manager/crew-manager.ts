@@ -22,7 +22,7 @@ import { createCrewStart } from './start-crew.ts'
 import { createWorkerControls } from './worker-controls.ts'
 
 /** Longer than a window takes to move. */
-const QUIT_WAIT_MS = 3000
+const CREW_QUIT_WAIT_MS = 3000
 
 export type CrewManager = ReturnType<typeof createCrewManager>
 
@@ -215,7 +215,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
     /** Puts the user's window back while other processes can still move it. Waits for nothing when no crew works. */
     async beforeQuit(): Promise<void> {
       const isWorking = all().some(({ record }) => isCrewActive(record.run))
-      if (isWorking) await settledWithin(dispose, QUIT_WAIT_MS, undefined)
+      if (isWorking) await settledWithin(dispose, CREW_QUIT_WAIT_MS, undefined)
     },
   }
 }

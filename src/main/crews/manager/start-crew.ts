@@ -10,9 +10,9 @@ import { CREW_LIMITS } from '../../../shared/tasks/concurrency.ts'
 import type { CrewSurface } from '../../../shared/tasks/task.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { listWords } from '../../../shared/util/words.ts'
-import { type CrewCapabilities, measureCapabilities } from '../plan/capabilities.ts'
+import { type CrewCapabilities, measureCrewCapabilities } from '../plan/capabilities.ts'
 import type { LeadTurn } from '../plan/lead-turn.ts'
-import { takePlanTurn } from '../plan/plan-turn.ts'
+import { planTurn } from '../plan/plan-turn.ts'
 import { type LiveCrew, newLiveCrew, shortId, writerHolder, writerLeaseOf } from '../record/live-crew.ts'
 import { CREW_RUNAWAY_COST_USD } from '../schedule/crew-budget.ts'
 import type { Parking } from '../schedule/parking.ts'
@@ -25,7 +25,7 @@ const SHUTTING_DOWN = 'Jarn is shutting down.'
 const NO_FOLDER = 'I could not find that project folder.'
 const SIGNED_OUT = 'Sign in to Jarn to start several Jarns at once.'
 const STOPPED = 'Stopped before the Jarns started.'
-const NOT_SPLIT_SAFELY =
+const CREW_NOT_SPLIT_SAFELY_LINE =
   'I could not divide this safely among several Jarns, so one Jarn is working on it as a background task.'
 
 interface StartDeps
@@ -145,7 +145,7 @@ export function createCrewStart(deps: StartDeps) {
       run.ackLine = backgroundAckLine(run.projectName, run.goal)
       run.outcome = isSingle
         ? `This did not split into parts, so one Jarn is working on it as a background task (${id.slice(0, 8)}).`
-        : NOT_SPLIT_SAFELY
+        : CREW_NOT_SPLIT_SAFELY_LINE
       changed(live)
       return { ok: true, crew: copyOf(live), taskId: id }
     } catch (error) {
@@ -228,12 +228,12 @@ export function createCrewStart(deps: StartDeps) {
       const live = newLiveCrew({ version: 1, run, reports: {} }, workspaces.pathsOf(run.id))
       deps.register(live)
       const [capabilities, overview = ''] = await Promise.all([
-        measureCapabilities(deps),
+        measureCrewCapabilities(deps),
         deps.projectOverview?.(projectPath).catch(() => ''),
       ])
       let plan: CrewPlan | null = null
       try {
-        plan = await takePlanTurn(deps.leadTurn, live, capabilities, overview)
+        plan = await planTurn(deps.leadTurn, live, capabilities, overview)
       } catch (error) {
         if (isSignedOut(error)) {
           fail(live, SIGNED_OUT)

@@ -14,8 +14,8 @@ import { type LiveCrew, workerOf } from '../record/live-crew.ts'
 import { raiseCrewBudget, workerBudget } from '../schedule/crew-budget.ts'
 import type { CrewManagerDeps } from './deps.ts'
 
-const NET_LINE = 'The Jarns are paused at their spending safety net. Continue them first, or stop them.'
-const TELL_LENGTH_LINE = `That is too long to tell a Jarn while it works. Keep it under ${CREW_TELL_MAX} characters.`
+const CREW_NET_LINE = 'The Jarns are paused at their spending safety net. Continue them first, or stop them.'
+const CREW_TELL_LENGTH_LINE = `That is too long to tell a Jarn while it works. Keep it under ${CREW_TELL_MAX} characters.`
 const ENDED_LINE = "This Jarn's crew has ended. Start a new one to go on."
 const NOTHING_PAUSED = 'None of these Jarns is paused.'
 
@@ -37,11 +37,11 @@ export function createWorkerControls({ tasks, workerOfTask, stopWorkers, changed
     if (own.has(Object(input)) || (action !== 'resume' && action !== 'message')) return {}
     const { live, worker } = workerOfTask(task) ?? {}
     if (!live || !isCrewActive(live.record.run)) return { refusal: ENDED_LINE }
-    if (live.record.budgetPaused) return { refusal: NET_LINE }
+    if (live.record.budgetPaused) return { refusal: CREW_NET_LINE }
     if (action === 'resume') return { budget: workerBudget(live.record.run, worker!.costUsd) }
     const text = textOr(asObject(input)?.text, '').trim()
     return task.status !== 'waiting_for_input' && text.length > CREW_TELL_MAX
-      ? { refusal: TELL_LENGTH_LINE }
+      ? { refusal: CREW_TELL_LENGTH_LINE }
       : {}
   }
 
@@ -119,7 +119,7 @@ export function createWorkerControls({ tasks, workerOfTask, stopWorkers, changed
         }
         if (action === 'continue-budget') return await continueBudget(live)
         if (action !== 'resume') return await controlWorker(live, action, input)
-        if (budgetPaused) return { ok: false, line: NET_LINE }
+        if (budgetPaused) return { ok: false, line: CREW_NET_LINE }
         const paused = run.workers.filter(({ state }) => state === 'paused')
         return paused.length > 0 ? await resumeAll(live, paused) : { ok: false, line: NOTHING_PAUSED }
       } catch (error) {

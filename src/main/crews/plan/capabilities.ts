@@ -24,7 +24,7 @@ const NO_SIMULATOR: SimulatorState = {
   reason: 'Xcode and its simulator tools are not available',
 }
 
-export async function measureCapabilities({
+export async function measureCrewCapabilities({
   browsers,
   simulator,
 }: CapabilityProbes): Promise<CrewCapabilities> {

@@ -10,7 +10,7 @@ import { validateCrewPlan } from './validate-plan.ts'
 const ATTEMPTS = 2
 
 /** Has the lead split the goal. Resolves to null when its plan could not run twice. */
-export async function takePlanTurn(
+export async function planTurn(
   leadTurn: LeadTurn,
   live: LiveCrew,
   capabilities: CrewCapabilities,

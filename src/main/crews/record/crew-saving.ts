@@ -5,8 +5,8 @@ import { writeFileAtomicSync } from '../../storage/atomic-files.ts'
 import { durableKey } from './crew-record.ts'
 import type { LiveCrew } from './live-crew.ts'
 
-const DEBOUNCE_MS = 1000
-const MAX_WAIT_MS = 5000
+const CREW_PERSIST_DEBOUNCE_MS = 1000
+const CREW_PERSIST_MAX_WAIT_MS = 5000
 const PUBLISH_MS = 200
 
 interface Unsaved {
@@ -72,7 +72,7 @@ export function createCrewSaving({ publish, onPersist }: SavingDeps) {
     const state = stateOf(live)
     state.since ??= Date.now()
     clearTimeout(state.timer)
-    const wait = Math.min(DEBOUNCE_MS, state.since + MAX_WAIT_MS - Date.now())
+    const wait = Math.min(CREW_PERSIST_DEBOUNCE_MS, state.since + CREW_PERSIST_MAX_WAIT_MS - Date.now())
     state.timer = setTimeout(() => persist(live), Math.max(0, wait))
     unrefTimer(state.timer)
   }

@@ -6,14 +6,14 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { type LiveCrew, specOf, workerOf } from '../record/live-crew.ts'
 
-const DEBOUNCE_MS = 150
+const ARTIFACT_WATCH_DEBOUNCE_MS = 150
 
 /** Calls back shortly after something changed in the folder. Returns a function that ends the watch. */
 function watchArtifactFolder(folder: string, onChange: () => void): () => void {
   let timer: NodeJS.Timeout | undefined
   const watcher = watch(folder, { recursive: true, persistent: false }, () => {
     clearTimeout(timer)
-    timer = setTimeout(onChange, DEBOUNCE_MS)
+    timer = setTimeout(onChange, ARTIFACT_WATCH_DEBOUNCE_MS)
     unrefTimer(timer)
   })
   const stop = () => {

@@ -4,7 +4,7 @@ import { WORKER_BUDGET_MOST_USD } from '../../../shared/tasks/budget.ts'
 /** The safety net of a new crew, and how much the user can add to it once. */
 export const CREW_RUNAWAY_COST_USD = 20
 /** The part of the net at which the user is asked, and from which no worker can go on that has used up its share. */
-const ASK_SHARE = 0.8
+const CREW_BUDGET_ASK_SHARE = 0.8
 const LEAST_BUDGET_USD = 0.01
 const RAISED_BEFORE =
   'The crew already went past its spending safety net once. Stop it, or start a new crew to keep going.'
@@ -18,7 +18,7 @@ export const crewCost = ({ workers, leadCostUsd = 0 }: CrewRun): number =>
  */
 export function crewBudgetStep(run: CrewRun, hasSpentWorker = false): { ask: boolean; pause: boolean } {
   run.costUsd = crewCost(run)
-  const isNear = run.costUsd >= run.budgetUsd * ASK_SHARE
+  const isNear = run.costUsd >= run.budgetUsd * CREW_BUDGET_ASK_SHARE
   const pause = run.costUsd >= run.budgetUsd || (isNear && hasSpentWorker)
   const ask = !run.budgetAsk && isNear
   if (ask) run.budgetAsk = { at: new Date().toISOString() }

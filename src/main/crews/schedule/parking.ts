@@ -6,7 +6,7 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { CrewManagerDeps } from '../manager/deps.ts'
 import { type LiveCrew, openWorkerTasks, shortId, workerOf } from '../record/live-crew.ts'
 
-const PARK_MS = 60_000
+const CREW_PARK_MS = 60_000
 const NOT_SHOWN_MAX = 10
 const NO_SPACE = 'The space beside your window could not be made again, so this Jarn runs unshown.'
 /** The user has moved the window or closed it. */
@@ -25,7 +25,7 @@ const isIdle = ({ record }: LiveCrew): boolean =>
 
 /** Takes the place beside the user's window for a crew, and gives it back while nothing runs. */
 export function createParking(deps: ParkingDeps) {
-  const { tasks, screen, startFocusWatch, changed, isDisposed, parkMs = PARK_MS } = deps
+  const { tasks, screen, startFocusWatch, changed, isDisposed, parkMs = CREW_PARK_MS } = deps
 
   function onTile(live: LiveCrew, workerId: string, tile: ScreenTile | undefined): void {
     const worker = workerOf(live, workerId)

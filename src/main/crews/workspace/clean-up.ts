@@ -1,6 +1,6 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { CREW_CHANGES_KEPT_MS } from '../../../shared/crews/crew.ts'
+import { CREW_UNAPPLIED_KEEP_MS } from '../../../shared/crews/crew.ts'
 import { CREW_ID_RE } from '../../../shared/tasks/crew-link.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { CrewCopyRow, CrewWorkspaces } from '../contract/workspaces.ts'
@@ -48,7 +48,7 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     const retired: { id: string; taskIds: string[]; patch?: string }[] = []
     for (const crew of idle) {
       const { id, hasChanges, taskIds } = crew
-      if (ageOf(crew) <= (hasChanges ? CREW_CHANGES_KEPT_MS : CREW_COPY_KEEP_MS)) continue
+      if (ageOf(crew) <= (hasChanges ? CREW_UNAPPLIED_KEEP_MS : CREW_COPY_KEEP_MS)) continue
       const { artifactsRoot, workspaceDir } = pathsOf(id)
       const copy = await retire(id)
       if (copy) retired.push({ id, taskIds, ...copy })

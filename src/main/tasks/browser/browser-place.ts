@@ -69,7 +69,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
   }
 
   function decide(why: string): Promise<HandoffBrowserChoice> {
-    deciding ??= windows.choose(handoff).then((chosen) => {
+    deciding ??= windows.handoffBrowserFor(handoff).then((chosen) => {
       console.log(`[jarn-background] task browser decided (${why}): ${chosen.mode}`)
       return settle(chosen)
     })
@@ -105,6 +105,15 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     return withNote(await shared.tool(rest, call.check), `${note} ${JARN_BROWSER_SIGN_IN_NOTE}`)
   }
 
+  /** Offers the user to turn page scripts on, once. Resolves with whether the task can go on in their browser now. */
+  async function offerScripts({ app, busy }: HandoffBrowserChoice): Promise<boolean> {
+    if (!app || hasOfferedScripts) return false
+    hasOfferedScripts = true
+    const turnedOn = windows.offerPageScripts(app)
+    // The task does not wait for a user who does something else. The next one finds the setting on.
+    return busy === false && turnedOn
+  }
+
   async function openWindow(chosen: HandoffBrowserChoice, signal: AbortSignal): Promise<SessionOpening> {
     signal.throwIfAborted()
     opening ??= windows.open(chosen, surface).catch((error) => ({
@@ -113,9 +122,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       detail: messageOf(error),
     }))
     const opened = await opening
-    if (opened.ok || opened.reason !== 'js-off' || chosen.busy !== false || hasOfferedScripts) return opened
-    hasOfferedScripts = true
-    if (!chosen.app || !(await windows.offerPageScripts(chosen.app))) return opened
+    if (opened.ok || opened.reason !== 'js-off' || !(await offerScripts(chosen))) return opened
     opening = undefined
     return openWindow(chosen, signal)
   }
@@ -177,15 +184,9 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
   ): Promise<ToolOutput> {
     call.signal.throwIfAborted()
     if (chosen.mode === 'user') return inUserBrowser(chosen, input, call)
-    const mayAskUser = chosen.fallbackReason === 'js-off' && chosen.busy === false && !hasOfferedScripts
-    if (mayAskUser && chosen.app) {
-      hasOfferedScripts = true
-      if (await windows.offerPageScripts(chosen.app))
-        return inUserBrowser(
-          settle({ mode: 'user', app: chosen.app, placement: 'beside', busy: false }),
-          input,
-          call,
-        )
+    if (chosen.fallbackReason === 'js-off' && (await offerScripts(chosen))) {
+      const { app } = chosen
+      return inUserBrowser(settle({ mode: 'user', app, placement: 'beside', busy: false }), input, call)
     }
     return chosen.mode === 'jarn' ? shared.tool(input, call.check) : own.tool(input, call.check)
   }

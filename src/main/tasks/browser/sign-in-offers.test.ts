@@ -16,7 +16,10 @@ function offer(choice: HandoffBrowserChoice, isClosed = false) {
   const offers = createSignInOffers({
     taskId: 'one',
     host: host as unknown as JarnBrowserHost,
-    windows: { defaultBrowser: () => 'Safari', showInFront: async () => true } as unknown as TaskWindows,
+    windows: {
+      defaultBrowser: () => 'Safari',
+      openInUserBrowserFront: async () => true,
+    } as unknown as TaskWindows,
     place: place as unknown as BrowserPlace,
     resume: async () => true,
     tell: async () => {},

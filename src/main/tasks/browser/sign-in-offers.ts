@@ -8,7 +8,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { siteHost } from '../../../shared/util/site-host.ts'
 import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import type { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
-import { type SignInEnd, watchSignIn } from '../../browsers/own-browser/sign-in/watch-sign-in.ts'
+import { type SignInEnd, watchSignInPage } from '../../browsers/own-browser/sign-in/watch-sign-in.ts'
 import type { BrowserPlace } from './browser-place.ts'
 
 const ROUNDS_MAX = 2
@@ -80,7 +80,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
         forget()
         return END_NOTES.closed(prompt.host)
       }
-      const stopWatch = watchSignIn(page, url, (how) => void ended(signIn, how))
+      const stopWatch = watchSignInPage(page, url, (how) => void ended(signIn, how))
       const stopListening = host.onSignInClosed(taskId, () => void ended(signIn, 'closed'))
       signIn.stop = () => {
         stopWatch()
@@ -97,7 +97,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
   async function showInUserBrowser(signIn: SignIn): Promise<SignInPrompt | string> {
     const { url, prompt } = signIn
     const app = prompt.app ?? ''
-    if (!(await windows.showInFront(app, url))) {
+    if (!(await windows.openInUserBrowserFront(app, url))) {
       forget()
       return `[Jarn] ${app || 'The browser'} could not be opened for the sign-in to ${prompt.host}. ${FINISH}.`
     }

@@ -1,7 +1,6 @@
 import type { WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
+import { NO_LOOKALIKE_RULE } from '../../browsers/hand-off/worker-lines.ts'
 
-const NO_LOOKALIKE_RULE =
-  'Never make a page, file, script or mock-up that stands in for the service, app or site that the goal means, and never report such a thing as the result. When you cannot reach it, say what is missing.'
 const ATTACHED =
   'Only some of their tools are loaded. When the one you need is not, call find_tools with what you want to do (it returns matching tool names, descriptions and input schemas), then run it with call_tool {name, input}. Every connected tool is reachable this way.'
 

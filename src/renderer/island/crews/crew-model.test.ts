@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CREW_CHANGES_KEPT_MS, type CrewRun } from '../../../shared/crews/crew.ts'
+import { CREW_UNAPPLIED_KEEP_MS, type CrewRun } from '../../../shared/crews/crew.ts'
 import { sampleTask } from '../tasks/task.testing.ts'
 import { sampleCrew, sampleWorker } from './crew.testing.ts'
 import { crewChangesLine, crewDoneCard, crewRowsModel, crewTitle, workerRow } from './crew-model.ts'
@@ -62,7 +62,7 @@ it.each<[string, Partial<CrewRun>, object | null]>([
   ['without a writer', { writerId: undefined }, { hasChanges: true, canApply: false, canUndo: false }],
   ['that left nothing', { doneCard: undefined }, null],
   ['that was dismissed', { dismissedAt: ENDED.updatedAt }, null],
-  ['of long ago', { updatedAt: new Date(Date.now() - CREW_CHANGES_KEPT_MS - 1000).toISOString() }, null],
+  ['of long ago', { updatedAt: new Date(Date.now() - CREW_UNAPPLIED_KEEP_MS - 1000).toISOString() }, null],
   ['without a readable time', { updatedAt: 'soon' }, { canApply: true }],
 ])('gives an ended crew %s its card', (_name, fields, card) => {
   const made = crewDoneCard({ ...ENDED, ...fields })

@@ -1,6 +1,6 @@
 import {
   type BrowserFallback,
-  CREW_CHANGES_KEPT_MS,
+  CREW_UNAPPLIED_KEEP_MS,
   type CrewRun,
   type CrewWorker,
   type CrewWorkerState,
@@ -184,7 +184,7 @@ function leftBehind({ label, state, progress, artifacts }: CrewWorker): string[]
 export function crewDoneCard(crew: CrewRun, now = Date.now()): CrewDoneCardModel | null {
   const { id, goal, workers, outcome, error, changes, writerId } = crew
   if (isCrewActive(crew) || !crew.doneCard || crew.dismissedAt) return null
-  if (now - Date.parse(crew.updatedAt) > CREW_CHANGES_KEPT_MS) return null
+  if (now - Date.parse(crew.updatedAt) > CREW_UNAPPLIED_KEEP_MS) return null
   const isInterrupted = changes?.pending !== undefined
   const hasChanges = (changes?.files ?? 0) > 0
   const canChange = hasChanges && writerId !== undefined

@@ -1,6 +1,10 @@
 export type HandoffFallback =
   'unsupported-browser' | 'automation-denied' | 'js-off' | 'no-browser' | 'window-failed'
 
+/** For an ask in an application whose windows background tasks can't use. */
+export const windowHandoffMissLine = (app: string): string =>
+  `I can't work in ${app} in the background on this computer.`
+
 /** Says, as a clause, why a task does not work in the user's own browser. */
 export function handoffFallbackWhy({
   app = "the user's browser",

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isSignedIn, isSignInUrl } from './sign-in-pages.ts'
+import { isSignInUrl, signInDone } from './sign-in-pages.ts'
 
 const GOOGLE =
   'https://accounts.google.com/v3/signin/identifier?continue=https%3A%2F%2Fmail.example.co.uk%2Finbox'
@@ -22,4 +22,4 @@ it.each([
   ['another site', 'https://ads.example.net/', GOOGLE, false],
   ['another customer of the same host', 'https://mallory.github.io/', 'https://ada.github.io/login', false],
   ['a second sign-in page', 'https://example.com/2fa', 'https://example.com/login', false],
-])('a sign-in is over on %s: %#', (_, now, asked, expected) => expect(isSignedIn(now, asked)).toBe(expected))
+])('a sign-in is over on %s: %#', (_, now, asked, expected) => expect(signInDone(now, asked)).toBe(expected))

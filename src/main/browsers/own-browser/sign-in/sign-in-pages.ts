@@ -21,15 +21,15 @@ const siteOf = ({ hostname }: URL): string =>
   getDomain(hostname, { allowPrivateDomains: true }) ?? hostname.replace(/^www\./, '')
 
 /** The sites to which the user may return after the sign-in: that of the page itself, and those that its address names. */
-function destinationsOf(page: URL): Set<string> {
+function wallDestinations(page: URL): Set<string> {
   const named = [...page.searchParams.values()].flatMap((value) => URL.parse(value) ?? [])
   return new Set([page, ...named].filter(({ hostname }) => hostname).map(siteOf))
 }
 
 /** Whether the page that is shown now lies behind the sign-in page. */
-export function isSignedIn(now: string, signInPage: string): boolean {
+export function signInDone(now: string, signInPage: string): boolean {
   const url = webPage(now)
   if (!url || isSignInUrl(now)) return false
   const asked = URL.parse(signInPage.trim())
-  return !asked?.hostname || destinationsOf(asked).has(siteOf(url))
+  return !asked?.hostname || wallDestinations(asked).has(siteOf(url))
 }

@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core'
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
-import { isSignedIn, isSignInUrl } from './sign-in-pages.ts'
+import { isSignInUrl, signInDone } from './sign-in-pages.ts'
 
 const SIGN_IN_WAIT_MS = 10 * 60_000
 
@@ -8,7 +8,7 @@ const SIGN_IN_WAIT_MS = 10 * 60_000
 export type SignInEnd = 'navigated' | 'closed' | 'timeout'
 
 /** Calls `onDone` once, when the sign-in on the page has ended. Returns a function that stops the watch. */
-export function watchSignIn(
+export function watchSignInPage(
   page: Page,
   asked: string,
   onDone: (end: SignInEnd) => void,
@@ -33,7 +33,7 @@ export function watchSignIn(
   function navigated(frame: Frame): void {
     if (frame !== page.mainFrame()) return
     if (isSignInUrl(frame.url())) hasAsked = true
-    else if (hasAsked && isSignedIn(frame.url(), asked)) end('navigated')
+    else if (hasAsked && signInDone(frame.url(), asked)) end('navigated')
   }
 
   page.on('framenavigated', navigated)

@@ -86,8 +86,8 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
       if (closed.ok || closed.error === 'no-tab') registered.remove()
     }
 
-    const key = inUserWindow ? `browser-tab:${app}:${tabId}` : `browser-window:${app}:${windowId}`
-    const lease = claimSurface(leases, key, surface)
+    const leaseKey = inUserWindow ? `browser-tab:${app}:${tabId}` : `browser-window:${app}:${windowId}`
+    const lease = claimSurface(leases, leaseKey, surface)
     if (!lease.ok) {
       await undo()
       return failed(lease.line)

@@ -4,12 +4,10 @@ import { messageOf } from '../../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { type LaunchedFirefox, topContexts } from '../../launch/user-firefox.ts'
 import { BrowserRefusal, type TabDriver, type WorkerTab } from '../contract.ts'
-import { CAPTURE_FAILED } from '../lines.ts'
+import { MAYBE_ACTED } from '../lines.ts'
 
 const MESSAGE_CHARS = 120
 const TAB_GONE = 'That tab or the worker window is gone. Use browser list.'
-const MAYBE_ACTED =
-  'maybe-acted: the page did not answer in time; the action may have happened. Inspect before trying again.'
 
 interface BidiTab extends WorkerTab {
   context: string
@@ -23,15 +21,21 @@ function scriptRefusal(error: unknown): BrowserRefusal {
 }
 
 /** Opens a window for a worker in the Firefox that Jarn has started, and drives its tabs over WebDriver BiDi. */
-export async function openBidiWindow({ app, socket }: LaunchedFirefox): Promise<TabDriver<BidiTab>> {
+export async function openFirefoxBidiWindow(
+  { app, socket }: LaunchedFirefox,
+  workerId: string,
+): Promise<TabDriver<BidiTab>> {
   const made = new Set<BidiTab>()
 
-  async function create(params: Partial<BrowsingContext.CreateParameters>): Promise<BidiTab> {
+  async function create(
+    params: Partial<BrowsingContext.CreateParameters>,
+    failure = 'The browser did not make the tab.',
+  ): Promise<BidiTab> {
     const { context } = await socket.send<BrowsingContext.CreateResult>('browsingContext.create', {
       background: true,
       ...params,
     })
-    if (typeof context !== 'string') throw new BrowserRefusal('The browser did not make the tab.')
+    if (typeof context !== 'string') throw new BrowserRefusal(failure)
     const tab = { context }
     made.add(tab)
     return tab
@@ -42,7 +46,7 @@ export async function openBidiWindow({ app, socket }: LaunchedFirefox): Promise<
     await socket.send('browsingContext.close', { context: tab.context }).catch(() => {})
   }
 
-  const firstTab = await create({ type: 'window' })
+  const firstTab = await create({ type: 'window' }, 'Firefox did not make the window.')
   return {
     window: { app, family: 'firefox', pid: 0, windowId: 0 },
     firstTab,
@@ -90,7 +94,9 @@ export async function openBidiWindow({ app, socket }: LaunchedFirefox): Promise<
       const picture = await socket
         .send<BrowsingContext.CaptureScreenshotResult>('browsingContext.captureScreenshot', params)
         .catch(() => undefined)
-      if (typeof picture?.data !== 'string') throw new BrowserRefusal(CAPTURE_FAILED)
+      if (typeof picture?.data !== 'string') {
+        throw new BrowserRefusal('The page capture failed; use browser inspect to read the page.')
+      }
       await writeFile(file, picture.data, { encoding: 'base64', mode: 0o600 })
     },
 
@@ -100,7 +106,7 @@ export async function openBidiWindow({ app, socket }: LaunchedFirefox): Promise<
     async close() {
       // The window goes with its last tab.
       for (const tab of [...made].reverse()) await closeTab(tab)
-      console.log(`[jarn-user-browser] closed a worker's window of ${app}`)
+      console.log(`[jarn-user-browser] closed the Firefox window of ${workerId}`)
     },
   }
 }

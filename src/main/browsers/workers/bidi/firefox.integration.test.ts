@@ -13,7 +13,7 @@ import { createUserFirefox, topContexts } from '../../launch/user-firefox.ts'
 import { firefoxFolder } from '../../profiles/firefox.ts'
 import type { TabDriver } from '../contract.ts'
 import { createPageSession } from '../page-session.ts'
-import { openBidiWindow } from './driver.ts'
+import { openFirefoxBidiWindow } from './driver.ts'
 
 const SHOP = `<title>Shop</title><button id="add" onclick="total.textContent = 1">Add to basket</button>
   <button>Pay now</button><input type="password" aria-label="PIN"><button id="offer" onclick="window.open('/offer')">Offer</button>
@@ -80,8 +80,8 @@ const sessionOn = (driver: TabDriver) =>
 
 it('works in a window of the closed Firefox, quits it afterwards, and leaves it when the user has opened a tab', async () => {
   const { firefox, processes } = setUp()
-  const launched = await firefox.launch('task')
-  const session = sessionOn(await openBidiWindow(launched))
+  const launched = await firefox.launchUserFirefox('task')
+  const session = sessionOn(await openFirefoxBidiWindow(launched, 'w'))
   const call = async (input: JsonObject) => JSON.parse((await session.tool(input)) as string)
   const { pageId } = await call({ action: 'open', url: site() })
   await call({ action: 'click', selector: '#add' })
@@ -98,12 +98,12 @@ it('works in a window of the closed Firefox, quits it afterwards, and leaves it 
     true,
   )
   await session.close()
-  expect(await firefox.release('task')).toBe('quit')
+  expect(await firefox.releaseUserFirefox('task')).toBe('quit')
   await soon(() => processes[0]!.exitCode).toBe(0)
 
-  const again = await firefox.launch('task')
+  const again = await firefox.launchUserFirefox('task')
   await again.socket.send('browsingContext.create', { type: 'tab', background: true })
-  expect(await firefox.release('task')).toBe('released')
+  expect(await firefox.releaseUserFirefox('task')).toBe('released')
   expect(processes[1]!.exitCode).toBeNull()
 })
 
@@ -114,7 +114,7 @@ const QUIT = [
 
 it('quits a Firefox that a crash has left hidden', async () => {
   const { firefox, create, run } = setUp()
-  await firefox.launch('task')
+  await firefox.launchUserFirefox('task')
   await create().recover()
   expect(run.mock.lastCall?.slice(0, 2)).toEqual(QUIT)
   await create().recover()
@@ -130,7 +130,9 @@ it('leaves a Firefox that the user has started after a crash', async () => {
 
 it('quits a Firefox whose remote control does not answer', async () => {
   const { firefox, run } = setUp({ starts: false, portTimeoutMs: 10 })
-  await expect(firefox.launch('task')).rejects.toThrow('did not open its remote-control port in time')
+  await expect(firefox.launchUserFirefox('task')).rejects.toThrow(
+    'did not open its remote-control port in time',
+  )
   expect(run.mock.lastCall?.slice(0, 2)).toEqual(QUIT)
 })
 
@@ -138,11 +140,11 @@ it('keeps the pages of a window when the list of tabs can’t be read once', asy
   let isBroken = true
   const send = vi.fn(async (method: string) => {
     if (method === 'browsingContext.create') return { context: 'a' }
-    if (isBroken) throw new Error('BiDi timeout: browsingContext.getTree')
+    if (isBroken) throw new Error('Browser timeout: browsingContext.getTree')
     return { contexts: [{ context: 'a', url: site() }] }
   })
   const socket = { send, isConnected: () => true, close() {} } as never
-  const session = sessionOn(await openBidiWindow({ app: 'Firefox', socket }))
+  const session = sessionOn(await openFirefoxBidiWindow({ app: 'Firefox', socket }, 'w'))
   await expect(session.tool({ action: 'list' })).rejects.toThrow('could not be read')
   isBroken = false
   expect(await session.tool({ action: 'list' })).toContain('"pageId":"tab-1"')

@@ -197,7 +197,7 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
       throw refusal
     })
     log(
-      `${workerId}'s Firefox window ${place.window.windowId} would not take an address; a fresh window ${fresh.place.window.windowId} took it, and replaced it`,
+      `${workerId}'s Firefox window ${place.window.windowId} would not take an address; a fresh window ${fresh.place.window.windowId} took it before it was placed, and replaced it`,
     )
     place = fresh.place
     rows = []

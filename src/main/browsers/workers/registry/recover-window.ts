@@ -17,7 +17,7 @@ const FOREIGN_TABS = 'left open (it holds tabs the worker did not open)'
 
 /**
  * Closes what a worker has left in a browser that still runs as the same process, and returns what became of it. It closes
- * nothing that may be the user's. Rejects when a later attempt may succeed.
+ * nothing that may be the user's. Rejects with the outcome when a later attempt may succeed.
  */
 export function createWindowRecovery({ runScript, firefoxAx }: RecoveryDeps) {
   async function recoverFirefox({ pid, windowId, url }: UserBrowserWindowEntry): Promise<string> {
@@ -41,7 +41,7 @@ export function createWindowRecovery({ runScript, firefoxAx }: RecoveryDeps) {
     const listing = await runScript(listTabsScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
     if (!listing.ok) {
       if (listing.error === 'no-tab') return 'already closed'
-      throw new Error(`its tabs could not be listed: ${listing.error}`)
+      throw new Error(`left open (its tabs could not be listed: ${listing.error})`)
     }
     const open = parseTabList(listing.out).map(({ tabId }) => tabId)
     const own = open.filter((tab) => tabs.includes(tab))
@@ -49,7 +49,7 @@ export function createWindowRecovery({ runScript, firefoxAx }: RecoveryDeps) {
     if (!inUserWindow && !isShared) {
       const closed = await runScript(closeWindowScript(target, windowId), { timeoutMs: CLOSE_TIMEOUT_MS })
       if (closed.ok) return closed.out.trim() || 'closed'
-      throw new Error(`the browser did not close it: ${closed.error}`)
+      throw new Error(`not closed (${closed.error})`)
     }
     // Safari's tabs have only their places, which the user's tabs have shifted.
     if (family === 'safari') return FOREIGN_TABS

@@ -32,7 +32,7 @@ const windowKey = ({ app, windowId }: WindowName) => `${app}\n${windowId}`
 const keyOf = (entry: UserBrowserWindowEntry): string =>
   entry.inUserWindow ? `${windowKey(entry)}\n${entry.firstTab}` : windowKey(entry)
 
-function readEntries(path: string): UserBrowserWindowEntry[] {
+function readPersisted(path: string): UserBrowserWindowEntry[] {
   try {
     return validItems(entrySchema).parse(parseJson(readFileSync(path, 'utf8')))
   } catch {
@@ -51,8 +51,8 @@ export function createWindowRegistry(path: string) {
   /** What an earlier run has left, until it is forgotten. Read at the first save, which would overwrite it. */
   let carried: UserBrowserWindowEntry[] | undefined
 
-  function save(): void {
-    carried ??= readEntries(path).filter((entry) => !entries.has(keyOf(entry)))
+  function persist(): void {
+    carried ??= readPersisted(path).filter((entry) => !entries.has(keyOf(entry)))
     file.write(JSON.stringify([...carried, ...entries.values()]))
   }
 
@@ -61,19 +61,19 @@ export function createWindowRegistry(path: string) {
       const key = keyOf(entry)
       const isHeld = () => entries.get(key) === entry
       entries.set(key, entry)
-      save()
+      persist()
       return {
         entry: entry as Readonly<UserBrowserWindowEntry>,
         isHeld,
         update(change: Partial<Pick<UserBrowserWindowEntry, 'tabs' | 'url'>>): void {
           if (!isHeld()) return
           Object.assign(entry, change)
-          save()
+          persist()
         },
         remove(): void {
           if (!isHeld()) return
           entries.delete(key)
-          save()
+          persist()
         },
       }
     },
@@ -89,7 +89,7 @@ export function createWindowRegistry(path: string) {
     /** What this run has registered for a crew. Without one, everything, also what earlier runs have left. */
     leftBy(crewId?: string): UserBrowserWindowEntry[] {
       if (crewId !== undefined) return [...entries.values()].filter((entry) => entry.crewId === crewId)
-      carried ??= readEntries(path)
+      carried ??= readPersisted(path)
       return [...new Map([...carried, ...entries.values()].map((entry) => [keyOf(entry), entry])).values()]
     },
 
@@ -97,7 +97,7 @@ export function createWindowRegistry(path: string) {
       const key = keyOf(entry)
       if (entries.get(key) === entry) entries.delete(key)
       carried = carried?.filter((each) => keyOf(each) !== key)
-      save()
+      persist()
     },
   }
 }

@@ -1,6 +1,7 @@
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
+import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
@@ -255,12 +256,16 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const [place, began] = await Promise.all([jarn.userFocusTarget().catch(() => null), askedIn])
     // The user may have gone on to another application already.
     const { name: app, url } = place && isBrowserApp(place.name) ? place : { name: began, url: '' }
-    // A worker can't use the windows of other applications.
-    if (!task.active || task.userAsk !== goal || !isBrowserApp(app)) {
+    if (!task.active || task.userAsk !== goal || !app) {
       void controller.start(words, { source })
       return
     }
     recent.recordConversationTurn('user', words, source)
+    if (!isBrowserApp(app)) {
+      // The ask goes on where it is.
+      tell({ line: windowHandoffMissLine(app), ok: false })
+      return
+    }
     controller.stop()
     // Nothing else would be shown of an ask that was stopped.
     task.stoppedReceipt = null

@@ -1,0 +1,103 @@
+import { expect, it, vi } from 'vitest'
+import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
+import { BrowserRefusal, type SessionOpening } from '../../browsers/workers/contract.ts'
+import { createBrowserPlace } from './browser-place.ts'
+import type { TaskBrowser } from './task-browser.ts'
+
+const WINDOW: HandoffBrowserChoice = { mode: 'user', app: 'Safari', placement: 'beside' }
+const BESIDE: HandoffBrowserChoice = { ...WINDOW, busy: false }
+const JS_OFF: SessionOpening = { ok: false, reason: 'js-off', detail: 'Page scripts are off.' }
+
+interface Played {
+  choice?: HandoffBrowserChoice
+  isWebTask?: boolean
+  front?: string
+  /** How the openings of a window in the user's browser end. */
+  openings?: SessionOpening[]
+  /** The user's answer to the offer of page scripts. */
+  turnsScriptsOn?: Promise<boolean>
+}
+
+const windowThat = (tool: (input: JsonObject) => Promise<string>): SessionOpening =>
+  ({ ok: true, session: { tool, currentUrl: () => undefined, close: async () => {} } }) as never
+
+/** A task whose browsers answer with their names and the address that they opened. */
+function place({
+  choice = WINDOW,
+  isWebTask = true,
+  front = 'Notes',
+  openings = [],
+  turnsScriptsOn,
+}: Played) {
+  const choices: string[] = []
+  const page = (browser: string) => async (input: JsonObject) =>
+    JSON.stringify({ browser, url: input.url, pageId: 'page' })
+  const offerPageScripts = vi.fn(() => turnsScriptsOn ?? Promise.resolve(false))
+  const windows = {
+    handoffBrowserFor: async () => choice,
+    frontApp: async () => front,
+    open: async () => openings.shift() ?? windowThat(page('user')),
+    offerPageScripts,
+  } as unknown as TaskWindows
+  const browser = (name: string) => ({ tool: page(name), currentUrl: () => '' }) as unknown as TaskBrowser
+  const made = createBrowserPlace({
+    windows,
+    surface: { link: { crewId: 'c', workerId: 'w' }, holder: { taskId: 'one' }, artifactDir: '' },
+    wishes: { isWebTask, onChoice: ({ mode }) => void choices.push(mode) },
+    own: browser('own'),
+    shared: browser('jarn'),
+  })
+  async function open(url = 'https://shop.example/') {
+    const call = { check: async () => {}, signal: new AbortController().signal }
+    return JSON.parse((await made.run({ action: 'open', url }, call)) as string)
+  }
+  return { open, choices, offerPageScripts }
+}
+
+const refusing = (code: string) =>
+  windowThat(async () => {
+    throw new BrowserRefusal('No address is taken.', code)
+  })
+
+it.each<[string, Played, string, string[]]>([
+  ['works in a window of the user’s browser', {}, 'user', ['user']],
+  ['stays out of the browser that the user is in', { front: 'Safari' }, 'jarn', ['user', 'jarn']],
+  [
+    'leaves a window that takes no address',
+    { openings: [refusing('firefox-front')] },
+    'jarn',
+    ['user', 'jarn'],
+  ],
+])('%s', async (_name, played, browser, chosen) => {
+  const { open, choices } = place(played)
+  expect(await open()).toMatchObject({ browser, url: 'https://shop.example/' })
+  expect(choices).toEqual(chosen)
+})
+
+it('moves from its own browser to a signed-in one when a page asks for a sign-in', async () => {
+  const { open, choices } = place({ isWebTask: false })
+  expect(await open()).toMatchObject({ browser: 'own' })
+  expect(choices).toEqual([])
+  expect(await open('https://accounts.google.com/signin')).toMatchObject({
+    browser: 'user',
+    browserNote: expect.stringContaining('asked for a sign-in'),
+  })
+})
+
+it('offers to turn page scripts on, and waits for the answer only when the user does nothing else', async () => {
+  const never = new Promise<boolean>(() => {})
+  const busy = place({ openings: [JS_OFF], turnsScriptsOn: never })
+  expect(await busy.open()).toMatchObject({ browser: 'jarn' })
+  await busy.open()
+  expect(busy.offerPageScripts).toHaveBeenCalledOnce()
+
+  const off = { mode: 'jarn', app: 'Safari', fallbackReason: 'js-off' } as const
+  const chosen = place({ choice: off, turnsScriptsOn: never })
+  expect(await chosen.open()).toMatchObject({ browser: 'jarn' })
+  expect(chosen.offerPageScripts).toHaveBeenCalledWith('Safari')
+
+  const idle = place({ choice: BESIDE, openings: [JS_OFF], turnsScriptsOn: Promise.resolve(true) })
+  expect(await idle.open()).toMatchObject({ browser: 'user' })
+})
