@@ -28,8 +28,8 @@ export function shownPlan({ then: _then, ...plan }: WirePlan): string {
   return JSON.stringify({ ...plan, steps, learn: plan.learn ?? [] })
 }
 
-/** The application answers plain asks about timers, so the planner sees only those that it did not understand. */
-const TIMERS_PROMPT = `Timers are the exception: the application sets, changes, checks and cancels them, and sets reminders, when an ask says only that in plain words. So never claim that a timer was set or that none is running. Do the rest of the ask, then answer with the words that the user can say, such as "set a 9 minute timer for the pasta" or "cancel the tea timer", and offer them as \`chips\`. A reminder that was added to Reminders can be changed only in that app.`
+/** The application answers plain asks about timers and reminders, so the planner sees only those that it did not understand. */
+const TIMERS_PROMPT = `Timers are set, checked and cancelled with the tools "timer_set", "timers_left" and "timer_cancel" of \`service\`, when they are listed. Never claim that a timer was set or that none is running without their result. Reminders are the exception: the application sets them when an ask says only that in plain words. So do the rest of the ask, then answer with the words that the user can say, such as "remind me tomorrow at 9 to call Ada", and offer them as \`chips\`. A reminder that was added to Reminders can be changed only in that app.`
 
 export function toolsPrompt(tools: readonly LoopToolName[]): string {
   const examples = PLANNER_EXAMPLES.filter(({ plan }) =>

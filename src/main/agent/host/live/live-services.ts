@@ -14,6 +14,7 @@ import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createBuiltIns } from '../../tools/service/built-ins.ts'
 import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../tools/service/service-tool.ts'
+import { createTimerTools } from '../../tools/service/timers.ts'
 import { createWebSearch } from '../../tools/service/web-search.ts'
 import type { AskHook } from '../base/deps.ts'
 
@@ -26,6 +27,7 @@ export interface LiveServicesDeps {
   os: Pick<OperatingSystem, 'name'>
   access: EdgeClientDeps
   media: Media
+  timers?: Parameters<typeof createTimerTools>[0]
   connectedServices: SituationSources['services']
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
   searchMemory: SituationSources['searchMemory']
@@ -39,6 +41,7 @@ export function createLiveServices({
   os,
   access,
   media,
+  timers,
   connectedServices,
   callConnected,
   searchMemory,
@@ -50,6 +53,7 @@ export function createLiveServices({
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
+    ...(timers && { timers: createTimerTools(timers) }),
     callConnected,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })
