@@ -8,7 +8,7 @@ import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Accessibility } from '../accessibility/install.ts'
 import type { Apps } from '../apps/install.ts'
 import type { Helper } from '../helper/install.ts'
-import { createMachinesReader } from './machines.ts'
+import { createLocalFactsReader } from './machines.ts'
 import { createProcessReaders } from './processes.ts'
 import { createShellTabs } from './tabs/shell-tabs.ts'
 import { createTabGroups, createTerminalSlots } from './tabs/tab-layout.ts'
@@ -32,6 +32,7 @@ export type Terminals = ReturnType<typeof installTerminals>
 export function installTerminals({ platform, lifecycle, helper, apps, accessibility }: TerminalsDeps) {
   const { os, messages } = platform
   const processes = createProcessReaders(os)
+  const readLocalFacts = createLocalFactsReader(os)
   const { terminalShellTabs, ttyForegroundState } = createShellTabs(processes)
   const getActiveWorkContext = createWorkContextCache(() => gatherWorkContext(os, processes))
 
@@ -90,6 +91,7 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
     }),
     frontTerminalText,
     sessionText,
-    readMachines: createMachinesReader(os),
+    readLocalFacts,
+    readMachines: readLocalFacts,
   }
 }

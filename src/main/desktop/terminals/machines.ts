@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { hostname, networkInterfaces } from 'node:os'
 import { join } from 'node:path'
 import type { OperatingSystem, SystemName } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
@@ -8,7 +9,9 @@ import { listOf, objectsOf } from '../../../shared/util/present.ts'
 
 const CACHE_MS = 5 * 60_000
 const SSH_CONFIG_MAX = 64_000
+const SSH_HOSTS_MAX = 100
 const ALIASES_PER_BLOCK = 4
+const PEERS_MAX = 100
 const TAILSCALE_LIMITS = { timeoutMs: 3000, maxBytes: 2 * 1024 * 1024 }
 const TAILSCALE_PROGRAMS: Record<SystemName, string[]> = {
   darwin: [
@@ -24,9 +27,11 @@ interface SshHost {
   alias: string
   hostName?: string
   user?: string
+  port?: number
+  identityFile?: string
 }
 
-interface TailscalePeer {
+export interface TailscalePeer {
   hostName: string
   dnsName: string
   /** IPv4 first. */
@@ -36,59 +41,125 @@ interface TailscalePeer {
   os?: string
 }
 
-/** The user's other machines. */
-export interface Machines {
-  ssh: { hosts: SshHost[] }
-  tailscale: { peers: TailscalePeer[] }
+interface TailscaleStatus {
+  running: boolean
+  /** This computer. */
+  self?: TailscalePeer
+  /** Those that are online come first. */
+  peers: TailscalePeer[]
+  magicDnsSuffix?: string
 }
 
-function sshHostsOf(config: string): SshHost[] {
+/** This computer in its networks, and the user's other machines. */
+export interface LocalNetworkFacts {
+  machine: { hostName: string; ips: string[] }
+  tailscale: TailscaleStatus
+  ssh: {
+    hosts: SshHost[]
+    /** The configuration names a key for every host. */
+    defaultIdentity: boolean
+  }
+  /** What could not be read, as sentences without a full stop. */
+  missing: string[]
+}
+
+/** ssh uses the first value of each keyword. */
+export function parseSshConfig(text: string): LocalNetworkFacts['ssh'] {
   const hosts: SshHost[] = []
   let block: SshHost[] = []
-  for (const line of config.split('\n')) {
+  let isForAll = false
+  let defaultIdentity = false
+  for (const line of text.split('\n')) {
     const [, word = '', quoted = ''] =
       /^([a-z]+)[\s=]+(.+)$/i.exec(line.replace(/(?:^|\s)#.*$/, '').trim()) ?? []
     const [keyword, value] = [word.toLowerCase(), quoted.replace(/^"(.*)"$/, '$1')]
-    if (keyword === 'match') block = []
-    // ssh uses the first value of each.
-    if (keyword === 'hostname') for (const host of block) host.hostName ??= value
-    if (keyword === 'user') for (const host of block) host.user ??= value
-    if (keyword !== 'host') continue
-    const aliases = value.split(/\s+/).filter((name) => !/[*?!]/.test(name))
-    block = aliases.slice(0, ALIASES_PER_BLOCK).map((alias) => ({ alias }))
-    hosts.push(...block)
+    if (keyword === 'match' || keyword === 'host') {
+      const aliases = keyword === 'host' ? value.split(/\s+/).filter((name) => !/[*?!]/.test(name)) : []
+      block = aliases.slice(0, ALIASES_PER_BLOCK).map((alias) => ({ alias }))
+      isForAll = keyword === 'host' && aliases.length === 0
+      hosts.push(...block)
+      continue
+    }
+    if (keyword === 'identityfile') defaultIdentity ||= isForAll
+    for (const host of block) {
+      if (keyword === 'hostname') host.hostName ??= value
+      if (keyword === 'user') host.user ??= value
+      if (keyword === 'port' && /^\d{1,5}$/.test(value)) host.port ??= Number(value)
+      if (keyword === 'identityfile') host.identityFile ??= value
+    }
   }
-  return hosts
+  return { hosts: hosts.slice(0, SSH_HOSTS_MAX), defaultIdentity }
 }
 
-const tailscalePeersOf = (status: string): TailscalePeer[] =>
-  objectsOf(Object.values(asObject(asObject(parseJson(status))?.Peer) ?? {})).map((peer) => ({
-    hostName: textOr(peer.HostName, ''),
-    dnsName: textOr(peer.DNSName, '').replace(/\.$/, ''),
+function peerOf(raw: unknown): TailscalePeer | undefined {
+  const peer = asObject(raw) ?? {}
+  const hostName = textOr(peer.HostName, '')
+  const dnsName = textOr(peer.DNSName, '').replace(/\.$/, '')
+  if (!hostName && !dnsName) return undefined
+  return {
+    hostName,
+    dnsName,
     ips: listOf(peer.TailscaleIPs)
       .map(String)
       .sort((a, b) => Number(a.includes(':')) - Number(b.includes(':'))),
     ...(typeof peer.Online === 'boolean' && { online: peer.Online }),
     ...(typeof peer.OS === 'string' && { os: peer.OS }),
-  }))
+  }
+}
 
-/** Returns a cached reader of the user's other machines, from the ssh configuration and Tailscale. */
-export function createMachinesReader(os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>) {
-  async function read(): Promise<Machines> {
-    const tailscale = TAILSCALE_PROGRAMS[os.name].find((program) => existsSync(program))
+export function parseTailscaleStatus(text: string): TailscaleStatus {
+  const status = asObject(parseJson(text)) ?? {}
+  const self = peerOf(status.Self)
+  const suffix = status.MagicDNSSuffix || asObject(status.CurrentTailnet)?.MagicDNSSuffix
+  return {
+    running: status.BackendState === 'Running',
+    ...(self && { self }),
+    peers: objectsOf(Object.values(asObject(status.Peer) ?? {}))
+      .flatMap((raw) => peerOf(raw) ?? [])
+      .sort(
+        (a, b) =>
+          Number(b.online ?? false) - Number(a.online ?? false) || a.hostName.localeCompare(b.hostName),
+      )
+      .slice(0, PEERS_MAX),
+    ...(typeof suffix === 'string' && suffix && { magicDnsSuffix: suffix }),
+  }
+}
+
+/** The addresses under which other machines of the same network reach this one. */
+const ownAddresses = (): string[] =>
+  Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .filter(({ internal, family }) => !internal && family === 'IPv4')
+    .map(({ address }) => address)
+
+/** Returns a cached reader of this computer's names and addresses, the ssh configuration and Tailscale. */
+export function createLocalFactsReader(os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>) {
+  async function read(): Promise<LocalNetworkFacts> {
+    const program = TAILSCALE_PROGRAMS[os.name].find((path) => existsSync(path))
     const [config, status] = await Promise.all([
-      readFile(join(os.homeFolder, '.ssh', 'config'), 'utf8').catch(() => ''),
-      tailscale ? toolOutput(os, tailscale, ['status', '--json'], TAILSCALE_LIMITS) : '',
+      readFile(join(os.homeFolder, '.ssh', 'config'), 'utf8').catch(() => null),
+      program ? toolOutput(os, program, ['status', '--json'], TAILSCALE_LIMITS) : '',
     ])
+    const tailscale = parseTailscaleStatus(status)
+    const withoutTailscale = !program
+      ? 'Tailscale is not installed'
+      : !status
+        ? 'Tailscale did not answer'
+        : 'Tailscale is not connected'
     return {
-      ssh: { hosts: sshHostsOf(config.slice(0, SSH_CONFIG_MAX)) },
-      tailscale: { peers: tailscalePeersOf(status) },
+      machine: { hostName: hostname(), ips: ownAddresses() },
+      tailscale,
+      ssh: parseSshConfig((config ?? '').slice(0, SSH_CONFIG_MAX)),
+      missing: [
+        ...(tailscale.running ? [] : [withoutTailscale]),
+        ...(config === null ? ['no ~/.ssh/config'] : []),
+      ],
     }
   }
 
-  let cached: { at: number; machines: Promise<Machines> } | undefined
-  return () => {
-    if (!cached || Date.now() - cached.at > CACHE_MS) cached = { at: Date.now(), machines: read() }
-    return cached.machines
+  let cached: { at: number; facts: Promise<LocalNetworkFacts> } | undefined
+  return function readLocalFacts(): Promise<LocalNetworkFacts> {
+    if (!cached || Date.now() - cached.at > CACHE_MS) cached = { at: Date.now(), facts: read() }
+    return cached.facts
   }
 }

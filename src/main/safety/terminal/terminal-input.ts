@@ -45,7 +45,7 @@ export function createTerminalInput(deps: TerminalInputDeps) {
   const { os, clipboard } = platform
   const isMac = os.name === 'darwin'
   const gate = new TerminalInputGate({
-    hosts: async () => knownHostsOf(await terminals.readMachines()),
+    hosts: async () => knownHostsOf(await terminals.readLocalFacts()),
     onOpen: deps.onOpen,
   })
 

@@ -1,6 +1,6 @@
-import type { Machines } from '../../desktop/terminals/machines.ts'
+import type { LocalNetworkFacts } from '../../desktop/terminals/machines.ts'
 import { hostsNamedInGoal } from './named-hosts.ts'
-import { configuredHosts, mentionedHosts, type RemoteHost, tailscaleHosts } from './remote-host.ts'
+import { mentionedHosts, type RemoteHost, sshConfigHosts, tailscalePeers } from './remote-host.ts'
 
 const TEXT_CHARS = 20_000
 const HOSTS_MAX = 20
@@ -21,11 +21,15 @@ function merged(found: readonly RemoteHost[]): RemoteHost[] {
  * The machines that a task may reach, beginning with those that its goal names. `facts` is what Jarn remembers of the
  * user's machines.
  */
-export function discoverHosts(machines: Machines, goal: string, facts: readonly string[]): RemoteHost[] {
+export function discoverRemoteHosts(
+  machines: LocalNetworkFacts,
+  goal: string,
+  facts: readonly string[],
+): RemoteHost[] {
   const all = merged([
     ...[goal, ...facts].flatMap((text) => mentionedHosts(text.slice(0, TEXT_CHARS))),
-    ...configuredHosts(machines),
-    ...tailscaleHosts(machines),
+    ...sshConfigHosts(machines),
+    ...tailscalePeers(machines),
   ])
   const named = hostsNamedInGoal(goal, all)
   const others = all.filter(({ name }) => !named.some((host) => host.name === name))

@@ -17,7 +17,7 @@ function listed({ name, destination, os }: RemoteHost): string {
 const runs = (hosts: readonly RemoteHost[], system: string): string =>
   `${hosts.map(({ name }) => name).join(', ')} ${hosts.length > 1 ? 'run' : 'runs'} ${system}`
 
-function systemsNote(hosts: readonly RemoteHost[]): string {
+function remoteOsNote(hosts: readonly RemoteHost[]): string {
   const of = (family: Family) => hosts.filter((host) => familyOf(host) === family)
   const [linux, windows] = [of('linux'), of('windows')]
   return [
@@ -46,7 +46,7 @@ export function remoteHostsNote(hosts: readonly RemoteHost[]): string {
       `${listWords(offline)} ${offline.length > 1 ? 'are' : 'is'} offline in Tailscale right now: say so instead of waiting on a connection.`,
     hosts.some(({ os = 'macOS' }) => os.toLowerCase() !== 'macos') &&
       "Use commands that exist on each machine's OS (no open or pbcopy on Linux).",
-    systemsNote(hosts),
+    remoteOsNote(hosts),
     'Jarn asks the user once per machine before the first look; read-only commands there then run without asking, and anything that would change that machine is asked one at a time.',
   ]
   return ` ${sentences.filter(Boolean).join(' ')}`

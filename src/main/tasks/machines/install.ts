@@ -10,19 +10,19 @@ import { announceIfPromptVisible } from '../../permissions/consent-notice.ts'
 import { probeTwice } from '../../projects/registry/folder-access.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
 import type { TaskPlaces } from '../manager/deps.ts'
-import { discoverHosts } from './discover-hosts.ts'
+import { discoverRemoteHosts } from './discover-hosts.ts'
 import { createFolderGate } from './folder-gate.ts'
 import { createHostGrants } from './host-grants.ts'
 import { remoteHostsNote } from './hosts-note.ts'
 import { remoteCommands } from './remote-commands.ts'
-import { configuredHosts, tailscaleHosts } from './remote-host.ts'
+import { sshConfigHosts, tailscalePeers } from './remote-host.ts'
 
 const GRANTS_FILE = 'host-grants.json'
 
 interface MachinesDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
   lifecycle: Pick<Lifecycle, 'onStart'>
-  terminals: Pick<Terminals, 'readMachines'>
+  terminals: Pick<Terminals, 'readLocalFacts'>
   /** Takes an approval from the tasks that run. */
   revokeApproval(key: string): void
 }
@@ -47,8 +47,8 @@ export function installMachines(deps: MachinesDeps): TaskPlaces {
       },
     )
     handle('jarn:backgroundHosts:configured', { callers: TASK_PAGES }, async () => {
-      const machines = await terminals.readMachines()
-      return [...configuredHosts(machines), ...tailscaleHosts(machines)].map(({ name }) => name)
+      const machines = await terminals.readLocalFacts()
+      return [...sshConfigHosts(machines), ...tailscalePeers(machines)].map(({ name }) => name)
     })
   })
 
@@ -58,7 +58,7 @@ export function installMachines(deps: MachinesDeps): TaskPlaces {
       probe: (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
     }),
     async machines(goal, facts) {
-      const hosts = discoverHosts(await terminals.readMachines(), goal, facts)
+      const hosts = discoverRemoteHosts(await terminals.readLocalFacts(), goal, facts)
       return { note: remoteHostsNote(hosts), ...remoteCommands(hosts) }
     },
     rememberHost: grants.remember,

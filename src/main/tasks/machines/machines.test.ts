@@ -3,18 +3,21 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path, { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
-import type { Machines } from '../../desktop/terminals/machines.ts'
+import type { LocalNetworkFacts } from '../../desktop/terminals/machines.ts'
 import { createCommandPolicy } from '../../safety/commands/policy.ts'
-import { discoverHosts } from './discover-hosts.ts'
+import { discoverRemoteHosts } from './discover-hosts.ts'
 import { createFolderGate } from './folder-gate.ts'
 import { createHostGrants } from './host-grants.ts'
 import { remoteHostsNote } from './hosts-note.ts'
 import { remoteCommands } from './remote-commands.ts'
 import { mentionedHosts } from './remote-host.ts'
 
-const MACHINES: Machines = {
-  ssh: { hosts: [{ alias: 'build-box', user: 'deploy' }, { alias: 'shop-server' }] },
+const MACHINES: LocalNetworkFacts = {
+  machine: { hostName: 'ada-mac', ips: [] },
+  missing: [],
+  ssh: { hosts: [{ alias: 'build-box', user: 'deploy' }, { alias: 'shop-server' }], defaultIdentity: false },
   tailscale: {
+    running: true,
     peers: [
       { hostName: 'Build Box', dnsName: 'build-box.tail.ts.net', online: true, os: 'linux' },
       { hostName: 'Office PC', dnsName: '', online: false, os: 'windows' },
@@ -37,11 +40,11 @@ it.each([
   ['Is my office pc on?', 'office-pc', 'my office'],
   ['Why is shop-server slow?', 'shop-server', 'shop-server'],
 ])('puts the machine that "%s" means first', (goal, name, mentionedAs) => {
-  expect(discoverHosts(MACHINES, goal, [])[0]).toMatchObject({ name, mentionedAs })
+  expect(discoverRemoteHosts(MACHINES, goal, [])[0]).toMatchObject({ name, mentionedAs })
 })
 
 it('takes the words for a project for no machine, and tells the worker how each one works', () => {
-  const hosts = discoverHosts(MACHINES, 'Add a page to the shop', ['The NAS is at ssh ada@nas'])
+  const hosts = discoverRemoteHosts(MACHINES, 'Add a page to the shop', ['The NAS is at ssh ada@nas'])
   expect(hosts.some(({ mentionedAs }) => mentionedAs)).toBe(false)
   const note = remoteHostsNote(hosts)
   expect(note).toContain(
@@ -50,7 +53,7 @@ it('takes the words for a project for no machine, and tells the worker how each 
   expect(note).toContain('office-pc is offline in Tailscale right now')
 })
 
-const hosts = discoverHosts(MACHINES, 'the build machine', [])
+const hosts = discoverRemoteHosts(MACHINES, 'the build machine', [])
 const { read, search, codexSessions } = remoteCommands(hosts)
 const policy = createCommandPolicy({
   os: { name: 'darwin', path, homeFolder: '/Users/ada', temporaryRoots: ['/tmp'] } as never,

@@ -95,7 +95,7 @@ interface Target {
 }
 
 /** Returns undefined for this computer. */
-function targetOf({ host }: JsonObject, hosts: readonly RemoteHost[]): Target | undefined {
+function remoteTarget({ host }: JsonObject, hosts: readonly RemoteHost[]): Target | undefined {
   const given = typeof host === 'string' ? host.trim() : host
   if (given === undefined || given === null || (typeof given === 'string' && HERE.test(given)))
     return undefined
@@ -138,7 +138,7 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
   ),
 
   read(input) {
-    const target = targetOf(input, hosts)
+    const target = remoteTarget(input, hosts)
     if (!target) return undefined
     const path = pathOf(input)
     const count = whole(
@@ -156,7 +156,7 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
   },
 
   search(input) {
-    const target = targetOf(input, hosts)
+    const target = remoteTarget(input, hosts)
     if (!target) return undefined
     const pattern = textOr(input.pattern, '')
     if (!pattern || pattern.length > PATTERN_CHARS || CONTROL.test(pattern))
@@ -175,7 +175,7 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
   },
 
   codexSessions(input) {
-    const target = targetOf(input, hosts)
+    const target = remoteTarget(input, hosts)
     return target && commandFor(target, target.shape.codexSessions)
   },
 })

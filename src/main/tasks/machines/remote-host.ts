@@ -1,5 +1,5 @@
 import { definedFields } from '../../../shared/util/present.ts'
-import type { Machines } from '../../desktop/terminals/machines.ts'
+import type { LocalNetworkFacts } from '../../desktop/terminals/machines.ts'
 import { parseSsh } from '../../safety/commands/remote/ssh.ts'
 
 /** A machine of the user's that a task may reach over ssh. */
@@ -30,7 +30,7 @@ const hostOf = (name: string, user = ''): RemoteHost => ({
 })
 
 /** The machines of the user's ssh configuration. */
-export const configuredHosts = ({ ssh }: Pick<Machines, 'ssh'>): RemoteHost[] =>
+export const sshConfigHosts = ({ ssh }: Pick<LocalNetworkFacts, 'ssh'>): RemoteHost[] =>
   ssh.hosts.filter(({ alias }) => HOST_NAME.test(alias)).map(({ alias, user }) => hostOf(alias, user))
 
 const SSH_LINE = /\b(?:ssh|mosh)\s+(?:(?:in\s*)?to\s+)?(-[^\n]*|\S+)/gi
@@ -59,7 +59,7 @@ export function mentionedHosts(text: string): RemoteHost[] {
 }
 
 /** The peers of the user's Tailscale network. */
-export const tailscaleHosts = ({ tailscale }: Pick<Machines, 'tailscale'>): RemoteHost[] =>
+export const tailscalePeers = ({ tailscale }: Pick<LocalNetworkFacts, 'tailscale'>): RemoteHost[] =>
   tailscale.peers.flatMap(({ hostName, dnsName, online, os }) => {
     const name = (dnsName.split('.')[0] || hostName)
       .toLowerCase()

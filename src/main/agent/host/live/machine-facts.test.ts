@@ -7,18 +7,20 @@ it.each([
   ['open the network settings', false],
 ])('tells the planner of the user\'s machines for "%s": %s', async (ask, isTold) => {
   const remembered = { id: 'm1', text: 'Likes tea' }
+  const mini = { hostName: 'Mini', dnsName: 'mini.ts.net', ips: ['100.1.2.3'], online: true, os: 'macOS' }
   const search = withMachineFacts(
     async () => [remembered],
     async () => ({
-      ssh: { hosts: [{ alias: 'nas', hostName: '10.0.0.4', user: 'ada' }] },
-      tailscale: {
-        peers: [{ hostName: 'Mini', dnsName: 'mini.ts.net', ips: ['100.1.2.3'], online: true, os: 'macOS' }],
+      machine: { hostName: 'ada-mac', ips: ['192.168.1.5'] },
+      ssh: {
+        hosts: [{ alias: 'nas', hostName: '10.0.0.4', user: 'ada', port: 2222 }],
+        defaultIdentity: false,
       },
+      tailscale: { running: false, peers: [mini] },
+      missing: ['Tailscale is not connected'],
     }),
   )
-  const facts = {
-    id: 'machines',
-    text: "The user's other machines: nas (10.0.0.4): ssh ada@nas; Mini on Tailscale: mini.ts.net, 100.1.2.3, macOS, online",
-  }
-  expect(await search(ask, 5)).toEqual(isTold ? [facts, remembered] : [remembered])
+  const text =
+    "This computer: ada-mac, 192.168.1.5. The user's other machines: nas (10.0.0.4): ssh ada@nas, port 2222; Mini on Tailscale: mini.ts.net, 100.1.2.3, macOS, online. Not read: Tailscale is not connected."
+  expect(await search(ask, 5)).toEqual(isTold ? [{ id: 'machines', text }, remembered] : [remembered])
 })

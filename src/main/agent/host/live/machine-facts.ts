@@ -1,5 +1,5 @@
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
-import type { Machines } from '../../../desktop/terminals/machines.ts'
+import type { LocalNetworkFacts, TailscalePeer } from '../../../desktop/terminals/machines.ts'
 
 const MACHINES_MAX = 20
 const NETWORK_FACT_RE =
@@ -9,34 +9,43 @@ const MACHINE_RE =
 const CONNECTION_RE = /\b(?:connect|connection|address|host|ssh|reach|remote|network)\b/i
 
 /** Whether an ask needs facts about the user's own machines and how to reach them. */
-const asksForMachines = (ask: string): boolean =>
+const looksLikeLocalFactsAsk = (ask: string): boolean =>
   NETWORK_FACT_RE.test(ask) ||
   ask.split('\n').some((line) => MACHINE_RE.test(line) && CONNECTION_RE.test(line))
 
-function factsOf({ ssh, tailscale }: Machines): string {
-  const configured = ssh.hosts.map(({ alias, hostName, user }) => {
+const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(', ')
+
+const onTailscale = ({ dnsName, ips = [] }: TailscalePeer): string =>
+  `on Tailscale: ${joined(dnsName, ips[0])}`
+
+function factsOf({ machine, ssh, tailscale, missing }: LocalNetworkFacts): string {
+  const configured = ssh.hosts.map(({ alias, hostName, user, port, identityFile }) => {
     const address = hostName && hostName !== alias ? ` (${hostName})` : ''
-    return `${alias}${address}: ssh ${user ? `${user}@` : ''}${alias}`
+    const login = `ssh ${user ? `${user}@` : ''}${alias}`
+    return `${alias}${address}: ${joined(login, port !== undefined && `port ${port}`, identityFile && `key ${identityFile}`)}`
   })
-  const peers = tailscale.peers.map(({ hostName, dnsName, ips = [], online, os }) =>
-    [
-      `${hostName || dnsName} on Tailscale: ${[dnsName, ips[0]].filter(Boolean).join(', ')}`,
-      os,
-      online === undefined ? '' : online ? 'online' : 'offline',
-    ]
-      .filter(Boolean)
-      .join(', '),
-  )
-  return [...configured, ...peers].slice(0, MACHINES_MAX).join('; ')
+  const peers = tailscale.peers.map((peer) => {
+    const { hostName, dnsName, online, os } = peer
+    return `${hostName || dnsName} ${joined(onTailscale(peer), os, online !== undefined && (online ? 'online' : 'offline'))}`
+  })
+  const others = [...configured, ...peers].slice(0, MACHINES_MAX)
+  const own = joined(machine.hostName, ...machine.ips, tailscale.self && onTailscale(tailscale.self))
+  return [
+    `This computer: ${own}.`,
+    `The user's other machines: ${others.join('; ') || 'none known'}.`,
+    missing.length > 0 && `Not read: ${missing.join('; ')}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }
 
 type Search = (query: string, limit: number) => Promise<MemoryRow[] | null>
 
-/** Adds the user's other machines to what is remembered, for an ask that is about them. */
+/** Adds this computer's addresses and the user's other machines to what is remembered, for an ask about them. */
 export const withMachineFacts =
-  (search: Search, readMachines: () => Promise<Machines>): Search =>
+  (search: Search, readLocalFacts: () => Promise<LocalNetworkFacts>): Search =>
   async (query, limit) => {
     const rows = await search(query, limit)
-    const facts = asksForMachines(query) && factsOf(await readMachines())
-    return facts ? [{ id: 'machines', text: `The user's other machines: ${facts}` }, ...(rows ?? [])] : rows
+    if (!looksLikeLocalFactsAsk(query)) return rows
+    return [{ id: 'machines', text: factsOf(await readLocalFacts()) }, ...(rows ?? [])]
   }
