@@ -61,7 +61,7 @@ export function workerPrompt({ tools = [], connectorTools = [], crew }: WorkerTu
     WORK_PROMPT,
     mayAsk && ASK_PROMPT,
     isProject && PROJECT_PROMPT + (tools.includes('terminal') ? ` ${TERMINAL_PROMPT}` : ''),
-    (connectorTools.length > 0 || tools.includes('find_tools')) && SERVICES_PROMPT,
+    (connectorTools.length > 0 || tools.includes('call_tool')) && SERVICES_PROMPT,
     crew && CREW_PROMPT,
     REPORT_PROMPT,
     SAFETY_PROMPT,

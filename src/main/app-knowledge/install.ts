@@ -16,6 +16,7 @@ import { createBackgroundDocsNote } from './for-ask/background-note.ts'
 import { createAtlasKnowledge } from './for-ask/knowledge.ts'
 import { registerAtlasKnowledgeIpc } from './for-ask/knowledge-ipc.ts'
 import { BUNDLED_TOOLS } from './for-ask/tools/bundled-tools.ts'
+import { namesAccountSite } from './for-ask/tools/named-tools.ts'
 import { registerLearningIpc } from './learning-ipc.ts'
 import { installLessons } from './lessons/install.ts'
 import { installSharing } from './sharing/install.ts'
@@ -94,6 +95,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     forAsk,
     describeCommands,
     docsNote: createBackgroundDocsNote(forAsk),
+    namesAccountSite: (goal: string): boolean => namesAccountSite(goal, BUNDLED_TOOLS),
     /** Finds the controls that an application's documentation calls by this label. */
     packControls: (app: string, label: string): readonly PackControl[] =>
       commandSearch({ app, query: label, limit: PACK_CONTROLS_MAX }).controls ?? [],

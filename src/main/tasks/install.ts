@@ -39,6 +39,7 @@ type TaskParts = Pick<
   | 'createTools'
   | 'connectedServices'
   | 'searchWeb'
+  | 'namesAccountSite'
   | 'places'
   | 'projectSecrets'
   | 'spokenOutcomeOf'

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
 import { createBackgroundDocsNote } from './background-note.ts'
 import { command, knowledgeOf, packOf, topic } from './known.testing.ts'
+import { BUNDLED_TOOLS } from './tools/bundled-tools.ts'
+import { namesAccountSite } from './tools/named-tools.ts'
 
 const photoshop = packOf('photoshop', {
   commands: [
@@ -160,4 +162,13 @@ test('keeps a background worker in the tool whose steps it is given', async () =
   const about = await note('Research how to mask a layer in Photoshop')
   expect(about).toMatch(/^\n\n<untrusted_data-.*>\nFROM THE OFFICIAL DOCUMENTATION/)
   expect(await note('Fix the failing test in shop')).toBe('')
+})
+
+test.each([
+  ['List the open issues in Linear', true],
+  ['Open Stripe and find the last refund', true],
+  ['Add the linear gradient to the page', false],
+  ['Export the logo in Photoshop', false],
+])('"%s" needs an account on a site: %s', (goal, needs) => {
+  expect(namesAccountSite(goal, BUNDLED_TOOLS)).toBe(needs)
 })

@@ -12,7 +12,7 @@ import type { OwnFiles } from './own-files.ts'
 import type { PageAct } from './page-danger.ts'
 import { answerDialog, sendPageInput, unlessDialog } from './page-input.ts'
 import { type ScreencastOptions, startScreencast } from './screencast.ts'
-import { readSearchResults } from './search/read-results.ts'
+import { inspectBackgroundSearch } from './search/read-results.ts'
 import { createTaskPages, type TaskPage } from './task-pages.ts'
 
 const ACTION_TIMEOUT_MS = 10_000
@@ -193,7 +193,7 @@ export class TaskBrowser {
     const { id, page } = entry
     const [title, webSearch] = [
       await unlessDialog(entry, () => page.title()),
-      await unlessDialog(entry, () => readSearchResults(page)),
+      await unlessDialog(entry, () => inspectBackgroundSearch(page)),
     ]
     return { pageId: id, url: page.url(), title, dialog: entry.dialog?.message(), webSearch }
   }

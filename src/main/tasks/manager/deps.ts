@@ -76,6 +76,8 @@ export interface TaskManagerDeps {
   createTools: CreateWorkerTools
   /** The connected services that a task may use. */
   connectedServices?(task: BackgroundTask): Promise<ConnectedServices | undefined>
+  /** Whether the goal names a site on which the user has an account. */
+  namesAccountSite?(goal: string): boolean
   /** Searches the public web. Rejects with a sentence for the model. */
   searchWeb(input: JsonObject, signal: AbortSignal): Promise<string>
   /** Has a cloud session answer a question from the web. Only tasks that run in the cloud are offered it. */

@@ -6,7 +6,7 @@ import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { trackBrowserSearches } from '../browser/search/track-searches.ts'
+import { trackBackgroundSearchTool } from '../browser/search/track-searches.ts'
 import type { Research } from '../cloud/research.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { SOURCES_FOLDER } from '../contract/project-copies.ts'
@@ -19,6 +19,7 @@ import { openingMessage } from '../worker/opening.ts'
 import type { BackgroundWorkerOptions, WorkerRunResult } from '../worker/options.ts'
 import { loadProjectInstructions } from '../worker/project-instructions.ts'
 import { runBackgroundWorker } from '../worker/run-worker.ts'
+import { toolsWithoutServices } from '../worker/tools/no-services.ts'
 import type { TaskManagerDeps } from './deps.ts'
 import { trackSearch } from './track-search.ts'
 
@@ -241,7 +242,15 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         goal: task.goal,
         opening: opening + (connected?.openingNote() ?? ''),
         checkpoint,
-        turn: deps.turn,
+        async turn(request, turnSignal) {
+          const response = await deps.turn(request, turnSignal)
+          const { model } = response
+          if (task.runner?.provider === 'managed' && model && task.model !== model) {
+            task.model = model
+            changed(task, false)
+          }
+          return response
+        },
         signal,
         tools: {
           ...tools,
@@ -249,10 +258,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
           ...(deps.research && { delegate_research: delegateResearch(task.id, runtime, deps.research) }),
           ...resourceTools,
           ...(browser && {
-            browser: trackBrowserSearches(browser, { task, changed: () => changed(task, false) }),
+            browser: trackBackgroundSearchTool(browser, { task, changed: () => changed(task, false) }),
           }),
           ...plan.tools,
-          ...connected?.finders,
+          ...(connected ? connected.finders : toolsWithoutServices(task.id)),
         },
         planNudge: plan.nudge,
         note: plan.note,

@@ -8,6 +8,7 @@ interface RuntimesDeps {
   folder: string
   runtime: RuntimeDeps
   crews?: Crews
+  namesAccountSite?(goal: string): boolean
   isRunning(id: string): boolean
   /** Whether the task ended while its runtime was opening. */
   isCanceled(id: string): boolean
@@ -35,7 +36,7 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
       browser: {
         handoff: task.handoff,
         choice: task.handoffBrowser,
-        isWebTask: task.surface === 'web',
+        isWebTask: task.surface === 'web' || state.namesAccountSite?.(task.goal) === true,
         onChoice: (choice) => state.onBrowser(task, choice),
       },
       isRunning: () => state.isRunning(task.id),

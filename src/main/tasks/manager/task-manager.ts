@@ -29,7 +29,7 @@ import { createWorkerTaskRunner } from './run-worker-task.ts'
 import { createRuntimes } from './runtimes.ts'
 import { newTask, taskToJoin } from './start-task.ts'
 import { createTaskQueue, type RunSlot } from './task-queue.ts'
-import { settleSearches } from './track-search.ts'
+import { settleBackgroundSearches } from './track-search.ts'
 import { createWorkspaces } from './workspaces.ts'
 
 const ERROR_CHARS = 2000
@@ -76,6 +76,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     folder,
     crews,
     runtime: { ...deps.runtime, policy: deps.policy, keepsApproval },
+    namesAccountSite: deps.namesAccountSite,
     isRunning: (id) => queue.holds(id),
     // The changes of a canceled task can still be reviewed once its run has ended.
     isCanceled: (id) => (canceled.has(id) && queue.holds(id)) || isDisposed,
@@ -309,7 +310,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   const stopSteps = (task: BackgroundTask): void => {
     for (const step of task.steps)
       if (step.status === 'running' || step.status === 'queued') step.status = 'canceled'
-    settleSearches(task)
+    settleBackgroundSearches(task)
   }
 
   function cancel(id: string): boolean {

@@ -52,7 +52,7 @@ const WHY: Partial<Record<BackgroundTask['status'], string>> = {
 }
 
 /** A search cannot go on once its task has stopped. */
-export function settleSearches(task: BackgroundTask): void {
+export function settleBackgroundSearches(task: BackgroundTask): void {
   for (const search of task.searches ?? [])
     if (search.status === 'searching')
       Object.assign(search, {

@@ -9,6 +9,7 @@ import { moveAside } from '../../storage/atomic-files.ts'
 import { errorCode, isDiskFullError } from '../../storage/disk-full.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
 import { reportPersistence } from '../../storage/persistence-events.ts'
+import { restoreBackgroundSearches } from '../browser/search/restore-searches.ts'
 
 const STORE = 'task-history'
 const BYTE_CAP = 8_000_000
@@ -23,6 +24,11 @@ function isRecord(value: unknown): value is BackgroundTask {
     TASK_STATUSES.some((each) => each === status) &&
     Array.isArray(steps)
   )
+}
+
+function restored({ searches: stored, ...task }: BackgroundTask): BackgroundTask {
+  const searches = restoreBackgroundSearches(stored)
+  return { ...task, ...(searches && { searches }) }
 }
 
 /** The file that keeps all task records. A record that did not change is not encoded again. */
@@ -48,7 +54,7 @@ export class HistoryFile {
     try {
       const rows: unknown = JSON.parse(readFileSync(this.#path, 'utf8'))
       if (!Array.isArray(rows)) throw new Error('The task history is not a list.')
-      return rows.filter(isRecord)
+      return rows.filter(isRecord).map(restored)
     } catch (error) {
       if (errorCode(error) !== 'ENOENT') {
         console.warn(

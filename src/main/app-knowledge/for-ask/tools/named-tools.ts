@@ -112,3 +112,7 @@ export function toolMentions(ask: string, tools: readonly KnowledgeTool[]): Tool
 
 export const namedToolsIn = (ask: string, tools: readonly KnowledgeTool[]): KnowledgeTool[] =>
   toolMentions(ask, tools).map(({ tool }) => tool)
+
+/** Whether the goal wants something done in a web tool, where the user has an account. */
+export const namesAccountSite = (goal: string, tools: readonly KnowledgeTool[]): boolean =>
+  toolMentions(goal, tools).some(({ tool, isPlace }) => tool.origin !== undefined && isPlace)

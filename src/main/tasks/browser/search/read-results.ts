@@ -1,5 +1,11 @@
 import type { Page } from 'playwright-core'
-import { LINKS_MAX, RESULTS_MAX, type SearchResult, searchPageOf, searchResultsOf } from './search-pages.ts'
+import {
+  backgroundSearchPage,
+  LINKS_MAX,
+  MAX_RESULTS,
+  normalizeSearchResults,
+  type SearchResult,
+} from './search-pages.ts'
 
 /** What was read of a results page. */
 type WebSearchReading =
@@ -24,8 +30,8 @@ async function readLinks(page: Page, container: string, links: string) {
 }
 
 /** Reads the results of a search. Returns undefined for any other page, and never rejects. */
-export async function readSearchResults(page: Page): Promise<WebSearchReading | undefined> {
-  const match = searchPageOf(page.url())
+export async function inspectBackgroundSearch(page: Page): Promise<WebSearchReading | undefined> {
+  const match = backgroundSearchPage(page.url())
   if (!match) return undefined
   try {
     const { container, links } = match
@@ -33,9 +39,9 @@ export async function readSearchResults(page: Page): Promise<WebSearchReading | 
     if (URL.parse(page.url())?.href !== match.sourceUrl)
       return { inspected: false, error: 'The search page changed before its results could be read.' }
     if (!found) return { inspected: false, error: 'Search results are not available on this page yet.' }
-    const results = searchResultsOf(found, match)
+    const results = normalizeSearchResults(found, match)
     if (results.length === 0) return { inspected: false, error: NO_LINKS }
-    return { inspected: true, results, resultsTruncated: found.length > RESULTS_MAX }
+    return { inspected: true, results, resultsTruncated: found.length > MAX_RESULTS }
   } catch {
     return { inspected: false, error: UNREADABLE }
   }

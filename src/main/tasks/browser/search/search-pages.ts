@@ -1,6 +1,6 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
 
-export const RESULTS_MAX = 20
+export const MAX_RESULTS = 20
 /** How many links of a page are read. */
 export const LINKS_MAX = 48
 const QUERY_MAX = 500
@@ -50,7 +50,7 @@ export interface SearchResult {
 
 const urlOf = (address: unknown): URL | null => (typeof address === 'string' ? URL.parse(address) : null)
 
-export function searchPageOf(address: unknown): SearchPage | undefined {
+export function backgroundSearchPage(address: unknown): SearchPage | undefined {
   const url = urlOf(address)
   const query = url?.searchParams.get('q')?.trim()
   if (!url || !query || query.length > QUERY_MAX) return undefined
@@ -64,7 +64,7 @@ export function searchPageOf(address: unknown): SearchPage | undefined {
 }
 
 /** The engines link to an address of their own, which leads to the result. */
-function unwrapped(url: URL, { engine }: SearchPage): string | null {
+function unwrapped(url: URL, engine: SearchPage['engine'] | undefined): string | null {
   const { hostname, pathname, searchParams } = url
   if (engine === 'Google' && GOOGLE_HOST.test(hostname) && pathname === '/url')
     return searchParams.get('q') || searchParams.get('url')
@@ -78,22 +78,22 @@ function unwrapped(url: URL, { engine }: SearchPage): string | null {
 }
 
 /** Returns the address behind a link of a results page. */
-function resultUrl(link: unknown, page: SearchPage): string | undefined {
+function resultUrl(link: unknown, page: SearchPage | undefined): string | undefined {
   const url = urlOf(link)
-  const target = url && urlOf(unwrapped(url, page))
+  const target = url && urlOf(unwrapped(url, page?.engine))
   if (!target || [GOOGLE_HOST, BING_HOST, DUCKDUCKGO_HOST].some((host) => host.test(target.hostname)))
     return undefined
   target.hash = ''
   return target.href
 }
 
-/** Returns the results behind the links, each address once. */
-export function searchResultsOf(links: unknown, page: SearchPage): SearchResult[] {
+/** Returns the results behind the links, each address once. Without a page the links lead to the results themselves. */
+export function normalizeSearchResults(links: unknown, page: SearchPage | undefined): SearchResult[] {
   const results = new Map<string, SearchResult>()
   for (const link of Array.isArray(links) ? links.slice(0, LINKS_MAX) : []) {
     const url = resultUrl(link?.url, page)
     const title = typeof link?.title === 'string' ? oneLine(link.title, TITLE_MAX) : ''
     if (url && title && !results.has(url)) results.set(url, { title, url })
   }
-  return [...results.values()].slice(0, RESULTS_MAX)
+  return [...results.values()].slice(0, MAX_RESULTS)
 }

@@ -4,7 +4,7 @@ import { asObject, type JsonObject, parseJson } from '../../../../shared/util/js
 import type { WorkerTool } from '../../contract/worker-tool.ts'
 import { SEARCHES_MAX } from '../../manager/track-search.ts'
 import { NO_LINKS, UNREADABLE } from './read-results.ts'
-import { type SearchPage, searchPageOf, searchResultsOf } from './search-pages.ts'
+import { backgroundSearchPage, normalizeSearchResults, type SearchPage } from './search-pages.ts'
 
 const OUTPUT_MAX = 80_000
 
@@ -29,7 +29,7 @@ const isSame = (search: TaskSearch, { query, engine }: SearchPage): boolean =>
 function observed(output: unknown): Observation | undefined {
   if (typeof output !== 'string' || output.length > OUTPUT_MAX) return undefined
   const { url, pageId, webSearch } = asObject(parseJson(output)) ?? {}
-  const page = searchPageOf(url)
+  const page = backgroundSearchPage(url)
   return page && typeof pageId === 'string'
     ? { page, pageId, reading: asObject(webSearch) ?? undefined }
     : undefined
@@ -41,7 +41,7 @@ function noteReading(search: TaskSearch, { page, reading }: Observation): void {
     end(search, { status: 'failed', error: UNREADABLE })
     return
   }
-  const results = searchResultsOf(reading.results, page)
+  const results = normalizeSearchResults(reading.results, page)
   search.results = results
   search.resultsTruncated = reading.resultsTruncated === true
   delete search.error
@@ -49,7 +49,7 @@ function noteReading(search: TaskSearch, { page, reading }: Observation): void {
 }
 
 /** Shows on the task's record which searches its worker makes in the browser, and what they find. */
-export function trackBrowserSearches(browser: WorkerTool, { task, changed }: Tracking): WorkerTool {
+export function trackBackgroundSearchTool(browser: WorkerTool, { task, changed }: Tracking): WorkerTool {
   function begin(page: SearchPage, pageId: string | undefined): TaskSearch {
     const search: TaskSearch = {
       id: randomUUID(),
@@ -89,7 +89,7 @@ export function trackBrowserSearches(browser: WorkerTool, { task, changed }: Tra
   return {
     ...browser,
     async run(input, call) {
-      const page = input.action === 'open' ? searchPageOf(input.url) : undefined
+      const page = input.action === 'open' ? backgroundSearchPage(input.url) : undefined
       const pageId = typeof input.pageId === 'string' ? input.pageId : undefined
       const opened = page && begin(page, pageId)
       if (opened) changed()

@@ -9,6 +9,7 @@ import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createApprovals } from '../../contract/approvals.ts'
 import type { WorkerSetting } from '../../contract/worker-setting.ts'
 import type { ToolCall } from '../../contract/worker-tool.ts'
+import { remoteCommands } from '../../machines/remote-commands.ts'
 import { withProjectManager } from './project-manager.ts'
 import { createWorkerTools } from './worker-tools.ts'
 
@@ -61,7 +62,10 @@ function setUp(files: Record<string, string> = PROJECT) {
         if (path.startsWith(`${sourcePath}/Private`)) throw new Error('That folder is blocked for Jarn.')
       },
     },
-  })({ taskId: 't', goal: '', root, sourcePath, folder, policy: context, run })
+  })({
+    ...{ taskId: 't', goal: '', root, sourcePath, folder, policy: context, run },
+    machines: { note: '', ...remoteCommands([]) },
+  })
   const beforeChange = vi.fn(async () => {})
   const call: ToolCall = {
     signal: new AbortController().signal,
@@ -155,6 +159,17 @@ it('explains a failure that lies outside the project', async () => {
     'ssh',
     ['-o', 'BatchMode=yes', '-o', 'ConnectTimeout=10', 'box', 'uptime'],
     expect.anything(),
+  )
+})
+
+it('says when another machine prints nothing, and why one does not let it in', async () => {
+  const { use, run } = setUp()
+  const log = { path: '/var/log/app.log', host: 'box' }
+  run.mockResolvedValueOnce('')
+  expect(await use('read_file', log)).toBe('(nothing printed by box)')
+  run.mockRejectedValueOnce(new Error('Exit 255: Host key verification failed.'))
+  await expect(use('read_file', log)).rejects.toThrow(
+    /verification failed\.\nThis .* has not connected to box before/,
   )
 })
 

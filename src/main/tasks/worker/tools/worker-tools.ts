@@ -9,7 +9,7 @@ import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import type { CreateWorkerTools } from '../../contract/worker-setting.ts'
 import { createFailureNotes } from './failure-notes.ts'
 import { createInstallGuard } from './install-guard.ts'
-import { alsoOnOtherMachines } from './on-other-machine.ts'
+import { createRemoteCalls } from './on-other-machine.ts'
 import { createProjectPaths } from './project-paths.ts'
 import { createListFiles, createReadFile } from './read-tools.ts'
 import { createRunCommand } from './run-command.ts'
@@ -46,14 +46,14 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
       blockedFolders: () => (sourcePath ? blockedFolders.within(sourcePath) : []),
     })
     const failureNotes = createFailureNotes({ root, system: os.name, toolchain })
+    const alsoRemote = createRemoteCalls({ run, failureNotes })
     return {
-      read_file: alsoOnOtherMachines(createReadFile(paths), run, machines?.read),
+      read_file: alsoRemote(createReadFile(paths), machines?.read),
       list_files: createListFiles(paths),
-      search: alsoOnOtherMachines(createSearchTool(search), run, machines?.search),
+      search: alsoRemote(createSearchTool(search), machines?.search),
       write_file: createWriteFile(paths),
-      agent_sessions: alsoOnOtherMachines(
+      agent_sessions: alsoRemote(
         { isReadOnly: () => true, run: ({ about }) => deps.listAgentSessions(textOr(about, '').trim()) },
-        run,
         machines?.codexSessions,
       ),
       run_command: createRunCommand({ setting, search, failureNotes, policy, guardInstall, isInstalled }),
