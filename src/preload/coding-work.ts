@@ -1,3 +1,5 @@
+import type { DevToolsRequest } from '../shared/coding/dev-tools.ts'
+import type { EnhancePromptRequest } from '../shared/coding/enhance-prompt.ts'
 import type { LiveDevServer, RunningTool } from '../shared/coding/live-work.ts'
 import type { TerminalWatchRecord } from '../shared/coding/terminal-watch.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
@@ -21,6 +23,17 @@ export function codingWorkMembers({ invokeOp, onDomainEvent }: IpcClient) {
       onDomainEvent(background, 'jarn:devServerReady', callback),
     onRunningTools: (callback: (tools: RunningTool[]) => void) =>
       onDomainEvent(background, 'running-tools:update', callback),
+  }
+}
+
+/** What the character page asks of the developer's tools. */
+export function codingHelpMembers({ invokeOp }: IpcClient) {
+  const { background } = IPC_DOMAIN
+  return {
+    getDevToolsState: (ask: string, request?: DevToolsRequest) =>
+      invokeOp(background, 'jarn:devTools:state', ask, request),
+    getOfficialSteps: (builderId: string) => invokeOp(background, 'jarn:officialDocs:get', builderId),
+    enhance: (request: EnhancePromptRequest) => invokeOp(background, 'jarn:enhance', request),
   }
 }
 

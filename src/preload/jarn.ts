@@ -12,7 +12,7 @@ import { backgroundProjectMembers } from './background-projects.ts'
 import { backgroundTaskMembers } from './background-tasks.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
-import { codingWorkMembers, terminalWatchMembers } from './coding-work.ts'
+import { codingHelpMembers, codingWorkMembers, terminalWatchMembers } from './coding-work.ts'
 import { computerActMembers } from './computer-acts.ts'
 import { crewMembers } from './crews.ts'
 import { dailyMembers } from './daily.ts'
@@ -49,6 +49,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...crewMembers(client),
     ...characterMembers(client),
     getDevServers: codingWorkMembers(client).getDevServers,
+    ...codingHelpMembers(client),
     ...terminalWatchMembers(client),
     ...computerActMembers(client),
     ...dailyMembers(client),

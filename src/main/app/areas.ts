@@ -20,9 +20,10 @@ import { installBrowsers } from '../browsers/install.ts'
 import { installAgentWork } from '../coding/agent-work.ts'
 import { installBuildTools } from '../coding/build-tools/install.ts'
 import { installCommandWatch } from '../coding/command-watch/install.ts'
-import { createEnhancer } from '../coding/enhancer/enhance.ts'
+import { installEnhancer } from '../coding/enhancer/install.ts'
 import { installLiveLists } from '../coding/live-lists.ts'
 import { installNextPrompt } from '../coding/next-prompt/install.ts'
+import { installOfficialDocs } from '../coding/official-docs/install.ts'
 import { installAgentSessions } from '../coding/sessions/install.ts'
 import { installSetupSteps, type SetupSteps } from '../coding/setup-steps/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -483,8 +484,16 @@ export function installAreas(deps: AreasDeps) {
   const buildTools = installBuildTools({
     ...base,
     toolchain,
+    blockedFolders,
+    apps,
     agentWork,
     tasks: () => backgroundTasks.manager.list(),
+  })
+  installOfficialDocs(base)
+  const enhancer = installEnhancer({
+    ...base,
+    perception,
+    callAsUser: createCallAsUser(backend.askAccess),
   })
   const commandWatch = installCommandWatch({
     ...base,
@@ -610,7 +619,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     setup,
     ptt: voice,
-    runEnhance: createEnhancer(createCallAsUser(backend.askAccess)),
+    runEnhance: enhancer.runEnhance,
     beforeQuit: () => Promise.all([crews.beforeQuit(), browsers.taskWindows.beforeQuit()]),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
@@ -648,7 +657,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     commandPolicy,
     toolchain,
-    notes: [coding.history.contextNote, userSkills.skillNote, appKnowledge.docsNote],
+    notes: [coding.history.contextNote, liveLists.devServerNote, userSkills.skillNote, appKnowledge.docsNote],
     parts: {
       ...taskParts,
       places,

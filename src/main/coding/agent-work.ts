@@ -2,7 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import type { Terminals } from '../desktop/terminals/install.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
-import { createListeningServers } from './dev-servers/listening.ts'
+import { createLiveDevServers } from './dev-servers/listening.ts'
 import { createHandOff } from './hand-off/hand-off.ts'
 import { createFollowUps } from './session-work/follow-ups.ts'
 import { createSessionRaiser } from './session-work/raise-session.ts'
@@ -24,7 +24,7 @@ export type AgentWork = ReturnType<typeof installAgentWork>
 export function installAgentWork({ platform, helper, terminals, toolchain }: AgentWorkDeps) {
   const { os } = platform
   const windows = os.name === 'win32' ? createWindowsWork({ os, helperPath: helper.axBinaryPath }) : undefined
-  const servers = createListeningServers(os)
+  const servers = createLiveDevServers(os)
   const handOff = createHandOff({ os, terminals, startOnWindows: windows?.startAgent })
   let handedOffAt = Number.NEGATIVE_INFINITY
 
@@ -42,7 +42,7 @@ export function installAgentWork({ platform, helper, terminals, toolchain }: Age
     shellTabs: async () => (await windows?.tabs.termTabs()) ?? null,
     raiseTty: (tty: string, app: string) =>
       windows?.tabs.isOwn(tty) ? windows.tabs.focus(tty) : terminals.ttyIo.raise(tty, app),
-    sendFollowUp: createFollowUps({ os, toolchain, terminals }),
+    sendProjectFollowUp: createFollowUps({ os, toolchain, terminals }),
     raiseSession: createSessionRaiser({ os, terminals }),
     devServerPlaces: servers.latest,
     readDevServers: servers.fresh,

@@ -17,14 +17,15 @@ import { workingProjectDir } from '../projects/signals/working-folder.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import type { AgentWork } from './agent-work.ts'
 import { createDevServerDetector } from './dev-servers/detector.ts'
-import { createDevServerRegistry } from './dev-servers/registry.ts'
-import { createSiteIcons } from './dev-servers/site-icon/site-icons.ts'
+import { createDevServerRegistry, devServerPromptLine } from './dev-servers/registry.ts'
+import { createLiveSiteIconResolver } from './dev-servers/site-icon/site-icons.ts'
 import { parseTrackedChanges } from './project-changes.ts'
 import { deriveRunningTools } from './running-tools/running-tools.ts'
 import type { AgentSessions } from './sessions/install.ts'
 
 const REFRESH_MS = 3000
 const ADDRESS_MAX = 2048
+const LOCAL_SITE = /\b(?:localhost|dev(?:elopment)? servers?|previews?|local(?:ly)?|127\.0\.0\.1)\b/i
 
 interface LiveListsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'power'>
@@ -44,7 +45,7 @@ export function installLiveLists(deps: LiveListsDeps) {
   const { os, messages } = platform
   const { background } = IPC_DOMAIN
   const registry = createDevServerRegistry()
-  const siteIcon = createSiteIcons()
+  const siteIcon = createLiveSiteIconResolver()
   const runGit = createRunGit({ os, toolchain: deps.toolchain })
   let sent = ''
   let lastStarted: LiveDevServer[] = []
@@ -147,6 +148,10 @@ export function installLiveLists(deps: LiveListsDeps) {
   lifecycle.onCleanUp('will-quit', 'coding lists', refreshes.stop)
 
   return {
+    /** What a background worker is told of the dev servers, when its goal may concern one. */
+    devServerNote: async (goal: string): Promise<string> =>
+      LOCAL_SITE.test(goal) ? devServerPromptLine(await devServers()) : '',
+
     /** The dev servers as places that an ask can open, as they were last read. */
     devServerPlaces(): LoopPlace[] {
       void startedServers().catch(() => {})

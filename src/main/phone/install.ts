@@ -31,7 +31,7 @@ interface PhoneDeps {
   apps: Pick<Apps, 'resolveUserFrontmostApp' | 'frontmostBrowserUrl'>
   perception: { frames: Pick<Perception['frames'], 'privateAreasNow'> }
   coding: Pick<AgentSessions, 'getAgentSessions'>
-  agentWork: Pick<AgentWork, 'sendFollowUp'>
+  agentWork: Pick<AgentWork, 'sendProjectFollowUp'>
 }
 
 /** Lets the user's phones reach this computer. Returns null in a release, where none can. */
@@ -75,7 +75,7 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     }),
     screenCaptureAllowed,
     getAgentSessions: deps.coding.getAgentSessions,
-    sendFollowUp: deps.agentWork.sendFollowUp,
+    sendFollowUp: deps.agentWork.sendProjectFollowUp,
   })
 
   lifecycle.onStart('phone', () => {

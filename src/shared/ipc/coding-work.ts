@@ -1,4 +1,7 @@
+import type { DevToolsRequest, DevToolsStateReply } from '../coding/dev-tools.ts'
+import type { EnhancePromptRequest, EnhancePromptResult } from '../coding/enhance-prompt.ts'
 import type { LiveDevServer, LiveSimulator, ProjectChangeCounts, RunningTool } from '../coding/live-work.ts'
+import type { OfficialDocEntry } from '../coding/official-docs.ts'
 import type { TerminalWatchRecord } from '../coding/terminal-watch.ts'
 import './ipc.ts'
 
@@ -14,6 +17,12 @@ declare module './ipc.ts' {
     'jarn:liveSimulators:list': () => LiveSimulator[]
     /** Brings a device to the front in Simulator. The error is a sentence for the user. */
     'jarn:liveSimulators:open': (id: string) => { ok: boolean; error?: string }
+    /** What the developer tools of this Mac do now, for an ask that concerns them. */
+    'jarn:devTools:state': (ask: string, request?: DevToolsRequest) => DevToolsStateReply
+    /** Turns a rough idea into a precise prompt for a coding tool. */
+    'jarn:enhance': (request: EnhancePromptRequest) => EnhancePromptResult
+    /** The official setup steps of an app builder. Null for an unknown one. */
+    'jarn:officialDocs:get': (builderId: string) => OfficialDocEntry | null
     /** The uncommitted changes in the project of a coding-agent session. */
     'jarn:projectChanges:get': (sessionId: string) => ProjectChangeCounts
     /**

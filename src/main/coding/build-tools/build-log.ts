@@ -1,85 +1,45 @@
 import { createReadStream } from 'node:fs'
 import { open, readdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { createGunzip } from 'node:zlib'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { type LogSummary, summarizeActivityLog, summarizeTextLog } from './log-summary.ts'
+import { type LogFile, newestFirst, projectLogs } from './project-logs.ts'
+import { recordedResult } from './recorded-result.ts'
 
-const MAX_AGE_MS = 7 * 24 * 60 * 60_000
+const BUILD_LOG_MAX_AGE_MS = 7 * 24 * 60 * 60_000
 const PROJECTS_MAX = 80
+const NAMES_MAX = 400
 const TRIED_MAX = 4
-const ACTIVITY_MAX_BYTES = 32 * 1024 * 1024
-const TEXT_MAX_BYTES = 1024 * 1024
-const ERRORS_MAX = 6
-const WARNINGS_MAX = 3
+const GYM_LOGS_MAX = 2
+const MAX_ACTIVITY_LOG = 32 * 1024 * 1024
+const MAX_TEXT_LOG_TAIL = 1024 * 1024
+const PLUTIL_LIMITS = { timeoutMs: 800, maxBytes: 4096 }
+/** Other programs of a project write logs too. */
+const XCODEBUILD_MARK_RE = /\bxcodebuild\b|\*\* (?:BUILD|CLEAN|TEST|ARCHIVE|ANALYZE) [A-Z]+ \*\*/
 
-const ERROR = /(?:^|[\s:])(?:fatal )?error: |^error[: ]|❌|\*\* \w+ FAILED \*\*|^ld: (?!warning)/i
-const WARNING = /(?:^|[\s:])warning: /i
-const ACTIVITY_RESULT =
-  /^(?:Build|Clean|Test|Archive|Analyze) (?:succeeded|failed|cancell?ed|stopped|interrupted)$/i
-const TEXT_RESULT = /\*\* ((?:BUILD|CLEAN|TEST|ARCHIVE|ANALYZE) (?:SUCCEEDED|FAILED|INTERRUPTED)) \*\*/g
-const TITLE = /^Building (?:project|workspace) .+ with scheme .+/
-
-export interface BuildLog {
-  path: string
-  /** When the log was last written. */
-  endedAt: number
-  kind: 'Xcode build log' | 'fastlane gym log'
+export interface BuildLogSummary extends LogSummary, LogFile {
+  kind: 'xcode' | 'gym' | 'project'
   /** It belongs to one of the wanted projects. */
   isWanted: boolean
   /** The part that was read, when that is not all of it. */
   part?: 'first' | 'last'
-  title: string
-  /** Empty when the log doesn't state it. */
-  result: string
-  errors: string[]
-  errorCount: number
-  warnings: string[]
-  warningCount: number
 }
 
-type Summary = Omit<BuildLog, 'path' | 'endedAt' | 'kind' | 'isWanted' | 'part'>
+type Candidate = Pick<BuildLogSummary, 'path' | 'endedAt' | 'isWanted' | 'kind'>
 
-function diagnosticsOf(lines: readonly string[]) {
-  const errors = new Set<string>()
-  const warnings = new Set<string>()
-  for (const line of lines)
-    if (ERROR.test(line)) errors.add(line.trim())
-    else if (WARNING.test(line)) warnings.add(line.trim())
-  return {
-    ...{ errors: [...errors].slice(0, ERRORS_MAX), errorCount: errors.size },
-    ...{ warnings: [...warnings].slice(0, WARNINGS_MAX), warningCount: warnings.size },
-  }
+interface BuildLogDeps {
+  os: Pick<OperatingSystem, 'run' | 'homeFolder'>
+  /** False for folders that the user has closed to Jarn, and for those that the system would ask the user about. */
+  mayRead(folder: string): boolean
 }
 
-/** The texts in Xcode's log, each of which follows its length, counted in UTF-16 units. */
-function* textsOf(log: string): Generator<string> {
-  const length = /(\d{1,9})"/g
-  for (let found = length.exec(log); found; found = length.exec(log)) {
-    const end = length.lastIndex + Number(found[1])
-    if (end > log.length || Number(found[1]) === 0) continue
-    yield log.slice(length.lastIndex, end)
-    length.lastIndex = end
-  }
+interface LogText {
+  text: string
+  isWhole: boolean
 }
 
-export function summarizeActivityLog(log: string): Summary {
-  const texts = [...textsOf(log)]
-  return {
-    title: texts.find((text) => TITLE.test(text)) ?? '',
-    result: texts.findLast((text) => ACTIVITY_RESULT.test(text)) ?? '',
-    ...diagnosticsOf(texts.flatMap((text) => text.split(/[\r\n]+/))),
-  }
-}
-
-function summarizeTextLog(log: string): Summary {
-  const lines = log.split(/[\r\n]+/)
-  return {
-    title: lines.find((line) => TITLE.test(line)) ?? '',
-    result: [...log.matchAll(TEXT_RESULT)].at(-1)?.[1]?.toLowerCase() ?? '',
-    ...diagnosticsOf(lines),
-  }
-}
-
-async function unpacked(path: string): Promise<{ text: string; isWhole: boolean }> {
+async function readGunzip(path: string): Promise<LogText> {
   const chunks: Buffer[] = []
   let bytes = 0
   const file = createReadStream(path)
@@ -89,7 +49,7 @@ async function unpacked(path: string): Promise<{ text: string; isWhole: boolean 
     for await (const chunk of stream) {
       chunks.push(chunk)
       bytes += chunk.length
-      if (bytes >= ACTIVITY_MAX_BYTES) break
+      if (bytes >= MAX_ACTIVITY_LOG) break
     }
   } catch (error) {
     // A build that is running has not finished its file.
@@ -97,14 +57,14 @@ async function unpacked(path: string): Promise<{ text: string; isWhole: boolean 
   } finally {
     file.destroy()
   }
-  return { text: Buffer.concat(chunks).toString(), isWhole: bytes < ACTIVITY_MAX_BYTES }
+  return { text: Buffer.concat(chunks).toString(), isWhole: bytes < MAX_ACTIVITY_LOG }
 }
 
-async function endOf(path: string): Promise<{ text: string; isWhole: boolean }> {
+async function readTail(path: string): Promise<LogText> {
   const file = await open(path)
   try {
     const { size } = await file.stat()
-    const length = Math.min(size, TEXT_MAX_BYTES)
+    const length = Math.min(size, MAX_TEXT_LOG_TAIL)
     const { buffer } = await file.read(Buffer.alloc(length), 0, length, size - length)
     return { text: buffer.toString(), isWhole: length === size }
   } finally {
@@ -112,74 +72,84 @@ async function endOf(path: string): Promise<{ text: string; isWhole: boolean }> 
   }
 }
 
-interface Candidate {
-  path: string
-  endedAt: number
-  isWanted: boolean
-  kind: BuildLog['kind']
-}
-
-async function newestIn(
-  folder: string,
-  ending: string,
-): Promise<{ path: string; endedAt: number } | undefined> {
+async function newestFiles(folder: string, ending: string, limit: number): Promise<LogFile[]> {
   const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(ending))
-  const files = await Promise.all(
-    names.map(async (name) => {
-      const path = join(folder, name)
-      const endedAt = await stat(path).then(
-        ({ mtimeMs }) => mtimeMs,
-        () => 0,
-      )
-      return { path, endedAt }
-    }),
-  )
-  return files.sort((a, b) => b.endedAt - a.endedAt)[0]
+  const files = names.slice(0, NAMES_MAX).map(async (name) => {
+    const path = join(folder, name)
+    const entry = await stat(path).catch(() => undefined)
+    return entry?.isFile() ? [{ path, endedAt: entry.mtimeMs }] : []
+  })
+  return (await Promise.all(files)).flat().sort(newestFirst).slice(0, limit)
 }
 
-async function candidates(home: string, wanted: ReadonlySet<string>): Promise<Candidate[]> {
-  const derived = join(home, 'Library/Developer/Xcode/DerivedData')
-  const folders = (await readdir(derived).catch(() => []))
+/** The logs in the project that a folder of Xcode's DerivedData was made for. */
+async function logsOfWorkspace({ os, mayRead }: BuildLogDeps, derived: string, now: number) {
+  const args = ['-extract', 'WorkspacePath', 'raw', '-o', '-', join(derived, 'info.plist')]
+  const { code, stdout } = await os.run('/usr/bin/plutil', args, PLUTIL_LIMITS)
+  const workspace = stdout.trim()
+  const root = dirname(workspace)
+  return code === 0 && /^\/.+$/.test(workspace) && mayRead(root) ? projectLogs(root, now) : []
+}
+
+async function candidates(
+  deps: BuildLogDeps,
+  wanted: ReadonlySet<string>,
+  now: number,
+): Promise<Candidate[]> {
+  const { homeFolder } = deps.os
+  const derivedData = join(homeFolder, 'Library/Developer/Xcode/DerivedData')
+  const folders = (await readdir(derivedData).catch(() => []))
     .flatMap((name) => {
       const project = /^(.+)-[a-z]{20,}$/.exec(name)?.[1]
-      return project ? [{ name, isWanted: wanted.has(project.toLowerCase()) }] : []
+      return project ? [{ folder: join(derivedData, name), isWanted: wanted.has(project.toLowerCase()) }] : []
     })
     .sort((a, b) => Number(b.isWanted) - Number(a.isWanted))
     .slice(0, PROJECTS_MAX)
-  const xcode = folders.map(async ({ name, isWanted }) => {
-    const log = await newestIn(join(derived, name, 'Logs/Build'), '.xcactivitylog')
-    return log && { ...log, isWanted, kind: 'Xcode build log' as const }
+
+  const ofProjects = folders.map(async ({ folder, isWanted }) => {
+    const [xcode, project] = await Promise.all([
+      newestFiles(join(folder, 'Logs/Build'), '.xcactivitylog', 1),
+      isWanted ? logsOfWorkspace(deps, folder, now).catch(() => []) : [],
+    ])
+    return [
+      ...xcode.map((log) => ({ ...log, isWanted, kind: 'xcode' as const })),
+      ...project.map((log) => ({ ...log, isWanted, kind: 'project' as const })),
+    ]
   })
-  const gym = newestIn(join(home, 'Library/Logs/gym'), '.log').then((log) => {
-    const name = /([^/]+?)(?:-[^/]*)?\.log$/.exec(log?.path ?? '')?.[1] ?? ''
-    return log && { ...log, isWanted: wanted.has(name.toLowerCase()), kind: 'fastlane gym log' as const }
+  const gym = await newestFiles(join(homeFolder, 'Library/Logs/gym'), '.log', GYM_LOGS_MAX)
+  const ofGym = gym.map((log) => {
+    const [name = ''] = basename(log.path, '.log').toLowerCase().split('-')
+    return { ...log, isWanted: wanted.has(name), kind: 'gym' as const }
   })
-  return (await Promise.all([...xcode, gym])).flatMap((found) => found ?? [])
+  return [...(await Promise.all(ofProjects)).flat(), ...ofGym]
+}
+
+async function summarize(os: BuildLogDeps['os'], candidate: Candidate): Promise<BuildLogSummary | undefined> {
+  const { path, kind } = candidate
+  if (kind === 'xcode') {
+    const { text, isWhole } = await readGunzip(path)
+    const summary = summarizeActivityLog(text)
+    const result = summary.result || (await recordedResult(os, path))
+    return { ...candidate, ...summary, result, ...(!isWhole && { part: 'first' }) }
+  }
+  const { text, isWhole } = await readTail(path)
+  if (kind === 'project' && !XCODEBUILD_MARK_RE.test(text)) return undefined
+  return { ...candidate, ...summarizeTextLog(text), ...(!isWhole && { part: 'last' }) }
 }
 
 /** The newest build log of the last week, those of the wanted projects first. Null when there is none. */
 export async function newestBuildLog(
-  home: string,
+  deps: BuildLogDeps,
   wantedNames: readonly string[],
   now: number,
-): Promise<BuildLog | null> {
-  const wanted = new Set(wantedNames.map((name) => name.toLowerCase()))
-  const recent = (await candidates(home, wanted))
-    .filter(({ endedAt }) => now - endedAt < MAX_AGE_MS)
-    .sort((a, b) => Number(b.isWanted) - Number(a.isWanted) || b.endedAt - a.endedAt)
-  for (const { path, endedAt, kind, isWanted } of recent.slice(0, TRIED_MAX)) {
-    const isXcode = kind === 'Xcode build log'
-    const log = await (isXcode ? unpacked : endOf)(path).catch(() => undefined)
-    if (!log) continue
-    const summary = isXcode ? summarizeActivityLog(log.text) : summarizeTextLog(log.text)
-    return {
-      path,
-      endedAt,
-      kind,
-      isWanted,
-      ...summary,
-      ...(!log.isWhole && { part: isXcode ? 'first' : 'last' }),
-    }
+): Promise<BuildLogSummary | null> {
+  const wanted = new Set(wantedNames.map((name) => name.toLowerCase()).filter(Boolean))
+  const recent = (await candidates(deps, wanted, now))
+    .filter(({ endedAt }) => now - endedAt < BUILD_LOG_MAX_AGE_MS)
+    .sort((a, b) => Number(b.isWanted) - Number(a.isWanted) || newestFirst(a, b))
+  for (const candidate of recent.slice(0, TRIED_MAX)) {
+    const summary = await summarize(deps.os, candidate).catch(() => undefined)
+    if (summary) return summary
   }
   return null
 }

@@ -4,7 +4,7 @@ const ACTIONS = /^(?:build|test|archive|analyze|clean|build-for-testing|test-wit
 const WORD = /^[\w.-]{1,40}$/
 const MAX_ROWS = 6
 
-export interface BuildProcess {
+export interface BuildToolRun {
   /** How long it has run. */
   seconds: number
   label: string
@@ -36,10 +36,10 @@ function labelOf(words: readonly string[]): string | undefined {
 }
 
 /** Reads the running builds from `ps -axo etime=,args=`. */
-export const parseBuildProcesses = (text: string): BuildProcess[] =>
+export const parseBuildTools = (text: string): BuildToolRun[] =>
   text
     .split('\n')
-    .flatMap((line): BuildProcess[] => {
+    .flatMap((line): BuildToolRun[] => {
       const [elapsed = '', ...words] = line.trim().split(/\s+/)
       const [seconds, label] = [secondsOf(elapsed), labelOf(words)]
       return seconds === undefined || !label ? [] : [{ seconds, label }]

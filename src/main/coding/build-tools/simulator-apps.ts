@@ -5,7 +5,7 @@ const FIELD =
   /^ {8}(ApplicationType|CFBundleDisplayName|CFBundleExecutable|CFBundleName|CFBundleIdentifier)\s*=\s*"?([^";]*)"?;$/
 const NAME_MAX = 80
 
-export interface SimulatorApp {
+export interface SimulatorUserApp {
   bundleId: string
   name: string
   /** Empty when it is unknown. */
@@ -13,8 +13,8 @@ export interface SimulatorApp {
 }
 
 /** Reads the user's apps from what `simctl listapps` prints, an old form of property list. */
-export function parseUserApps(text: string): SimulatorApp[] {
-  const apps: SimulatorApp[] = []
+export function parseUserApps(text: string): SimulatorUserApp[] {
+  const apps: SimulatorUserApp[] = []
   let [key, fields]: [string, Record<string, string>] = ['', {}]
   for (const line of text.split('\n')) {
     const start = RECORD.exec(line)

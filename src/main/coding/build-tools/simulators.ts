@@ -53,7 +53,7 @@ interface SimulatorsDeps {
 }
 
 /** Lists the booted simulators and brings one to the front. Neither rejects. */
-export function createLiveSimulators({ os, runSimctl, tasks, now = Date.now }: SimulatorsDeps) {
+export function createLiveSimulatorService({ os, runSimctl, tasks, now = Date.now }: SimulatorsDeps) {
   let last: { at: number; rows: LiveSimulator[] } = { at: Number.NEGATIVE_INFINITY, rows: [] }
   let reading: Promise<LiveSimulator[]> | undefined
 

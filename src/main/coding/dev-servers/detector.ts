@@ -59,14 +59,18 @@ export function createDevServerDetector(deps: DetectorDeps) {
     handled.add(url)
     const isTaskBacked = isTaskActive()
     const projectPath = projectNear?.(text, urlIndex) || folderNear(text, urlIndex)
-    console.log(`[jarn-devserver] ${isTaskBacked ? 'detected' : 'observed'} ${url}, waiting for ready`)
-    if (!(await isReady(url))) {
-      console.log(`[jarn-devserver] ${url} did not answer within 30s`)
-      return
-    }
-    onReady(
-      { url, port, transcriptFile, ...(projectPath && { projectPath }) },
-      isTaskBacked && isTaskActive(),
+    const log = (line: string) => console.log(`[jarn-devserver] ${line}`)
+    if (!isTaskBacked) log(`observing(no-jarn-task) ${url} — list only, no navigate, no chip`)
+    log(
+      `detected ${url} (port ${port}, ${isTaskBacked ? 'jarn task active' : 'observed'}) — waiting for ready`,
     )
+    if (!(await isReady(url))) return log(`suppressed(never-ready) ${url} — no response within 30s`)
+    log(`ready ${url}`)
+    log(
+      isTaskBacked
+        ? `suppressed(auto-nav-disabled) ${url} — showing chip only`
+        : `suppressed(no-jarn-task) ${url} — listed only`,
+    )
+    onReady({ url, port, transcriptFile, ...(projectPath && { projectPath }) }, isTaskBacked)
   }
 }

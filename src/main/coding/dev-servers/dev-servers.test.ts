@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import { createDevServerDetector } from './detector.ts'
-import { createListeningServers } from './listening.ts'
+import { createLiveDevServers } from './listening.ts'
 import { isServing } from './probe.ts'
 import { createDevServerRegistry } from './registry.ts'
 import { extractDevServerUrl } from './server-url.ts'
@@ -85,7 +85,7 @@ it('lists the dev servers that listen on this Mac as places', async () => {
     stderr: '',
     stdout: args.includes('cwd') ? 'p7\nfcwd\nn/code/shop\n' : sockets,
   }))
-  const { latest, fresh } = createListeningServers({ name: 'darwin', run })
+  const { latest, fresh } = createLiveDevServers({ name: 'darwin', run })
   expect(latest()).toEqual([])
   await soon(async () => latest()).toEqual([
     {

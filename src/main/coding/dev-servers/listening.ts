@@ -61,7 +61,7 @@ function foldersByPid(output: string): Map<number, string> {
 }
 
 /** Reads the dev servers that listen on this Mac. */
-export function createListeningServers(
+export function createLiveDevServers(
   os: Pick<OperatingSystem, 'name' | 'run'>,
   { now = Date.now, selfPid = process.pid } = {},
 ) {

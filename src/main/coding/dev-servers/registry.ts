@@ -5,6 +5,7 @@ import { isServing } from './probe.ts'
 
 const ENTRIES_MAX = 64
 const VERDICT_TTL_MS = 4000
+const PROMPT_SERVERS_MAX = 4
 
 interface DevServerEntry {
   url: string
@@ -14,6 +15,15 @@ interface DevServerEntry {
   sessionId: string
   projectName: string
   projectPath: string
+}
+
+/** Tells a model of the dev servers that answer. Empty when there are none. */
+export function devServerPromptLine(servers: readonly { url: string; projectName?: string }[]): string {
+  if (servers.length === 0) return ''
+  const listed = servers
+    .slice(0, PROMPT_SERVERS_MAX)
+    .map(({ url, projectName }) => (projectName ? `${projectName} at ${url}` : url))
+  return `Local dev servers up right now: ${listed.join(', ')}. They are confirmed running, so open one directly when the user asks about the local site or a preview. Do not run terminal commands to find out what is running.`
 }
 
 interface ReadyServer {

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { createEnhancer } from './enhance.ts'
 import { buildSystemPrompt } from './prompts.ts'
+import { calculateBasicScore } from './score.ts'
 
 it.each([
   ['make a landing page', 'CREATE', true],
@@ -15,12 +16,13 @@ it.each([
   expect(prompt.includes('<short_prompt_rule>')).toBe(assumes)
 })
 
+const captureScreen = async () => 'data:image/jpeg;base64,AA'
 const options = { style: 'detailed', includeUI: true, includeSteps: false, includeTech: false } as const
 
 it.each([
   [
     { ok: true, body: { text: ' Add a login form.\n' } },
-    { success: true, text: 'Add a login form.' },
+    { success: true, text: 'Add a login form.', score: 50 },
   ],
   [
     { ok: true, body: { text: 'Add a login form.\n\nI need more context to go on.' } },
@@ -49,7 +51,9 @@ it.each([
   ],
 ])('turns the reply %j into %j', async (reply, result) => {
   const call = vi.fn(async () => ({ status: 200, ms: 1, ...reply }))
-  expect(await createEnhancer(call)({ idea: 'make a login form', options })).toMatchObject(result)
+  expect(
+    await createEnhancer({ callAsUser: call, captureScreen })({ idea: 'make a login form', options }),
+  ).toMatchObject(result)
   expect(call).toHaveBeenCalledWith(
     'extension-enhance',
     expect.objectContaining({
@@ -58,3 +62,26 @@ it.each([
     expect.anything(),
   )
 })
+
+it('sends what is known of the tool, the work and the screen along', async () => {
+  const call = vi.fn(async () => ({ ok: true, status: 200, ms: 1, body: { text: 'Add a menu.' } }))
+  const skills = [
+    { name: 'Forms', content: 'Label every field.' },
+    { name: 'Empty', content: ' ' },
+  ]
+  const request = { idea: 'menu', options, site: 'v0', memory: ' Uses Vue. ', includeScreen: true, skills }
+  await createEnhancer({ callAsUser: call, captureScreen })(request)
+  const body = expect.objectContaining({
+    ...{ site: 'v0', screenContext: 'data:image/jpeg;base64,AA' },
+    userPrompt: expect.stringMatching(
+      /^"menu"\n\n---\nFor v0[\s\S]*did say\]\nUses Vue\.\n\n---\nUse the following skills.*\n\n### Skill: Forms\n\nLabel every field\.$/,
+    ),
+  })
+  expect(call).toHaveBeenCalledWith('extension-enhance', body, expect.anything())
+})
+
+it.each([
+  [`Add a box of 40px ${'with a label '.repeat(14)}`, 100],
+  ['nice', 10],
+  ['Fix the Save button so that it submits once', 65],
+])('scores "%s" as %d', (prompt, score) => expect(calculateBasicScore(prompt)).toBe(score))

@@ -1,18 +1,26 @@
+import type { EnhanceOptions, EnhancePromptRequest } from '../../../shared/coding/enhance-prompt.ts'
+
 const SHORT_IDEA = 90
 const NEW_PROJECT =
   /\b(?:from scratch|new project|new app|start a new|create a new app|greenfield|scaffold)\b/i
 const BUILDS_PRODUCT =
   /\b(?:build|make|create|spin ?up|whip ?up|put ?together)\b(?! (?:the|this|my|our|your)\b)[a-z0-9 ]{0,20}\b(?:app|application|site|website|web ?app|landing(?: page)?|page|project|tool|dashboard|store|shop|blog|portfolio|marketplace|saas|mvp|prototype|game|clone)\b/i
 
-export interface PromptOptions {
-  style: 'detailed'
-  includeUI: boolean
-  includeSteps: boolean
-  includeTech: boolean
+const STYLE_MODIFIERS: Record<EnhanceOptions['style'], string> = {
+  detailed: 'Name every behavior and value that the result needs, and leave out what it does not.',
+  concise: 'Use one to three sentences, and keep every value that the result needs.',
 }
 
-const STYLE_MODIFIERS: Record<PromptOptions['style'], string> = {
-  detailed: 'Name every behavior and value that the result needs, and leave out what it does not.',
+/** By the id of the tool or site that the prompt is for. */
+const SITE_CONTEXTS: Readonly<Record<string, string>> = {
+  'claude-code': 'For Claude Code, which reads the project itself: name files only when the user did.',
+  codex: 'For Codex, which reads the project itself: name files only when the user did.',
+  cursor: 'For Cursor, which works in the open project: name files only when the user did.',
+  lovable: 'For Lovable, which builds web apps from a description: describe pages and behavior, not code.',
+  bolt: 'For Bolt, which builds web apps from a description: describe pages and behavior, not code.',
+  replit: 'For Replit, whose agent builds and runs the app: say what the running app must do.',
+  rork: 'For Rork, which builds mobile apps from a description: describe screens and gestures, not code.',
+  v0: 'For v0, which writes user interfaces: describe the components, their states and their layout.',
 }
 
 const ROLE =
@@ -82,12 +90,25 @@ export function buildSystemPrompt(idea: string): string {
 }
 
 /** The idea with what the user wants of the prompt. */
-export function buildEnhancementPrompt(idea: string, options: PromptOptions): string {
+export function buildEnhancementPrompt({ idea, options, site = '', memory }: EnhancePromptRequest): string {
+  const known = memory?.trim()
   const notes = [
+    Object.hasOwn(SITE_CONTEXTS, site) && SITE_CONTEXTS[site],
     STYLE_MODIFIERS[options.style],
     options.includeUI && 'Include UI polish: hover states, transitions, responsive.',
     options.includeSteps && 'Break into numbered steps if complex.',
     options.includeTech && 'Suggest specific libraries/tools.',
+    known &&
+      `[What Jarn already knows about this builder's work — use it to fill in details they did not say, NEVER to override what they did say]\n${known}`,
   ].filter(Boolean)
   return `"${idea}"\n\n---\n${notes.join('\n')}`
+}
+
+/** The user's skills, for the end of the prompt. Empty when none has content. */
+export function skillsBlock(skills: EnhancePromptRequest['skills'] = []): string {
+  const blocks = skills.flatMap(({ name, content }) =>
+    content.trim() ? [`### Skill: ${name}\n\n${content}`] : [],
+  )
+  if (blocks.length === 0) return ''
+  return `\n\n---\nUse the following skills when executing the tasks above:\n\n${blocks.join('\n\n---\n\n')}`
 }

@@ -5,6 +5,7 @@ import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
+import { codexThreadProcess } from './codex-thread.ts'
 
 const FOLLOW_UP_MAX = 4000
 const QUEUE_LIMITS = { timeoutMs: 20_000, maxBytes: 256_000 }
@@ -18,6 +19,10 @@ export function followUpRequest(text: string): string {
   if (request && request.length <= FOLLOW_UP_MAX) return request
   throw new Error('Enter a request of up to 4,000 characters.')
 }
+
+/** What a running agent gets in place of the bare request. */
+export const projectAgentPrompt = (text: string): string =>
+  `${JARN_FOLLOW_UP_PREFIX}\n${followUpRequest(text)}`
 
 interface QueueDeps {
   os: Pick<OperatingSystem, 'run' | 'homeFolder'>
@@ -38,8 +43,8 @@ export async function sendCodexFollowUp(
   text: string,
 ): Promise<void> {
   if (!THREAD_ID.test(sessionId)) throw new Error('This Codex task has an invalid identifier.')
-  const message = `${JARN_FOLLOW_UP_PREFIX}\n${followUpRequest(text)}`
-  if (!pid)
+  const message = projectAgentPrompt(text)
+  if (!pid && (await codexThreadProcess(os, sessionId)) === 'idle')
     throw new Error(
       'This Codex task is not open anywhere right now, so a message would wait unseen. Open the task in Codex first; your text is still here.',
     )

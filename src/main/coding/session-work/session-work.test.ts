@@ -114,13 +114,22 @@ it.each([
     { code: 1, stderr: 'WARNING x\nError: no rollout found\n' },
     'Codex refused the message: Error: no rollout',
   ],
-  [{ pid: undefined }, {}, 'This Codex task is not open anywhere right now'],
+  [{ pid: undefined }, { code: 1 }, 'This Codex task is not open anywhere right now'],
+  [
+    { pid: undefined, sessionId: `${THREAD.slice(0, -1)}0` },
+    { stdout: 'ok' },
+    'did not confirm the message.',
+  ],
   [{ sessionId: 'x' }, {}, 'This Codex task has an invalid identifier.'],
 ])('hands a request to the Codex thread %j, which answers %j', async (fields, answer, message) => {
+  const home = tempFolder()
+  const day = join(home, '.codex/sessions/2026/07/02')
+  mkdirSync(day, { recursive: true })
+  writeFileSync(join(day, `rollout-${THREAD}.jsonl`), '')
   const run = vi.fn(async () => ({ code: 0, stdout: '', stderr: '', ...answer }))
   const send = createFollowUps({
     terminals: {},
-    os: { run, homeFolder: '/' },
+    os: { run, homeFolder: home },
     toolchain: { primeLoginPath: async () => {}, findCli: () => '/bin/codex', childPath: () => '' },
   } as unknown as Parameters<typeof createFollowUps>[0])
   const sending = send(sampleSession({ agent: 'codex', sessionId: THREAD, pid: 4, ...fields }), 'go on')

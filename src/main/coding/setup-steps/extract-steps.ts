@@ -84,7 +84,7 @@ export type ExtractedSteps =
   { ok: true; steps: SetupStep[] } | { ok: false; reason: 'signed-out' | 'network' | 'auth' | 'server' }
 
 /** Returns the function that has the service find the steps in an agent's reply. It never rejects. */
-export const createStepExtractor =
+export const createSetupStepsExtractor =
   (callAsUser: CallAsUser) =>
   async (agent: CodingAgent, reply: string): Promise<ExtractedSteps> => {
     const request: SetupStepsRequest = { agent, reply: withoutSecrets(reply), now: new Date().toISOString() }

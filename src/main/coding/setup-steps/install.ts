@@ -16,7 +16,7 @@ import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
 import type { AgentWork } from '../agent-work.ts'
 import type { AgentSessions } from '../sessions/install.ts'
 import { createEnvWriter } from './env-file.ts'
-import { createStepExtractor } from './extract-steps.ts'
+import { createSetupStepsExtractor } from './extract-steps.ts'
 import { createReplyReader } from './final-reply.ts'
 import { createSetupOffers } from './offer.ts'
 import { createSetupQuestions } from './questions.ts'
@@ -34,7 +34,7 @@ interface SetupStepsDeps {
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   coding: Pick<AgentSessions, 'liveAgentSessions' | 'getAgentSessions' | 'onAgentSessions'>
-  agentWork: Pick<AgentWork, 'sendFollowUp'>
+  agentWork: Pick<AgentWork, 'sendProjectFollowUp'>
   tasks: StepTasks
   defaultBrowser(): string
 }
@@ -55,7 +55,7 @@ export function installSetupSteps(deps: SetupStepsDeps) {
     const name = codingAgentName({ agent })
     const rests = session && session.state !== 'working' && (agent === 'codex' || session.turnEnded)
     if (rests && !userTyping()) {
-      const sent = await deps.agentWork.sendFollowUp(session, text).then(
+      const sent = await deps.agentWork.sendProjectFollowUp(session, text).then(
         () => true,
         () => false,
       )
@@ -87,7 +87,7 @@ export function installSetupSteps(deps: SetupStepsDeps) {
     questions,
     userTyping,
     readReply: createReplyReader(platform.os.homeFolder, isBlockedPath),
-    extract: createStepExtractor(deps.callAsUser),
+    extract: createSetupStepsExtractor(deps.callAsUser),
     findSession: (id) => coding.liveAgentSessions().find(({ sessionId }) => sessionId === id),
     run: run.run,
   })

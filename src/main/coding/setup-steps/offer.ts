@@ -8,7 +8,7 @@ import type { AgentFinalReply } from './final-reply.ts'
 import { offerLine, stepPhrase } from './phrases.ts'
 import type { SetupQuestions } from './questions.ts'
 import { setupReplyOf } from './replies.ts'
-import { findSetupList } from './setup-list.ts'
+import { prefilterSetupSteps } from './setup-list.ts'
 
 const FRESH_MS = 10 * 60_000
 const MIN_GAP_MS = 2 * 60_000
@@ -114,7 +114,7 @@ export function createSetupOffers(deps: OfferDeps) {
     if (mustWait(key)) return
     waitingSince.delete(key)
     setNewest(seen, key, true, SEEN_MAX)
-    const { pass, reason, steps } = findSetupList(reply.text)
+    const { pass, reason, steps } = prefilterSetupSteps(reply.text)
     if (!pass) {
       if (reason !== 'empty' && reason !== 'code-only')
         log(`reply not offered: prefilter ${reason} (${steps} step line(s))`)

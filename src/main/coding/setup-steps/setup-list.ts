@@ -73,7 +73,7 @@ function stepsIn(prose: string, userMust: boolean): { item: string; place: strin
 }
 
 /** Whether an agent's reply looks like a list of things that the user must do in web services. */
-export function findSetupList(reply: string): SetupListResult {
+export function prefilterSetupSteps(reply: string): SetupListResult {
   const text = reply.slice(0, SCAN_CHARS).replaceAll('’', "'")
   const fail = (reason: SetupListResult['reason'], steps = 0) => ({ pass: false, steps, reason })
   if (!text.trim()) return fail('empty')

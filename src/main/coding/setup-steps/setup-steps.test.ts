@@ -8,7 +8,7 @@ import type { SetupQuestion, SetupRunView, SetupStep } from '../../../shared/cod
 import { runGitOf, userGit } from '../../desktop/toolchain/git/git.testing.ts'
 import { codexEvent, codexStart, prompt, reply, toolCall, toolResult } from '../transcripts/rows.testing.ts'
 import { createEnvWriter } from './env-file.ts'
-import { createStepExtractor, parseSteps, withoutSecrets } from './extract-steps.ts'
+import { createSetupStepsExtractor, parseSteps, withoutSecrets } from './extract-steps.ts'
 import { claudeFinalReply, codexFinalReply } from './final-reply.ts'
 import { createSetupOffers } from './offer.ts'
 import { offerLine, stepPhrase, stripEmDashes } from './phrases.ts'
@@ -16,7 +16,7 @@ import { createSetupQuestions } from './questions.ts'
 import { setupReplyOf } from './replies.ts'
 import { createSetupRun, type StepResult } from './run-steps.ts'
 import { foreignSite } from './service-site.ts'
-import { findSetupList } from './setup-list.ts'
+import { prefilterSetupSteps } from './setup-list.ts'
 import { createStepRunner, type StepTasks } from './step-task.ts'
 
 const REPLY = `The checkout is in place. Two things are left for you:
@@ -114,7 +114,7 @@ it.each([
     'too-few-steps',
   ],
 ])('finds in %j a list that is %s', (text, reason) => {
-  expect(findSetupList(text).reason).toBe(reason)
+  expect(prefilterSetupSteps(text).reason).toBe(reason)
 })
 
 describe('the steps that the service finds', () => {
@@ -139,7 +139,7 @@ describe('the steps that the service finds', () => {
         ],
       },
     }))
-    const found = await createStepExtractor(callAsUser)(
+    const found = await createSetupStepsExtractor(callAsUser)(
       'codex',
       'Use STRIPE_SECRET=abcd1234 and https://ada:p@pw@x.io',
     )

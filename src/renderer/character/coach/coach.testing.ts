@@ -47,6 +47,7 @@ export async function openCoach() {
     readClipboard: async () => desktop.clipboard,
     workspacesList: async () => [],
     atlasKnowledgeForAsk: async () => EMPTY_KNOWLEDGE,
+    getOfficialSteps: async () => null,
     learnBackground: async () => ({ ok: true, text: 'Choose Share in the toolbar.' }),
     axDigest: async () => ({ ok: true, elements }),
     activateApp: vi.fn(async () => ({ ok: true })),

@@ -13,6 +13,7 @@ export type CoachBridge = Pick<
   | 'getDeviceId'
   | 'getSession'
   | 'installedApps'
+  | 'getOfficialSteps'
   | 'learnBackground'
   | 'onRingSignal'
   | 'openApp'

@@ -1,8 +1,10 @@
+import type { DevToolsRequest, DevToolsStateReply } from '../../../shared/coding/dev-tools.ts'
 import type { ContextChip } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
 import { isStyleItem } from '../../../shared/memory/style-item.ts'
 import { relevantSkills, type SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
+import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import {
@@ -28,12 +30,20 @@ const ASK_RECORD_RE = phrase`^(?:(?:(?:you|i|we) )?asked\b|(?:a )?previous reque
 const EVENT_RE =
   /\b(?:was|were) (?:added|created|sent|deleted|closed|opened|updated|removed|submitted|cancell?ed)\b/i
 
+/** Asks whose answer may lie in what the developer tools do now. */
+const CODE_WORK_RE = phrase`
+  \b(?:xcode|simulators?|dev(?:elopment)? servers?|localhost|fastlane|gradle|metro|compil(?:e|es|ed|ing|ers?)|
+  (?:my|the|this|last|latest|ios|app|release) builds?|builds? (?:fail(?:s|ed)?|errors?|logs?|broke|running)|stack traces?|
+  (?:my|the) app (?:crash(?:es|ed)?|logs?))\b`
+
 export interface PersonalContext {
   /** The prompt block of preferences and facts. Empty while memory is off. */
   memory: string
   skills: SavedSkill[]
   chips: ContextChip[]
   memoryIds: string[]
+  /** What the developer tools do, fenced. Absent for an ask that doesn't concern them. */
+  devTools?: string
   /** The block of the style that holds for this run only. */
   sessionStyle?: string
 }
@@ -44,6 +54,7 @@ interface PersonalContextDeps {
   currentProject(): AskContext
   isPersonalMemoryAsk(ask: string): boolean
   getSkills?(): Promise<SavedSkill[]>
+  getDevToolsState?(ask: string, request: DevToolsRequest): Promise<DevToolsStateReply>
 }
 
 /** Whether the item is a standing fact and not the report of an event. */
@@ -70,6 +81,12 @@ const blockOf = (items: readonly MemoryItem[], cap: number) =>
 export function createPersonalContext({ memory, style, getSkills, ...deps }: PersonalContextDeps) {
   let turn: { ask: string; context: Promise<PersonalContext> } | null = null
   let turnCount = 0
+
+  async function devToolsOf(ask: string): Promise<string | undefined> {
+    const request = { code: CODE_WORK_RE.test(ask) }
+    const reply = await deps.getDevToolsState?.(ask, request).catch(() => undefined)
+    return reply?.kind === 'state' ? wrapUntrusted('developer tools', reply.fact) : undefined
+  }
 
   function selectItems(ask: string, budget: number): MemoryItem[] {
     const isOutsideStyle = (item: MemoryItem) => !style.styleMemoryOn() || !isStyleItem(item)
@@ -98,6 +115,7 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
     const sessionStyle = userMemoryBlock(style.currentStyle({ includeDurable: false }), ask)
     const memoryChips = included.filter(contextFact).map(memoryChip)
     publish?.({ contextChips: memoryChips, contextLoading: true })
+    const devToolsRead = devToolsOf(ask)
 
     const skills = await settledWithin(
       async () => relevantSkills(ask, (await getSkills?.()) ?? []),
@@ -112,7 +130,12 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
     const chips = [...(isOn ? memoryChips : []), ...skills.map(skillChip)]
     publish?.({ contextChips: chips, contextLoading: false })
     const memoryIds = included.map(({ id }) => id)
-    return { memory: isOn ? block : '', skills, chips, memoryIds, ...(sessionStyle && { sessionStyle }) }
+    const devTools = await devToolsRead
+    return {
+      ...{ memory: isOn ? block : '', skills, chips, memoryIds },
+      ...(sessionStyle && { sessionStyle }),
+      ...(devTools && { devTools }),
+    }
   }
 
   function dropPersonalContext(): void {
@@ -147,6 +170,7 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
             : `RECALLED USER CONTEXT (past preferences and facts; may be outdated):\n${text}`),
         skills &&
           `RELEVANT USER SKILLS (apply where relevant; the current request takes precedence):\n${skills}`,
+        context.devTools,
       ]
         .filter(Boolean)
         .join('\n\n')

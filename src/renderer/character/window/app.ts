@@ -95,6 +95,7 @@ export class App {
       memory,
       recent,
       getSkills: jarn.getSkills,
+      getDevToolsState: jarn.getDevToolsState,
       evidence: projectBridge.memoryEvidence,
     })
     const vocabulary = createSpeechVocabulary({

@@ -25,7 +25,10 @@ interface LiveSessionsDeps extends NamedProjects {
   os: Platform['os']
   log: LinePolicyDeps['log']
   handles: Handles
-  agentWork: Pick<AgentWork, 'devServerPlaces' | 'handOff' | 'typeIntoAgent' | 'sendFollowUp' | 'windows'>
+  agentWork: Pick<
+    AgentWork,
+    'devServerPlaces' | 'handOff' | 'typeIntoAgent' | 'sendProjectFollowUp' | 'windows'
+  >
   agentSessions(): readonly AgentSession[]
   terminals: Terminals
   toolchain: Toolchain
@@ -91,7 +94,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       async sendFollowUp(sessionId, text) {
         const session = deps.agentSessions().find((each) => each.sessionId === sessionId)
         if (!session) throw new Error('This session has ended; nothing was sent.')
-        await agentWork.sendFollowUp(session, text)
+        await agentWork.sendProjectFollowUp(session, text)
       },
       focus: deps.focus,
       briefPolicy: deps.commandPolicy.classifyText,

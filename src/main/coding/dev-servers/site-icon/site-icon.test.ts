@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import sharp from 'sharp'
 import { afterEach, expect, it } from 'vitest'
 import { safeSvg } from './safe-svg.ts'
-import { createSiteIcons } from './site-icons.ts'
+import { createLiveSiteIconResolver } from './site-icons.ts'
 
 const SVG = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8">${inside}</svg>`
 const GRADIENT = '<defs><linearGradient id="a"/></defs><path fill="url(#a)" d="M0 0h8v8z"/>'
@@ -58,7 +58,7 @@ it('takes the declared icon before the one for phones, also from a server that o
   const html =
     '<!-- <link rel=icon href=/old.svg> --><link rel="apple-touch-icon" href="/phone.png"><link rel="icon" href="/vite.svg">'
   const site = served({ '/': html, '/vite.svg': SVG(GRADIENT), '/phone.png': await png() })
-  const siteIcon = createSiteIcons()
+  const siteIcon = createLiveSiteIconResolver()
   const address = await serve(site, '::1')
   expect(await siteIcon(address)).toMatch(/^data:image\/svg/)
   await siteIcon(address)
@@ -66,7 +66,7 @@ it('takes the declared icon before the one for phones, also from a server that o
 })
 
 it('falls back to the manifest and to favicon.ico, and follows no redirect to another server', async () => {
-  const siteIcon = createSiteIcons()
+  const siteIcon = createLiveSiteIconResolver()
   const manifest = served({
     '/': '<link rel=manifest href=/m.json>',
     '/m.json': '{"icons":[{"src":"i.png"}]}',

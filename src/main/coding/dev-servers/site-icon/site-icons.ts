@@ -27,7 +27,7 @@ function declarations(html: string): { icons: string[]; manifest?: string } {
   return { icons: [...new Set(icons)].slice(0, ICONS_MAX), manifest: withRel('manifest')[0] }
 }
 
-async function imageOf(bytes: Buffer): Promise<string | null> {
+async function normalizeLiveSiteIcon(bytes: Buffer): Promise<string | null> {
   const svg = safeSvg(bytes.toString())
   return svg
     ? `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`
@@ -44,7 +44,7 @@ async function lookUp(site: string): Promise<string | null> {
   async function firstImage(links: readonly string[], base: string): Promise<string | null> {
     for (const link of links) {
       const file = await read(link, base, IMAGE_MAX_BYTES)
-      const image = file && (await imageOf(file.bytes))
+      const image = file && (await normalizeLiveSiteIcon(file.bytes))
       if (image) return image
     }
     return null
@@ -65,7 +65,7 @@ async function lookUp(site: string): Promise<string | null> {
 }
 
 /** Finds the icons of dev servers on this computer. The caller checks that the address is listed. */
-export function createSiteIcons({ now = Date.now } = {}) {
+export function createLiveSiteIconResolver({ now = Date.now } = {}) {
   const icons = new Map<string, { until: number; icon: Promise<string | null> }>()
 
   return function siteIcon(site: string): Promise<string | null> {

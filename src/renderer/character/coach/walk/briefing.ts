@@ -1,6 +1,7 @@
 import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { isAppIdentityQuestion } from '../../learning/app-question.ts'
 import { type LocalBriefInput, localBriefFor } from '../../learning/local-brief.ts'
+import { officialStepsFor } from '../../learning/official-steps.ts'
 import { createLearnCache, webBriefFor, webNotesBlock } from '../../learning/web-notes.ts'
 import type { CoachRun } from '../run.ts'
 
@@ -9,6 +10,7 @@ export class Briefing {
   readonly #run: Pick<CoachRun, 'jarn' | 'stale'>
   readonly #ask: string
   #computer: LocalBriefInput | undefined
+  #officialSteps = ''
   #webNotes = ''
 
   constructor({ jarn, stale }: CoachRun, { text }: GuideEvent) {
@@ -20,12 +22,14 @@ export class Briefing {
     const { jarn } = this.#run
     const howTo = (ask: string, frontApp: string) =>
       jarn.atlasKnowledgeForAsk({ ask, frontApp, frontUrl: '', purpose: 'howto' }).then(({ block }) => block)
-    const [installed, running, workspaces, atlasBlock] = await Promise.all([
+    const [installed, running, workspaces, atlasBlock, officialSteps] = await Promise.all([
       jarn.installedApps().catch(() => []),
       jarn.runningAppsDetailed().catch(() => []),
       jarn.workspacesList().catch(() => []),
       howTo(this.#ask, app).catch(() => ''),
+      officialStepsFor(this.#ask, app, jarn.getOfficialSteps).catch(() => ''),
     ])
+    this.#officialSteps = officialSteps
     this.#computer = {
       targetApp: app,
       installed,
@@ -46,7 +50,7 @@ export class Briefing {
 
   get text(): string {
     const facts = this.#computer && localBriefFor(this.#computer)
-    return [facts, this.#webNotes].filter(Boolean).join('\n\n')
+    return [facts, this.#officialSteps, this.#webNotes].filter(Boolean).join('\n\n')
   }
 
   /** The facts that answer a question such as "What is Linear?", or "" when the question is for the learner. */

@@ -69,7 +69,8 @@ export function createIntercept(deps: InterceptDeps) {
   async function addWhatIsKnown(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
     const [context] = await Promise.all([personal.personalContextForAsk(ask), learnHome(ask)])
     if (!isCurrent()) return
-    if (!context.memory && !context.sessionStyle && context.skills.length === 0) return
+    const { memory, sessionStyle, skills, devTools } = context
+    if (!memory && !sessionStyle && skills.length === 0 && !devTools) return
     const header = `[Reference for the current request: ${JSON.stringify(ask)}. Past context is not a new task; answer only what the user just asked.]`
     session.injectContext(personal.withPersonalContext(header, context))
   }

@@ -30,12 +30,13 @@ interface PersonalDeps {
   recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn'>
   evidence?: ReadEvidence
   getSkills(): Promise<SavedSkill[]>
+  getDevToolsState: Window['jarn']['getDevToolsState']
 }
 
 export type Personal = ReturnType<typeof mountPersonal>
 
 /** Answers asks about memory and answer style in the page, and gathers the personal context of every ask. */
-export function mountPersonal({ controller, memory, recent, evidence, getSkills }: PersonalDeps) {
+export function mountPersonal({ controller, memory, recent, evidence, ...sources }: PersonalDeps) {
   const { task, island, speaker, sessions, telemetry } = controller
   const { style, userModel, work } = memory
   const styleCommands = new StyleCommands(style, memory.memoryEnabled, () =>
@@ -44,7 +45,7 @@ export function mountPersonal({ controller, memory, recent, evidence, getSkills 
   const memoryCommands = new MemoryCommands(memory, userModel)
   const asks = createPersonalAsks({ memory, styleCommands, memoryCommands, evidence })
   const { isPersonalMemoryAsk } = asks
-  const loader = createPersonalContext({ memory, style, currentProject, isPersonalMemoryAsk, getSkills })
+  const loader = createPersonalContext({ memory, style, currentProject, isPersonalMemoryAsk, ...sources })
 
   function currentProject(): AskContext {
     const [first, ...others] = work.workMirror()?.sessions ?? []
