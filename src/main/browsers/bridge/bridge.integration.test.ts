@@ -106,8 +106,10 @@ describe.each([
     })
     expect(await bridge.click_node(await nodeNamed('Gift'))).toMatchObject({ readback: { checked: true } })
     await bridge.click_node(await nodeNamed('Reload'))
+    expect(enforceBridgeGate).toHaveBeenLastCalledWith(expect.objectContaining({ tabFilled: true }))
     await soon(async () => (await nodeNamed('Gift')).checked).toBe(false)
     expect(await bridge.click_node(await nodeNamed('Gift'))).toMatchObject({ ok: true })
+    expect(enforceBridgeGate).toHaveBeenLastCalledWith(expect.objectContaining({ tabFilled: false }))
   })
 
   it('leaves a node alone when the gate refuses, the run was stopped, or its label has changed', async () => {

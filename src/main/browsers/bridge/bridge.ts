@@ -24,6 +24,8 @@ interface BrowserBridgeOptions extends DiscoveryOptions {
 
 type ActResult = BridgeActionResult | BridgeRefusal
 
+const SENDS_FORM = ['button', 'link']
+
 const refusal = (error: string): BridgeRefusal => ({ ok: false, connected: true, error })
 
 export type BrowserBridge = ReturnType<typeof createBrowserBridge>
@@ -34,6 +36,8 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
   let connecting: Promise<boolean> | undefined
   /** The bridge connects by itself only once, so that a missing browser does not delay every operation. */
   let autoConnectAttempted = false
+  /** Tabs with text in a form that no button has sent yet. A later step may press it. */
+  const filledTabs = new Set<string>()
 
   const isConnected = () => client?.isConnected() === true
   const isOptedIn = () => isConnected() || isBridgeOptedIn(options)
@@ -42,6 +46,7 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
   async function replaceClient(next?: BridgeClient): Promise<void> {
     const previous = client
     client = next
+    filledTabs.clear()
     await previous?.close()
   }
 
@@ -92,7 +97,8 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
     const { node } = probe
     if (node.disabled) return refusal('node_disabled')
     if (node.label !== (request.opts.label ?? node.label)) return refusal('node_changed')
-    return gated({ ...request, node }, () => act(current, node))
+    const tabFilled = request.act === 'click' && { tabFilled: filledTabs.has(node.tabId) }
+    return gated({ ...request, node, ...tabFilled }, () => act(current, node))
   }
 
   return {
@@ -108,13 +114,21 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
       (await usableClient())?.snapshot(target) ?? withoutClient(),
 
     click_node: (target: NodeTarget, opts: ActOptions = {}) =>
-      actOnNode(target, { site: 'browser_bridge:click_node', act: 'click', opts }, (current, node) =>
-        current.clickNode(node),
-      ),
+      actOnNode(target, { site: 'browser_bridge:click_node', act: 'click', opts }, async (current, node) => {
+        const clicked = await current.clickNode(node)
+        if (clicked.ok && SENDS_FORM.includes(node.role)) filledTabs.delete(node.tabId)
+        return clicked
+      }),
 
     fill_node: (target: NodeTarget, text: string, opts: ActOptions = {}) =>
-      actOnNode(target, { site: 'browser_bridge:fill_node', act: 'type', text, opts }, (current, node) =>
-        current.fillNode(node, text),
+      actOnNode(
+        target,
+        { site: 'browser_bridge:fill_node', act: 'type', text, opts },
+        async (current, node) => {
+          const filled = await current.fillNode(node, text)
+          if (filled.ok) filledTabs.add(node.tabId)
+          return filled
+        },
       ),
 
     async navigate_tab(
@@ -126,7 +140,11 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
       const checked = gate.validateNavigationUrl(address)
       if (!checked.ok) return { ...refusal(checked.error), denied: true, why: checked.why }
       const request = { site: 'browser_bridge:navigate_tab', act: 'focus', url: checked.href, opts } as const
-      return gated(request, () => current.navigateTab(checked.href, opts))
+      return gated(request, async () => {
+        const moved = await current.navigateTab(checked.href, opts)
+        if (moved.ok) filledTabs.delete(moved.tabId)
+        return moved
+      })
     },
 
     async list_tabs() {

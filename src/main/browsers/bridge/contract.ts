@@ -114,6 +114,8 @@ export interface BridgeGateRequest {
   node?: ProbedNode
   text?: string
   url?: string
+  /** For a click: something was typed in the tab since its last page or the last press of a button. */
+  tabFilled?: boolean
   opts: ActOptions
 }
 

@@ -62,6 +62,8 @@ export interface LoopGateInput {
   protected_path?: boolean
   /** `folder` is the one that a folder-trust prompt asks about. */
   prompt?: { kind: GatePrompt['kind']; folder?: string }
+  /** An earlier step has typed into the form. */
+  filled?: boolean
   /** Overrides members of the step's destination. */
   destination?: GateDestination
   old?: OldDecision
@@ -101,7 +103,8 @@ export function actRequest(
     url_host,
     window: input.window_title,
   })
-  const structural = structuralEffect({ act: input.act, key, control, host, navigation, filled: act.filled })
+  const filled = act.filled || input.filled
+  const structural = structuralEffect({ act: input.act, key, control, host, navigation, filled })
   const { effect, from, ask_judge } = prompt
     ? ({ effect: 'grant', from: 'structure', ask_judge: false } as const)
     : resolveEffect(act.plan_effect, structural, input.act)

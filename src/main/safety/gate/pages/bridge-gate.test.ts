@@ -17,13 +17,15 @@ const BUTTON: ProbedNode = {
   disabled: false,
 }
 
-it.each<['click' | 'type', Partial<ProbedNode>, boolean, object | null]>([
+it.each<['click' | 'type', Partial<ProbedNode>, boolean, object | null, boolean?]>([
   ['click', {}, false, null],
+  ['click', { label: '' }, false, null],
+  ['click', { label: '' }, false, { danger: 'publish' }, true],
   ['click', { label: 'Pay now' }, false, { danger: 'money', label: 'Pay now' }],
   ['click', { label: 'Pay now' }, true, null],
   ['click', { url: 'https://shop.example/settings/tokens' }, true, { denied: true }],
   ['type', { role: 'axsecuretextfield', tag: 'input' }, true, { denied: true }],
-])('judges a %s on %j (approved: %s)', async (act, node, consented, refusal) => {
+])('judges a %s on %j (approved: %s)', async (act, node, consented, refusal, tabFilled) => {
   const gate = createLoopGate({
     mode: 'enforce',
     ledger: createEffectLedger(),
@@ -35,6 +37,7 @@ it.each<['click' | 'type', Partial<ProbedNode>, boolean, object | null]>([
     site: 'browser_bridge:click_node',
     act,
     node: { ...BUTTON, ...node },
+    tabFilled,
     opts: { consented },
   } as const
   expect(await createBridgeGate(() => gate).enforceBridgeGate(request)).toEqual(

@@ -23,7 +23,7 @@ const CREDENTIAL_PAGE = 'gate-deny: this is a sign-in or credential page, which 
 /** Puts the debugging bridge's acts to the loop gate, with the facts of their own tab, which may not be in front. */
 export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'>): BridgeGate => ({
   validateNavigationUrl,
-  async enforceBridgeGate({ site, act, node, text, url = node?.url, opts }) {
+  async enforceBridgeGate({ site, act, node, text, url = node?.url, tabFilled, opts }) {
     const refused = { ok: false, connected: true } as const
     if (node && isCredentialDomainOrPage(node.url))
       return { ...refused, denied: true, error: CREDENTIAL_PAGE }
@@ -36,6 +36,7 @@ export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'
       content: text === undefined ? undefined : { text },
       outgoing: outgoingOf({ act, text, url }),
       consented: opts.consented,
+      filled: tabFilled,
       url,
       url_host: host,
       observed: host,
