@@ -58,7 +58,18 @@ function Sliders() {
         value={hours}
         onValueChange={setHours}
       />
-      <GlassSlider aria-label="Locked" disabled value={20} onValueChange={() => {}} />
+      <GlassSlider aria-label="Locked" disabled defaultValue={20} />
+      <GlassSlider aria-label="Measured" readOnly defaultValue={80} />
+      <div style={{ display: 'flex', gap: 24, marginTop: 12 }}>
+        <GlassSlider aria-label="Bass" orientation="vertical" defaultValue={30} style={{ height: 90 }} />
+        <GlassSlider
+          aria-label="Band"
+          thumbLabels={['Lowest', 'Highest']}
+          orientation="vertical"
+          defaultValue={[20, 70]}
+          style={{ height: 90 }}
+        />
+      </div>
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { ArrowUpRight, Mic } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { DrawnSlider } from '../../../../src/renderer/ui/glass/controls/drawn/drawn-slider.tsx'
+import { RangeSlider } from '../../../../src/renderer/ui/glass/controls/drawn/range-slider.tsx'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
@@ -205,14 +205,14 @@ function Recorder() {
   )
 }
 
-function DrawnSliders() {
+function RangeSliders() {
   const [volume, setVolume] = useState(40)
   return (
     <>
       <div className="busy" />
       <div className="form">
-        <DrawnSlider aria-label="Volume" style={{ width: 300 }} value={volume} onValueChange={setVolume} />
-        <DrawnSlider
+        <RangeSlider aria-label="Volume" style={{ width: 300 }} value={volume} onValueChange={setVolume} />
+        <RangeSlider
           aria-label="Locked"
           style={{ width: 300 }}
           disabled
@@ -340,7 +340,7 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     content: <Recorder />,
     play: () => document.querySelector('button')!.click(),
   },
-  'control drawn sliders': { height: 130, content: <DrawnSliders /> },
+  'control range sliders': { height: 130, content: <RangeSliders /> },
   'control glass reveal': { content: <Reveals /> },
   'control glass haze': { height: 200, content: <Haze /> },
   'control input error': {

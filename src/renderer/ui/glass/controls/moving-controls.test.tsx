@@ -103,7 +103,7 @@ it('lets the direction of a drag choose between two thumbs in one place, and com
   at(10, 'pointermove')
   await soon(inputs).toEqual([10, 20])
   at(10, 'pointerup')
-  expect(changed.mock.calls).toEqual([[[10, 20]]])
+  expect(changed.mock.calls.map(([value]) => value)).toEqual([[10, 20]])
   expect(document.activeElement!.ariaLabel).toBe('From')
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}')
   await soon(inputs).toEqual([20, 20])

@@ -1,13 +1,27 @@
 import { bindHiddenInput, HIDDEN_INPUT_STYLE } from '../forms/hidden-input.ts'
 import { dispatchChange, keepsValueOnReset, submitImplicitly } from '../forms/native-forms.ts'
 import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { type Controller, connectController, createController } from '../kernel/controller.ts'
 import { on, type Release, releaseAll, targetOf } from '../kernel/events.ts'
 import { type ValuesOf, value } from '../kernel/kinds.ts'
 import type { AnyPart, Attributes } from '../kernel/part.ts'
 import { type Context, definePrimitive, given, type SlotMaker } from '../kernel/primitive.ts'
 import { selects } from '../kernel/selects.ts'
+import { animateIn, animateOut } from '../popups/animations.ts'
 import { createRovingFocus, type MoveByKey, type RovingState } from './roving-focus.ts'
 import type { Orientation } from './roving-rules.ts'
+
+/** What a page can do with a group of choices from outside its component. */
+export interface RadioGroupOperations {
+  getValue(): string | null
+  /** Returns whether the choice changed. */
+  setValue(value: string | null, request?: Partial<ChangeRequest>): boolean
+  /** Focuses a choice, by default the one at which Tab stops. */
+  focus(value?: string): void
+}
+
+export type RadioGroupController = Controller<RadioGroupOperations>
+export const createRadioGroupController = (): RadioGroupController => createController<RadioGroupOperations>()
 
 export const radioGroupOptions = {
   value: value<string | null>(),
@@ -23,6 +37,7 @@ export const radioGroupOptions = {
   /** False stops the arrows at the first and the last item. */
   loop: 'boolean',
   move: value<MoveByKey>(),
+  controller: value<RadioGroupController>(),
   debug: 'boolean',
 } as const
 
@@ -39,6 +54,8 @@ export interface RadioGroupState extends RovingState {
   name: string | undefined
   form: string | undefined
   formDisabled: boolean
+  /** The keys of the items whose indicators are animating out. */
+  exiting: readonly string[]
 }
 
 const settingsOf = ({ disabled, readOnly, required, name, form }: RadioGroupOptions) => ({
@@ -53,7 +70,7 @@ export function radioGroupState(options: RadioGroupOptions): RadioGroupState {
   const { value, defaultValue = null } = options
   // A page that passes null has chosen that nothing is checked.
   const initial = value === undefined ? defaultValue : value
-  return { ...settingsOf(options), value: initial, initial, formDisabled: false, stop: null }
+  return { ...settingsOf(options), value: initial, initial, formDisabled: false, stop: null, exiting: [] }
 }
 
 export const syncRadioGroup = (options: RadioGroupOptions): Partial<RadioGroupState> => ({
@@ -88,8 +105,16 @@ export function radioGroupApi<State extends RadioGroupState>(context: Context<Ra
     isAwaited = roving.stopFor(isChecked) === undefined
     if (!isAwaited) roving.remember(store.get().value!)
   }
+  let chosen = store.get().value
+  let hasChanged = false
   store.subscribe(({ keys }) => {
     if (!keys.includes('value')) return
+    const left = chosen
+    chosen = store.get().value
+    hasChanged = true
+    const exiting = store.get().exiting.filter((key) => key !== chosen)
+    if (left !== null && element('indicator', left)) exiting.push(left)
+    store.set({ exiting })
     if (store.get().value === null) store.set({ stop: null })
     else stopAtChecked()
   })
@@ -102,9 +127,20 @@ export function radioGroupApi<State extends RadioGroupState>(context: Context<Ra
     return isChanged
   }
 
+  connectController(context as unknown as Context<RadioGroupOptions, RadioGroupState>, {
+    getValue: () => store.get().value,
+    setValue(next, { reason = 'imperative', event } = {}) {
+      if (isGroupDisabled(store.get()) || store.get().readOnly) return false
+      return change('value', next, { reason, event })
+    },
+    focus: (key) => roving.focus(key),
+  })
+
   return {
     check,
     roving,
+    /** Whether another choice has been made since the group was created. */
+    hasChanged: () => hasChanged,
     radio: (key: string) => element('item', key),
     group: () => element('root'),
     onKeyDown(event: KeyboardEvent, el: HTMLElement) {
@@ -120,7 +156,7 @@ export function radioGroupApi<State extends RadioGroupState>(context: Context<Ra
         activate(event) {
           if (!part.props.disabled) check(part.key, { reason: 'item-press', event })
         },
-        focus: roving.focus,
+        focus: () => roving.focus(),
         reset() {
           if (!keepsValueOnReset(options().value, options().defaultValue))
             change('value', store.get().initial, { reason: 'reset' })
@@ -185,7 +221,7 @@ export function radioSlots<State extends RadioGroupState, Api extends RadioGroup
       props: { value: 'key', disabled: 'boolean' },
       role: 'radio',
       // While nothing is checked, the first item is the tab stop, so all hear of a change from or to null.
-      selects: selects({ value: ({ key }) => [key, null], stop: ({ key }) => [key, null] }),
+      selects: selects({ value: ({ key }) => [key, null], stop: ({ key }) => [key, null], exiting: [] }),
       state: (state, { key, props }) => ({
         checked: state.value === key,
         disabled: props.disabled === true || isGroupDisabled(state),
@@ -249,11 +285,41 @@ export function radioSlots<State extends RadioGroupState, Api extends RadioGroup
   }
 }
 
+/** Lets the mark of a choice appear with its starting style, and leave once its animations have ended. */
+function bindRadioIndicator(el: HTMLElement, { key, store, api }: AnyPart): Release {
+  let stop: Release | undefined = api.hasChanged() ? animateIn(el) : undefined
+  const isLeaving = () => (store.get() as RadioGroupState).exiting.includes(key)
+  let wasLeaving = false
+  const listening = store.subscribe(() => {
+    if (isLeaving() === wasLeaving) return
+    wasLeaving = isLeaving()
+    stop?.()
+    stop = undefined
+    if (wasLeaving)
+      stop = animateOut(el, () => {
+        const { exiting } = store.get() as RadioGroupState
+        store.set({ exiting: exiting.filter((each) => each !== key) })
+      })
+  })
+  return () => {
+    listening()
+    stop?.()
+  }
+}
+
 export const radioGroupPrimitive = definePrimitive({
   name: 'radio-group',
   options: radioGroupOptions,
   state: radioGroupState,
   sync: syncRadioGroup,
   api: (context) => radioGroupApi(context),
-  slots: (slot) => radioSlots(slot, (state) => ({ value: state.value, disabled: isGroupDisabled(state) })),
+  slots: (slot) => ({
+    ...radioSlots(slot, (state) => ({ value: state.value, disabled: isGroupDisabled(state) })),
+    indicator: slot({
+      props: { value: 'key' },
+      present: ({ value: checked, exiting }, { key }) => checked === key || exiting.includes(key),
+      attrs: (state, part) => ({ 'aria-hidden': 'true', ...itemData(state, part) }),
+      bind: bindRadioIndicator,
+    }),
+  }),
 })

@@ -3,7 +3,8 @@ import { expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { Radio, RadioGroup, type RadioGroupProps } from './radio-group.tsx'
+import { Radio, RadioGroup, type RadioGroupProps, RadioIndicator } from './radio-group.tsx'
+import { createRadioGroupController } from './radio-group-primitive.ts'
 
 const radio = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('[role="radio"]')].find(
@@ -178,4 +179,41 @@ it('keeps the focus on a choice whose value or element changes, and moves the ta
   press('remove')
   await soon(stops).toEqual(['S'])
   expect(document.activeElement).toBe(document.body)
+})
+
+it('is set and focused through its controller', async () => {
+  const controller = createRadioGroupController()
+  await render(<Sizes controller={controller} />)
+  expect(controller.setValue('M')).toBe(true)
+  await soon(checked).toBe('M')
+  controller.focus('L')
+  expect([focused(), checked()]).toEqual(['L', 'M'])
+})
+
+it('keeps the mark of the last choice until it has animated out', async () => {
+  const marks = () =>
+    [...document.querySelectorAll<HTMLElement>('[data-slot="radio-group-indicator"]')].map(({ dataset }) => [
+      dataset.mark,
+      dataset.endingStyle !== undefined,
+    ])
+  await render(
+    <RadioGroup aria-label="Size" defaultValue="S">
+      <style>
+        {'[data-mark] { transition: opacity 0.3s } [data-mark][data-ending-style] { opacity: 0 }'}
+      </style>
+      {['S', 'M'].map((size) => (
+        <Radio key={size} value={size}>
+          {size}
+          <RadioIndicator value={size} data-mark={size} />
+        </Radio>
+      ))}
+    </RadioGroup>,
+  )
+  expect(marks()).toEqual([['S', false]])
+  radio('M').click()
+  await soon(marks).toEqual([
+    ['S', true],
+    ['M', false],
+  ])
+  await soon(marks).toEqual([['M', false]])
 })

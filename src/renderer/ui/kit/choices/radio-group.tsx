@@ -40,3 +40,7 @@ export function Radio({ className, ...props }: PartProps<typeof slots.item, 'but
     </>
   )
 }
+
+/** The mark of a checked choice. It may animate in and out, with `data-starting-style` and `data-ending-style`. */
+export const RadioIndicator = (props: PartProps<typeof slots.indicator, 'span'> & { value: string }) =>
+  usePart(radioGroupPrimitive, 'indicator', props, 'span')

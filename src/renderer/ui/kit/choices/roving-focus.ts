@@ -215,8 +215,14 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
       return claimed === part.key ? '0' : '-1'
     },
 
-    /** Moves the focus by a key that was pressed on an item. Returns nothing for a key that isn't the group's. */
-    keydown(event: KeyboardEvent, el: HTMLElement): { key: string; from: string } | undefined {
+    /**
+     * Moves the focus by a key that was pressed on an item. Returns nothing for a key that isn't the group's. With Shift
+     * the owner may extend a selection.
+     */
+    keydown(
+      event: KeyboardEvent,
+      el: HTMLElement,
+    ): { key: string; from: string; shift: boolean } | undefined {
       if (event.defaultPrevented || event.altKey) return
       const all = focusable()
       const from = all.find((item) => item.el === el)?.key
@@ -231,7 +237,7 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
       event.preventDefault()
       const target = all.find((item) => item.key === key)
       if (key !== from && !(target && focusElement(target.el))) moveTo(key, el)
-      return { key, from }
+      return { key, from, shift: event.shiftKey }
     },
 
     /** Makes an item the tab stop, as if it had had the focus. */
@@ -241,11 +247,15 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     stopFor: (preferred: (part: AnyPart) => boolean) =>
       items.list().some(({ part }) => preferred(part)) ? decide(preferred) : undefined,
 
-    /** Focuses the tab stop. */
-    focus() {
+    /** The items that can take the focus now, in document order. */
+    items: () => focusable().map(({ key, el, part }) => ({ key, el, props: part.props })),
+
+    /** Focuses an item as soon as it can take the focus, or without a key the tab stop. */
+    focus(itemKey?: string) {
       const all = focusable()
-      const item = all.find(({ key }) => key === store.get().stop) ?? all[0]
-      item?.el.focus()
+      const item = all.find(({ key }) => key === (itemKey ?? store.get().stop))
+      if (itemKey === undefined) (item ?? all[0])?.el.focus()
+      else if (!(item && focusElement(item.el))) moveTo(itemKey, document.activeElement)
     },
   }
 }

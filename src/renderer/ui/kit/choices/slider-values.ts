@@ -1,48 +1,27 @@
-export interface SliderRange {
-  min: number
-  max: number
-  step: number
-  /** The least distance between two thumbs. */
-  gap: number
-}
-
-export const decimalsOf = (value: number) => /\.(\d+)$/.exec(String(value))?.[1]?.length ?? 0
-
-/** The highest value that steps from `min` lead to. */
-const highestOf = ({ min, max, step }: SliderRange) => min + Math.floor((max - min) / step + 1e-9) * step
-
-/** The nearest value that steps from `min` lead to, without the noise of decimal sums. */
-function onGrid(value: number, range: SliderRange): number {
-  const { min, step } = range
-  const snapped = min + Math.round((value - min) / step) * step
-  const bounded = Math.min(Math.max(snapped, min), highestOf(range))
-  return Number(bounded.toFixed(Math.max(decimalsOf(step), decimalsOf(min))))
-}
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { boundsBetween, gridMaximum, snapToGrid, type ValueRange } from './value-steps.ts'
 
 /** The values that a thumb may take between its neighbours. */
-export function boundsOf(values: readonly number[], index: number, range: SliderRange): [number, number] {
-  const [before, after] = [values[index - 1], values[index + 1]]
-  const least = before === undefined ? range.min : before + range.gap
-  const greatest = after === undefined ? highestOf(range) : after - range.gap
-  return [least, Math.max(least, greatest)]
-}
+export const boundsOf = (values: readonly number[], index: number, range: ValueRange) =>
+  boundsBetween(values[index - 1], values[index + 1], range)
 
 /** Moves one thumb as far as its neighbours allow. Returns the same list when nothing moves. */
-export function moveThumb(values: readonly number[], index: number, to: number, range: SliderRange) {
-  const [least, greatest] = boundsOf(values, index, range)
-  const next = Math.min(Math.max(onGrid(to, range), least), greatest)
+export function moveThumb(values: readonly number[], index: number, to: number, range: ValueRange) {
+  const { lower, upper } = boundsOf(values, index, range)
+  const next = clamp(snapToGrid(to, range), lower, upper)
   return next === values[index] ? values : values.with(index, next)
 }
 
 /** Puts given values in order and onto the grid, each at its distance from the one before. */
-export function normalizeValues(values: readonly number[], range: SliderRange): number[] {
-  const sorted = values.map((value) => onGrid(value, range)).toSorted((a, b) => a - b)
-  const highest = highestOf(range)
+export function normalizeValues(values: readonly number[], range: ValueRange): number[] {
+  const gap = (range.minStepsBetweenThumbs ?? 0) * range.step
+  const sorted = values.map((value) => snapToGrid(value, range)).toSorted((a, b) => a - b)
+  const highest = gridMaximum(range)
   let least = range.min
   return sorted.map((value, i) => {
-    const room = (sorted.length - 1 - i) * range.gap
+    const room = (sorted.length - 1 - i) * gap
     const placed = Math.max(Math.min(value, highest - room), least)
-    least = placed + range.gap
+    least = placed + gap
     return placed
   })
 }

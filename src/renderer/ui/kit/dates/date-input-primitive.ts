@@ -2,9 +2,11 @@ import { bindValueInput } from '../forms/hidden-input.ts'
 import { bindSegmentSubmit, dispatchChange, keepsValueOnReset } from '../forms/native-forms.ts'
 import { setComponentValidity } from '../forms/validity.ts'
 import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { type Controller, connectController, createController } from '../kernel/controller.ts'
 import { on, releaseAll } from '../kernel/events.ts'
 import { value } from '../kernel/kinds.ts'
 import { type Context, definePrimitive } from '../kernel/primitive.ts'
+import { type DateMatcher, matchesDate } from './date-matchers.ts'
 import {
   boundsOf,
   clampDay,
@@ -14,11 +16,25 @@ import {
   EMPTY_FIELDS,
   type FieldType,
   fieldsOf,
+  partsOf,
   toValue,
 } from './fields.ts'
-import { dayPeriodsOf, hourCycleOf, labelOf, layoutOf } from './locale.ts'
+import { dayPeriodsOf, hourCycleOf, labelOf, layoutOf, remembered } from './locale.ts'
 import { parseDate } from './parse-date.ts'
 import { periodFrom, stepByKey, type TypingBuffer, typeDigit } from './typing.ts'
+
+/** What a page can do with a date or time input from outside its component. */
+export interface DateInputOperations {
+  getValue(): string | null
+  /** Returns whether the input took the value. */
+  setValue(value: string | null, request?: Partial<ChangeRequest>): boolean
+  clear(request?: Partial<ChangeRequest>): boolean
+  /** Focuses a field, by default the first. */
+  focus(type?: FieldType): void
+}
+
+export type DateInputController = Controller<DateInputOperations>
+export const createDateInputController = (): DateInputController => createController<DateInputOperations>()
 
 interface DateInputOptions {
   kind?: 'date' | 'time' | undefined
@@ -30,6 +46,8 @@ interface DateInputOptions {
   locale?: string | undefined
   min?: string | undefined
   max?: string | undefined
+  unavailable?: readonly DateMatcher[] | undefined
+  controller?: DateInputController | undefined
   disabled?: boolean | undefined
   readOnly?: boolean | undefined
 }
@@ -43,6 +61,7 @@ interface DateInputState {
   buffer: TypingBuffer | null
   min: string | undefined
   max: string | undefined
+  unavailable: readonly DateMatcher[] | undefined
   disabled: boolean
   readOnly: boolean
   formDisabled: boolean
@@ -50,9 +69,9 @@ interface DateInputState {
 
 const settingsOf = (options: DateInputOptions) => {
   const { kind = 'date', granularity = kind === 'date' ? 'day' : 'minute', hourCycle, locale } = options
-  const { min, max, disabled = false, readOnly = false } = options
+  const { min, max, unavailable, disabled = false, readOnly = false } = options
   const format: DateFormat = { kind, granularity, locale, hourCycle: hourCycle ?? hourCycleOf(locale) }
-  return { format, min, max, disabled, readOnly }
+  return { format, min, max, unavailable, disabled, readOnly }
 }
 
 /** The value in the form that the input writes, or null. */
@@ -93,24 +112,35 @@ function problemOf(state: DateInputState): Problem | undefined {
     }
   if (value === null) return
   if (min && compareTo(value, min) < 0)
-    return { flag: 'rangeUnderflow', message: rangeMessage(format, { min }) }
+    return { flag: 'rangeUnderflow', message: rangeMessage({ format, min }) }
   if (max && compareTo(value, max) > 0)
-    return { flag: 'rangeOverflow', message: rangeMessage(format, { max }) }
+    return { flag: 'rangeOverflow', message: rangeMessage({ format, max }) }
+  const date = partsOf(value)?.date
+  if (date && matchesDate(date, state.unavailable ?? []))
+    return { flag: 'customError', message: 'This date is not available.' }
+}
+
+/** Whether the value is wrong. A date that is still being typed isn't. */
+const isInvalid = (state: DateInputState) => state.value !== null && problemOf(state) !== undefined
+
+interface BrokenBound {
+  format: DateFormat
+  min?: string
+  max?: string
 }
 
 /** The browser's own message for a native input with this bound, in the user's language. */
-function rangeMessage({ kind, granularity }: DateFormat, bound: { min: string } | { max: string }): string {
+const rangeMessage = remembered(({ format, min, max }: BrokenBound): string => {
   const input = document.createElement('input')
-  const isDay = granularity === 'day'
-  input.type = kind === 'time' ? 'time' : isDay ? 'date' : 'datetime-local'
+  input.type = format.kind === 'time' ? 'time' : format.granularity === 'day' ? 'date' : 'datetime-local'
   const withTime = (text: string, time: string) =>
     input.type === 'datetime-local' && !text.includes('T') ? `${text}T${time}` : text
-  const days = 'min' in bound ? ['0001-01-01', '00:00'] : ['9999-12-31', '23:59']
-  if ('min' in bound) input.min = withTime(bound.min, '00:00')
-  else input.max = withTime(bound.max, '23:59')
-  input.value = kind === 'time' ? days[1]! : withTime(days[0]!, days[1]!)
-  return input.validationMessage
-}
+  if (min) input.min = withTime(min, '00:00')
+  if (max) input.max = withTime(max, '23:59')
+  const [day, time] = min ? ['0001-01-01', '00:00'] : ['9999-12-31', '23:59']
+  input.value = format.kind === 'time' ? time : withTime(day, time)
+  return input.validationMessage || `Value must be ${min ? `${min} or later.` : `${max} or earlier.`}`
+})
 
 /** Characters that end a field, as between the numbers of a written date. */
 const SEPARATOR = /[\s./:,\-年月日]/
@@ -204,13 +234,35 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
     else if (isBackward) focusBeside(type, -1)
   }
 
-  return {
+  /** Takes over a text that reached a segment without its keys: composed, filled in by the browser or by a script. */
+  function adopt(type: FieldType, typed: string, event: Event) {
+    const shown = textOf(type, store.get())
+    if (typed === shown || !isEditable()) return
+    const text = typed.normalize('NFKC')
+    const digits = text.replace(/\D/g, '')
+    if (type === 'dayPeriod' || !digits) {
+      const letter = text.match(/\p{L}/gu)?.at(-1)
+      if (letter) insert(type, letter, event)
+      else edit({ ...shownFields(store.get()), [type]: null }, null, 'input-change', event)
+      return
+    }
+    const added = shown && text.startsWith(shown) ? digits.slice(shown.replace(/\D/g, '').length) : digits
+    insert(type, added || digits.at(-1)!, event)
+  }
+
+  const operations: DateInputOperations = {
     getValue: () => store.get().value,
     setValue,
-    focus: (type?: FieldType) =>
+    clear: (request) => setValue(null, request),
+    focus: (type) =>
       segments()
         .find((each) => !type || each.type === type)
         ?.el.focus(),
+  }
+  connectController(context, operations)
+
+  return {
+    ...operations,
 
     keydown(event: KeyboardEvent, type: FieldType, el: HTMLElement) {
       const { key } = event
@@ -255,6 +307,10 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
         if (el.value !== text) el.value = text
         if (document.activeElement === el) select()
       }
+      const takeOver = (event: Event) => {
+        adopt(type, el.value, event)
+        write()
+      }
       write()
       return releaseAll([
         store.subscribe(write),
@@ -273,13 +329,10 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
           if (inputType.startsWith('delete')) remove(type, inputType.includes('Backward'), event)
           else if (data) insert(type, data, event)
         }),
-        // A text that was composed, or filled in by the browser, lands in the input first.
-        on(el, 'compositionend', (event) => {
-          const typed = el.value
-          write()
-          if (isEditable()) insert(type, typed, event)
+        on(el, 'compositionend', takeOver),
+        on(el, 'input', (event) => {
+          if (!(event as InputEvent).isComposing) takeOver(event)
         }),
-        on(el, 'input', write),
         () => cancelAnimationFrame(selecting),
       ])
     },
@@ -298,15 +351,15 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
       return store.subscribe(validate)
     },
 
-    /** Focuses the segment nearest to a press between the segments. */
-    focusNearest({ clientX, target }: MouseEvent) {
+    /** The segment nearest to a press between the segments. */
+    nearestSegment({ clientX, target }: MouseEvent): HTMLElement | undefined {
       const all = segments().map(({ el }) => el)
       if (!isEditable() || all.some((el) => el.contains(target as Node))) return
       const distance = (el: HTMLElement) => {
         const { left, right } = el.getBoundingClientRect()
         return Math.max(left - clientX, clientX - right, 0)
       }
-      all.toSorted((a, b) => distance(a) - distance(b))[0]?.focus({ preventScroll: true })
+      return all.toSorted((a, b) => distance(a) - distance(b))[0]
     },
 
     bindInput: (el: HTMLInputElement) =>
@@ -336,6 +389,9 @@ export const dateInputPrimitive = definePrimitive({
     locale: 'string',
     min: 'string',
     max: 'string',
+    /** The days that can't be chosen. */
+    unavailable: value<readonly DateMatcher[]>(),
+    controller: value<DateInputController>(),
     disabled: 'boolean',
     readOnly: 'boolean',
     debug: 'boolean',
@@ -364,7 +420,7 @@ export const dateInputPrimitive = definePrimitive({
       state: (state) => ({
         items: layoutOf(state.format),
         disabled: isDisabled(state),
-        invalid: problemOf(state) !== undefined,
+        invalid: isInvalid(state),
       }),
       attrs: (state) => ({
         'data-disabled': isDisabled(state) ? '' : undefined,
@@ -372,9 +428,9 @@ export const dateInputPrimitive = definePrimitive({
       }),
       on: {
         mousedown: (event, { api }) => {
-          if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
-          api.focusNearest(event)
+          if (api.nearestSegment(event)) event.preventDefault()
         },
+        click: (event, { api }) => api.nearestSegment(event)?.focus({ preventScroll: true }),
       },
       bind: (_el, { api }) => api.bindRoot(),
     }),
@@ -392,12 +448,16 @@ export const dateInputPrimitive = definePrimitive({
           'aria-valuemin': String(min),
           'aria-valuemax': String(max),
           'aria-valuetext': textOf(type, state) || 'Empty',
+          'aria-invalid': isInvalid(state) ? 'true' : undefined,
           placeholder: type === 'year' ? '––––' : '––',
           autocomplete: 'off',
+          autocorrect: 'off',
+          autocapitalize: 'off',
           spellcheck: 'false',
           disabled: state.disabled ? '' : undefined,
           readonly: state.readOnly ? '' : undefined,
           'data-type': type,
+          'data-empty': textOf(type, state) ? undefined : '',
         }
       },
       on: { keydown: (event, { api, key, el }) => api.keydown(event, key as FieldType, el!) },

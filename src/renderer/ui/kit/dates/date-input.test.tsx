@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { DateInput, TimeInput } from './date-input.tsx'
+import { createDateInputController } from './date-input-primitive.ts'
 
 const form = () => document.querySelector('form')!
 const sent = () => new FormData(form()).get('when')
@@ -72,6 +73,7 @@ it.each([
   { name: 'empty and required', props: { required: true }, keys: '', isValid: false },
   { name: 'empty', props: {}, keys: '', isValid: true },
   { name: 'too early', props: { min: '2027-01-01' }, keys: '12052026', isValid: false },
+  { name: 'not available', props: { unavailable: [{ weekday: [6] }] }, keys: '12052026', isValid: false },
   { name: 'on the last day', props: { max: '2026-12-05' }, keys: '12052026', isValid: true },
 ])('lets a form be sent with a date that is $name: $isValid', async ({ props, keys, isValid }) => {
   await show(props)
@@ -86,4 +88,23 @@ it('holds a time of day, and shows what the page passes', async () => {
   await userEvent.click(segment('minute'))
   await userEvent.keyboard('{ArrowUp}')
   expect(shown()).toEqual(['01', '05', 'PM'])
+})
+
+it('is set, emptied and focused through its controller', async () => {
+  const controller = createDateInputController()
+  await show({ controller })
+  expect(controller.setValue('2026-02-30')).toBe(false)
+  expect(controller.setValue('2026-12-05')).toBe(true)
+  expect(sent()).toBe('2026-12-05')
+  controller.focus('year')
+  expect(document.activeElement).toBe(segment('year'))
+  controller.clear()
+  expect(shown()).toEqual(['', '', ''])
+})
+
+it('takes what the browser fills into a segment', async () => {
+  await show({ defaultValue: '2026-01-31' })
+  segment('day').value = '１５'
+  segment('day').dispatchEvent(new InputEvent('input', { bubbles: true }))
+  expect(sent()).toBe('2026-01-15')
 })

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { matchesDate } from './date-matchers.ts'
 import { compareTo, type DateFormat, fieldsOf, partsOf, toValue } from './fields.ts'
 import { dayPeriodsOf, hourCycleOf, layoutOf } from './locale.ts'
 import { parseDate } from './parse-date.ts'
@@ -77,7 +78,27 @@ it.each([
   ['ar-EG', '٥/١٢/٢٠٢٦', '2026-12-05'],
   ['th', '5/12/2569', '2026-12-05'],
   ['ja', '2026年12月5日', '2026-12-05'],
+  ['vi', '5 tháng 12, 2026', '2026-12-05'],
+  ['vi', '5 tháng 1, 2026', '2026-01-05'],
+  ['he', '5 בדצמבר 2026', '2026-12-05'],
+  ['sv', '2026-12-5', '2026-12-05'],
   ['en_US', '2026-12-05', '2026-12-05'],
 ])('in %s reads "%s" as %s', (locale, text, date) => {
   expect(parseDate(text, locale)).toBe(date)
+})
+
+it('takes the year of the reference date for a date without one', () => {
+  expect(parseDate('5 May', 'en-US', { referenceDate: '2031-01-01' })).toBe('2031-05-05')
+})
+
+it.each([
+  ['2026-12-05', true],
+  [{ from: '2026-12-01', to: '2026-12-05' }, true],
+  [{ weekday: [0, 6] }, true],
+  [{ weekday: [5] }, false],
+  [{ before: '2026-12-05' }, false],
+  [{ after: '2026-12-04' }, true],
+  [(date: string) => date.endsWith('-05'), true],
+] as const)('finds Saturday, 5 December 2026 in %j: %s', (matcher, isFound) => {
+  expect(matchesDate('2026-12-05', [matcher])).toBe(isFound)
 })

@@ -50,6 +50,17 @@ export const toLatinDigits = (text: string, locale: Locale) =>
 
 const lower = (text: string, locale: Locale) => text.toLocaleLowerCase(validLocale(locale)).replace(/\.$/, '')
 
+/** Where a name stands in a text as a word of its own: "1月" isn't part of "11月". */
+function wordIndex(text: string, name: string): number {
+  const joins = (a: string | undefined, b: string | undefined) =>
+    /^\d\d$/.test(`${a}${b}`) || /^[\p{L}\p{M}]{2}$/u.test(`${a}${b}`)
+  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1)) {
+    const end = at + name.length
+    if (!joins(text[at - 1], name[0]) && !joins(name.at(-1), text[end])) return at
+  }
+  return -1
+}
+
 /** The month's number for each of its names. Inside a date a name can have another ending than alone. */
 const monthsOf = remembered((locale: Locale): Map<string, number> => {
   const names = new Map<string, number>()
@@ -78,13 +89,21 @@ const otherWordsOf = remembered((locale: Locale): Set<string> => {
 
 function monthFromName(word: string, locale: Locale): number | undefined {
   const months = monthsOf(locale)
-  if (months.has(word) || word.length < 3) return months.get(word)
+  if (months.has(word)) return months.get(word)
+  // In some languages a preposition is written together with the name, as in the Hebrew "בדצמבר".
+  for (let i = 1; i < word.length - 2; i += 1)
+    if (months.has(word.slice(i)) && otherWordsOf(locale).has(word.slice(0, i)))
+      return months.get(word.slice(i))
+  if (word.length < 3) return
   const matching = new Set([...months].filter(([name]) => name.startsWith(word)).map(([, month]) => month))
   return matching.size === 1 ? [...matching][0] : undefined
 }
 
-function dateFrom(values: Partial<Record<DateField, string>>, locale: Locale): string | undefined {
-  const thisYear = new Date().getFullYear()
+function dateFrom(
+  values: Partial<Record<DateField, string>>,
+  locale: Locale,
+  thisYear: number,
+): string | undefined {
   let year = thisYear
   if (values.year?.length === 4) year = Number(values.year) - yearOffsetOf(locale)
   else if (values.year?.length === 2) {
@@ -110,15 +129,38 @@ function splitRun(run: string, order: DateField[]): string[] | undefined {
   })
 }
 
+interface ParseOptions {
+  /** A date whose year counts for dates without one. By default today. */
+  referenceDate?: string
+}
+
 /** Reads a date as people write it in the locale, in numbers or with the month's name. Returns it as ISO text. */
-export function parseDate(written: string, locale?: string): string | undefined {
-  const text = lower(toLatinDigits(withoutMarks(written).trim(), locale), locale)
+export function parseDate(
+  written: string,
+  locale?: string,
+  { referenceDate = '' }: ParseOptions = {},
+): string | undefined {
+  let text = lower(toLatinDigits(withoutMarks(written).trim(), locale), locale)
   if (!text) return
   const { numeric, short, named } = patternsOf(locale)
-  if (/^\d{4}-/.test(text)) return partsOf(text)?.time ? undefined : partsOf(text)?.date
+  const isDayFirstAfterYear =
+    numeric.order[0] === 'year' && numeric.separator === '-' && numeric.order[1] !== 'month'
+  if (!isDayFirstAfterYear && partsOf(text)?.date === text) return text
+  const thisYear = Number.parseInt(referenceDate.slice(0, 4), 10) || new Date().getFullYear()
 
   const numbers: string[] = []
   let month: number | undefined
+  // A name such as "tháng 12" isn't a single word.
+  const composed = [...monthsOf(locale)].filter(
+    ([name]) => /\p{L}/u.test(name) && /[^\p{L}\p{M}]/u.test(name),
+  )
+  for (const [name, number] of composed.toSorted(([a], [b]) => b.length - a.length)) {
+    const at = wordIndex(text, name)
+    if (at < 0) continue
+    month = number
+    text = `${text.slice(0, at)} ${text.slice(at + name.length)}`
+    break
+  }
   for (const token of text.match(/\d+|\p{L}[\p{L}\p{M}.]*/gu) ?? []) {
     if (/^\d/.test(token)) {
       numbers.push(token)
@@ -134,18 +176,18 @@ export function parseDate(written: string, locale?: string): string | undefined 
     if (numbers.length < 1 || numbers.length > 2) return
     for (const { order } of [named, numeric]) {
       const others = order.filter((field) => field !== 'month' && (numbers.length > 1 || field === 'day'))
-      const date = dateFrom({ ...inOrder(others, numbers), month: String(month) }, locale)
+      const date = dateFrom({ ...inOrder(others, numbers), month: String(month) }, locale, thisYear)
       if (date) return date
     }
     return
   }
   if (numbers.length === 1) {
     const split = splitRun(numbers[0]!, numeric.order)
-    return split && dateFrom(inOrder(numeric.order, split), locale)
+    return split && dateFrom(inOrder(numeric.order, split), locale, thisYear)
   }
   if (numbers.length !== 2 && numbers.length !== 3) return
   const typed = /\d(\D+)\d/.exec(text)?.[1]?.trim()
   const { order } = typed === short.separator && typed !== numeric.separator ? short : numeric
   const fields = numbers.length === 3 ? order : order.filter((field) => field !== 'year')
-  return dateFrom(inOrder(fields, numbers), locale)
+  return dateFrom(inOrder(fields, numbers), locale, thisYear)
 }

@@ -1,7 +1,7 @@
 import { writeChannel } from '../kernel/attribute-channel.ts'
 
 const CONTROLS =
-  'input:not([type="hidden"]), select, textarea, [role="radiogroup"], [role="slider"], [role="switch"], [role="checkbox"], [data-slot="date-input"]'
+  'input:not([type="hidden"]), select, textarea, [role="radiogroup"], [role="slider"], [role="switch"], [role="checkbox"], [data-slot="date-input"], [data-slot="slider"][role="group"]'
 const FIELD = '[data-slot="field"]'
 
 type Labelable = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement | HTMLButtonElement

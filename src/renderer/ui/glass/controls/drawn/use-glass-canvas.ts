@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { type Release, releaseAll } from '../../../kit/kernel/events.ts'
 import { type GlassView, getGlassEngine } from '../../engine/engine.ts'
 import type { LensModel, Optics, Shape } from '../../engine/lens.ts'
@@ -33,6 +33,7 @@ function fillPlainly(ctx: CanvasRenderingContext2D, { body, optics }: ReturnType
 export function useGlassCanvas(control: DrawnControl) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const redraw = useRef<() => void>(undefined)
+  const stats = useRef({ renders: 0, ms: 0 })
   const step = useEffectEvent((dt: number, still: boolean) => control.step(dt, still))
   const paint = useEffectEvent((ctx: CanvasRenderingContext2D, root: HTMLElement) => control.paint(ctx, root))
   const glass = useEffectEvent((root: HTMLElement) => control.glass(root))
@@ -67,7 +68,9 @@ export function useGlassCanvas(control: DrawnControl) {
         fillPlainly(ctx, glass(root))
       })
     }
+    let beganAt = 0
     function lens(): LensModel {
+      beganAt = performance.now()
       const [width, height] = [root.offsetWidth + 2 * PAD, root.offsetHeight + 2 * PAD]
       const { body, optics } = glass(root)
       return {
@@ -94,11 +97,14 @@ export function useGlassCanvas(control: DrawnControl) {
         canvas,
         step,
         lens,
-        drawn: () =>
+        drawn() {
           inControl(() => {
             ctx.globalCompositeOperation = 'destination-over'
             paint(ctx, root)
-          }),
+          })
+          const { renders, ms } = stats.current
+          stats.current = { renders: renders + 1, ms: ms + performance.now() - beganAt }
+        },
         lost() {
           redraw.current = drawPlainly
           drawPlainly()
@@ -130,5 +136,10 @@ export function useGlassCanvas(control: DrawnControl) {
   // Any render may have changed what the control shows.
   useEffect(() => redraw.current?.())
 
-  return { canvasRef, invalidate: () => redraw.current?.() }
+  return {
+    canvasRef,
+    invalidate: useCallback(() => redraw.current?.(), []),
+    /** How often the glass was drawn, and how long that took in all. */
+    stats: useCallback(() => stats.current, []),
+  }
 }

@@ -4,13 +4,13 @@ import { afterEach, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../../tests/soon.testing.ts'
-import { DrawnSlider } from './drawn-slider.tsx'
+import { RangeSlider } from './range-slider.tsx'
 
 afterEach(() => vi.restoreAllMocks())
 
 function Volume() {
   const [value, setValue] = useState(10)
-  return <DrawnSlider aria-label="Volume" style={{ width: 200 }} value={value} onValueChange={setValue} />
+  return <RangeSlider aria-label="Volume" style={{ width: 200 }} value={value} onValueChange={setValue} />
 }
 
 const canvas = () => document.querySelector('canvas')!
