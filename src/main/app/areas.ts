@@ -651,6 +651,7 @@ export function installAreas(deps: AreasDeps) {
   })
   const backgroundTasks = installTasks({
     ...base,
+    storage,
     blockedFolders,
     backend,
     memory,
@@ -662,6 +663,7 @@ export function installAreas(deps: AreasDeps) {
       ...taskParts,
       places,
       spokenOutcomeOf,
+      namesAccountSite: appKnowledge.namesAccountSite,
       connectedServices: createConnectedServices(connectors.host),
       searchWeb: createWorkerSearch(createWebLookupClient(createCallAsUser(backend.access))),
       crews: {

@@ -34,6 +34,7 @@ async function setUp() {
   installTasks({
     platform,
     lifecycle,
+    storage: { sealed: {} as never },
     backend: {
       access: {
         supabaseUrl: `http://127.0.0.1:${service.port}`,

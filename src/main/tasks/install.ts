@@ -9,6 +9,8 @@ import { createBackgroundRoute } from '../mailbox/routes.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
+import type { Storage } from '../storage/install.ts'
+import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createCloudTurns } from './cloud/cloud-turns.ts'
 import { createResearch } from './cloud/research.ts'
@@ -69,6 +71,7 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
 interface TasksDeps<Skill extends { version: string }, Runtime> {
   platform: Pick<Platform, 'application' | 'messages' | 'os'>
   lifecycle: Lifecycle
+  storage: Pick<Storage, 'sealed'>
   backend: Pick<Backend, 'access'>
   memory: TaskManagerDeps['memory']
   mailbox: TaskMailbox
@@ -85,7 +88,7 @@ export type Tasks = ReturnType<typeof installTasks>
 
 /** Work in the background: its queue, its workers and its history. */
 export function installTasks<Skill extends { version: string }, Runtime>(deps: TasksDeps<Skill, Runtime>) {
-  const { platform, lifecycle, backend, mailbox, commandPolicy, toolchain, parts, neighbours } = deps
+  const { platform, lifecycle, storage, backend, mailbox, commandPolicy, toolchain, parts, neighbours } = deps
   const { os, application, messages } = platform
   const { userData } = application.paths
   const { commandSteps, killAll, ...given } = parts
@@ -101,6 +104,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
       manager.noteRunner(taskId, provider, reason)
     },
     taskOf,
+    deviceId: () => getDeviceId(storage.sealed),
   })
   const manager = createTaskManager({
     ...given,

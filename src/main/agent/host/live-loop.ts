@@ -285,7 +285,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       ...terminalSources,
       ...services.sources,
       ...world.sources,
-      searchMemory: withMachineFacts(memory.search, params.terminals.readMachines),
+      searchMemory: withMachineFacts(memory.search, params.terminals.readLocalFacts),
       aiEnv: memory.aiEnv,
     },
     tabUrlsByTitle: params.browsers.tabUrlsByTitle,

@@ -32,7 +32,6 @@ export type Terminals = ReturnType<typeof installTerminals>
 export function installTerminals({ platform, lifecycle, helper, apps, accessibility }: TerminalsDeps) {
   const { os, messages } = platform
   const processes = createProcessReaders(os)
-  const readLocalFacts = createLocalFactsReader(os)
   const { terminalShellTabs, ttyForegroundState } = createShellTabs(processes)
   const getActiveWorkContext = createWorkContextCache(() => gatherWorkContext(os, processes))
 
@@ -91,7 +90,6 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
     }),
     frontTerminalText,
     sessionText,
-    readLocalFacts,
-    readMachines: readLocalFacts,
+    readLocalFacts: createLocalFactsReader(os),
   }
 }

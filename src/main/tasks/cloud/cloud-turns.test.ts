@@ -35,6 +35,7 @@ function cloud(call: CallSession, runner?: TaskRunner) {
     local,
     onProvider,
     taskOf: () => ({ askId: 'ask-1', runner }),
+    deviceId: async () => 'mac-1',
   })
   const take = (...messages: WorkerMessage[]) =>
     turns.turn(
@@ -124,6 +125,7 @@ it('goes on in a new session that knows the progress when the old one is gone', 
   await take(...next)
   expect(requests.at(-1)).toMatchObject({
     op: 'start',
+    deviceId: 'mac-1',
     goal: expect.stringMatching(/^List src\n\nEarlier progress .*the user said: only tests.*I read a\.ts\./s),
   })
 })

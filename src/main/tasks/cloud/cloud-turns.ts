@@ -49,6 +49,8 @@ interface CloudTurnsDeps {
   /** `reason` is in words, and `code` the service's own. */
   onProvider(taskId: string, provider: TaskRunner['provider'], reason?: string, code?: string): void
   taskOf(taskId: string): Pick<BackgroundTask, 'askId' | 'runner'> | undefined
+  /** The install's own id. */
+  deviceId(): Promise<string>
 }
 
 const blocksOf = (message: WorkerMessage | undefined): WorkerBlock[] =>
@@ -99,7 +101,7 @@ function usageOf({ usage }: WorkerSessionReply): WorkerTurnResponse['usage'] {
 }
 
 /** Runs the model turns of background tasks as sessions of a cloud service, if the account has one. */
-export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurnsDeps) {
+export function createCloudTurns({ call, local, onProvider, taskOf, deviceId }: CloudTurnsDeps) {
   const sessions = new Map<string, TaskSession>()
   /** The service has no such sessions, so no further task asks for one. */
   let isAbsent = false
@@ -109,7 +111,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
   const takeLocally: WorkerTurn = ({ tools = [], ...request }, signal) =>
     local({ ...request, tools: tools.filter((name) => name !== RESEARCH_TOOL) }, signal)
 
-  function startOf(request: WorkerTurnRequest): SessionStart {
+  async function startOf(request: WorkerTurnRequest): Promise<SessionStart> {
     const { taskId, goal, messages, tools = [], instructionBundle } = request
     const history = messages.length > 1 ? resumeSummary(messages) : ''
     // What the user wrote while the task waited follows the opening.
@@ -121,6 +123,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
       .join('\n\n')
     const projectRoot = ROOT.exec(opening)?.[1]
     const askId = taskOf(taskId)?.askId
+    const device = await deviceId().catch(() => '')
     return {
       op: 'start',
       role: 'worker',
@@ -138,6 +141,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
       ...(instructionBundle && instructionBundle.files.length > 0 && { instructionBundle }),
       ...(request.browserMode && { browserMode: request.browserMode }),
       ...(notes && { hostNotes: notes.slice(0, NOTES_CHARS) }),
+      ...(device && { deviceId: device }),
       ...(projectRoot && { projectRoot }),
     }
   }
@@ -226,7 +230,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf }: CloudTurns
 
   async function begin(request: WorkerTurnRequest, signal: AbortSignal) {
     const { taskId } = request
-    const reply = await startSession(call, startOf(request), signal).catch((error) => {
+    const reply = await startSession(call, await startOf(request), signal).catch((error) => {
       // The service may have begun the session all the same.
       if (signal.aborted) void quietly(taskId, 'cancel')
       throw error

@@ -22,6 +22,8 @@ const Start = z.object({
   instructionBundle: InstructionBundle.optional(),
   browserMode: z.literal('user').optional(),
   hostNotes: z.string().max(16_000).optional(),
+  /** The install on whose computer the calls run. */
+  deviceId: z.string().optional(),
   projectRoot: z.string().optional(),
 })
 
