@@ -75,20 +75,20 @@ it('starts a task beside the ask that runs, and leaves what is no work for it to
 })
 
 it.each([
-  ['Notes', 'Safari', 1, ['find a table for two']],
-  ['Safari', 'Notes', 1, ['find a table for two']],
-  ['Notes', 'Notes', 2, []],
+  ['Notes', 'Safari', ['find a table for two'], 'On it in the background'],
+  ['Safari', 'Notes', ['find a table for two'], 'On it in the background'],
+  ['Notes', 'Notes', [], "I can't work in Notes in the background"],
 ])(
   'moves an ask that began in %s to the background, told so in %s, if it is about a page',
-  async (began, name, loops, goals) => {
+  async (began, name, goals, line) => {
     const { ask, started, stops, requests, main, island: shown } = await setUp()
     main.answer(loop, 'jarn:lastUserFrontmostApp', () => began)
     main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
     await ask('find a table for two')
     await ask('finish that in the background')
     expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
-    expect([requests().length, stops().length > 0]).toEqual([loops, true])
-    expect(JSON.stringify(shown()).includes('On it in the background')).toBe(goals.length > 0)
+    expect([requests().length, stops().length > 0]).toEqual([1, goals.length > 0])
+    expect(JSON.stringify(shown())).toContain(line)
   },
 )
 
