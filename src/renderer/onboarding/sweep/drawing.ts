@@ -23,6 +23,8 @@ export interface SweepDrawing {
 export interface SweepProgress {
   /** Nothing of the old page is left to show. */
   hasCrossed: boolean
+  /** How far the front has come, in pixels. */
+  reach: number
   isOver: boolean
   /** Where the leaning page ripples, as a share of its reach, and how strongly. */
   ripple?: readonly [along: number, strength: number]

@@ -1,5 +1,5 @@
 /** Layers of the sweep itself keep their names. */
-const OWN = '[data-glass-gather], [data-sweep-band]'
+const OWN = '[data-glass-gather], [data-sweep-band], [data-sweep-kept]'
 
 /**
  * Takes the names by which parts of the page would become layers of their own during a view transition, so that the

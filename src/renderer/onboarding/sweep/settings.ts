@@ -18,12 +18,15 @@ export interface SweepSettings {
   from: SweepFrom
   colors: readonly Rgb[]
   palette: CosinePalette
-  /** How long the page gathers while the work is pending, and how far. */
+  /** How long the page gathers while the work is pending, with a pause added, and how far. */
   gather: number
+  beat: number
   hold: number
   /** How far the page gathers before it turns, and how long that takes from rest. */
   strike: number
   snap: number
+  /** How far the kept element shrinks with the page. */
+  sink: number
   /** How long the wave takes to let go of the gathered page. */
   letGo: number
   /** How long the band takes to cross the page, to come up to its strength, and to let go of the page. */
@@ -53,9 +56,11 @@ export const SWEEP: SweepSettings = {
     d: [0.4333, 0.0268, 0.7671],
   },
   gather: 1500,
+  beat: 0,
   hold: 1.35,
   strike: 1.8,
   snap: 700,
+  sink: 0,
   letGo: 240,
   run: 1700,
   ramp: 140,
@@ -72,6 +77,8 @@ export interface SweepOptions extends Partial<SweepSettings> {
   at: { x: number; y: number }
   /** The page gathers until this settles. */
   work: Promise<unknown>
+  /** An element that stays above the sweep, such as the control that the user pressed. */
+  keep?: Element
   /** Changes the page. It is called exactly once if the sweep plays. */
   change(): unknown
 }

@@ -5,7 +5,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import type { SweepSettings } from './settings.ts'
+import type { SweepOptions } from './settings.ts'
 import { sweepPage } from './sweep-page.ts'
 
 const root = document.documentElement
@@ -36,7 +36,7 @@ async function openSteps() {
   return { screen, show: vi.fn((step: number) => show(step)) }
 }
 
-const sweepTo = (change: () => unknown, settings: Partial<SweepSettings> = {}) =>
+const sweepTo = (change: () => unknown, settings: Partial<SweepOptions> = {}) =>
   sweepPage({
     at: { x: 500, y: 600 },
     from: 'bottom',
@@ -102,6 +102,27 @@ it('changes the page at once when another sweep begins', async () => {
   await expect.element(screen.getByRole('heading')).toHaveTextContent('Step 2')
   expect(show).toHaveBeenCalledTimes(2)
   await isAtRest()
+})
+
+it('keeps an element above the sweep, which shrinks with the page and then is as before', async () => {
+  const { show } = await openSteps()
+  const keep = document.querySelector('button')!
+  sweepTo(() => show(1), { keep, sink: 1 })
+  await soon(() => getComputedStyle(keep).viewTransitionName).toBe('sweep-keep')
+  expect(Number(/^scale\((.+)\)$/.exec(keep.style.transform)?.[1])).toBeLessThan(0.9)
+  await isAtRest()
+  expect([keep.style.transform, keep.hasAttribute('data-sweep-kept')]).toEqual(['', false])
+})
+
+it('uncovers the new page with a soft edge behind the band', async () => {
+  const { screen, show } = await openSteps()
+  sweepTo(() => show(1), { look: 'band', run: 3000 })
+  const maskOfOldPage = () => getComputedStyle(root, '::view-transition-old(root)').maskPosition
+  await soon(() => getComputedStyle(root, '::view-transition-old(root)').maskImage).toMatch(/^url/)
+  const before = Number.parseFloat(maskOfOldPage().split(' ')[1]!)
+  await soon(() => Number.parseFloat(maskOfOldPage().split(' ')[1]!) < before - 50).toBe(true)
+  await isAtRest()
+  await expect.element(screen.getByRole('heading')).toHaveTextContent('Step 1')
 })
 
 it('plays no sweep where the page can not be drawn', async () => {

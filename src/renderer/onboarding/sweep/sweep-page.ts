@@ -4,10 +4,12 @@ import { leanPage } from '../../ui/glass/page-lean/lean-page.ts'
 import { on, type Release } from '../../ui/kit/kernel/events.ts'
 import { perDocument } from '../../ui/kit/kernel/per-document.ts'
 import { startBand } from './band/start-band.ts'
+import { fadeKept } from './cut-old-page.ts'
 import type { SweepDrawing } from './drawing.ts'
 import { rename, unname } from './layer-names.ts'
 import { handOn, onInput } from './released-press.ts'
 import { SWEEP, type SweepOptions, type SweepSettings } from './settings.ts'
+import { sinking } from './sinking.ts'
 import './sweep.css'
 import { smooth } from './wave/easing.ts'
 import { startWave } from './wave/start-wave.ts'
@@ -17,29 +19,54 @@ export const FREEZE_MS = 200
 /** How long the drawing takes to fade when an input ends the sweep. */
 const FADE_MS = 220
 
+/** How far the front is beyond a kept element that has left the page when it begins to fade. */
+const KEPT_GAP_PX = 24
+
+interface Lean {
+  gather: number
+  haze: number
+}
+const FLAT: Lean = { gather: 0, haze: 0 }
+
+interface Sweep {
+  finish: Release
+  /** How the page leans now. */
+  lean(): Lean
+}
+
 /** The sweep that runs on the page. */
-const pages = perDocument(() => ({ finish: undefined as Release | undefined }))
+const pages = perDocument(() => ({ sweep: undefined as Sweep | undefined }))
 
 /** The snap is quick at first and settles, so that the page seems to be held. */
 const land = (t: number) => 1 - (1 - t) ** 3
 
 type Phase = 'waiting' | 'snap' | 'turn' | 'run'
 
+/** The distance of an element's farthest corner from a point. */
+function farthestFrom({ x, y }: { x: number; y: number }, element: Element): number {
+  const { left, top, right, bottom } = element.getBoundingClientRect()
+  return Math.hypot(Math.max(x - left, right - x), Math.max(y - top, bottom - y))
+}
+
+/** `from` is how the page already leans. */
 function play(
-  settings: SweepSettings & Pick<SweepOptions, 'at' | 'work' | 'change'>,
+  settings: SweepSettings & Pick<SweepOptions, 'at' | 'work' | 'change' | 'keep'>,
   drawing: SweepDrawing,
-): Release {
+  from: Lean,
+): Sweep {
   const root = document.documentElement
-  const lean = leanPage(settings.at)
+  const { at, keep } = settings
+  const lean = leanPage(at, { keep })
+  const kept = sinking(keep, at, settings.sink, from.gather)
+  const keptEnd = keep ? farthestFrom(at, keep) + KEPT_GAP_PX : 0
   const unnamed = new Set<Element>()
   const began = performance.now()
   let phase: Phase = 'waiting'
   let phaseBegan = began
   let isPlaying = true
-  let gather = 0
-  let haze = 0
+  let { gather, haze } = from
   /** The gather with which the phase began. */
-  let gatherFrom = 0
+  let gatherFrom = gather
   let transition: ViewTransition | undefined
   let changed: Promise<void> | undefined
   let releasedAt: number | undefined
@@ -64,6 +91,7 @@ function play(
 
   function settle(): void {
     delete root.dataset.sweep
+    keep?.removeAttribute('data-sweep-kept')
     rename(unnamed)
   }
 
@@ -75,6 +103,7 @@ function play(
     stopHiding()
     leaveTransition()
     lean?.end()
+    kept.end()
     drawing.end()
     drawing.canvas.style.opacity = ''
     settle()
@@ -104,6 +133,7 @@ function play(
     enter('turn')
     lean?.still()
     drawing.beforeChange?.()
+    if (keep?.isConnected) keep.setAttribute('data-sweep-kept', '')
     unname(unnamed)
     root.dataset.sweep = ''
     let isLate = false
@@ -132,16 +162,17 @@ function play(
   }
 
   function gatherStep(now: number): void {
-    const { gather: ms, hold, strike, snap } = settings
-    const pull = clamp((now - began) / ms, 0, 1)
+    const { hold, strike, snap } = settings
+    const pull = clamp((now - began) / (settings.gather + settings.beat), 0, 1)
     let k = 0
-    if (phase === 'waiting') gather = hold * smooth(0, 1, pull) * pull
+    if (phase === 'waiting')
+      gather = from.gather + Math.max(0, hold - from.gather) * smooth(0, 1, pull) * pull
     else {
       const top = Math.max(strike, gatherFrom)
       const length = snap * (1 - gatherFrom / top)
       k = length > 0 ? clamp((now - phaseBegan) / length, 0, 1) : 1
       gather = gatherFrom + (top - gatherFrom) * land(k)
-      haze = smooth(0, 1, k)
+      haze = from.haze + (1 - from.haze) * smooth(0, 1, k)
     }
     drawing.gather?.(pull, k)
     if (k < 1) return
@@ -157,8 +188,9 @@ function play(
     const left = Math.max(0, 1 - since / drawing.letGoMs) ** 2
     gather = gatherFrom * left
     haze = Math.min(1, gatherFrom) * left
-    const { hasCrossed, isOver, ripple } = drawing.run(since, transition !== undefined, lean?.canvas)
+    const { hasCrossed, reach, isOver, ripple } = drawing.run(since, transition !== undefined, lean?.canvas)
     if (ripple) lean?.ripple(...ripple)
+    if (keep) fadeKept(1 - smooth(keptEnd, keptEnd + 0.3 * innerHeight, reach))
     drawing.canvas.style.opacity = String(1 - faded)
     if (hasCrossed) leaveTransition()
     if (isOver || faded === 1) finish()
@@ -168,14 +200,16 @@ function play(
     if (!isPlaying) return
     if (phase === 'run') runStep(now)
     else if (phase !== 'turn') gatherStep(now)
+    if (!isPlaying) return
     lean?.lean(gather, haze)
+    kept.to(gather)
     requestAnimationFrame(step)
   }
 
   const ready = () => phase === 'waiting' && enter('snap')
   settings.work.then(ready, ready)
   requestAnimationFrame(step)
-  return finish
+  return { finish, lean: () => (isPlaying ? { gather, haze } : FLAT) }
 }
 
 /**
@@ -184,13 +218,15 @@ function play(
  */
 export function sweepPage(options: SweepOptions): boolean {
   const page = pages()
-  page.finish?.()
-  page.finish = undefined
+  // The page goes on leaning from where the earlier sweep has left it.
+  const from = page.sweep?.lean() ?? FLAT
+  page.sweep?.finish()
+  page.sweep = undefined
   if (document.hidden) return false
   const settings = { ...SWEEP, ...options }
   // The band also plays where the wave can't be drawn.
   const drawing = (settings.look === 'wave' && startWave(settings)) || startBand(settings)
   if (!drawing) return false
-  page.finish = play(settings, drawing)
+  page.sweep = play(settings, drawing, from)
   return true
 }

@@ -1,18 +1,21 @@
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { on } from '../../../ui/kit/kernel/events.ts'
 import { perDocument } from '../../../ui/kit/kernel/per-document.ts'
-import { aroundPage, cutOldPage, pointsAt, type Shape } from '../cut-old-page.ts'
+import { aroundPage, cutOldPage, moveVeil, pointsAt, type Shape, uncutOldPage } from '../cut-old-page.ts'
 import type { SweepDrawing } from '../drawing.ts'
 import type { SweepOptions, SweepSettings } from '../settings.ts'
 import { makeSweepCanvas } from '../sweep-canvas.ts'
 import { smooth } from '../wave/easing.ts'
 import { paletteOf } from '../wave/palette.ts'
 import { BAND_FRAGMENT, BAND_VERTEX } from './shaders.ts'
+import { veilOf } from './veil.ts'
 
 const ease = (t: number) => smooth(0, 1, t)
 /** How far before the page's edge the band starts, and how far beyond it ends, in pixels. */
 const MARGIN = 60
 const OUTLINE_POINTS = 32
+/** Half the width of the soft edge of the old page. */
+const SOFT_PX = 24
 
 type Band = NonNullable<ReturnType<typeof makeBand>>
 
@@ -95,6 +98,10 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
   const farthest = isRing ? Math.hypot(Math.max(at.x, width - at.x), Math.max(at.y, height - at.y)) : length
   const way = { from: -MARGIN, to: farthest + MARGIN + (isRing ? 0 : bow) }
   const frontAt = (progress: number) => way.from + (way.to - way.from) * progress
+  // A ring has no soft edge.
+  const soft = isRing
+    ? undefined
+    : veilOf({ zone: SOFT_PX, along: length, breadth, lag: bow, center: middle, isSideways, isFar })
   let front = way.from
   let rampFrom = 0
 
@@ -146,6 +153,17 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     return `polygon(${points.map(pointsAt(left, top)).join()})`
   }
 
+  /** Takes away what the band has passed. */
+  function cut(lean?: HTMLCanvasElement): void {
+    if (!soft) {
+      cutOldPage(ahead, lean)
+      return
+    }
+    const start = front - soft.crest
+    const at = isFar ? length - start - soft.length : start
+    moveVeil(isSideways ? at : 0, isSideways ? 0 : at, lean)
+  }
+
   return {
     canvas,
     letGoMs: settings.release,
@@ -154,17 +172,21 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
       rampFrom = Math.max(0.55 * ease(pull), ease(snap))
       draw(peek * ease(pull), rampFrom, pull)
     },
-    beforeChange: () => cutOldPage(ahead),
+    beforeChange() {
+      uncutOldPage(soft?.veil)
+      cut()
+    },
 
     run(since, isCutting, lean) {
       const k = clamp(since / settings.run, 0, 1)
       const progress = peek + (1 - peek) * (1 - (1 - k) ** 2.4)
       const rising = ease(clamp(since / ramp, 0, 1))
       draw(progress, (1 - k) ** 1.2 * (rampFrom + (1 - rampFrom) * rising), since / 1000)
-      if (isCutting) cutOldPage(ahead, lean)
+      if (isCutting) cut(lean)
       const r = clamp(since / settings.rippleRun, 0, 1)
       return {
         hasCrossed: front >= way.to - MARGIN,
+        reach: front,
         isOver: k === 1 || gl.isContextLost(),
         ripple: [peek + (1 - peek) * (1 - (1 - r) ** 2.4), settings.ripple * (1 - r) ** 1.2 * rising],
       }

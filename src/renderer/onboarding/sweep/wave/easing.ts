@@ -24,5 +24,14 @@ export function bezierEase(x1: number, y1: number, x2: number, y2: number): (x: 
 }
 
 /** Fast at first, then a long settling. */
-export const EASING = bezierEase(0.22, 1, 0.36, 1)
+const EASING_POINTS = [0.22, 1, 0.36, 1] as const
+export const EASING = bezierEase(...EASING_POINTS)
 export const RIM_EASING = bezierEase(0.42, 0, 0.58, 1)
+
+/** The easing with which the front travels. */
+export function frontEasing(style: Partial<Record<'easeX1' | 'easeY1' | 'easeX2' | 'easeY2', number>>) {
+  const [x1, y1, x2, y2] = EASING_POINTS
+  const { easeX1 = x1, easeY1 = y1, easeX2 = x2, easeY2 = y2 } = style
+  const isUsual = easeX1 === x1 && easeY1 === y1 && easeX2 === x2 && easeY2 === y2
+  return isUsual ? EASING : bezierEase(clamp(easeX1, 0, 1), easeY1, clamp(easeX2, 0, 1), easeY2)
+}

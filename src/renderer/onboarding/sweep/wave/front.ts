@@ -1,5 +1,5 @@
 import { clamp } from '../../../../shared/util/clamp.ts'
-import { EASING, RIM_EASING, smooth } from './easing.ts'
+import { frontEasing, RIM_EASING, smooth } from './easing.ts'
 import { duration, type WaveStyle } from './style.ts'
 
 /** The part inside the front in which the wave still covers the old page. */
@@ -97,7 +97,7 @@ export function waveFront(
   const sinceLaunch = time - style.anticipation
   const gathered = smooth(0, Math.max(style.anticipation, 0.001), time)
   const x = clamp(sinceLaunch / style.travel, 0, 1)
-  const moved = EASING(x)
+  const moved = frontEasing(style)(x)
   const ring = style.type === 'center'
   const sideways = style.type === 'horizontal'
   const fullSquash = ring ? 1 : ARC_SQUASH

@@ -2,7 +2,7 @@ import { clamp } from '../../../../shared/util/clamp.ts'
 import { paintBody } from '../../../ui/glass/painter/draw-dom.ts'
 import { on } from '../../../ui/kit/kernel/events.ts'
 import { perDocument } from '../../../ui/kit/kernel/per-document.ts'
-import { aroundPage, cutOldPage, pointsAt, type Shape } from '../cut-old-page.ts'
+import { aroundPage, cutOldPage, pointsAt, type Shape, uncutOldPage } from '../cut-old-page.ts'
 import type { SweepDrawing } from '../drawing.ts'
 import type { SweepFrom, SweepOptions, SweepSettings } from '../settings.ts'
 import { makeSweepCanvas } from '../sweep-canvas.ts'
@@ -126,7 +126,7 @@ export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     letGoMs: settings.letGo,
 
     beforeChange() {
-      cutOldPage(ahead)
+      uncutOldPage()
       take('content')
       document.body.append(canvas)
     },
@@ -150,7 +150,11 @@ export function startWave(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
       }
       rimLumps(front.time, perimeter, style.rimPulse, lumps)
       renderer.render({ front, style, lumps, dots, same: !hasRevealed })
-      return { hasCrossed: front.hasCleared, isOver: progress === 1 || renderer.isLost() }
+      return {
+        hasCrossed: front.hasCleared,
+        reach: front.radius,
+        isOver: progress === 1 || renderer.isLost(),
+      }
     },
 
     end: () => canvas.remove(),

@@ -64,6 +64,11 @@ export interface WaveStyle {
   particleLife: number
   particleSpread: number
   palette: WavePalette
+  /** The control points of the front's easing, when it has one of its own. */
+  easeX1?: number
+  easeY1?: number
+  easeX2?: number
+  easeY2?: number
 }
 
 export const PALETTES = {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { SWEEP } from '../settings.ts'
-import { bezierEase } from './easing.ts'
+import { bezierEase, frontEasing } from './easing.ts'
 import { type Box, newFront, outline, waveFront } from './front.ts'
 import { oklab } from './oklab.ts'
 import { paletteOf } from './palette.ts'
@@ -83,4 +83,11 @@ it('eases like a CSS curve', () => {
   expect([ease(-1), ease(0), ease(1), ease(2)]).toEqual([0, 0, 1, 1])
   expect(ease(0.5)).toBeCloseTo(0.5)
   expect(ease(0.25)).toBeCloseTo(0.129, 3)
+})
+
+it('lets a style change the easing of the front', () => {
+  const style: WaveStyle = { ...defaultStyle('vertical'), easeX1: 0.42, easeY1: 0, easeX2: 1.5 }
+  expect(frontEasing(style)(0.3)).toBeCloseTo(bezierEase(0.42, 0, 1, 1)(0.3))
+  const seconds = style.anticipation + 0.3 * style.travel
+  expect(frontAt(seconds, style).moved).toBeLessThan(frontAt(seconds, defaultStyle('vertical')).moved)
 })
