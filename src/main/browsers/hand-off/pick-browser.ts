@@ -1,4 +1,4 @@
-import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
+import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 import type { ClosedBrowser } from '../launch/launched-browsers.ts'
@@ -53,6 +53,9 @@ export function createBrowserChooser({ probeUserBrowser, closedUserBrowser, fron
     const choice = pickHandoffBrowser({ busy, probe, front, closed })
     const notes = [
       choice.launch && `the user's ${choice.app} is closed: Jarn launches it hidden with their profile`,
+      choice.placement,
+      worksBesideUser(choice) &&
+        "a new tab in the user's front window when it can be one: the user is not busy",
       choice.sameBrowser && 'the user is in that browser',
       choice.fallbackReason,
     ].filter(Boolean)

@@ -15,11 +15,11 @@ import type { TabDriver, UserBrowserSession, WorkerTab } from './contract.ts'
 import { createPageSession } from './page-session.ts'
 
 const PAGES: Record<string, string> = {
-  '/shop': `<title>Shop</title><p>Tea, 4 €</p>
+  '/shop': `<title>Shop</title><base target="_blank"><p>Tea, 4 €</p>
     <label>Amount <input id="amount" type="number" value="1"></label>
     <select aria-label="Size"><option>Small<option>Large</select>
     <button onclick="if (!confirm('Sure?')) this.after('not added')">Ask first</button>
-    <a href="/basket" target="_blank">Basket</a><a href="/reset?token=hunter2">Reset</a><a class="two">x</a><a class="two">y</a>
+    <a href="/basket">Basket</a><a href="/reset?token=hunter2">Reset</a><a class="two">x</a><a class="two">y</a>
     <p style="margin-top:3000px"><button onclick="document.title = 'Shop'; this.after('1 in the basket')">Add to basket</button></p>`,
   '/basket': `<title>Basket</title><form action="/paid"><p>Total 4 €</p><input aria-label="Note">
     <input type="password" aria-label="Password"><button>Weiter</button></form>

@@ -204,6 +204,11 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
         }
         return without(`${app} answered with a window another Jarn holds`)
       }
+      if (own) {
+        log(
+          `${workerId}: a tab in the ${app} window an earlier hand-off opened beside the user (window ${ids.windowId}), not another window`,
+        )
+      }
       return begin(surface, target, pid, { ...ids, inUserWindow: true })
     })
   }

@@ -10,8 +10,7 @@ const refusal = (error: string): ActReply => ({ ok: false, error })
 function click(element: Element): ActReply {
   if (element.matches('select')) return refusal('choose-by-typing')
   // A page may open no new tab without a real click.
-  const link = element.closest('a[target]')
-  if (link) link.setAttribute('target', '_self')
+  element.closest('a[href], area[href]')?.setAttribute('target', '_self')
   return { ok: true, readback: press(element) }
 }
 
