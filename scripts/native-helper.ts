@@ -3,7 +3,7 @@
 //   node scripts/native-helper.ts TARGET [FOLDER]     TARGET is win32-x64, win32-arm64, darwin-arm64 or darwin-x64
 //
 // FOLDER (by default out/native-helper/TARGET) then holds jarn-ax-win.exe or jarn-ax, and beside it koffi.node, without
-// which it doesn't start, and for Windows what records the microphone and reads text in pictures. Other scripts call
+// which it doesn't start, and what records the microphone and reads text in pictures. Other scripts call
 // `buildNativeHelper`. The program is Node with the helper's script in it. Node and koffi come from npm, by version and
 // checksum. On macOS the program gets an ad hoc signature; built elsewhere it has none that is valid, and must be signed
 // before it can run. `npm start` builds the one of its system into `resources`.
@@ -66,16 +66,21 @@ const PROGRAMS = {
 }
 const programOf = (system: System) => PROGRAMS[system.split('-')[0] as keyof typeof PROGRAMS]
 
-/** What the commands of Windows' helper load, by the names that it gets beside the program. */
-const WINDOWS_FILES = {
+/** What some commands load, by the names that it gets beside the program. */
+const TEXT_READER = {
   'tesseract.wasm': 'tesseract.js-core/tesseract-core-simd-lstm.wasm',
   'eng.traineddata.gz': '@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz',
 }
-const RECORDERS = '@picovoice/pvrecorder-node/lib/windows'
-const FILES: { [Target in HelperTarget]?: Record<string, string> } = {
-  'win32-x64': { ...WINDOWS_FILES, 'pv_recorder.node': `${RECORDERS}/amd64/pv_recorder.node` },
-  'win32-arm64': { ...WINDOWS_FILES, 'pv_recorder.node': `${RECORDERS}/arm64/pv_recorder.node` },
+const RECORDERS: Record<HelperTarget, string> = {
+  'win32-x64': 'windows/amd64',
+  'win32-arm64': 'windows/arm64',
+  'darwin-arm64': 'mac/arm64',
+  'darwin-x64': 'mac/x86_64',
 }
+const filesFor = (target: HelperTarget): Record<string, string> => ({
+  ...TEXT_READER,
+  'pv_recorder.node': `@picovoice/pvrecorder-node/lib/${RECORDERS[target]}/pv_recorder.node`,
+})
 
 /** By this mark Node finds the script in its own program file. */
 const SCRIPT_FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
@@ -216,9 +221,10 @@ export async function buildNativeHelper(
     copyFileSync(part, `${program}.part`)
     renameSync(`${program}.part`, program)
     copyFileSync(fetchKoffi(target), join(folder, 'koffi.node'))
-    for (const [name, source] of Object.entries(FILES[target] ?? {}))
+    for (const [name, source] of Object.entries(filesFor(target)))
       copyFileSync(join(projectRoot, 'node_modules', source), join(folder, name))
-    if (signs) codesign('--force', '--sign', '-', program, join(folder, 'koffi.node'))
+    const libraries = ['koffi.node', 'pv_recorder.node'].map((name) => join(folder, name))
+    if (signs) codesign('--force', '--sign', '-', program, ...libraries)
     writeFileSync(stampFile, stamp)
   } finally {
     rmSync(work, { recursive: true, force: true })

@@ -40,6 +40,7 @@ export function testBack(setUp: () => Promise<Desk>): void {
   test('names the app in front, and lists it among the running apps and the windows', async () => {
     const front = await ask('frontapp')
     expect(front).toMatchObject({ ok: true, name: desk.app, pid: expect.any(Number) })
+    expect(await ask('meeting')).toMatchObject({ front: desk.app })
     expect((await ask('runningapps')).apps).toContainEqual(expect.objectContaining({ pid: front.pid }))
     const { windows } = await ask('listwindows')
     const window = windows.find(({ pid }) => pid === front.pid)

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import { testBack } from '../contract/back-contract.testing.ts'
@@ -250,6 +253,31 @@ test('finds where a text is shown, in a longer one or as a whole', async () => {
   })
   expect(await find('Save', { region: NOWHERE })).toEqual({ status: 'not_found', matches: [] })
   expect(memory.faults).toEqual([])
+})
+
+test('finds a text in a picture of the display', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-text-bounds-'))
+  const imagePath = join(folder, 'screen.jpg')
+  // The beginning of a JPEG of 720 by 450 pixels.
+  writeFileSync(imagePath, Buffer.from('ffd8ffc0001108' + '01c2' + '02d0' + '0300', 'hex'))
+  const words = [
+    { text: 'Save', x: 60, y: 40, w: 20, h: 10 },
+    { text: 'all', x: 85, y: 40, w: 15, h: 10 },
+  ]
+  const readPicture = vi.fn(async () => ({
+    ...{ width: 720, height: 450 },
+    lines: [{ text: 'Save all', x: 60, y: 40, w: 40, h: 10, words }],
+  }))
+  const { run } = createSession(createMacBack(createDesk(createApps().apps).system, readPicture))
+  const picture = { imagePath, imageBounds: { x: 1440, y: 0, width: 1440, height: 900 } }
+  const region = { x: 1500, y: 40, w: 300, h: 100 }
+  const request = { pid: NOTES, text: 'save', region, ax: false, ...picture }
+  expect(await run(['textbounds'], JSON.stringify(request))).toEqual({
+    status: 'matched',
+    matches: [{ bbox: { x: 1560, y: 80, w: 40, h: 20 }, provenance: 'ocr', pid: NOTES, matchedText: 'save' }],
+  })
+  expect(readPicture).toHaveBeenCalledWith(expect.anything(), { x: 30, y: 20, w: 150, h: 50 })
+  rmSync(folder, { recursive: true })
 })
 
 test('follows an element that moves, until it is scrolled away or gone', () => {

@@ -1,5 +1,6 @@
-import { dirname } from 'node:path'
 import type { Point } from '../../shared/desktop/frame.ts'
+import { createMicrophone } from '../media/microphone.ts'
+import { createPictureReader, createPictureTextCommand } from '../media/picture-text.ts'
 import type { Back } from '../program/back.ts'
 import { numbersOf, Refusal, readOptions } from '../program/commands/command.ts'
 import { createAppWindows } from './desktop/app-windows.ts'
@@ -10,7 +11,6 @@ import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
 import { createOpenWindows } from './desktop/open-windows.ts'
-import { createPictureTextCommand } from './desktop/picture-text.ts'
 import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
 import { createScreenWatch } from './desktop/screen-watch.ts'
@@ -25,7 +25,6 @@ import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
 import { createPointerWatch } from './input/pointer-watch.ts'
 import { createRights } from './input/rights.ts'
-import { createMicrophone } from './sound/microphone.ts'
 import { createVolumeCommands } from './sound/volume.ts'
 import { openWindowsApi } from './system/api.ts'
 import { openComLibrary } from './system/com-library.ts'
@@ -98,7 +97,7 @@ export function createWindowsBack(): Back {
       saveprompt: createSavePromptCommand(readers),
       ...createBrowserPageCommands(readers),
       ...createVolumeCommands(com),
-      ocr: createPictureTextCommand(dirname(process.execPath)),
+      ocr: createPictureTextCommand(createPictureReader()),
       scrollto: createScrollToTextCommand(source, windows),
       desktopstate({ args }) {
         const { hwnd, pid } = readOptions(args).options

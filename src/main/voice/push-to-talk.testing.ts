@@ -73,7 +73,7 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
       noteHelperExecFailure: (code) => code === 'ENOEXEC',
       noteHelperOk() {},
     },
-    helperMicAllowed: true,
+    helperMicAllowed: () => true,
     onMods() {},
     onChange: ({ reason }) => seen.health.push(reason),
     recheckGrants: () => seen.grantChecks++,

@@ -74,6 +74,11 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     return false
   }
 
+  /** On a Mac the helper can't tell whether it may record, and an attempt could raise the system's prompt. */
+  const helperMicAllowed = () =>
+    process.env.JARN_PTT_HELPER_MIC !== '0' &&
+    (os.name !== 'darwin' || platform.permissions.mediaStatus('microphone') === 'granted')
+
   const hold: PttHold = createPttHold({
     voiceSlot,
     getCharacterWindow,
@@ -100,7 +105,7 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     helper,
     presses,
     getCharacterWindow,
-    helperMicAllowed: process.env.JARN_PTT_HELPER_MIC !== '0',
+    helperMicAllowed,
     onMods: capture.onMods,
     onChange(health) {
       hold.noteMonitorStatus()

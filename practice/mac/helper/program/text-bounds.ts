@@ -1,13 +1,13 @@
 import { text as readAll } from 'node:stream/consumers'
 import { writeLine } from '../../../../src/helper/program/json-lines.ts'
-import { matchOcrText } from '../../../../src/main/surfaces/overlay/text-targets/match-ocr.ts'
+import type { Rectangle } from '../../../../src/platform/screen.ts'
+import { matchOcrText } from '../../../../src/shared/overlay/text-targets/match-ocr.ts'
 import {
   isInRegion,
   resultOf,
   type TextQuery,
   type TextTargetMatch,
-} from '../../../../src/main/surfaces/overlay/text-targets/result.ts'
-import type { Rectangle } from '../../../../src/platform/screen.ts'
+} from '../../../../src/shared/overlay/text-targets/result.ts'
 import { startSession } from './session.ts'
 
 type Request = TextQuery & { ax: boolean; imagePath?: string; imageBounds?: Rectangle }

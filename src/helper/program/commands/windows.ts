@@ -5,6 +5,11 @@ import { type Command, type Commands, frameOf, numbersOf, Refusal, readOptions }
 export const createAppCommands = (apps: Apps): Commands => ({
   frontapp: async () => ({ ok: true, ...(await apps.front()) }),
   runningapps: async () => ({ ok: true, ...(await apps.running()) }),
+  /** Neither system tells here who uses the microphone or the camera, but an app for calls is a sign too. */
+  async meeting() {
+    const { name, bundle } = await apps.front()
+    return { ok: true, front: name, ...(bundle ? { frontBundle: bundle } : {}) }
+  },
 })
 
 /** The commands that list windows and bring them forward. */

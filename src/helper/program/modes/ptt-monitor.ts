@@ -7,7 +7,7 @@ import { Refusal, readOptions } from '../commands/command.ts'
 import type { Session } from '../session.ts'
 
 const HEARTBEAT_SECONDS = 2
-const HIDDEN_CHECK_MS = 250
+const HIDDEN_CHECK_MS = 1000
 const MIC_DESCRIPTOR = 3
 
 /** The sets of keys that each open a hold. */

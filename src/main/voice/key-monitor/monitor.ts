@@ -37,7 +37,7 @@ export interface KeyMonitorDeps {
   >
   presses: Presses
   getCharacterWindow(): WindowTarget | null
-  helperMicAllowed: boolean
+  helperMicAllowed(): boolean
   onMods(mods: PttMods): void
   /** Called when the health has changed, which it also does whenever a trigger is armed or lost. */
   onChange(health: PttHealth): void
@@ -164,7 +164,7 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
 
   function startChild(): ChildProcess | undefined {
     const path = helper.axBinaryPath()
-    const withMic = deps.helperMicAllowed && !mic.isDisabled()
+    const withMic = deps.helperMicAllowed() && !mic.isDisabled()
     const args = ['ptt-monitor', `--trigger=${trigger}`, ...(withMic ? helperMicArgs(TAP_DEFER_MS) : [])]
     const stdio: StdioOptions = withMic ? ['pipe', 'pipe', 'pipe', 'pipe'] : ['ignore', 'pipe', 'pipe']
     try {

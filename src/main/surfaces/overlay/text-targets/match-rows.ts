@@ -2,7 +2,13 @@ import { type Frame, liesInside } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { normalizeHighlightLabel } from '../../../../shared/overlay/highlight/find-by-text.ts'
 import { highlightBounds } from '../../../../shared/overlay/highlight/rects.ts'
-import { isInRegion, resultOf, type TextQuery, type TextTargetResult, UNAVAILABLE } from './result.ts'
+import {
+  isInRegion,
+  resultOf,
+  type TextQuery,
+  type TextTargetResult,
+  UNAVAILABLE,
+} from '../../../../shared/overlay/text-targets/result.ts'
 
 const CONTROL_TAGS =
   /^(?:button|link|checkbox|radio|switch|tab|menuitem|combobox|textfield|row|listitem|treeitem)$/

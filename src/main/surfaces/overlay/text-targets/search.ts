@@ -1,17 +1,17 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { Display, Rectangle, Screen } from '../../../../platform/screen.ts'
 import { centreOf, type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
-import { axControlAllowed, screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
-import type { OverlayDesktop } from '../desktop.ts'
-import { matchOcrText } from './match-ocr.ts'
-import { matchUiaText } from './match-rows.ts'
+import { matchOcrText } from '../../../../shared/overlay/text-targets/match-ocr.ts'
 import {
   parseTextTargetResult,
   type TextQuery,
   type TextTargetMatch,
   type TextTargetResult,
   UNAVAILABLE,
-} from './result.ts'
+} from '../../../../shared/overlay/text-targets/result.ts'
+import { axControlAllowed, screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
+import type { OverlayDesktop } from '../desktop.ts'
+import { matchUiaText } from './match-rows.ts'
 import { withScreenshotFile } from './screenshot-file.ts'
 import { createWinOcr } from './windows-ocr.ts'
 

@@ -1,10 +1,10 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, frameOf, validFrame } from '../../../../shared/desktop/frame.ts'
-import { intersectHighlightRect } from '../../../../shared/overlay/highlight/rects.ts'
+import type { OcrLine, OcrWord } from '../../../../shared/overlay/text-targets/match-ocr.ts'
+import { frameInPicture, frameOnScreen } from '../../../../shared/overlay/text-targets/picture-places.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, parseJson } from '../../../../shared/util/json.ts'
 import type { OverlayDesktop } from '../desktop.ts'
-import type { OcrLine, OcrWord } from './match-ocr.ts'
 import { withScreenshotFile } from './screenshot-file.ts'
 
 const RUNS_MAX = 2
@@ -15,31 +15,16 @@ const LINES_MAX = 600
 const WORDS_MAX = 80
 const TEXT_MAX = 400
 
-/** Returns the region in the image's pixels, or null when it is not on the display. */
-function cropPixels(
-  region: Frame,
-  display: Rectangle,
-  image: { width: number; height: number },
-): number[] | null {
-  const part = intersectHighlightRect(region, frameOf(display))
-  if (!part || part.w < 1 || part.h < 1) return null
-  const [across, down] = [image.width / display.width, image.height / display.height]
-  const [x, y] = [Math.floor((part.x - display.x) * across), Math.floor((part.y - display.y) * down)]
-  return [x, y, Math.ceil(part.w * across), Math.ceil(part.h * down)]
-}
-
 /** Returns the helper's lines in screen points. */
-function parseOcrReply(output: string, display: Rectangle): OcrLine[] | null {
+function parseOcrReply(output: string, display: Frame): OcrLine[] | null {
   const reply = asObject(parseJson(output)) ?? {}
   const [width, height] = [numberOr(reply.width, 0), numberOr(reply.height, 0)]
   if (reply.ok !== true || !Array.isArray(reply.lines) || width <= 0 || height <= 0) return null
-  const [across, down] = [display.width / width, display.height / height]
 
   function box(value: unknown): OcrWord[] {
     const [text, frame] = [trimmedText(asObject(value)?.text, TEXT_MAX), validFrame(value)]
     if (!text || !frame) return []
-    const { x, y, w, h } = frame
-    return [{ text, x: display.x + x * across, y: display.y + y * down, w: w * across, h: h * down }]
+    return [{ text, ...frameOnScreen(frame, display, { width, height }) }]
   }
 
   return reply.lines.slice(0, LINES_MAX).flatMap((line) => {
@@ -57,18 +42,19 @@ export function createWinOcr({ runHelper, imageSize }: Pick<OverlayDesktop, 'run
 
   return async function winOcr(
     jpegBase64: string,
-    display: Rectangle,
+    bounds: Rectangle,
     region?: Frame,
   ): Promise<OcrLine[] | null> {
     if (jpegBase64.length > IMAGE_MAX_CHARS || running >= RUNS_MAX) return null
     const jpeg = Buffer.from(jpegBase64, 'base64')
     const size = imageSize(jpeg)
-    const crop = size && region && cropPixels(region, display, size)
+    const display = frameOf(bounds)
+    const crop = size && region && frameInPicture(region, display, size)
     if (!size || crop === null) return null
     running++
     try {
       const { stdout } = await withScreenshotFile('jarn-ocr-', jpeg, (path) =>
-        runHelper(['ocr', path, ...(crop ? [`--crop=${crop}`] : [])], {
+        runHelper(['ocr', path, ...(crop ? [`--crop=${[crop.x, crop.y, crop.w, crop.h]}`] : [])], {
           timeout: TIMEOUT_MS,
           maxBuffer: OUTPUT_MAX,
         }),

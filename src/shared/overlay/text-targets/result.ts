@@ -1,5 +1,5 @@
-import { type Frame, grown, liesInside, validFrame } from '../../../../shared/desktop/frame.ts'
-import { asObject, parseJson } from '../../../../shared/util/json.ts'
+import { type Frame, grown, liesInside, validFrame } from '../../desktop/frame.ts'
+import { asObject, parseJson } from '../../util/json.ts'
 
 const MATCHES_MAX = 8
 const PROVENANCES = ['ax-range', 'ax-static', 'ocr'] as const

@@ -1,4 +1,4 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import type { Frame } from '../../desktop/frame.ts'
 import {
   isInRegion,
   resultOf,

@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { createPictureTextCommand } from './picture-text.ts'
+import { createPictureReader, createPictureTextCommand } from './picture-text.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'jarn-picture-text-'))
 afterAll(() => rmSync(folder, { recursive: true }))
-const packages = join(import.meta.dirname, '../../../../node_modules')
+const packages = join(import.meta.dirname, '../../../node_modules')
 copyFileSync(
   join(packages, 'tesseract.js-core/tesseract-core-simd-lstm.wasm'),
   join(folder, 'tesseract.wasm'),
@@ -26,7 +26,7 @@ const PICTURE = `<svg width="600" height="200" xmlns="http://www.w3.org/2000/svg
 test('reads the lines and words in a picture or in a part of it, each with its place', async () => {
   const path = join(folder, 'screen.jpg')
   writeFileSync(path, await sharp(Buffer.from(PICTURE)).jpeg().toBuffer())
-  const command = createPictureTextCommand(folder)
+  const command = createPictureTextCommand(createPictureReader(folder))
   const read = (...args: string[]) =>
     command({ args: [path, ...args], input: '', signal: new AbortController().signal })
   const { lines, ...about } = await read()

@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
-import type { Frame } from '../../../shared/desktop/frame.ts'
-import type { HelperReplies } from '../../../shared/desktop/helper/commands.ts'
-import { jpegSize } from '../../../shared/desktop/jpeg-size.ts'
-import { type Command, frameOf, Refusal, readOptions } from '../../program/commands/command.ts'
+import type { Frame } from '../../shared/desktop/frame.ts'
+import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
+import { jpegSize } from '../../shared/desktop/jpeg-size.ts'
+import { type Command, frameOf, Refusal, readOptions } from '../program/commands/command.ts'
 
 const WITH_LSTM = 1
 const NO_ROTATION = 1
@@ -74,30 +74,34 @@ function linesIn(table: string): Line[] {
   }))
 }
 
-/** The command that reads the text in a picture. */
-export function createPictureTextCommand(folder: string): Command<HelperReplies['ocr']> {
+export type ReadPicture = ReturnType<typeof createPictureReader>
+
+/** Returns a function that reads the text in a JPEG picture, or in a part of it. Places are in its pixels. */
+export function createPictureReader(folder = dirname(process.execPath)) {
   let loading: ReturnType<typeof loadTesseract> | undefined
 
-  return async ({ args }) => {
-    const started = performance.now()
-    const { options, rest } = readOptions(args)
-    const [path] = rest
-    if (!path) throw new Refusal('usage')
-    const picture = await readFile(path)
+  return async function readPicture(picture: Buffer, part?: Frame) {
     const size = jpegSize(picture)
     if (!size) throw new Refusal('not-a-picture')
-    const part = options.crop === undefined ? undefined : frameOf(options.crop.split(','))
     loading ??= loadTesseract(folder)
     const { tesseract, setPicture } = await loading
     setPicture(picture)
     if (tesseract.SetImageFile(NO_ROTATION, 0) === 1) throw new Refusal('not-a-picture')
     if (part) tesseract.SetRectangle(part.x, part.y, part.w, part.h)
     tesseract.Recognize(null)
-    return {
-      ok: true,
-      ...size,
-      lines: linesIn(tesseract.GetTSVText(0)),
-      ms: Math.round(performance.now() - started),
-    }
+    return { ...size, lines: linesIn(tesseract.GetTSVText(0)) }
   }
 }
+
+/** The command that reads the text in a picture. */
+export const createPictureTextCommand =
+  (readPicture: ReadPicture): Command<HelperReplies['ocr']> =>
+  async ({ args }) => {
+    const started = performance.now()
+    const { options, rest } = readOptions(args)
+    const [path] = rest
+    if (!path) throw new Refusal('usage')
+    const part = options.crop === undefined ? undefined : frameOf(options.crop.split(','))
+    const found = await readPicture(await readFile(path), part)
+    return { ok: true, ...found, ms: Math.round(performance.now() - started) }
+  }

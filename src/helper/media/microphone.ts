@@ -1,7 +1,7 @@
 import type { PvRecorder } from '@picovoice/pvrecorder-node'
-import { isWirelessName } from '../../../shared/voice/wireless-name.ts'
-import type { Microphone } from '../../program/back.ts'
-import { Refusal } from '../../program/commands/command.ts'
+import { isWirelessName } from '../../shared/voice/wireless-name.ts'
+import type { Microphone } from '../program/back.ts'
+import { Refusal } from '../program/commands/command.ts'
 
 const FRAME_LENGTH = 512
 const FRAME_MS = 32
@@ -33,7 +33,7 @@ function resample(frame: Int16Array, before: number): Buffer {
 const levelOf = (frame: Int16Array) =>
   Math.sqrt(frame.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / frame.length)
 
-/** The microphone that the user has chosen in Windows. */
+/** The microphone that the user has chosen in the system's settings. */
 export function createMicrophone(openRecorder = openPvRecorder): Microphone {
   let opened = 0
   let end = () => {}
