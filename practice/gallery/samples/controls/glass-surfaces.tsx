@@ -1,5 +1,5 @@
 import { ArrowUpRight, Mic } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { RangeSlider } from '../../../../src/renderer/ui/glass/controls/drawn/range-slider.tsx'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
@@ -224,6 +224,24 @@ function RangeSliders() {
   )
 }
 
+/** Flashes again and again, so that a picture shows it. */
+function News() {
+  const [count, setCount] = useState(1)
+  useEffect(() => {
+    const timer = setInterval(() => setCount((now) => now + 1), 150)
+    return () => clearInterval(timer)
+  }, [])
+  return (
+    <>
+      <div className="busy" />
+      <GlassButton flash={count}>New results</GlassButton>
+      <GlassButton material="ink" flash={count}>
+        Open
+      </GlassButton>
+    </>
+  )
+}
+
 const Reveals = () => (
   <div className="row">
     <GlassReveal word="Recording" shown={false}>
@@ -340,6 +358,7 @@ export const GLASS_SURFACES: Record<string, ControlSample> = {
     content: <Recorder />,
     play: () => document.querySelector('button')!.click(),
   },
+  'control glass flash': { height: 110, content: <News /> },
   'control range sliders': { height: 130, content: <RangeSliders /> },
   'control glass reveal': { content: <Reveals /> },
   'control glass haze': { height: 200, content: <Haze /> },

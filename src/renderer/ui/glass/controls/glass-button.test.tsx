@@ -71,14 +71,16 @@ it('keeps to the pointer that holds it while the page moves it away', async () =
 })
 
 it('swells briefly for a new label', async () => {
-  const view = await render(<GlassButton>Allow</GlassButton>)
+  // The mouse may still be where another test left it, and would make the button swell.
+  const still = { pointerEvents: 'none' } as const
+  const view = await render(<GlassButton style={still}>Allow</GlassButton>)
   await soon(areReady).toBe(true)
   const [button] = hosts()
   const widest = { scale: 1 }
   new MutationObserver(() => {
     widest.scale = Math.max(widest.scale, Number.parseFloat(button!.style.scale || '1'))
   }).observe(button!, { attributeFilter: ['style'] })
-  await view.rerender(<GlassButton>Allowed</GlassButton>)
+  await view.rerender(<GlassButton style={still}>Allowed</GlassButton>)
   await soon(() => widest.scale > 1.02).toBe(true)
   await soon(() => button!.style.scale).toBe('')
 })
@@ -97,6 +99,31 @@ it('dresses a link, which stays a link', async () => {
   await userEvent.click(link!)
   expect(location.hash).toBe('#there')
   location.hash = ''
+})
+
+it('lights its surroundings when something new has arrived', async () => {
+  const button = (flash: number) => (
+    <GlassButton flash={flash} style={{ margin: 40 }}>
+      Messages
+    </GlassButton>
+  )
+  const view = await render(button(0))
+  await soon(areReady).toBe(true)
+  const canvas = hosts()[0]!.querySelector('canvas')!
+  /** The light above the button, where its shadow is weakest. */
+  const light = () => {
+    const scale = canvas.width / canvas.offsetWidth
+    const y = (-canvas.offsetTop - 3) * scale
+    return canvas.getContext('2d')!.getImageData(canvas.width / 2, y, 1, 1).data[0]!
+  }
+  expect(light()).toBe(0)
+  await view.rerender(button(1))
+  let brightest = 0
+  await soon(() => {
+    brightest = Math.max(brightest, light())
+    return brightest
+  }).toBeGreaterThan(20)
+  await soon(light).toBe(0)
 })
 
 it('lets a droplet out of its end, and takes it back while it is pressed', async () => {

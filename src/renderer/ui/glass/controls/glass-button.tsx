@@ -21,6 +21,8 @@ interface GlassButtonProps extends Omit<BareButtonProps, 'children'> {
   /** What lies on a drop of glass that comes out of the end of the button while `isDropletOut`. */
   droplet?: ReactNode
   isDropletOut?: boolean
+  /** The button and its surroundings light up briefly when this changes, such as for a result that has arrived. */
+  flash?: string | number
   /** How fast a new label appears. */
   tempo?: 'quick' | 'calm'
   /** Makes the one child a button of glass, such as a link. */
@@ -38,6 +40,7 @@ export function GlassButton({
   pull = true,
   droplet,
   isDropletOut = false,
+  flash,
   tempo,
   asChild = false,
   className,
@@ -51,6 +54,7 @@ export function GlassButton({
         canPull={pull}
         tint={tint}
         greeting={typeof label === 'string' ? label : undefined}
+        flash={flash}
         droplet={droplet === undefined ? undefined : dropletState}
         optics={material === 'ink' ? INK_GLASS : undefined}
       />

@@ -59,6 +59,22 @@ it('chooses the tab that the highlight is dragged to', async () => {
   await soon(chosen).toBe('Tab c')
 })
 
+it('appears on another tab that is held, and can be dragged on from there', async () => {
+  await render(<Tabs />)
+  const [, second, last] = document.querySelectorAll('[role="radio"]')
+  const point = (type: string, tab: Element) => {
+    const { left, top } = tab.getBoundingClientRect()
+    const init = { bubbles: true, button: 0, clientX: left + 20, clientY: top + 10 }
+    second!.dispatchEvent(new PointerEvent(type, init))
+  }
+  point('pointerdown', second!)
+  await soon(isMoving).toBe(true)
+  expect(chosen()).toBe('Tab a')
+  point('pointermove', last!)
+  point('pointerup', last!)
+  await soon(chosen).toBe('Tab c')
+})
+
 it('keeps the highlight under the chosen tab when the tabs change, and has none without a choice', async () => {
   const tabs = (values: string[]) => (
     <GlassTabs

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { on, releaseAll } from '../../kit/kernel/events.ts'
 import type { Rgb, Shape } from '../engine/lens.ts'
+import { DISABLED } from '../engine/light-presses.ts'
 import { attachMovingLens } from '../engine/moving-lens.ts'
 import layer from '../surfaces/glass-layer.module.css'
 import { GlassStyles } from '../surfaces/glass-styles.tsx'
@@ -21,6 +22,8 @@ const boxOf = (part: HTMLElement): Shape => {
 
 /** A pointer that moves less has not begun to drag. */
 const DRAG_PX = 4
+/** After this time on another choice, the lens appears there. */
+const HOLD_MS = 350
 
 interface Point {
   x: number
@@ -40,6 +43,7 @@ function draggedTo({ x, y }: Point, choices: HTMLElement[]): { choice: HTMLEleme
 /**
  * Draws the chosen part of a control as a lens of glass while it moves or is held. `partOf` returns the part, whose
  * offset parent is the control. With `choicesOf` the lens can be dragged to another of these parts, which is then clicked.
+ * It also appears on one that is held.
  */
 export function useMovingLens(
   partOf: (root: HTMLElement) => HTMLElement | null,
@@ -55,11 +59,24 @@ export function useMovingLens(
   useEffect(() => {
     const element = canvas.current!.parentElement!
     let held: { from: Point; at?: Point } | undefined
+    /** A press on another choice than the chosen one. */
+    let waiting: { from: Point; timer: ReturnType<typeof setTimeout> } | undefined
     const inElement = ({ clientX, clientY }: PointerEvent): Point => {
       const { left, top } = element.getBoundingClientRect()
       return { x: clientX - left, y: clientY - top }
     }
+    function stopWaiting() {
+      clearTimeout(waiting?.timer)
+      waiting = undefined
+    }
+    /** Lets the lens appear under the pointer. */
+    function appear(from: Point, at: Point) {
+      stopWaiting()
+      held = { from, at }
+      lens.current?.place()
+    }
     function release() {
+      stopWaiting()
       held = undefined
       lens.current?.wake()
     }
@@ -80,14 +97,22 @@ export function useMovingLens(
     lens.current?.wake()
     const stop = releaseAll([
       on(element, 'pointerdown', (event) => {
-        const isPart = findPart(element)?.contains(event.target as Node)
-        if (!isPart || event.button !== 0 || element.matches(':disabled, [data-disabled]')) return
-        held = { from: inElement(event) }
-        lens.current?.wake()
+        const target = event.target as Element
+        if (event.button !== 0 || element.matches(DISABLED) || target.closest(DISABLED)) return
+        const from = inElement(event)
+        if (findPart(element)?.contains(target)) {
+          held = { from }
+          lens.current?.wake()
+        } else if (findChoices(element).some((choice) => choice.contains(target))) {
+          stopWaiting()
+          waiting = { from, timer: setTimeout(() => appear(from, from), HOLD_MS) }
+        }
       }),
       on(document, 'pointermove', (event) => {
-        if (!held) return
         const at = inElement(event)
+        if (waiting && Math.hypot(at.x - waiting.from.x, at.y - waiting.from.y) >= DRAG_PX)
+          appear(waiting.from, at)
+        if (!held) return
         if (!held.at && Math.hypot(at.x - held.from.x, at.y - held.from.y) < DRAG_PX) return
         held.at = at
         lens.current?.wake()
@@ -98,6 +123,7 @@ export function useMovingLens(
         release()
       }),
       on(document, 'pointercancel', release),
+      stopWaiting,
       lens.current?.release,
     ])
     return () => {

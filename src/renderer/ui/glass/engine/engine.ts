@@ -3,7 +3,7 @@ import { perDocument } from '../../kit/kernel/per-document.ts'
 import { findNeighbours, type Neighbour } from './cohesion.ts'
 import type { LensModel } from './lens.ts'
 import { DISABLED, lightPresses } from './light-presses.ts'
-import { createPressLight, type PressLight } from './press-light.ts'
+import { createPressLight, type Press, type PressLight } from './press-light.ts'
 import { createGlassRenderer } from './renderer.ts'
 
 /** A piece of glass, as its component registers it. */
@@ -36,10 +36,14 @@ export interface GlassEngine {
   /** Asks for a frame. */
   wake(): void
   drive(driver: Driver): Release
-  /** Lights a view briefly. */
-  light(view: GlassView): void
+  /** Lights a view in its middle, or at a point that is measured from there. The light fades by itself. */
+  light(view: GlassView, options?: LightOptions): void
   /** Whether a light can still be seen in a view. */
   isLit(view: GlassView): boolean
+}
+
+interface LightOptions extends Pick<Press, 'size' | 'isChoice' | 'halo' | 'brief'> {
+  point?: { x: number; y: number }
 }
 
 const LONGEST_FRAME_S = 1 / 30
@@ -184,8 +188,8 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
       wake()
       return () => void drivers.delete(driver)
     },
-    light(view) {
-      views.get(view)?.light.start({ x: 0, y: 0 })
+    light(view, { point = { x: 0, y: 0 }, ...press } = {}) {
+      views.get(view)?.light.start(point, press)
       wake()
     },
     isLit: (view) => views.get(view)?.light.isLit() ?? false,

@@ -37,6 +37,8 @@ export interface Glow {
   y: number
   radius: number
   amount: number
+  /** How much it lights the surroundings of the glass. */
+  halo?: number
 }
 
 /** The glass that a view shows in one frame. */
@@ -54,6 +56,8 @@ export interface LensModel {
   optics: Optics
   /** The frost, in CSS pixels. */
   blur: number
+  /** Moves the light of a press along with glass that changes its shape. */
+  carry?(glow: Glow): Glow
   /** Paints what lies behind. (0, 0) is the box's corner; it also shows `reach` pixels around the box. */
   paint(ctx: CanvasRenderingContext2D, reach: number): void
   /** Paints what lies on the glass, such as a label. It is cut to the body. */

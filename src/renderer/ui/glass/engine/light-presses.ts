@@ -4,7 +4,7 @@ import type { PressLight } from './press-light.ts'
 
 export const DISABLED = ':disabled, [data-disabled], [aria-disabled="true"]'
 /** What is chosen by a press inside a larger piece of glass. */
-const CHOICES = '[role="option"], [role^="menuitem"], [data-glass-pick]'
+const CHOICES = '[role="option"], [role^="menuitem"], [data-slot="popover-close"], [data-glass-pick]'
 
 interface Lit {
   view: GlassView
@@ -46,7 +46,8 @@ export function lightPresses(doc: Document, all: () => Iterable<Lit>, wake: () =
     const { light, host, choice } = found
     light.start(fromMiddle(host, event ?? middleOf(choice ?? host)), {
       isHeld: true,
-      height: choice?.offsetHeight,
+      size: { width: (choice ?? host).offsetWidth, height: (choice ?? host).offsetHeight },
+      isChoice: choice !== undefined,
     })
     if (event) held = { light, host }
     wake()

@@ -42,7 +42,7 @@ export function attachMovingLens(
   canvas: HTMLCanvasElement,
   root: HTMLElement,
   { target, color, isHeld, front }: MovingLensOptions,
-): { wake(): void; release: Release } | undefined {
+): { wake(): void; place(): void; release: Release } | undefined {
   const engine = getGlassEngine()
   if (!engine) return
   const sides = ['x', 'y', 'hx', 'hy', 'radius'] as const
@@ -71,7 +71,8 @@ export function attachMovingLens(
         Object.assign(clear, { x: 0, v: 0 })
         isPlaced = goal !== undefined
         setShown(false)
-        return false
+        // A lens that was placed anew is shown from the next frame on.
+        return isPlaced && !still && isHeld()
       }
       const settled = { x: 0.05, v: 0.5 }
       // Every side moves, also after one that is still moving.
@@ -81,7 +82,7 @@ export function attachMovingLens(
       const isFar = Math.hypot(shape.x.x - goal.x, shape.y.x - goal.y) > 2
       const isClearing = stepSpring(clear, isHeld() || isFar ? 1 : 0, CLEAR, dt)
       // A flash marks the arrival.
-      if (isTravelling && !isFar && !isHeld()) engine.light(view)
+      if (isTravelling && !isFar && !isHeld()) engine.light(view, { brief: true })
       isTravelling = isFar
       const isChanging = isMoving || isClearing || engine.isLit(view)
       setShown(isChanging || isHeld())
@@ -129,6 +130,11 @@ export function attachMovingLens(
   const remove = engine.add(view)
   return {
     wake: engine.wake,
+    /** Puts the lens where it belongs now, without a way there. */
+    place() {
+      isPlaced = false
+      engine.wake()
+    },
     release() {
       remove()
       setShown(false)

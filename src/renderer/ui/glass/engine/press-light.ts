@@ -1,22 +1,64 @@
+import { ramp } from '../../motion/ramp.ts'
 import { type SpringState, stepSpring } from '../../motion/spring.ts'
 import type { Glow, LensModel } from './lens.ts'
 
-/** Spring rates in radians per second. */
-const RISE = 26
-const FADE = 7
-const SPREAD = 9
-/** How long a light stays that nobody holds. */
-const HOLD_S = 0.12
+/** Speeds are spring rates in radians per second. Distances are measured in heights of what was pressed. */
+interface Tuning {
+  /** The brightness that a choice adds. A button adds 1. */
+  select: number
+  /** The most that several presses add up to. */
+  stack: number
+  /** How long a light stays that nobody holds, in seconds. */
+  hold: number
+  rise: number
+  fade: number
+  spread: number
+  /** The radius at the start, and how much it grows. */
+  reach: number
+  growth: number
+  amount: number
+  halo: number
+}
+
+const GLOW: Tuning = {
+  select: 0.8,
+  stack: 1.6,
+  hold: 0.12,
+  rise: 26,
+  fade: 7,
+  spread: 9,
+  reach: 0.7,
+  growth: 1.3,
+  amount: 0.3,
+  halo: 0.3,
+}
+/** For a button that is hardly wider than high, which a wide light would fill at once. */
+const GLOW_SMALL: Tuning = { ...GLOW, stack: 1.4, reach: 0.5, growth: 0.7, amount: 0.26 }
+const BRIEF = { hold: 0.04, fade: 12, amount: 0.22 }
+/** A button counts as small up to the first of these ratios of its width and height, and as wide from the second. */
+const SMALL_UNTIL = [2, 2.4] as const
+
+function tuningFor(small: number, isBrief: boolean): Tuning {
+  const mixed = { ...GLOW }
+  for (const name of Object.keys(GLOW) as (keyof Tuning)[])
+    mixed[name] += (GLOW_SMALL[name] - GLOW[name]) * small
+  return isBrief ? { ...mixed, ...BRIEF } : mixed
+}
+
 /** Below this a light can't be seen. */
 const DARK = 0.004
-const BRIGHTEST = 1.6
-const AMOUNT = 0.3
 
-interface Press {
+export interface Press {
   /** Keeps the light until `release`. */
   isHeld?: boolean
-  /** The height of what was pressed. By default that of the glass. */
-  height?: number | undefined
+  /** The size of what was pressed. By default that of the glass. */
+  size?: { width: number; height: number } | undefined
+  /** It is one of several choices in a larger piece of glass. */
+  isChoice?: boolean
+  /** Also lights the surroundings of the glass. */
+  halo?: boolean
+  /** Fades sooner, for a light that only marks an arrival. */
+  brief?: boolean
 }
 
 export interface PressLight {
@@ -32,6 +74,10 @@ export interface PressLight {
   glow(lens: LensModel): Glow | undefined
 }
 
+/** Whether a button is small, from 0 to 1. */
+const smallnessOf = ({ width, height }: { width: number; height: number }) =>
+  1 - ramp(...SMALL_UNTIL, width / Math.max(height, 1))
+
 /** The light that blooms inside a piece of glass where it is pressed. Presses in a row make it brighter. */
 export function createPressLight(): PressLight {
   const brightness: SpringState = { x: 0, v: 0 }
@@ -40,6 +86,7 @@ export function createPressLight(): PressLight {
   let level = 0
   let hold = 0
   let press: Press = {}
+  let tuning = GLOW
   let hasMoved = false
 
   return {
@@ -47,9 +94,10 @@ export function createPressLight(): PressLight {
       // A light that can still be seen keeps its width.
       if (brightness.x < 0.08) Object.assign(spread, { x: 0, v: 0 })
       at = point
-      level = Math.min(Math.max(brightness.x, 0) + 1, BRIGHTEST)
-      hold = HOLD_S
       press = next
+      tuning = tuningFor(next.isChoice || !next.size ? 0 : smallnessOf(next.size), next.brief ?? false)
+      level = Math.min(Math.max(brightness.x, 0) + (next.isChoice ? tuning.select : 1), tuning.stack)
+      hold = tuning.hold
     },
     moveTo(point) {
       at = point
@@ -71,29 +119,31 @@ export function createPressLight(): PressLight {
       const isChanging = stepSpring(
         brightness,
         isLit ? level : 0,
-        { omega: isLit ? RISE : FADE, zeta: 1 },
+        { omega: isLit ? tuning.rise : tuning.fade, zeta: 1 },
         dt,
       )
       const isSpreading = stepSpring(
         spread,
         isLit || brightness.x > DARK ? 1 : 0,
-        { omega: SPREAD, zeta: 1 },
+        { omega: tuning.spread, zeta: 1 },
         dt,
       )
       const isMoving = hasMoved
       hasMoved = false
       return isMoving || hold > 0 || isChanging || (isSpreading && brightness.x > DARK)
     },
-    glow({ body }) {
+    glow({ body, carry }) {
       if (brightness.x <= DARK) return
-      const height = press.height ?? 2 * Math.min(body.hx, body.hy)
+      const height = press.size?.height ?? 2 * Math.min(body.hx, body.hy)
       const far = Math.min(Math.max(spread.x, 0), 1)
-      return {
+      const glow = {
         x: body.x + at.x,
         y: body.y + at.y,
-        radius: height * (0.7 + 1.3 * far),
-        amount: AMOUNT * brightness.x,
+        radius: height * (tuning.reach + tuning.growth * far),
+        amount: tuning.amount * brightness.x,
+        halo: press.halo ? tuning.halo * brightness.x : 0,
       }
+      return carry?.(glow) ?? glow
     },
   }
 }

@@ -5,7 +5,7 @@ void main() {
 }`
 
 /** Compiles a fragment shader that is drawn over the whole canvas. Returns nothing when that fails. */
-export function createProgram(gl: WebGL2RenderingContext, fragmentShader: string) {
+export function createProgram(gl: WebGL2RenderingContext, fragmentShader: string, name = 'glass') {
   const program = gl.createProgram()
   for (const [type, source] of [
     [gl.VERTEX_SHADER, VERTEX_SHADER],
@@ -16,7 +16,7 @@ export function createProgram(gl: WebGL2RenderingContext, fragmentShader: string
     gl.compileShader(shader)
     gl.attachShader(program, shader)
     if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS) && !gl.isContextLost())
-      console.warn('A glass shader failed to compile:', gl.getShaderInfoLog(shader))
+      console.warn(`[liquid-glass] ${name} shader failed to compile`, gl.getShaderInfoLog(shader))
   }
   gl.linkProgram(program)
   // biome-ignore lint/correctness/useHookAtTopLevel: not a React hook

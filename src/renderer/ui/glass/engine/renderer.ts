@@ -97,6 +97,7 @@ export function createGlassRenderer(onLost: () => void) {
       program.set('uEdge', [...edge, edgeAlpha])
       program.set('uShadow', [optics.shadowAlpha, optics.shadowBlur, optics.shadowOffset])
       program.set('uGlow', asLight(glow))
+      program.set('uHalo', [glow?.halo ?? 0])
       if (program === flowing) {
         /** Four numbers for each neighbour, and zeros in the places that are free. */
         const setNear = (name: string, numbers: (each: Neighbour) => number[]) =>

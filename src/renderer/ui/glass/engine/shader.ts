@@ -45,6 +45,7 @@ uniform vec4 uTint;
 uniform vec4 uEdge;
 uniform vec3 uShadow;
 uniform vec4 uGlow;
+uniform float uHalo;
 out vec4 outColor;
 
 const vec2 LIGHT = vec2(-0.5, -0.866);
@@ -95,8 +96,11 @@ void main() {
     float away = ownDistance(p - vec2(0.0, uShadow.z)) / uShadow.y;
     shade = uShadow.x * exp(-2.0 * pow(max(away + 0.35, 0.0), 2.0)) * (1.0 - inside);
   }
+  // It ends within the room that the canvas has around the glass.
+  float halo = uHalo * exp(-pow(max(edge, 0.0) / 6.0, 2.0)) * (1.0 - inside);
+  vec4 around = vec4(vec3(halo), halo + shade * (1.0 - halo));
   if (inside <= 0.0) {
-    outColor = vec4(0.0, 0.0, 0.0, shade);
+    outColor = around;
     return;
   }
 
@@ -122,5 +126,5 @@ void main() {
 
   if (uGlow.w > 0.0) color = lit(color, p, uGlow);
   ${neighbours > 0 ? `for (int i = 0; i < ${neighbours}; i++) color = lit(color, p, uNearGlow[i]);` : ''}
-  outColor = vec4(color * inside, inside) * drawn + vec4(0.0, 0.0, 0.0, shade);
+  outColor = vec4(color * inside, inside) * drawn + around;
 }`

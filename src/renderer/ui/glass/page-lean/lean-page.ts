@@ -32,7 +32,7 @@ type Field = NonNullable<ReturnType<typeof createField>>
 function createField(onLost: () => void) {
   const canvas = document.createElement('canvas')
   const gl = canvas.getContext('webgl2', { antialias: false, depth: false })
-  const program = gl && createProgram(gl, FIELD_SHADER)
+  const program = gl && createProgram(gl, FIELD_SHADER, 'gather')
   const picture = document.createElement('canvas')
   const ctx = picture.getContext('2d')
   if (!gl || !program || !ctx) return
@@ -187,18 +187,22 @@ function run(
   }
 }
 
+/** Whether the page can lean: not without WebGL 2, under reduced motion, or while the page is hidden. */
+export const canGather = () =>
+  !document.hidden &&
+  !matchMedia('(prefers-reduced-motion: reduce)').matches &&
+  getGlassEngine() !== undefined &&
+  getField() !== undefined
+
 /**
  * Lets the whole page lean towards a point of the window, until `end`. One lean replaces another. Returns nothing where
- * the page can't lean: without WebGL 2, under reduced motion, and while the page is hidden.
+ * the page can't lean.
  */
 export function leanPage(point: { x: number; y: number }, { keep }: LeanOptions = {}): PageLean | undefined {
-  if (document.hidden || matchMedia('(prefers-reduced-motion: reduce)').matches) return
-  const engine = getGlassEngine()
-  const field = engine && getField()
-  if (!field) return
+  if (!canGather()) return
   const page = pages()
   page.end?.()
-  const lean = run(field, engine.drive, point, keep)
+  const lean = run(getField()!, getGlassEngine()!.drive, point, keep)
   page.end = lean.end
   return lean
 }

@@ -6,6 +6,7 @@ import type { AnyPart } from '../../kit/kernel/part.ts'
 import { sourceOf } from '../../kit/kernel/source.ts'
 import { PopoverContent } from '../../kit/popups/popover.tsx'
 import { popoverPrimitive } from '../../kit/popups/popover-primitive.ts'
+import { ramp } from '../../motion/ramp.ts'
 import { type GlassView, getGlassEngine } from '../engine/engine.ts'
 import type { LensModel, Shape } from '../engine/lens.ts'
 import { paintPage } from '../painter/draw-dom.ts'
@@ -14,7 +15,7 @@ import { CLEAR_GLASS, fillOf, toneOf } from '../surfaces/materials.ts'
 import { watchHost } from '../surfaces/watch-host.ts'
 import styles from './glass-popover.module.css'
 import { createMenuMotion } from './menu-motion.ts'
-import { createPopupMotion, type PopupMotion } from './popup-motion.ts'
+import { between, createPopupMotion, type PopupMotion } from './popup-motion.ts'
 
 /** The room around the glass for its shadow and for a swing beyond its size. */
 const PAD = 40
@@ -125,6 +126,8 @@ function attachGlass(
     const shape = motion.shape(from, to)
     carry(list, shape, to, motion)
     const tone = toneOf(panel)
+    /** How much of the way from the trigger's size to its own the panel has, while it opens or closes. */
+    const grown = ramp(from.hy, to.hy, shape.hy)
     return {
       left,
       top,
@@ -133,6 +136,13 @@ function attachGlass(
       body: { ...shape, x: shape.x - left, y: shape.y - top },
       optics: { ...CLEAR_GLASS[tone], ...OPTICS, ...(fill && { tint: fill.color, cover: FILLED }) },
       blur: BLUR,
+      // The light of the item that was chosen goes back into the trigger with the glass.
+      carry: (glow) => ({
+        ...glow,
+        x: shape.x - left + ((glow.x - shape.x + left) * shape.hx) / to.hx,
+        y: shape.y - top + ((glow.y - shape.y + top) * shape.hy) / to.hy,
+        radius: between(2 * from.hy, glow.radius, grown),
+      }),
       paint: (ctx, reach) =>
         paintPage(ctx, panel, { left: box.left + left, top: box.top + top, width, height }, reach, {
           onStale: view.refresh,

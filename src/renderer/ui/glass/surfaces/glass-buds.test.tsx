@@ -8,12 +8,15 @@ import { GlassBuds } from './glass-buds.tsx'
 const buttons = () => [...document.querySelectorAll('button')].map((button) => button.getBoundingClientRect())
 
 it('brings its buds out of the first button to their places, and back into it, where nobody can reach them', async () => {
+  // The mouse may still be where another test left it, and would make a button swell.
   const row = (areOut: boolean) => (
-    <GlassBuds areOut={areOut}>
-      <GlassButton>Share</GlassButton>
-      <GlassButton>Copy</GlassButton>
-      <GlassButton>Send</GlassButton>
-    </GlassBuds>
+    <div style={{ pointerEvents: 'none' }}>
+      <GlassBuds areOut={areOut}>
+        <GlassButton>Share</GlassButton>
+        <GlassButton>Copy</GlassButton>
+        <GlassButton>Send</GlassButton>
+      </GlassBuds>
+    </div>
   )
   const isHidden = () => getComputedStyle(document.querySelectorAll('button')[2]!).visibility === 'hidden'
   const view = await render(row(false))

@@ -11,19 +11,29 @@ interface GlassCardProps extends ComponentProps<'div'> {
   tint?: number
   /** The frost, in CSS pixels. */
   blur?: number
+  /** What lies behind moves all the time, such as a video. */
+  live?: boolean
   /** What differs from the glass of other cards. */
   optics?: Partial<Record<Tone, Partial<Optics>>> | undefined
 }
 
 /** A panel of frosted glass. */
-export function GlassCard({ tint = 0.78, blur = 16, optics, className, children, ...props }: GlassCardProps) {
+export function GlassCard({
+  tint = 0.78,
+  blur = 16,
+  live = false,
+  optics,
+  className,
+  children,
+  ...props
+}: GlassCardProps) {
   const look = useMemo(
     () => ({ light: { ...CARD_OPTICS, ...optics?.light }, dark: { ...CARD_OPTICS, ...optics?.dark } }),
     [optics],
   )
   return (
     <div data-glass-host="" className={classNames(styles.card, className)} {...props}>
-      <GlassLayer tint={tint} blur={blur} optics={look} />
+      <GlassLayer tint={tint} blur={blur} isLive={live} optics={look} />
       <div className={styles.shadow} aria-hidden="true" />
       {children}
     </div>

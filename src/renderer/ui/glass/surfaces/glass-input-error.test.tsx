@@ -1,5 +1,5 @@
 import '../../../shared/theme.css'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
@@ -10,13 +10,17 @@ import { GlassInputError } from './glass-input-error.tsx'
 const form = () => document.querySelector('form')!
 const pills = () => [...document.querySelectorAll('[aria-hidden="true"] > div')]
 
+const shown = vi.fn()
+
 it('shows one pill for each failed submit, until the field is right', async () => {
   await render(
     <form onSubmit={(event) => event.preventDefault()}>
       <Field>
         <FieldLabel>Name</FieldLabel>
         <Input required />
-        <GlassInputError hideAfter={0}>Enter your name.</GlassInputError>
+        <GlassInputError hideAfter={0} onShownChange={shown}>
+          Enter your name.
+        </GlassInputError>
       </Field>
       <p>Below</p>
     </form>,
@@ -36,4 +40,5 @@ it('shows one pill for each failed submit, until the field is right', async () =
   await soon(() => pills().length === 1 && pills()[0] !== first).toBe(true)
   await userEvent.fill(input, 'Ada')
   await soon(pills).toEqual([])
+  expect(shown.mock.calls).toEqual([[true], [false]])
 })

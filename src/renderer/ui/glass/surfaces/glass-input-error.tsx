@@ -28,6 +28,8 @@ interface GlassInputErrorProps extends Pick<ComponentProps<typeof FieldError>, '
   children?: ReactNode
   /** When the pill leaves, in milliseconds. 0 keeps it until the field is corrected. */
   hideAfter?: number
+  /** Called when the pill appears and when it leaves. */
+  onShownChange?: (isShown: boolean) => void
   className?: string
 }
 
@@ -36,6 +38,7 @@ export function GlassInputError({
   children,
   match,
   hideAfter = HIDE_AFTER_MS,
+  onShownChange,
   className,
 }: GlassInputErrorProps) {
   const anchor = useRef<HTMLDivElement>(null)
@@ -74,6 +77,14 @@ export function GlassInputError({
     const timer = setTimeout(() => setPills(allLeaving), hideAfter)
     return () => clearTimeout(timer)
   }, [shownKey, hideAfter])
+
+  const isShown = shownKey !== undefined
+  const wasShown = useRef(false)
+  const tellShown = useEffectEvent(() => onShownChange?.(isShown))
+  useLayoutEffect(() => {
+    if (isShown !== wasShown.current) tellShown()
+    wasShown.current = isShown
+  }, [isShown])
 
   return (
     <div ref={anchor} className={styles.anchor}>

@@ -28,6 +28,8 @@ interface GlassLayerProps {
   canPull?: boolean
   /** A pressable host swells briefly when this changes, such as its label. */
   greeting?: string | undefined
+  /** The host and its surroundings light up briefly when this changes, such as for a result that has arrived. */
+  flash?: string | number | undefined
   /** A drop of glass beside the host's end. It comes out of the host for "apart", and goes back in for "home". */
   droplet?: 'home' | 'apart' | undefined
   /** What lies behind moves all the time, such as a video, and is painted in every frame. */
@@ -52,6 +54,7 @@ export function GlassLayer({
   isPressable = false,
   canPull = false,
   greeting,
+  flash,
   droplet,
   isLive = false,
   backdrop,
@@ -63,6 +66,8 @@ export function GlassLayer({
   const refresh = useRef<() => void>(undefined)
   const greet = useRef<() => void>(undefined)
   const greeted = useRef(greeting)
+  const light = useRef<() => void>(undefined)
+  const flashed = useRef(flash)
   const showsPage = backdropImage === undefined
 
   const dropletIsOut = useEffectEvent(() => droplet === 'apart')
@@ -170,6 +175,7 @@ export function GlassLayer({
     }
     refresh.current = update
     greet.current = motion?.greet
+    light.current = () => engine.light(view, { halo: true })
     const release = releaseAll([
       engine.add(view),
       motion?.stop,
@@ -185,6 +191,7 @@ export function GlassLayer({
       release()
       refresh.current = undefined
       greet.current = undefined
+      light.current = undefined
       setReady(false)
     }
   }, [isPressable, canPull, showsPage])
@@ -196,6 +203,11 @@ export function GlassLayer({
     if (greeted.current !== greeting) greet.current?.()
     greeted.current = greeting
   }, [greeting])
+
+  useEffect(() => {
+    if (flashed.current !== flash) light.current?.()
+    flashed.current = flash
+  }, [flash])
 
   return (
     <>
