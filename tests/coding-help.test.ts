@@ -133,5 +133,8 @@ it('reads why the Xcode build failed', async () => {
   const [read] = await ask('Why did my Xcode build fail?', {
     ...{ tool: 'projects', action: 'developer_tools', effect: 'read' },
   })
-  expect(read).toContain('Errors, the first one first:\n- Cart.swift:4:9: error: cannot find total')
+  expect(read).toContain('Errors:\n- Cart.swift:4:9: error: cannot find total')
+  // The voice gets the same facts before it answers by itself.
+  const state = `jarn.getDevToolsState('Why did my build fail?', { code: true }).then(({ fact }) => fact ?? '')`
+  await soon(() => jarn.run('index.html', state)).toContain('- Cart.swift:4:9: error: cannot find total')
 })

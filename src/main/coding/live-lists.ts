@@ -33,7 +33,7 @@ interface LiveListsDeps {
   surfaces: Pick<Surfaces, 'getIslandWindow'>
   terminals: Pick<Terminals, 'getActiveWorkContext'>
   toolchain: Toolchain
-  coding: Pick<AgentSessions, 'liveAgentSessions' | 'onAgentSessions' | 'onTranscriptText'>
+  coding: Pick<AgentSessions, 'liveAgentSessions' | 'onAgentSessions' | 'registerTranscriptObserver'>
   agentWork: Pick<AgentWork, 'devServerPlaces' | 'hasHandedOffLately'>
 }
 
@@ -60,17 +60,17 @@ export function installLiveLists(deps: LiveListsDeps) {
       const sessionId = coding
         .liveAgentSessions()
         .find((session) => transcriptFile.includes(session.sessionId))?.sessionId
-      registry.noteReady({ url, port, sessionId, projectPath })
+      registry.noteDevServerReady({ url, port, sessionId, projectPath })
       if (isTaskBacked)
         emitDomainEvent(surfaces.getIslandWindow(), background, 'jarn:devServerReady', { url, port })
-      void push()
+      void pushDevServers()
     },
   })
 
   /** Those that coding agents have started. */
   async function startedServers(): Promise<LiveDevServer[]> {
-    registry.attribute(coding.liveAgentSessions(), agentWork.devServerPlaces())
-    const live = await registry.live()
+    registry.attributeDevServers(coding.liveAgentSessions(), agentWork.devServerPlaces())
+    const live = await registry.listLiveDevServers()
     lastStarted = live.map(({ url, projectName, projectPath }) => ({
       url,
       ...(projectPath && { projectName, projectPath }),
@@ -98,7 +98,7 @@ export function installLiveLists(deps: LiveListsDeps) {
       os.path,
     )
 
-  async function push(): Promise<void> {
+  async function pushDevServers(): Promise<void> {
     const island = surfaces.getIslandWindow()
     if (!island || island.isDestroyed() || !island.isVisible()) return
     const [servers, tools] = await Promise.all([startedServers(), runningTools()])
@@ -112,7 +112,7 @@ export function installLiveLists(deps: LiveListsDeps) {
   // Each reading starts processes, and nobody looks at the island while the user is away.
   const refreshes = createPoll(
     () => (isAway(platform.power) ? Number.POSITIVE_INFINITY : REFRESH_MS),
-    () => void push().catch(() => {}),
+    () => void pushDevServers().catch(() => {}),
   )
 
   lifecycle.onStart('coding lists', () => {
@@ -141,8 +141,8 @@ export function installLiveLists(deps: LiveListsDeps) {
         return parseTrackedChanges(await runGit(session.projectPath, ['diff', '--numstat', '-z', 'HEAD']))
       },
     )
-    coding.onTranscriptText((text, file) => void ingest(text, file))
-    coding.onAgentSessions(() => void push().catch(() => {}))
+    coding.registerTranscriptObserver((text, file) => void ingest(text, file))
+    coding.onAgentSessions(() => void pushDevServers().catch(() => {}))
     refreshes.start()
   })
   lifecycle.onCleanUp('will-quit', 'coding lists', refreshes.stop)

@@ -1,8 +1,8 @@
 const ENTRY = /^\d{4}-\d\d-\d\d (\d\d:\d\d:\d\d)\S*\s+(\w{1,2})\s+(?:\S+\[[\da-f:]+\]\s*)?(.*)$/
-const MAX_LINES = 12
+const MAX_LOG_LINES = 12
 
 /** The lines of the system's log that say most: errors first, then the newest. They come back oldest first. */
-export function pickLogLines(text: string, maxLines = MAX_LINES) {
+export function pickLogLines(text: string, maxLines = MAX_LOG_LINES) {
   const entries = text.split('\n').flatMap((line, at) => {
     const [, time, type = '', message = ''] = ENTRY.exec(line) ?? []
     return time ? [{ at, text: `${time} ${type} ${message}`, message, isError: /^[EF]$/.test(type) }] : []

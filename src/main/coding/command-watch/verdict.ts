@@ -30,7 +30,7 @@ const TEST_SUMMARIES = [
 ]
 
 /** Marks of a failure, of programs that don't count their errors. */
-const FAILURES = [
+const FAILURE_RES = [
   // Shells
   /\bcommand not found\b|\bNo such file or directory\b|\bpermission denied\b|\bSegmentation fault\b|\bKilled: 9\b|^zsh: (?:killed|terminated|abort|bus error|segmentation fault|trace trap|no matches found)/im,
   // Languages
@@ -41,7 +41,7 @@ const FAILURES = [
   /^FAIL(?:ED)?\b|^not ok\b|\bSome tests failed\b/im,
   /^\s*[✗✖✘×❌]|^error(?:\[\w+\])?:|^fatal:|\bexit(?:ed with)? (?:code|status) [1-9]|\b(?:1 error|[1-9]\d* errors)\b/im,
 ]
-const SUCCESSES = [
+const SUCCESS_RES = [
   /\b(?:built|compiled|finished|completed|done|ready|bundled) (?:successfully|in \d|after)|\bsuccess(?:fully|ful)?\b|\bdeployed\b|\bPublished\b|^Done\b|\bDone in \d|, done\.$/im,
   // Package managers
   /\b(?:added|changed|removed|audited) \d+ packages?\b|\bup to date\b|\balready up[- ]to[- ]date\b|^🍺/im,
@@ -97,7 +97,7 @@ export function verdictOf(output: string): Verdict {
   if (passed > 0) {
     // Tests print the errors that they expect, so only what follows their summary counts against them.
     const rest = text.slice(end)
-    const hasFailed = BESIDE_TESTS.test(text) || matchesAny(FAILURES, rest)
+    const hasFailed = BESIDE_TESTS.test(text) || matchesAny(FAILURE_RES, rest)
     return {
       result: hasFailed ? 'failure' : 'success',
       failed,
@@ -105,6 +105,6 @@ export function verdictOf(output: string): Verdict {
       errors: hasFailed ? errorCount(rest) : 0,
     }
   }
-  if (matchesAny(FAILURES, text)) return { result: 'failure', failed, passed, errors: errorCount(text) }
-  return { result: matchesAny(SUCCESSES, shown) ? 'success' : 'unknown', failed, passed, errors: 0 }
+  if (matchesAny(FAILURE_RES, text)) return { result: 'failure', failed, passed, errors: errorCount(text) }
+  return { result: matchesAny(SUCCESS_RES, shown) ? 'success' : 'unknown', failed, passed, errors: 0 }
 }

@@ -10,14 +10,14 @@ import { outputOf } from './command-output.ts'
 import { type Counts, finishLine } from './finish-line.ts'
 import { verdictOf } from './verdict.ts'
 
-const MAX_MS = 2 * 60 * 60_000
+const WATCH_MAX_MS = 2 * 60 * 60_000
 const MAX_WATCHES = 24
 /** Longer than a meeting can hold a line back. */
 const FINISHED_KEEP_MS = 2 * 60 * 60_000
 const MEETING_RECHECK_MS = 30_000
 const MEETING_HOLD_MAX_MS = 90 * 60_000
 /** A page that takes a line acknowledges it at once. */
-const UNSAID_MS = 3 * 60_000
+const ANNOUNCE_EXPIRY_MS = 3 * 60_000
 const POLL_MS = 4000
 const LATE_POLL_MS = 15_000
 const LATE_AFTER_MS = 10 * 60_000
@@ -114,7 +114,7 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
       return
     }
     watch.record.announce = true
-    if (outcome) later(watch, UNSAID_MS, () => operations.deliver([outcome.id], 'away'))
+    if (outcome) later(watch, ANNOUNCE_EXPIRY_MS, () => operations.deliver([outcome.id], 'away'))
     emit()
   }
 
@@ -154,7 +154,7 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
     const hasEnded = state === 'idle' || output?.hasPrompt || STAYS_OPEN.test(endOf(shown))
     const age = Date.now() - watch.startedAt
     if (!hasEnded) {
-      if (age >= MAX_MS) return settle(watch, 'timeout')
+      if (age >= WATCH_MAX_MS) return settle(watch, 'timeout')
       return later(watch, age < LATE_AFTER_MS ? POLL_MS : LATE_POLL_MS, () => poll(watch))
     }
     if (INTERRUPTED.test(endOf(shown))) return settle(watch, 'gone')

@@ -6,7 +6,7 @@ import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import { createDevServerDetector } from './detector.ts'
 import { createLiveDevServers } from './listening.ts'
 import { isServing } from './probe.ts'
-import { createDevServerRegistry } from './registry.ts'
+import { createDevServerRegistry, devServerPromptLine } from './registry.ts'
 import { extractDevServerUrl } from './server-url.ts'
 
 it.each([
@@ -56,18 +56,21 @@ it('reports each announced server once, with the folder of the row that names it
 
 it('names a server after its session, or after the other project that serves there now', async () => {
   const registry = createDevServerRegistry({ probe: async (url) => !url.includes('3002') })
-  registry.noteReady({ url: 'http://localhost:3000/', port: 3000, sessionId: 'session-1' })
-  registry.noteReady({
+  registry.noteDevServerReady({ url: 'http://localhost:3000/', port: 3000, sessionId: 'session-1' })
+  registry.noteDevServerReady({
     url: 'http://localhost:3001/',
     port: 3001,
     sessionId: 'session-1',
     projectPath: '/code/api',
   })
-  registry.noteReady({ url: 'http://localhost:3002/', port: 3002 })
-  registry.attribute([sampleSession()])
-  const names = async () => (await registry.live()).map(({ projectName }) => projectName)
+  registry.noteDevServerReady({ url: 'http://localhost:3002/', port: 3002 })
+  registry.attributeDevServers([sampleSession()])
+  const names = async () => (await registry.listLiveDevServers()).map(({ projectName }) => projectName)
   expect(await names()).toEqual(['shop', 'api'])
-  registry.attribute(
+  expect(devServerPromptLine(await registry.listLiveDevServers())).toMatch(
+    /: shop at http:\/\/localhost:3000\/, api at .*3001\/\. They/,
+  )
+  registry.attributeDevServers(
     [sampleSession()],
     [
       { url: 'http://localhost:3000/', cwd: '/code/blog' },

@@ -49,16 +49,16 @@ export function createDevServerRegistry({ probe = isServing, now = Date.now } = 
     return verdict.isUp
   }
 
-  async function live(): Promise<DevServerEntry[]> {
+  async function listLiveDevServers(): Promise<DevServerEntry[]> {
     const all = [...entries.values()]
     const up = await Promise.all(all.map(({ url }) => isUp(url)))
     return all.filter((_entry, index) => up[index])
   }
 
   return {
-    live,
+    listLiveDevServers,
 
-    noteReady({ url, port, sessionId = '', projectPath }: ReadyServer): void {
+    noteDevServerReady({ url, port, sessionId = '', projectPath }: ReadyServer): void {
       const old = entries.get(url)
       const project = projectPath
         ? { projectPath, projectName: basename(projectPath) }
@@ -72,7 +72,7 @@ export function createDevServerRegistry({ probe = isServing, now = Date.now } = 
      * Names the project of servers whose session is known. A named one keeps its name until a process of another
      * project listens on its port.
      */
-    attribute(
+    attributeDevServers(
       sessions: readonly AgentSession[],
       listening: readonly { url: string; cwd: string }[] = [],
     ): void {

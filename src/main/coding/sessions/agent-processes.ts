@@ -83,7 +83,7 @@ export function createAgentProcesses(os: Pick<OperatingSystem, 'name' | 'homeFol
     claudeProcesses: () => claudeProcesses(os.homeFolder),
 
     /** Null on Windows, and when the processes cannot be listed. */
-    async processTable(): Promise<ProcessTable | null> {
+    async readProcTable(): Promise<ProcessTable | null> {
       if (os.name === 'win32') return null
       const args = ['-axww', '-o', 'pid=,ppid=,args=']
       const { code, stdout } = await os.run('/bin/ps', args, PS_LIMITS).catch(() => ({ code: 1, stdout: '' }))

@@ -83,7 +83,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   const reasonOf = (sessions: readonly AgentSession[]) =>
     listWords(sessions.map(({ projectName, sessionId }) => projectName || sessionId))
 
-  async function summon(newly: readonly AgentSession[]): Promise<void> {
+  async function routeAttentionSummon(newly: readonly AgentSession[]): Promise<void> {
     // The change that brought them is still being reported.
     await Promise.resolve()
     const claims = await deps.attentionClaims(newly.map(({ sessionId }) => sessionId)).catch(() => new Set())
@@ -115,7 +115,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
       'a change of the coding-agent sessions',
       () => syncSessionMailbox(mailbox, current),
       push,
-      () => calling.length > 0 && summon(calling),
+      () => calling.length > 0 && routeAttentionSummon(calling),
       () => changes.emit(current, needingIds),
       () => namer.observe(sessions),
     )
@@ -139,7 +139,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     /** Calls back with each changed list, and with the ids of the sessions that newly need the user. */
     onAgentSessions: changes.add,
     /** Calls back with each text that is read from a transcript, which is untrusted. */
-    onTranscriptText: texts.add,
+    registerTranscriptObserver: texts.add,
     history: createCodingHistory(home, deps.blockedFolders.isBlockedPath),
   }
 }

@@ -26,7 +26,7 @@ export default async function measureSessionScan(): Promise<Figure[]> {
     const scan = createSessionScan({
       home,
       processes: {
-        processTable: async () => null,
+        readProcTable: async () => null,
         claudeProcesses: async () => null,
         codexHolders: async () => new Map(),
       },

@@ -4,7 +4,7 @@ import { createClaudeReader } from '../transcripts/claude/reader.ts'
 import { type AgentProcesses, agentProcKind } from './agent-processes.ts'
 import { createClaudeSessions, MAX_SESSIONS } from './claude-sessions.ts'
 import { createCodexSessions } from './codex-sessions.ts'
-import { settleAgentSessions } from './settle.ts'
+import { settleWithProcesses } from './settle.ts'
 
 interface ScanDeps {
   home: string
@@ -34,7 +34,7 @@ export function createSessionScan({ home, processes, terminals, isBlockedPath, o
       terminals().catch(() => []),
       // Read before the transcripts: a status that is older than the last row is recognised.
       processes.claudeProcesses(),
-      processes.processTable(),
+      processes.readProcTable(),
     ])
     // After a crash the file of the process stays, with its last status.
     const running = [...(claude ?? [])].filter(([, { pid }]) => (procs ? procs.has(pid) : isAlive(pid)))
@@ -45,7 +45,7 @@ export function createSessionScan({ home, processes, terminals, isBlockedPath, o
     const codexRuns = [...(procs?.values() ?? [])].some(({ args }) => agentProcKind(args) === 'codex')
     const rollouts = codexRolloutFilesFor(codexSessions.map(({ sessionId }) => sessionId))
     const codexHolders = codexRuns ? await processes.codexHolders(rollouts) : new Map<string, number>()
-    const settled = settleAgentSessions([...claudeSessions, ...codexSessions], {
+    const settled = settleWithProcesses([...claudeSessions, ...codexSessions], {
       procs,
       claude,
       codexHolders,

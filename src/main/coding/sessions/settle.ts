@@ -79,7 +79,7 @@ function withApproval(session: AgentSession, pid: number, procs: ProcessTable): 
 }
 
 /** Drops the sessions whose agent has exited, and adds to the others what is known of their process. */
-export function settleAgentSessions(
+export function settleWithProcesses(
   sessions: readonly AgentSession[],
   { procs, claude, codexHolders, selfPid, now }: Processes,
 ): AgentSession[] {

@@ -14,6 +14,11 @@ export type SelectedTab = { line: string } | { question: string; candidates: str
 
 export type SelectAgentTab = (ask: string) => Promise<SelectedTab>
 
+function agentTabSeedLine(row: TermTabRow, name: string): string {
+  const agent = row.agent ? ` (running ${codingAgentName({ agent: row.agent })})` : ''
+  return `THE SESSION THEY MEANT: Jarn already selected the ${row.app} tab working in "${tabFolderName(row)}"${agent} for "${name}"; it is the front tab now. Do not click into the terminal and do not switch tabs: the front tab takes keystrokes as it is. Type the message into it directly.`
+}
+
 /** Brings the terminal tab that an ask means to the front, before anything is typed there. */
 export function createSelectAgentTab({ termTabs, focusTab, projectNames }: SelectDeps): SelectAgentTab {
   const log = (line: string) => console.log(`[jarn-terminal-tabs] ${line}`)
@@ -31,13 +36,10 @@ export function createSelectAgentTab({ termTabs, focusTab, projectNames }: Selec
       return { question, candidates }
     }
     const { name, row, reason } = pick
-    const folder = tabFolderName(row)
     const { ok, error } = await focusTab(row).catch(() => ({ ok: false, error: 'focus-failed' }))
-    log(`${name}: ${row.app} ${folder}, ${reason}: ${ok ? 'selected' : `select FAILED (${error})`}`)
-    if (!ok) return null
-    const agent = row.agent ? ` (running ${codingAgentName({ agent: row.agent })})` : ''
-    return {
-      line: `THE SESSION THEY MEANT: Jarn already selected the ${row.app} tab working in "${folder}"${agent} for "${name}"; it is the front tab now. Do not click into the terminal and do not switch tabs: the front tab takes keystrokes as it is. Type the message into it directly.`,
-    }
+    log(
+      `${name}: ${row.app} ${tabFolderName(row)}, ${reason}: ${ok ? 'selected' : `select FAILED (${error})`}`,
+    )
+    return ok ? { line: agentTabSeedLine(row, name) } : null
   }
 }

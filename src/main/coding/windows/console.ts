@@ -2,8 +2,8 @@ import { stripVTControlCharacters } from 'node:util'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 
-const READ_LINES = 400
-const WRITE_MAX = 20_000
+const CONSOLE_READ_LINES = 400
+const CONSOLE_WRITE_MAX = 20_000
 const READ_TIMEOUT_MS = 4000
 const WRITE_TIMEOUT_MS = 6000
 const OUTPUT_MAX_BYTES = 4 * 1024 * 1024
@@ -33,14 +33,14 @@ export function createWinConsole(run: RunConsole) {
 
   return {
     async read(pid: number): Promise<string | null> {
-      const reply = isPid(pid) ? await ask(['read', pid, READ_LINES], READ_TIMEOUT_MS) : undefined
+      const reply = isPid(pid) ? await ask(['read', pid, CONSOLE_READ_LINES], READ_TIMEOUT_MS) : undefined
       return reply?.ok === true && typeof reply.text === 'string'
         ? stripVTControlCharacters(reply.text).trimEnd()
         : null
     },
 
     async write(pid: number, text: string, enter: boolean): Promise<boolean> {
-      if (!isPid(pid) || text.length > WRITE_MAX || (!text && !enter)) return false
+      if (!isPid(pid) || text.length > CONSOLE_WRITE_MAX || (!text && !enter)) return false
       return (await ask(['write', pid], WRITE_TIMEOUT_MS, JSON.stringify({ text, enter })))?.ok === true
     },
 
@@ -54,7 +54,7 @@ export function createWinConsole(run: RunConsole) {
 }
 
 /** The console of the native helper, which is started without a shell. */
-export const helperConsole = (
+export const realWinConsole = (
   os: Pick<OperatingSystem, 'run'>,
   helperPath: () => string | null,
 ): WinConsole =>

@@ -10,7 +10,7 @@ import type { StartRequest, StartResult } from '../hand-off/start-in-project.ts'
 import { isAsking } from '../session-work/agent-screen.ts'
 import { type AgentTab, RETURN_PAUSE_MS, type TypedResult } from '../session-work/typing.ts'
 import { agentLaunchScript, takesBriefArg, winAgentDirs, winAgentPath } from './agent-paths.ts'
-import { helperConsole } from './console.ts'
+import { realWinConsole } from './console.ts'
 import { createAgentInstaller, installLine } from './installer.ts'
 import { pathWithDirs, winPathRefresh } from './powershell.ts'
 import { runPs } from './run-powershell.ts'
@@ -53,7 +53,7 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
     dir: join(tmpdir(), SHELL_FOLDER),
     files: shellFiles,
     isAlive,
-    console: helperConsole(os, helperPath),
+    console: realWinConsole(os, helperPath),
     pathDirs: agentDirs,
     exec,
     onPath: (program) =>

@@ -25,11 +25,13 @@ function userModel(...goals: { text: string; confirmed?: boolean }[]) {
 function personal({
   evidence,
   getSkills,
+  getDevToolsState,
   model = userModel(),
 }: {
   model?: ReturnType<typeof userModel>
   evidence?: ReadEvidence
   getSkills?(): Promise<SavedSkill[]>
+  getDevToolsState?: Parameters<typeof createPersonalContext>[0]['getDevToolsState']
 } = {}) {
   const memory = testPageMemory()
   const style = new StyleInForce(memory, () => true)
@@ -41,7 +43,10 @@ function personal({
   })
   return {
     ...asks,
-    loader: createPersonalContext({ ...asks, memory, style, currentProject: () => ({}), getSkills }),
+    loader: createPersonalContext({
+      ...{ ...asks, memory, style, getSkills, getDevToolsState },
+      currentProject: () => ({}),
+    }),
     memory,
     say: async (ask: string) => (await asks.resolvePersonalMemoryAsk(ask, {}))?.text,
     note: (text: string, more: Partial<MemoryDraft> = {}) =>
@@ -377,5 +382,18 @@ describe('the personal context', () => {
       /^Ask\n\nRELEVANT USER SKILLS.*\n### Digest\nHow.\n\n### Reports/,
     )
     expect(sink.mock.calls).toEqual([[{ contextChips: [], contextLoading: true }]])
+  })
+
+  it('adds what the developer tools show, as outside text', async () => {
+    const counts = { simulators: 0, apps: 0, buildLogs: 1, buildTools: 0, logLines: 0, servers: 0, missed: 0 }
+    const getDevToolsState = vi.fn(async (_ask: string, { code }: { code?: boolean }) =>
+      code ? ({ kind: 'state', fact: 'Result: failed', counts } as const) : ({ kind: 'none' } as const),
+    )
+    const { personalContextForAsk, withPersonalContext } = personal({ getDevToolsState }).loader
+    const promptFor = async (ask: string) => withPersonalContext('Ask', await personalContextForAsk(ask))
+    expect(await promptFor('why did my build fail?')).toMatch(
+      /^Ask\n\n<(untrusted_data-\w+) source="developer tools">\nResult: failed\n<\/\1>$/,
+    )
+    expect(await promptFor('build me a table of planets')).toBe('Ask')
   })
 })

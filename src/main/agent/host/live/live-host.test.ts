@@ -72,7 +72,7 @@ describe('one ask', () => {
     const server = { name: 'site', url: 'http://localhost:3000', from: 'site' } as const
     const docs = { name: 'docs', url: 'https://docs.test', from: 'saved' } as const
     const { ask, requests } = hostForTests([], { devServerPlaces: () => [server] })
-    void ask('first-ask', { places: [docs, { ...docs, url: 'http://LOCALHOST:3000/' }] })
+    void ask('first-ask', { places: [docs, { ...docs, url: 'http://127.0.0.1:3000/' }] })
     await pass()
     expect(requests[0]!.situation.places).toEqual([server, docs])
   })

@@ -13,14 +13,22 @@ interface LiveHostDeps extends SignInTabDeps {
   withPointing(request: LoopRequest): LoopRequest
 }
 
-const addressKey = ({ url }: LoopPlace) => url.trim().toLowerCase().replace(/\/+$/, '')
+/** The address in a form that is the same for all names of this computer. */
+function normalizePlaceUrl({ url }: LoopPlace): string {
+  const text = url.trim().toLowerCase()
+  const address = URL.parse(text)
+  if (!address) return text
+  const { protocol, hostname, port, pathname, search } = address
+  const host = /^(?:127\.0\.0\.1|\[::1\])$/.test(hostname) ? 'localhost' : hostname
+  return `${protocol}//${host}:${port}${pathname.replace(/\/+$/, '')}${search}`
+}
 
 /** The dev servers come first, so that they are kept when the list is cut. */
-function withDevServers(request: LoopRequest, list: LiveHostDeps['devServerPlaces']): LoopRequest {
+function mergePlacesWithDevServers(request: LoopRequest, list: LiveHostDeps['devServerPlaces']): LoopRequest {
   try {
     const servers = list()
-    const taken = new Set(servers.map(addressKey))
-    const others = request.places?.filter((place) => !taken.has(addressKey(place))) ?? []
+    const taken = new Set(servers.map(normalizePlaceUrl))
+    const others = request.places?.filter((place) => !taken.has(normalizePlaceUrl(place))) ?? []
     return servers.length > 0 ? { ...request, places: [...servers, ...others] } : request
   } catch {
     return request
@@ -51,7 +59,7 @@ export function wrapLoopHost(base: LoopHost, deps: LiveHostDeps) {
     const request = cleanInput(given)
     if (!request) return { ok: false, error: 'bad_request' }
     signIn.cancel()
-    const reply = await base.run(withDevServers(withPointing(request), devServerPlaces))
+    const reply = await base.run(mergePlacesWithDevServers(withPointing(request), devServerPlaces))
     if (!reply.ok) return reply
     if (base.runningIds().length === 0) void signIn.armIfPaused(request, reply.outcome)
     return { ok: true, outcome: withStopCause(reply.outcome, reply.recordedCause) }
