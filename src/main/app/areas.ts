@@ -573,6 +573,7 @@ export function installAreas(deps: AreasDeps) {
     tasks: () => backgroundTasks.manager.list(),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
+    timers: () => daily.timers,
   })
   const voice = installVoice({
     ...base,
@@ -664,7 +665,7 @@ export function installAreas(deps: AreasDeps) {
       places,
       spokenOutcomeOf,
       namesAccountSite: appKnowledge.namesAccountSite,
-      connectedServices: createConnectedServices(connectors.host),
+      connectedServices: createConnectedServices(connectors.host, () => jobs.store),
       searchWeb: createWorkerSearch(createWebLookupClient(createCallAsUser(backend.access))),
       crews: {
         worker: (task) => crews.hooks.worker(task),

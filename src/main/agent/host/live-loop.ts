@@ -182,6 +182,7 @@ export interface LiveLoopParams {
   tasks: BackgroundTaskManager['list']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
+  timers: LiveServicesDeps['timers']
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -272,6 +273,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     os: platform.os,
     access: backend.access,
     media: params.media,
+    timers: params.timers,
     connectedServices: connected.rows,
     callConnected: connected.call,
     searchMemory: memory.search,

@@ -27,7 +27,7 @@ export interface LiveServicesDeps {
   os: Pick<OperatingSystem, 'name'>
   access: EdgeClientDeps
   media: Media
-  timers?: Parameters<typeof createTimerTools>[0]
+  timers: Parameters<typeof createTimerTools>[0]
   connectedServices: SituationSources['services']
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
   searchMemory: SituationSources['searchMemory']
@@ -53,7 +53,7 @@ export function createLiveServices({
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
-    ...(timers && { timers: createTimerTools(timers) }),
+    timers: createTimerTools(timers),
     callConnected,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })

@@ -21,7 +21,7 @@ interface BuiltInsDeps {
   webSearch: BuiltIn
   /** Only where the system's sound can be recorded. */
   listenAudio?: BuiltIn
-  timers?: TimerTools
+  timers: TimerTools
   /** Runs every other tool. */
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
 }
@@ -29,7 +29,7 @@ interface BuiltInsDeps {
 /** The service tools that need no connection. */
 export function createBuiltIns({ webSearch, listenAudio, timers, callConnected }: BuiltInsDeps) {
   const tools = new Map<string, BuiltIn | undefined>([
-    ...Object.entries(timers ?? {}),
+    ...Object.entries(timers),
     ['web_search', webSearch],
     ['listen_audio', listenAudio],
   ])
@@ -47,7 +47,7 @@ export function createBuiltIns({ webSearch, listenAudio, timers, callConnected }
       hot: [
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
-        ...(TIMER_WORD.test(said) ? Object.keys(timers ?? {}) : []),
+        ...(TIMER_WORD.test(said) ? Object.keys(timers) : []),
       ],
       inputs: INPUTS,
     }),
