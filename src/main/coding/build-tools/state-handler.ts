@@ -1,4 +1,8 @@
-import type { DevToolsRequest, DevToolsStateReply } from '../../../shared/coding/dev-tools.ts'
+import {
+  DEV_TOOL_APP_RE,
+  type DevToolsRequest,
+  type DevToolsStateReply,
+} from '../../../shared/coding/dev-tools.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { askNamedApp } from '../../desktop/apps/named-app.ts'
 import { countsOf, devToolsFact } from './fact.ts'
@@ -8,8 +12,6 @@ const CACHE_MS = 10_000
 /** The user waits for the answer. */
 const DEV_TOOLS_ANSWER_BUDGET_MS = 2500
 const RECENT_BUILD_MS = 30 * 60_000
-const DEV_TOOL_APP =
-  /^(?:Xcode|Simulator|Instruments|Android Studio|Visual Studio Code|Cursor|Windsurf|Zed|IntelliJ IDEA|WebStorm|AppCode|Expo)\b/i
 
 interface DevToolsStateDeps {
   gather: Parameters<typeof startDevToolsGather>[0]
@@ -35,7 +37,7 @@ export function devToolsStateHandler(deps: DevToolsStateDeps) {
   async function namedDevTool(ask: string): Promise<string> {
     const lists = await Promise.all([running, installed].map((read) => read().catch(() => [])))
     const app = askNamedApp(ask, lists.flat())
-    return DEV_TOOL_APP.test(app) ? app : ''
+    return DEV_TOOL_APP_RE.test(app) ? app : ''
   }
 
   function start(): DevToolsGather {

@@ -1,4 +1,8 @@
-import type { DevToolsRequest, DevToolsStateReply } from '../../../shared/coding/dev-tools.ts'
+import {
+  DEV_TOOL_APP_RE,
+  type DevToolsRequest,
+  type DevToolsStateReply,
+} from '../../../shared/coding/dev-tools.ts'
 import type { ContextChip } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
@@ -42,7 +46,7 @@ export interface PersonalContext {
   skills: SavedSkill[]
   chips: ContextChip[]
   memoryIds: string[]
-  /** What the developer tools do, fenced. Absent for an ask that doesn't concern them. */
+  /** What the developer tools do. Absent for an ask that doesn't concern them. */
   devTools?: string
   /** The block of the style that holds for this run only. */
   sessionStyle?: string
@@ -83,9 +87,13 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
   let turnCount = 0
 
   async function devToolsOf(ask: string): Promise<string | undefined> {
-    const request = { code: CODE_WORK_RE.test(ask) }
-    const reply = await deps.getDevToolsState?.(ask, request).catch(() => undefined)
-    return reply?.kind === 'state' ? wrapUntrusted('developer tools', reply.fact) : undefined
+    const code = CODE_WORK_RE.test(ask)
+    if (!code && !DEV_TOOL_APP_RE.test(ask)) return undefined
+    const reply = await deps.getDevToolsState?.(ask, { code }).catch(() => undefined)
+    if (reply?.kind !== 'state') return undefined
+    // The first line is Jarn's own. The others quote logs.
+    const [heading, ...lines] = reply.fact.split('\n')
+    return `${heading}\n${wrapUntrusted('developer tools', lines.join('\n'))}`
   }
 
   function selectItems(ask: string, budget: number): MemoryItem[] {

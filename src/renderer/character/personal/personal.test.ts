@@ -387,13 +387,16 @@ describe('the personal context', () => {
   it('adds what the developer tools show, as outside text', async () => {
     const counts = { simulators: 0, apps: 0, buildLogs: 1, buildTools: 0, logLines: 0, servers: 0, missed: 0 }
     const getDevToolsState = vi.fn(async (_ask: string, { code }: { code?: boolean }) =>
-      code ? ({ kind: 'state', fact: 'Result: failed', counts } as const) : ({ kind: 'none' } as const),
+      code
+        ? ({ kind: 'state', fact: 'Facts:\nResult: failed', counts } as const)
+        : ({ kind: 'none' } as const),
     )
     const { personalContextForAsk, withPersonalContext } = personal({ getDevToolsState }).loader
     const promptFor = async (ask: string) => withPersonalContext('Ask', await personalContextForAsk(ask))
     expect(await promptFor('why did my build fail?')).toMatch(
-      /^Ask\n\n<(untrusted_data-\w+) source="developer tools">\nResult: failed\n<\/\1>$/,
+      /^Ask\n\nFacts:\n<(untrusted_data-\w+) source="developer tools">\nResult: failed\n<\/\1>$/,
     )
     expect(await promptFor('build me a table of planets')).toBe('Ask')
+    expect(getDevToolsState).toHaveBeenCalledTimes(1)
   })
 })
