@@ -51,7 +51,7 @@ export function installJobs({ platform, lifecycle, tasks, media, account, notify
     store.setAccount(session?.user.id)
   }
 
-  function registerOps(): void {
+  function registerJobIpc(): void {
     const callers = { callers: TASK_PAGES }
     const { background } = IPC_DOMAIN
     registerDomainOp(
@@ -79,7 +79,7 @@ export function installJobs({ platform, lifecycle, tasks, media, account, notify
   lifecycle.onStart('jobs', async () => {
     await accountChanged()
     store.load()
-    registerOps()
+    registerJobIpc()
     const stopWatchingSleep = power.on('resume', () => store.wake('resume'))
     lifecycle.onCleanUp('will-quit', 'jobs', () => {
       stopWatchingSleep()

@@ -35,7 +35,7 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
   }
 
   /** Carries out an ask that makes, lists or steers jobs. Any other is not handled. */
-  return async function askJobs(
+  return async function handleJobAsk(
     text: string,
     { surface, isPlanned }: JobAskOptions = {},
   ): Promise<JobCommandResult> {

@@ -101,7 +101,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
 
   /** A folder job works on the newest file that is there. */
   async function startRun(job: ScheduledJob) {
-    const file = await store.folders.newest(job)
+    const file = await store.folders.newestMatching(job)
     return store.run(job, { dryRun: !job.confirmed, ...(file && { file }) })
   }
 

@@ -1,8 +1,8 @@
 import type { HeadsUp } from '../../../shared/daily/meetings.ts'
 
-const MAX_KEPT = 6
+const DAILY_HEADS_UP_MAX = 6
 /** People join late, so a meeting stays for a while after its start. */
-const KEPT_AFTER_START_MS = 20 * 60_000
+const DAILY_HEADS_UP_EXPIRE_MS = 20 * 60_000
 
 /** The meetings that the user was told of, the latest first. They are forgotten at a restart. */
 export class KeptHeadsUps {
@@ -15,13 +15,13 @@ export class KeptHeadsUps {
 
   list(): HeadsUp[] {
     const now = Date.now()
-    this.#kept = this.#kept.filter(({ startsAt }) => !(now - Date.parse(startsAt) > KEPT_AFTER_START_MS))
+    this.#kept = this.#kept.filter(({ startsAt }) => !(now - Date.parse(startsAt) > DAILY_HEADS_UP_EXPIRE_MS))
     return structuredClone(this.#kept)
   }
 
   record(headsUp: HeadsUp): void {
     const others = this.list().filter(({ key }) => key !== headsUp.key)
-    this.#kept = [structuredClone(headsUp), ...others].slice(0, MAX_KEPT)
+    this.#kept = [structuredClone(headsUp), ...others].slice(0, DAILY_HEADS_UP_MAX)
     this.#onChange(this.list())
   }
 

@@ -5,8 +5,8 @@ import type { QuietState } from '../../../shared/ipc/audio.ts'
 import { parseEventRows } from '../../connectors/local/calendar/event-rows.ts'
 import type { CalendarRead } from '../../connectors/local/calendar/read-calendar.ts'
 import { isOrdered, namesEffect } from '../../safety/outflow/user-words.ts'
-import { AnnouncedMeetings } from './announced-meetings.ts'
-import { HeadsUpWatcher } from './heads-up-watcher.ts'
+import { CalendarHeadsUp } from './calendar-heads-up.ts'
+import { FiredStore } from './fired-store.ts'
 import { KeptHeadsUps } from './kept-heads-ups.ts'
 import { buildMeetingPrepAsk } from './prep-ask.ts'
 
@@ -37,11 +37,11 @@ function setUp(rows: object[], folder = tempFolder()) {
   const told: HeadsUp[] = []
   const kept = new KeptHeadsUps(() => {})
   const readCalendar = vi.fn(async () => world.read)
-  const watcher = new HeadsUpWatcher({
+  const watcher = new CalendarHeadsUp({
     readCalendar,
     busy: async () => world.state,
     minutes: () => world.minutes,
-    announced: new AnnouncedMeetings(`${folder}/heads-ups.json`),
+    announced: new FiredStore(`${folder}/heads-ups.json`),
     notify(headsUp) {
       told.push(headsUp)
       kept.record(headsUp)

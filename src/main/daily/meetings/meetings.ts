@@ -5,9 +5,9 @@ import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { Handle } from '../ipc.ts'
 import type { NotifyRequest } from '../notifications/router.ts'
-import { AnnouncedMeetings } from './announced-meetings.ts'
+import { CalendarHeadsUp } from './calendar-heads-up.ts'
+import { FiredStore } from './fired-store.ts'
 import { readHeadsUpMinutes } from './heads-up-minutes.ts'
-import { HeadsUpWatcher } from './heads-up-watcher.ts'
 import { KeptHeadsUps } from './kept-heads-ups.ts'
 import { type MeetingActions, registerMeetingOps } from './ops.ts'
 
@@ -26,11 +26,11 @@ interface MeetingsDeps extends MeetingActions {
 export function createMeetings(deps: MeetingsDeps) {
   const { settings, readCalendar, busy, notify } = deps
   const kept = new KeptHeadsUps(deps.onHeadsUps)
-  const watcher = new HeadsUpWatcher({
+  const watcher = new CalendarHeadsUp({
     readCalendar,
     busy,
     minutes: () => readHeadsUpMinutes(settings),
-    announced: new AnnouncedMeetings(deps.storagePath),
+    announced: new FiredStore(deps.storagePath),
     onRead: (keys, from, to) => kept.dropMissing(keys, from, to),
     notify(headsUp) {
       // The notice opens the island, which then offers to join the meeting.

@@ -7,8 +7,8 @@ import { listOf } from '../../../shared/util/present.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { StartBackgroundAsk } from '../background-ask.ts'
 import type { Handle } from '../ipc.ts'
+import type { CalendarHeadsUp } from './calendar-heads-up.ts'
 import { readHeadsUpMinutes, writeHeadsUpMinutes } from './heads-up-minutes.ts'
-import type { HeadsUpWatcher } from './heads-up-watcher.ts'
 import type { KeptHeadsUps } from './kept-heads-ups.ts'
 import { buildMeetingPrepAsk } from './prep-ask.ts'
 
@@ -20,7 +20,7 @@ export interface MeetingActions {
 
 interface MeetingOpsDeps extends MeetingActions {
   kept: KeptHeadsUps
-  watcher: Pick<HeadsUpWatcher, 'calendarOff' | 'checkAgain'>
+  watcher: Pick<CalendarHeadsUp, 'calendarOff' | 'checkAgain'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
 }
 

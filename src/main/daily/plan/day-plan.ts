@@ -17,7 +17,7 @@ import { buildPlanBrief, type PlanBrief } from './brief.ts'
 import { gatherPlanDayEvidence, type PlanDayCalendar, type SavedAims } from './evidence.ts'
 import { goalInMemory } from './project-goal.ts'
 import { gatherPlanDayProjects } from './projects/gather-projects.ts'
-import { readProject } from './projects/project-summary.ts'
+import { summarizeRepo } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
 const GOAL_RE =
@@ -104,7 +104,7 @@ export function createDayPlan(deps: DayPlanDeps) {
               ...records.list().flatMap(({ folder }) => folder ?? []),
               ...projects.registered().map(({ projectPath }) => projectPath),
             ],
-            read: (repository, now) => readProject(projects.git.reads, repository, now),
+            read: (repository, now) => summarizeRepo(projects.git.reads, repository, now),
           }),
         openQuestions: () => deps.mailbox.openQuestions(),
         plans: () => deps.getPlans()?.list() ?? [],

@@ -14,7 +14,7 @@ const TASKS_MAX = 10
 const QUESTIONS_MAX = 5
 const EVENTS_MAX = 20
 const PR_PROJECTS_MAX = 5
-const BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
+const PLAN_DAY_BUDGETS = { projects: 6500, calendar: 3000, memory: 2000, prs: 6000 }
 
 export type PlanDayTask = Pick<BackgroundTask, 'id' | 'title' | 'projectPath' | 'updatedAt' | 'question'> & {
   status: 'paused' | 'failed' | 'waiting_for_input'
@@ -119,9 +119,9 @@ export async function gatherPlanDayEvidence(
   const noProjects: PlanDayProjects = { projects: [], scanned: 0, timedOut: 0 }
   const unread: PlanDayCalendar = { events: [], state: 'failed' }
   const [{ projects, timedOut }, calendar, aims] = await Promise.all([
-    timedSource('projects', sources.projects, BUDGETS.projects, noProjects),
-    timedSource('calendar', () => sources.calendar(...dayOf(now)), BUDGETS.calendar, unread),
-    timedSource('memory', sources.aims, BUDGETS.memory, { goals: [], toDos: [] }),
+    timedSource('projects', sources.projects, PLAN_DAY_BUDGETS.projects, noProjects),
+    timedSource('calendar', () => sources.calendar(...dayOf(now)), PLAN_DAY_BUDGETS.calendar, unread),
+    timedSource('memory', sources.aims, PLAN_DAY_BUDGETS.memory, { goals: [], toDos: [] }),
   ])
 
   async function readPullRequests() {
@@ -135,7 +135,7 @@ export async function gatherPlanDayEvidence(
     return known.length > 0 ? new Map(known) : undefined
   }
   const prs = withPullRequests
-    ? await timedSource('pull requests', readPullRequests, BUDGETS.prs, undefined)
+    ? await timedSource('pull requests', readPullRequests, PLAN_DAY_BUDGETS.prs, undefined)
     : undefined
 
   return {

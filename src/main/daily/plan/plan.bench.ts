@@ -8,7 +8,7 @@ import { createGitReads } from '../../projects/git/git-reads.ts'
 import { buildPlanBrief } from './brief.ts'
 import { gatherPlanDayEvidence } from './evidence.ts'
 import { gatherPlanDayProjects } from './projects/gather-projects.ts'
-import { readProject } from './projects/project-summary.ts'
+import { summarizeRepo } from './projects/project-summary.ts'
 import { planDayCard, planDaySpoken } from './texts.ts'
 
 const FOLDERS = 60
@@ -36,7 +36,7 @@ export default async function measurePlan(): Promise<Figure[]> {
         gatherPlanDayProjects({
           ...{ homeFolder: home, guarded, isBlockedPath: () => false },
           ...{ workContextPaths: async () => [], knownPaths: () => known },
-          read: (repository, now) => readProject(reads, repository, now),
+          read: (repository, now) => summarizeRepo(reads, repository, now),
         }),
       calendar: async () => ({ events: [], state: 'read' }),
       aims: async () => ({ goals: [], toDos: [] }),

@@ -6,7 +6,7 @@ import { capitalised } from '../../../shared/util/words.ts'
 import type { SavedGoal } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 
-const IDLE_DAYS = 10
+const ACTIVITY_GOAL_IDLE_DAYS = 10
 const BRANCH_WORDS_MIN = 3
 const BRANCH = 'branch:'
 const ABOUT_USER_RE =
@@ -18,7 +18,8 @@ export interface ProjectGoal {
   inferred: boolean
 }
 
-const isIdle = ({ lastCommitAt }: ProjectSummary, now: number) => now - lastCommitAt > IDLE_DAYS * DAY_MS
+const isIdle = ({ lastCommitAt }: ProjectSummary, now: number) =>
+  now - lastCommitAt > ACTIVITY_GOAL_IDLE_DAYS * DAY_MS
 
 /** Whether the work on the branch that a goal was taken from has ended. */
 function activityGoalExpired({ source, evidence }: PlanGoal, project: ProjectSummary, now: number): boolean {

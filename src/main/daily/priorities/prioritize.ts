@@ -9,7 +9,7 @@ import { buildMeetingPrepAsk } from '../meetings/prep-ask.ts'
 import { meetingKey, type PlanItem } from '../plan/items.ts'
 import { classifyBucket } from './bucket.ts'
 
-const ITEMS_MAX = 12
+const MAX_PRIORITIZED_ITEMS = 12
 const TITLE_MAX = 140
 const SUMMARY_MAX = 120
 
@@ -126,6 +126,6 @@ export const createPrioritize =
     const items = [...byTitle.values()]
       .map((entry) => ({ ...entry, score: scoreOf(entry) }))
       .sort((a, b) => b.score - a.score || a.title.localeCompare(b.title))
-      .slice(0, ITEMS_MAX)
+      .slice(0, MAX_PRIORITIZED_ITEMS)
     return { ok: true, generatedAt, headline: headlineOf(items), items }
   }

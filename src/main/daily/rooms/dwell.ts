@@ -1,7 +1,7 @@
 import { asObject, numberOr, textOr } from '../../../shared/util/json.ts'
 
 const DAYS_MAX = 30
-const ROOMS_MAX = 40
+const MAX_ROOMS = 40
 /** A day counts towards a habit from this time on. */
 const HABIT_DAY_MIN_MS = 30 * 60_000
 
@@ -42,12 +42,12 @@ const sampleCredit = (elapsedMs: number, intervalMs: number): number =>
 /** Forgets the rooms that were used longest ago, except the current one. */
 function pruneRooms(state: RoomDwellState): RoomDwellState {
   const rooms = Object.entries(state.days)
-  if (rooms.length <= ROOMS_MAX) return state
+  if (rooms.length <= MAX_ROOMS) return state
   const newestDay = (days: Record<string, number>) => Object.keys(days).sort().at(-1) ?? ''
   const ranked = rooms.sort(
     ([, a], [, b]) => Number(newestDay(b) > newestDay(a)) - Number(newestDay(a) > newestDay(b)),
   )
-  const kept = new Set([...ranked.slice(0, ROOMS_MAX).map(([sig]) => sig), state.current?.sig])
+  const kept = new Set([...ranked.slice(0, MAX_ROOMS).map(([sig]) => sig), state.current?.sig])
   const only = <Value>(entries: Record<string, Value>) =>
     Object.fromEntries(Object.entries(entries).filter(([sig]) => kept.has(sig)))
   return { ...state, days: only(state.days), offered: only(state.offered) }

@@ -8,7 +8,7 @@ import { factsFor, foldSample, type RoomFacts, roomSignature, storedRooms } from
 
 const FIRST_SAMPLE_DELAY_MS = 2 * 60_000
 const SAMPLE_INTERVAL_MS = 5 * 60_000
-const LOGGED_FROM_MS = 10 * 60_000
+const ROOM_LOG_MIN_MS = 10 * 60_000
 
 const KEYS = ['current', 'days', 'offered'] as const
 
@@ -46,7 +46,7 @@ export function installRooms({ platform, lifecycle, storage, apps, memory }: Roo
     )
     if (state === before) return
     const left = before.current
-    if (left && left.sig !== state.current?.sig && left.dwellMs >= LOGGED_FROM_MS) {
+    if (left && left.sig !== state.current?.sig && left.dwellMs >= ROOM_LOG_MIN_MS) {
       const count = state.current?.sig.split('|').length
       const rooms = Object.keys(state.days).length
       console.log(

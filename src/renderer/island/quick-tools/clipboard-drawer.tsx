@@ -43,8 +43,7 @@ function ClipboardRow({ item }: { item: ClipboardItem }) {
       <Button
         small
         tone="plain"
-        aria-pressed={pinned}
-        aria-label={pinned ? 'Pinned item' : 'Pin item'}
+        aria-label={pinned ? 'Unpin item' : 'Pin item'}
         onClick={() => void pinClipboard(id, !pinned).catch(() => {})}
       >
         {pinned ? 'Pinned' : 'Pin'}

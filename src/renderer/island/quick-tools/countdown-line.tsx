@@ -2,7 +2,7 @@ import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import { useRedrawAt } from '../tasks/use-redraw-at.ts'
-import { pickActiveCountdown, remainingClock } from './countdown.ts'
+import { formatRemainingClock, pickActiveCountdown } from './countdown.ts'
 import styles from './quick-tools.module.css'
 import { useTimers } from './use-timers.ts'
 
@@ -22,7 +22,7 @@ export function CountdownLine() {
         {label}
       </span>
       <span role="timer" aria-label={`${label}, time left`} className={styles.clock}>
-        {remainingClock(remainingMs)}
+        {formatRemainingClock(remainingMs)}
       </span>
       {kind === 'pomodoro' && (
         <Button small onClick={() => steer('skip')}>

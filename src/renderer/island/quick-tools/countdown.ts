@@ -10,7 +10,7 @@ export interface ActiveCountdown {
 }
 
 /** The time left, up to the next whole second. */
-export const remainingClock = (remainingMs: number): string =>
+export const formatRemainingClock = (remainingMs: number): string =>
   clockText(Math.ceil(Math.max(0, remainingMs) / 1000))
 
 export function pomodoroPhaseLabel({ active, phase, workMin, breakMin }: PomodoroView): string {

@@ -9,15 +9,26 @@ import styles from './quick-tools.module.css'
 
 const READ_AGAIN_MS = 30_000
 
+interface Answer {
+  ok: boolean
+  error?: string
+}
+
+/** A reason code such as "invalid-url" tells the user nothing. */
+const isSentence = (text = ''): boolean => /^\p{Lu}.*[.!?]$/su.test(text)
+
 function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
   const { key, title, startsAt, joinUrl, attendees = [] } = headsUp
   const now = Date.now()
   const [note, setNote] = useState('')
+  const [isBusy, setIsBusy] = useState(false)
 
-  async function run(act: () => Promise<{ ok: boolean }>, failure: string, success = ''): Promise<void> {
+  async function run(act: () => Promise<Answer>, failure: string, success = ''): Promise<void> {
     setNote('')
-    const { ok } = await act().catch(() => ({ ok: false }))
-    setNote(ok ? success : failure)
+    setIsBusy(true)
+    const { ok, error }: Answer = await act().catch(() => ({ ok: false }))
+    setIsBusy(false)
+    setNote(ok ? success : isSentence(error) ? error! : failure)
   }
 
   const when = `${startWords(startsAt, now)}${peopleWords(attendees)}`
@@ -34,6 +45,8 @@ function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
       </div>
       <Button
         small
+        disabled={isBusy}
+        focusableWhenDisabled
         onClick={() =>
           run(() => window.jarnDaily.prepMeetingBrief(headsUp), 'Could not prepare brief.', 'Brief started')
         }
@@ -44,6 +57,8 @@ function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
         <Button
           small
           tone="ink"
+          disabled={isBusy}
+          focusableWhenDisabled
           onClick={() =>
             run(() => window.jarnDaily.joinMeeting(joinUrl, key), 'Could not open meeting link.')
           }

@@ -3,7 +3,7 @@ import type { ClipboardItem } from '../../../shared/daily/clipboard.ts'
 import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import type { PomodoroView } from '../../../shared/daily/timers/quick.ts'
 import { filterClipboardItems, formatClipboardAge } from './clipboard-items.ts'
-import { pickActiveCountdown, pomodoroPhaseLabel, remainingClock } from './countdown.ts'
+import { formatRemainingClock, pickActiveCountdown, pomodoroPhaseLabel } from './countdown.ts'
 import { startWords } from './meeting-words.ts'
 
 const IDLE: PomodoroView = { active: false, phase: 'idle', workMin: 25, breakMin: 5, timer: null }
@@ -17,7 +17,7 @@ it.each([
   [3_600_000, '1:00:00'],
   [0, '00:00'],
   [-5, '00:00'],
-])('shows %d ms as %s', (ms, clock) => expect(remainingClock(ms)).toBe(clock))
+])('shows %d ms as %s', (ms, clock) => expect(formatRemainingClock(ms)).toBe(clock))
 
 it('counts down the running focus session before any timer, and no timer that is due', () => {
   const timers = [timer(900, 'late'), timer(9000, ' '), timer(5000, 'Tea')]

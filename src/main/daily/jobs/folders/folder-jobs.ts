@@ -76,14 +76,14 @@ export class FolderJobs {
 
   /** Records what the folder holds, so that it starts no runs. An unreadable folder is recorded by a later sweep. */
   async markPresent(job: ScheduledJob): Promise<void> {
-    const files = await this.#candidates(job.trigger).catch(() => undefined)
+    const files = await this.#matching(job.trigger).catch(() => undefined)
     job.seen = files?.map(fileKey)
     this.#deps.save()
   }
 
   /** Returns the path of the newest file that the job would work on. */
-  async newest({ trigger }: ScheduledJob): Promise<string | undefined> {
-    const files = await this.#candidates(trigger).catch(() => [])
+  async newestMatching({ trigger }: ScheduledJob): Promise<string | undefined> {
+    const files = await this.#matching(trigger).catch(() => [])
     const newest = files.sort((one, other) => other.mtimeMs - one.mtimeMs)[0]
     return newest && trigger.kind === 'folder' ? join(trigger.path!, newest.name) : undefined
   }
@@ -127,7 +127,7 @@ export class FolderJobs {
     if (trigger.kind !== 'folder' || !trigger.path) return
     let files: FolderEntry[]
     try {
-      files = await this.#candidates(trigger)
+      files = await this.#matching(trigger)
     } catch (error) {
       console.warn(`[jarn-jobs] cannot read ${trigger.path}:`, messageOf(error))
       return
@@ -173,7 +173,7 @@ export class FolderJobs {
     this.queueSweep(id, Math.max(SETTLE_MS, settledAt - now))
   }
 
-  async #candidates(trigger: ScheduledJob['trigger']): Promise<FolderEntry[]> {
+  async #matching(trigger: ScheduledJob['trigger']): Promise<FolderEntry[]> {
     if (trigger.kind !== 'folder' || !trigger.path) return []
     const files = await listFiles(trigger.path)
     return files.filter((file) => isWanted(trigger as FolderTrigger, file))

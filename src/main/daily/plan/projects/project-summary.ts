@@ -7,7 +7,7 @@ import { isDir } from '../../../world/readers/files.ts'
 import type { RepoIdentity } from './repo-identity.ts'
 
 export const DAY_MS = 86_400_000
-const GIT_ACTIVE_DAYS = 14
+const PLAN_DAY_ACTIVE_DAYS = 14
 /** Work that was left behind is forgotten after this time. */
 const UNFINISHED_DAYS = 60
 const BRANCHES_MAX = 5
@@ -53,7 +53,7 @@ export const isAgentCheckout = (folder: string): boolean =>
   /[\\/]\.[^\\/]+[\\/](?:.+[\\/])?worktrees[\\/]/.test(folder)
 
 /** Reads a project with few processes, because a plan reads many. Null when git fails. */
-export async function readProject(
+export async function summarizeRepo(
   reads: Pick<GitReads, 'branches' | 'changes' | 'mergedInto' | 'worktrees'>,
   { root, repoSlug, commonDir, inWorkContext }: FoundRepository,
   now: number,
@@ -97,5 +97,5 @@ export async function readProject(
 export function isActiveProject(project: ProjectSummary, now: number): boolean {
   const days = (now - project.lastCommitAt) / DAY_MS
   const isUnfinished = project.ahead > 0 || project.changedFiles > 0
-  return project.inWorkContext || days <= GIT_ACTIVE_DAYS || (isUnfinished && days <= UNFINISHED_DAYS)
+  return project.inWorkContext || days <= PLAN_DAY_ACTIVE_DAYS || (isUnfinished && days <= UNFINISHED_DAYS)
 }

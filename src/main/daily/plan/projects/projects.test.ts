@@ -4,7 +4,7 @@ import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createGitReads } from '../../../projects/git/git-reads.ts'
 import { gatherPlanDayProjects, type PlanDayProjectsDeps } from './gather-projects.ts'
-import { type FoundRepository, readProject } from './project-summary.ts'
+import { type FoundRepository, summarizeRepo } from './project-summary.ts'
 
 const DAY_MS = 86_400_000
 /** A busy machine must fail no test. */
@@ -14,7 +14,7 @@ function setUp() {
   const home = tempFolder()
   const reads = createGitReads(runGitOf(home), home)
   const documents = join(home, 'Documents')
-  const read = vi.fn((repository: FoundRepository, now: number) => readProject(reads, repository, now))
+  const read = vi.fn((repository: FoundRepository, now: number) => summarizeRepo(reads, repository, now))
   const gather = (given: Partial<PlanDayProjectsDeps> & { open?: string[]; known?: string[] }) =>
     gatherPlanDayProjects({
       homeFolder: home,
@@ -87,7 +87,7 @@ it('lists a project whose changes are too many to read', async () => {
   const { home, gather } = setUp()
   const { root } = createRepository(home, 'shop', {})
   const reads = { ...createGitReads(runGitOf(home), home), changes: async () => null }
-  const read: PlanDayProjectsDeps['read'] = (repository, now) => readProject(reads, repository, now)
+  const read: PlanDayProjectsDeps['read'] = (repository, now) => summarizeRepo(reads, repository, now)
   const { projects } = await gather({ known: [root], read })
   expect(projects).toMatchObject([{ projectName: 'shop', branch: 'main', statusSkipped: true }])
 })

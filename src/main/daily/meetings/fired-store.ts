@@ -6,7 +6,7 @@ const FILE_FORMAT = { store: 'heads-ups', version: 1, maxBytes: 256 * 1024 }
 const KEPT_FOR_MS = 2 * 24 * 3_600_000
 
 /** The meetings that the user was told of, also before a restart. */
-export class AnnouncedMeetings {
+export class FiredStore {
   readonly #file: StoredFile
   /** When the user was told, by the key of the event. */
   #toldAt: Map<string, number> | undefined

@@ -5,7 +5,7 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import type { LocalEvent } from '../../connectors/local/calendar/event-rows.ts'
 import type { ReadCalendar } from '../../connectors/local/calendar/read-calendar.ts'
-import type { AnnouncedMeetings } from './announced-meetings.ts'
+import type { FiredStore } from './fired-store.ts'
 
 const TICK_MS = 30_000
 const MINUTE_MS = 60_000
@@ -14,13 +14,13 @@ const LATE_MS = 5 * MINUTE_MS
 /** Each read starts a process, so an unreadable calendar is tried less often. */
 const CALENDAR_OFF_PAUSE_MS = 10 * MINUTE_MS
 
-interface HeadsUpWatcherDeps {
+interface CalendarHeadsUpDeps {
   readCalendar: ReadCalendar
   /** Whether a call is going on or the screen is being shared. Does not reject. */
   busy(): Promise<QuietState>
   /** How many minutes before a meeting the user is told; 0 when never. */
   minutes(): number
-  announced: Pick<AnnouncedMeetings, 'has' | 'mark'>
+  announced: Pick<FiredStore, 'has' | 'mark'>
   notify(headsUp: HeadsUp): void
   /** Gets the keys of all meetings that start between two times, at each read. */
   onRead(keys: ReadonlySet<string>, from: number, to: number): void
@@ -56,15 +56,15 @@ function withoutCopies(events: readonly LocalEvent[]): LocalEvent[] {
 const isInCall = ({ quiet, reasons }: QuietState) => quiet && reasons.some((reason) => reason !== 'calendar')
 
 /** Tells the user once of each meeting that is about to start, but not during a call. */
-export class HeadsUpWatcher {
-  readonly #deps: HeadsUpWatcherDeps
+export class CalendarHeadsUp {
+  readonly #deps: CalendarHeadsUpDeps
   #pausedUntil = 0
   /** The system doesn't let Jarn read the calendar. */
   calendarOff = false
   #isChecking = false
   #timer: NodeJS.Timeout | undefined
 
-  constructor(deps: HeadsUpWatcherDeps) {
+  constructor(deps: CalendarHeadsUpDeps) {
     this.#deps = deps
   }
 
