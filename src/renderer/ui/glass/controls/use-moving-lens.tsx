@@ -88,7 +88,7 @@ export function useMovingLens(
         return part ? boxOf(part) : undefined
       },
       color: () => colorFor(element),
-      isHeld: () => held !== undefined,
+      heldAt: () => held?.at ?? held?.from,
       front: () => ({
         parts: findChoices(element),
         ink: getComputedStyle(findPart(element) ?? element).color,

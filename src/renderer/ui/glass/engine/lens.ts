@@ -56,6 +56,8 @@ export interface LensModel {
   optics: Optics
   /** The frost, in CSS pixels. */
   blur: number
+  /** A light of the view's own, in place of that of a press. */
+  glow?: Glow | undefined
   /** Moves the light of a press along with glass that changes its shape. */
   carry?(glow: Glow): Glow
   /** Paints what lies behind. (0, 0) is the box's corner; it also shows `reach` pixels around the box. */

@@ -10,6 +10,8 @@ const CLEAR = { omega: 22, zeta: 0.7 }
 const SWELL_PX = 4
 const MAGNIFY = 0.06
 const PAD = 24
+/** The light that follows the pointer in a lens that is held. */
+const POINTER_LIGHT = 0.25
 
 const LENS: Omit<Optics, 'tint' | 'cover'> = {
   rim: 12,
@@ -28,8 +30,8 @@ interface MovingLensOptions {
   target(): Shape | undefined
   /** The colour of what the lens stands for at rest. */
   color(): Optics['tint']
-  /** The user holds it. */
-  isHeld(): boolean
+  /** Where the user holds it, from the corner of the root's border box. */
+  heldAt(): { x: number; y: number } | undefined
   /** The parts of the control that lie on the glass, and their colour there. */
   front(): { parts: HTMLElement[]; ink: string }
 }
@@ -41,7 +43,7 @@ interface MovingLensOptions {
 export function attachMovingLens(
   canvas: HTMLCanvasElement,
   root: HTMLElement,
-  { target, color, isHeld, front }: MovingLensOptions,
+  { target, color, heldAt, front }: MovingLensOptions,
 ): { wake(): void; place(): void; release: Release } | undefined {
   const engine = getGlassEngine()
   if (!engine) return
@@ -51,6 +53,7 @@ export function attachMovingLens(
     SpringState
   >
   const clear: SpringState = { x: 0, v: 0 }
+  const isHeld = () => heldAt() !== undefined
   let isPlaced = false
   let isTravelling = false
   let isShown = false
@@ -98,6 +101,7 @@ export function attachMovingLens(
       const origin = { left: box.left - PAD, top: box.top - PAD }
       const { parts, ink } = front()
       const [x, y] = [shape.x.x + PAD, shape.y.x + PAD]
+      const pointer = heldAt()
       return {
         left: -PAD - root.clientLeft,
         top: -PAD - root.clientTop,
@@ -112,6 +116,12 @@ export function attachMovingLens(
         },
         optics: { ...LENS, tint: color(), cover: 1 - 0.88 * share },
         blur: 0,
+        glow: pointer && {
+          x: pointer.x + PAD,
+          y: pointer.y + PAD,
+          radius: 2 * shape.hy.x,
+          amount: POINTER_LIGHT * share,
+        },
         paint: (ctx, reach) => paintPage(ctx, canvas, { ...origin, width, height }, reach, { beside: parts }),
         front(ctx) {
           const scale = 1 + MAGNIFY * share

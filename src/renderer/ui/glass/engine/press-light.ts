@@ -132,7 +132,8 @@ export function createPressLight(): PressLight {
       hasMoved = false
       return isMoving || hold > 0 || isChanging || (isSpreading && brightness.x > DARK)
     },
-    glow({ body, carry }) {
+    glow({ body, glow: own, carry }) {
+      if (own) return own
       if (brightness.x <= DARK) return
       const height = press.size?.height ?? 2 * Math.min(body.hx, body.hy)
       const far = Math.min(Math.max(spread.x, 0), 1)

@@ -2,14 +2,28 @@ import { buttonElementAttrs } from '../controls/button-primitive.ts'
 import { bindHiddenInput, HIDDEN_INPUT_STYLE } from '../forms/hidden-input.ts'
 import { dispatchChange, keepsValueOnReset, submitImplicitly } from '../forms/native-forms.ts'
 import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
+import { type Controller, connectController, createController } from '../kernel/controller.ts'
 import { value } from '../kernel/kinds.ts'
 import { type Context, definePrimitive, given } from '../kernel/primitive.ts'
+
+/** What a page can do with a switch from outside its component. */
+export interface SwitchOperations {
+  getChecked(): boolean
+  /** These two return whether the state changed. */
+  setChecked(checked: boolean, request?: Partial<ChangeRequest>): boolean
+  toggle(request?: Partial<ChangeRequest>): boolean
+  focus(): void
+}
+
+export type SwitchController = Controller<SwitchOperations>
+export const createSwitchController = (): SwitchController => createController<SwitchOperations>()
 
 interface SwitchOptions {
   checked?: boolean | undefined
   defaultChecked?: boolean | undefined
   disabled?: boolean | undefined
   readOnly?: boolean | undefined
+  controller?: SwitchController | undefined
 }
 
 interface SwitchState {
@@ -38,11 +52,11 @@ function switchApi(context: Context<SwitchOptions, SwitchState>) {
   const focus = () => element('root')?.focus()
   const toggle = (request?: Partial<ChangeRequest>) => setChecked(!store.get().checked, request)
 
+  const operations: SwitchOperations = { getChecked: () => store.get().checked, setChecked, toggle, focus }
+  connectController(context, operations)
+
   return {
-    getChecked: () => store.get().checked,
-    setChecked,
-    toggle,
-    focus,
+    ...operations,
     submit: () => submitImplicitly(input()?.form),
 
     bindInput: (el: HTMLInputElement) =>
@@ -69,6 +83,7 @@ export const switchPrimitive = definePrimitive({
     defaultChecked: 'boolean',
     disabled: 'boolean',
     readOnly: 'boolean',
+    controller: value<SwitchController>(),
     onCheckedChange: value<(checked: boolean, details: ChangeDetails) => void>(),
     debug: 'boolean',
   },

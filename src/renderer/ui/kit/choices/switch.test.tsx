@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { BareSwitch } from './switch.tsx'
+import { createSwitchController } from './switch-primitive.ts'
 
 const control = () => document.querySelector<HTMLElement>('[role="switch"]')!
 const form = () => document.querySelector('form')!
@@ -54,6 +55,15 @@ it('shows what the page passes, and asks once for each press', async () => {
   await userEvent.click(control())
   expect(control().ariaChecked).toBe('true')
   expect(asked.mock.calls).toEqual([[true], [true]])
+})
+
+it('is toggled through its controller, unless it is read-only', async () => {
+  const controller = createSwitchController()
+  const view = await render(<BareSwitch aria-label="Sounds" controller={controller} />)
+  expect(controller.toggle()).toBe(true)
+  await soon(() => control().ariaChecked).toBe('true')
+  await view.rerender(<BareSwitch aria-label="Sounds" controller={controller} readOnly />)
+  expect([controller.setChecked(false), controller.getChecked()]).toEqual([false, true])
 })
 
 it.each([

@@ -100,6 +100,8 @@ export function ReelColumn({
     if (!isEditable) return
     drag.current?.()
     const moveBy = reels.grab(type)
+    const reel = column.current!.closest<HTMLElement>('[data-slot]')!
+    reel.dataset.dragging = ''
     const speed = createVelocityTracker()
     speed.add(down.timeStamp, down.clientY)
     let farthest = 0
@@ -111,6 +113,7 @@ export function ReelColumn({
       },
       onEnd(event, isCanceled) {
         drag.current = undefined
+        delete reel.dataset.dragging
         if (isCanceled || farthest >= TAP_PX)
           return reels.release(type, (-speed.velocity(event.timeStamp) * 1000) / DATE_REEL.row)
         const { top, height } = column.current!.getBoundingClientRect()
