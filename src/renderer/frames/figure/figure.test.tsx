@@ -62,6 +62,24 @@ it.each(REACTIONS)('plays the reaction %s, but not while paused', (reaction) => 
   expect(animations()).not.toEqual([])
 })
 
+it.each(['thinking', 'reading', 'typing', 'navigating', 'prompting'])(
+  'repeats only what the compositor can animate while it is %s',
+  (word) => {
+    const { figure, animations } = draw()
+    figure.set(poseOfState(word)!)
+    const repeated = animations().filter(
+      ({ effect }) => effect!.getTiming().iterations === Number.POSITIVE_INFINITY,
+    )
+    const properties = repeated.flatMap((each) =>
+      (each.effect as KeyframeEffect)
+        .getKeyframes()
+        .flatMap(({ offset, computedOffset, easing, composite, ...animated }) => Object.keys(animated)),
+    )
+    expect(properties).not.toEqual([])
+    expect(properties.filter((name) => name !== 'transform' && name !== 'opacity')).toEqual([])
+  },
+)
+
 it('changes its face without any motion when the user prefers reduced motion', () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue(matchMedia('all'))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

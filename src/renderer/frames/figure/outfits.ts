@@ -12,7 +12,7 @@ export interface Outfit {
 }
 
 const STALK = '<path d="M60 32V21" stroke="var(--shade)" stroke-width="3.4"/>'
-const ANTENNA = `<g class="antenna">${STALK}<circle class="bulb" cx="60" cy="18" r="5.5"/><circle cx="58.2" cy="16.2" r="1.6" fill="#fff" fill-opacity=".8"/></g>`
+const ANTENNA = `<g class="antenna">${STALK}<circle class="bulb" cx="60" cy="18" r="5.5"/><circle class="light" cx="60" cy="18" r="5.5"/><circle cx="58.2" cy="16.2" r="1.6" fill="#fff" fill-opacity=".8"/></g>`
 
 export const OUTFITS: Readonly<Record<CharacterArt, Outfit>> = {
   talking: { shell: ['#dcebff', '#8db8ff', '#4f7df0'], glow: '#d8f6ff', behind: ANTENNA, top: '' },
