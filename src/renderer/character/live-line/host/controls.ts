@@ -50,12 +50,12 @@ export function createLineControls(deps: HostDeps, parts: HostParts) {
       view.close()
     },
 
-    /** A line keeps its voice, so the sentence goes to a new one. */
+    /** A line keeps its voice, so the preview goes to a new one. */
     previewVoice(): void {
       const { handsFree, sessionId } = slot
       endRealtimeConvo()
       if (handsFree) void connection.startRealtimeConvo({ sessionId, handsFree })
-      void speech.speak('This is how I sound now.')
+      parts.spoken.parkVoicePreview()
     },
 
     toggleRealtimeMuteLocal(): void {

@@ -92,3 +92,17 @@ it('does not speak over a hold that the page records itself', async () => {
   await page.say('answer', 'It has three notes.')
   expect(page.line.spoken()).toEqual([])
 })
+
+it.each([
+  ['lets the user hear a voice that they have just picked', 2000, 1],
+  ['says nothing in a picked voice once the connect took too long', 11_000, 0],
+])('%s', async (_, connectMs, previews) => {
+  const page = await openWindow()
+  page.voice.outcome = null
+  page.main.emit(IPC_DOMAIN.voice, 'realtime:voicePicked')
+  await page.wait(connectMs)
+  const [line] = page.voice.lines
+  line!.connect()
+  const given = line!.session.narrate.mock.calls.filter(([, text]) => text.includes('picked this voice'))
+  expect(given).toHaveLength(previews)
+})

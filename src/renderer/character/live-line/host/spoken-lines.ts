@@ -10,6 +10,9 @@ import type { LineSlot } from './line-slot.ts'
 /** An ask gets an opener only when the loop has said nothing for this long. */
 export const OPENER_AFTER_MS = 1500
 const OPENER_STALE_MS = 3800
+const VOICE_PREVIEW_STALE_MS = 10_000
+const VOICE_PREVIEW =
+  'They just picked this voice for you in settings and want to hear it. Say one short line as yourself so they can judge how you sound. Do not mention settings or the voice itself.'
 
 interface ParkedLine {
   text: string
@@ -42,6 +45,8 @@ export class SpokenLines {
   /** When the typed ask was sent whose first line is still to be spoken. */
   #typedAskAt: number | undefined
   #silencedRun = -1
+  /** When the user picked a voice that has not been heard yet. */
+  #voicePickedAt: number | undefined
 
   constructor(deps: SpokenLinesDeps) {
     this.#deps = deps
@@ -87,6 +92,11 @@ export class SpokenLines {
     }
   }
 
+  /** Lets the user hear the voice that they have just picked, on the next line. */
+  parkVoicePreview(): void {
+    if (!this.#deps.isMuted() && this.#deps.attachAmbient()) this.#voicePickedAt = Date.now()
+  }
+
   /** Drops what an earlier ask left parked, and times the opener of the new one. */
   noteTaskBegan(): void {
     const { task } = this.#deps.controller
@@ -126,6 +136,7 @@ export class SpokenLines {
       log(`${line === answer ? 'answer lead → freshly-live' : 'parked line → live'} session ${size}`)
       this.speak(line.text, line.options)
     }
+    this.#flushPendingVoicePreview(session)
     const ageMs = Date.now() - (opener?.at ?? 0)
     if (!opener || ageMs > OPENER_STALE_MS || session.capturing || this.#deps.pageListens()) return
     log(`parked opener -> live session (${ageMs}ms old)`)
@@ -134,9 +145,22 @@ export class SpokenLines {
 
   drop(): void {
     clearTimeout(this.#openerTimer)
+    this.#voicePickedAt = undefined
     this.#typedOpeningArmed = false
     this.#typedAskAt = undefined
     this.#clearParked()
+  }
+
+  #flushPendingVoicePreview(session: RealtimeSession): void {
+    const pickedAt = this.#voicePickedAt
+    this.#voicePickedAt = undefined
+    if (pickedAt === undefined) return
+    if (Date.now() - pickedAt > VOICE_PREVIEW_STALE_MS) {
+      log('voice preview dropped — the connect outlived the moment')
+      return
+    }
+    log('voice preview → speaking in the newly picked voice')
+    session.narrate('greeting', VOICE_PREVIEW)
   }
 
   #clearParked(): void {
