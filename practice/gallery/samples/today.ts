@@ -61,10 +61,12 @@ const jobOf = (
 
 const OWN_JOB = jobOf({
   name: 'Watch the prices of the supplier',
-  ask: 'Check the prices on larkspur-goods.com and put them into Notion',
+  ask: 'Check the prices on larkspur-goods.com and send them to mia@example.com',
   trigger: { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 120 } },
   nextRun: new Date(2027, 2, 5, 16).toISOString(),
+  offeredGrant: { classId: 'job:a', effect: 'send', destination: 'mia@example.com', maxRung: 4 },
 })
+const GRANT = { id: 'g', classId: 'job:b', effect: 'send', maxRung: 4, grantedAt: '' }
 
 const VIEWS = ROUTINE_PRESETS.map((preset, index): RoutinePresetView => {
   if (index > 2) return { preset, job: null, enabled: false, running: false }
@@ -121,7 +123,16 @@ function playFull(main: Main): void {
   }))
   const run = { id: 'r', status: 'completed' as const, startedAt: '', dryRun: true, summary: LONG.repeat(5) }
   const job = jobOf({ ...OWN_JOB, name: LONG, confirmed: false, lastRun: run })
-  main.answer(background, JOBS_IPC.list, () => [job, { ...OWN_JOB, id: 'kept', name: LONG }])
+  main.answer(background, JOBS_IPC.list, () => [
+    job,
+    {
+      ...{ ...OWN_JOB, id: 'kept', name: LONG, offeredGrant: undefined },
+      standingGrants: [
+        { ...GRANT, destination: 'mia@example.com' },
+        { ...GRANT, id: 'h', destination: 'orders-and-returns@warehouse.example.com' },
+      ],
+    },
+  ])
 }
 
 /** Before anything was set up. */
