@@ -1,5 +1,5 @@
 import { ArrowUpRight, Mic } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { RangeSlider } from '../../../../src/renderer/ui/glass/controls/drawn/range-slider.tsx'
 import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-button.tsx'
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
@@ -224,19 +224,13 @@ function RangeSliders() {
   )
 }
 
-/** Flashes again and again, so that a picture shows it. */
 function News() {
   const [count, setCount] = useState(1)
-  useEffect(() => {
-    const timer = setInterval(() => setCount((now) => now + 1), 150)
-    return () => clearInterval(timer)
-  }, [])
   return (
     <>
       <div className="busy" />
-      <GlassButton flash={count}>New results</GlassButton>
-      <GlassButton material="ink" flash={count}>
-        Open
+      <GlassButton flash={count} onClick={() => setCount(count + 1)}>
+        New results
       </GlassButton>
     </>
   )

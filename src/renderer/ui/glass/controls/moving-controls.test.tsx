@@ -41,8 +41,13 @@ it('slides a lens to the chosen tab, which then has the highlight', async () => 
   await soon(isMoving).toBe(false)
   const highlight = document.querySelector('[role="radiogroup"] > span')!.getBoundingClientRect()
   expect(highlight.left).toBeCloseTo(last!.getBoundingClientRect().left, 0)
+  const [first] = document.querySelectorAll('[role="radio"]')
   await userEvent.keyboard('{ArrowRight}')
   expect(chosen()).toBe('Tab a')
+  // A key moves the highlight without a way there.
+  const left = document.querySelector('[role="radiogroup"] > span')!.getBoundingClientRect().left
+  expect(left).toBeCloseTo(first!.getBoundingClientRect().left, 0)
+  expect(isMoving()).toBe(false)
 })
 
 it('chooses the tab that the highlight is dragged to', async () => {

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { on, releaseAll } from '../../kit/kernel/events.ts'
+import { sourceOf } from '../../kit/kernel/source.ts'
 import type { Rgb, Shape } from '../engine/lens.ts'
 import { DISABLED } from '../engine/light-presses.ts'
 import { attachMovingLens } from '../engine/moving-lens.ts'
@@ -140,6 +141,12 @@ export function useMovingLens(
         <canvas ref={canvas} className={layer.lens} data-glass-skip="" aria-hidden="true" hidden />
       </>
     ),
-    follow: () => lens.current?.wake(),
+    follow() {
+      // After a key the highlight is in its new place at once.
+      const isByKey = sourceOf() === 'keyboard'
+      canvas.current!.parentElement!.toggleAttribute('data-glass-by-key', isByKey)
+      if (isByKey) lens.current?.place()
+      else lens.current?.wake()
+    },
   }
 }
