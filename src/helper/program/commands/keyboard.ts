@@ -14,7 +14,12 @@ function chordOf(text = ''): Chord {
   return chord
 }
 
-async function type(keyboard: Keyboard, text: string, signal: AbortSignal, delayMs = 0): Promise<void> {
+export async function typeText(
+  keyboard: Keyboard,
+  text: string,
+  signal: AbortSignal,
+  delayMs = 0,
+): Promise<void> {
   for (const { segment } of new Intl.Segmenter().segment(text)) {
     signal.throwIfAborted()
     await keyboard.type(segment)
@@ -42,7 +47,7 @@ export const createKeyCommands = (keyboard: Keyboard): Commands => ({
   async typeraw({ args, signal }) {
     const text = args.at(-1)
     if (!text) throw new Refusal('usage')
-    await type(keyboard, text, signal, Number(readOptions(args.slice(0, -1)).options['delay-ms'] ?? 0))
+    await typeText(keyboard, text, signal, Number(readOptions(args.slice(0, -1)).options['delay-ms'] ?? 0))
     return { ok: true, via: 'input' }
   },
 })
@@ -52,7 +57,7 @@ export function createFieldCommands(keyboard: Keyboard, elements: Elements, poin
   async function typeVerified(text: string, signal: AbortSignal): Promise<InputReply> {
     const before = await elements.focused()
     if (!before?.editable) throw new Refusal('no-text-field', { focused: false })
-    await type(keyboard, text, signal)
+    await typeText(keyboard, text, signal)
     const hasChanged = async () => {
       const now = await elements.focused()
       return now?.id === before.id && now.value !== before.value

@@ -1,0 +1,143 @@
+import { basename, dirname, join } from 'node:path'
+import { centreOf } from '../../../shared/desktop/frame.ts'
+import type { HelperElement, HelperInputs, HelperReplies } from '../../../shared/desktop/helper/commands.ts'
+import type { ElementActions, Elements, Keyboard, Windows } from '../../program/back.ts'
+import { type Command, MAYBE_ACTED, Refusal, requestOf, shows } from '../../program/commands/command.ts'
+import { typeText } from '../../program/commands/keyboard.ts'
+import { type Chord, parseChord } from '../../program/keys.ts'
+
+const DIALOG_MS = 2000
+/** How long the dialog may take to open or close its field for a path, or to show what was typed. */
+const FIELD_MS = 1500
+
+const SAVE = /^(save|export)$/i
+const OPEN = /^(open|choose|select|upload|import)$/i
+const CANCEL = /^cancel$/i
+const NAME_FIELD = /^save as\b/i
+
+const [SELECT_ALL, GO_TO_FOLDER, ENTER, ESCAPE] = ['cmd+a', 'cmd+shift+g', 'enter', 'escape'].map(
+  (chord) => parseChord(chord)!,
+) as [Chord, Chord, Chord, Chord]
+
+interface FileDialogDeps {
+  elements: Elements
+  elementActions: ElementActions
+  keyboard: Keyboard
+  windows: Pick<Windows, 'raise'>
+  frontPid(): number
+}
+
+interface FileDialog {
+  confirm: HelperElement
+  cancel: HelperElement
+  nameField: HelperElement | undefined
+  saves: boolean
+}
+
+interface Attempt {
+  signal: AbortSignal
+  /** Returns whether the dialog showed it in time. */
+  waitFor(look: () => Promise<boolean>): Promise<boolean>
+}
+
+/** Returns the command that answers the dialogs in which apps ask for a file or a folder. */
+export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperReplies['dialogfile']> {
+  const { elements, elementActions, keyboard, windows, frontPid } = deps
+
+  async function findDialog(pid: number, signal: AbortSignal): Promise<FileDialog | undefined> {
+    const dump = await elements.dump({ pid, focusedWindow: true }, signal)
+    // A web page may have buttons with the same names.
+    const rows = dump.elements.filter(({ target }) => !target?.document)
+    const find = (kind: string, name: RegExp) =>
+      rows.find(({ tag, label }) => tag === kind && name.test(label.trim()))
+    const cancel = find('button', CANCEL)
+    const save = find('button', SAVE)
+    const confirm = save ?? find('button', OPEN)
+    if (!cancel || !confirm) return undefined
+    return { cancel, confirm, saves: save !== undefined, nameField: find('textfield', NAME_FIELD) }
+  }
+
+  /** Replaces the text of the field that has the keyboard. */
+  async function fill(text: string, { signal, waitFor }: Attempt): Promise<void> {
+    await keyboard.press(SELECT_ALL)
+    await typeText(keyboard, text, signal)
+    if (!(await waitFor(async () => (await elements.focused())?.value === text)))
+      throw new Refusal('path-not-entered')
+  }
+
+  /** Shows a folder in the dialog, or selects a file, by its path. */
+  async function goTo(path: string, attempt: Attempt): Promise<void> {
+    const before = await elements.focused()
+    await keyboard.press(GO_TO_FOLDER)
+    let field = before
+    const hasOpened = async () => {
+      field = await elements.focused()
+      return field?.editable === true && field.id !== before?.id
+    }
+    if (!(await attempt.waitFor(hasOpened))) throw new Refusal('no-path-field')
+    const hasClosed = async () => (await elements.focused())?.id !== field?.id
+    try {
+      await fill(path, attempt)
+      await keyboard.press(ENTER)
+      if (!(await attempt.waitFor(hasClosed))) throw new Refusal('path-not-found')
+    } catch (error) {
+      // In the dialog itself, this key would cancel it.
+      if (!(await hasClosed())) await keyboard.press(ESCAPE)
+      throw error
+    }
+  }
+
+  async function press(button: HelperElement): Promise<void> {
+    try {
+      await elementActions.act(centreOf(button), { kind: 'press' }, ({ label }) => {
+        if (label !== button.label) throw new Refusal('target-mismatch')
+      })
+    } catch (error) {
+      // The app may answer only when it has opened the file.
+      if ((error as Error).message !== MAYBE_ACTED) throw error
+    }
+  }
+
+  async function choose(
+    { op, path: given, filename }: HelperInputs['dialogfile'],
+    pid: number,
+    attempt: Attempt,
+  ): Promise<void> {
+    if (!given) throw new Refusal('usage')
+    const path = filename ? join(given, filename) : given
+    await goTo(op === 'save' ? dirname(path) : path, attempt)
+    // Its parts may have moved.
+    const dialog = await findDialog(pid, attempt.signal)
+    if (op === 'save') {
+      if (!dialog?.nameField) throw new Refusal('no-name-field')
+      await elementActions.act(centreOf(dialog.nameField), { kind: 'focus' })
+      await fill(basename(path), attempt)
+    }
+    attempt.signal.throwIfAborted()
+    if (dialog) await press(dialog.confirm)
+  }
+
+  return async ({ input, signal }) => {
+    const asked = requestOf<HelperInputs['dialogfile']>(input)
+    const { op, timeoutMs = DIALOG_MS } = asked
+    const deadline = performance.now() + timeoutMs
+    const timeLeft = () => deadline - performance.now()
+    const waitFor: Attempt['waitFor'] = (look) => shows(look, Math.min(FIELD_MS, timeLeft()), signal)
+
+    const front = frontPid()
+    const pid = asked.pid ?? front
+    const dialog = await findDialog(pid, signal)
+    if (op === 'inspect')
+      return { ok: true, present: dialog !== undefined, ...(dialog && { hasSaveField: dialog.saves }) }
+    if (!dialog || (op !== 'cancel' && dialog.saves !== (op === 'save')))
+      throw new Refusal('no-active-dialog')
+
+    if (pid !== front) await windows.raise({ pid })
+    if (op === 'cancel') await press(dialog.cancel)
+    else await choose(asked, pid, { signal, waitFor })
+    // Whether a file may be replaced is the user's to answer.
+    const isGone = async () => !(await findDialog(pid, signal))
+    if (!(await shows(isGone, timeLeft(), signal))) throw new Refusal('dialog-still-open')
+    return { ok: true, method: 'ax' }
+  }
+}
