@@ -101,8 +101,6 @@ it.each([
   page.voice.outcome = null
   page.main.emit(IPC_DOMAIN.voice, 'realtime:voicePicked')
   await page.wait(connectMs)
-  const [line] = page.voice.lines
-  line!.connect()
-  const given = line!.session.narrate.mock.calls.filter(([, text]) => text.includes('picked this voice'))
-  expect(given).toHaveLength(previews)
+  page.voice.lines[0]!.connect()
+  expect(page.voice.lines[0]!.session.narrate).toHaveBeenCalledTimes(previews)
 })
